@@ -1,0 +1,29 @@
+# Sourced by ./run and ./test: installs what the build needs and is missing, and builds.
+
+packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev)
+test_packages=(libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
+
+install_missing() {
+    local missing=()
+    for package in "$@"; do
+        dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -gt 0 ] || return 0
+    local as_root=()
+    if [ "$(id -u)" -ne 0 ]; then
+        echo "Installing with sudo: ${missing[*]}"
+        as_root=(sudo)
+    else
+        echo "Installing: ${missing[*]}"
+    fi
+    "${as_root[@]}" apt-get update -qq
+    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
+}
+
+# build FOLDER [CMake options]
+build() {
+    local folder=$1
+    shift
+    cmake -S . -B "$folder" -G Ninja -DZEPH_WERROR="${ZEPH_WERROR:-OFF}" "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
+    cmake --build "$folder"
+}
