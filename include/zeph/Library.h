@@ -22,6 +22,14 @@ struct IClassID : Interface<IClassID> {
     virtual HRESULT GetProgID(BSTR* progId) = 0;
 };
 
+// Answered by the factories of classes of which every thread has one object.
+struct ISingleton : Interface<ISingleton> {
+    static constexpr GUID Id = Uuid("932AB930-A190-11D1-8467-0000F875B9C6");
+
+    // Lets the calling thread's object go when nobody else holds it.
+    virtual HRESULT ReleaseThreadInstance() = 0;
+};
+
 extern "C" {
 // The class table: a factory by class ID, and whether any object is still alive (S_FALSE) or none (S_OK).
 ZEPH_API HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** factory);
