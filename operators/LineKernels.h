@@ -1,0 +1,113 @@
+// Questions about straight segments in the plane: positions, nearest points, sides, turns and crossings.
+//
+// A ratio is a position along a segment: 0 at its start, 1 at its end.
+
+#pragma once
+
+#include <cstdint>
+
+#include "operators/Tolerances.h"
+#include "platform/foundation/Points.h"
+
+namespace ZEPH {
+
+// How a curve runs on past its ends; the bits join. Segments that are straight do not care about the difference
+// between the tangent and the curve itself.
+namespace Extension {
+enum : uint32_t {
+    None = 0,
+    TangentAtStart = 1, CurveAtStart = 2,
+    TangentAtEnd = 4, CurveAtEnd = 8,
+    BothTangents = 5, BothCurves = 10,
+};
+constexpr bool AtStart(uint32_t extension) { return extension & 3; }
+constexpr bool AtEnd(uint32_t extension) { return extension & 12; }
+}  // namespace Extension
+
+// Where a point lies, seen from a segment.
+namespace LineLocation {
+enum : uint32_t {
+    OnLine = 1, Left = 2, Right = 4,                               // one of these
+    Within = 8, BeyondEnd = 64, BeforeStart = 128,                 // one of these: where its projection falls
+    AtStart = 16, AtEnd = 32,                                      // that end is the nearest point
+    PointLike = 256,                                               // the segment has no length
+};
+}
+
+// What every intersection of two segments of any kind answers: the number of common points in the lowest five
+// bits, a bit for each of them that is a mere touch, and how the segments run.
+namespace IntersectionWord {
+enum : uint32_t { CountMask = 31, Overlap = 0x4000000, SameLine = 0x8000000 };
+constexpr uint32_t Touch(int index) { return 0x20u << index; }
+}  // namespace IntersectionWord
+
+struct NearestOnLine {
+    WKSPoint point;
+    double squaredDistance;
+    double ratio;
+    bool right;                // the asking point lies to the right of the way from a to b
+};
+// Snaps to an end that lies within the tolerance in force, else within the rounding of the length.
+NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                                 const Tolerances& tolerances);
+
+// The point at a ratio or a distance, held back at an end where the segment does not run on. Empty for a
+// distance along a segment without length.
+WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension = Extension::None);
+WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension = Extension::None);
+
+struct DistanceToLine {
+    double distance;
+    uint32_t location;         // LineLocation
+    NearestOnLine nearest;
+};
+DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                                   const Tolerances& tolerances);
+
+// Which side the point lies on, and along which part of the segment, with the set tolerance.
+uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
+uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
+
+// The ratio of a point that is known to lie on the segment's line.
+double RatioOfPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                          const Tolerances& tolerances);
+
+enum class Turn { Straight = 1, Back = 2, Left = 4, Right = 8 };
+Turn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to, const Tolerances& tolerances);
+
+struct LineIntersection {
+    uint32_t word;             // IntersectionWord
+    WKSPoint point;            // empty without a single common point
+    double ratioA, ratioB;     // with an overlap: those of one common point; without contact NaN
+};
+// Answers 0, 1, SameLine, SameLine with one touching point, or SameLine with Overlap.
+LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA,
+                                const WKSPoint& b0, const WKSPoint& b1, uint32_t extensionB,
+                                const Tolerances& tolerances);
+
+struct SegmentDistance {
+    double distance;
+    WKSPoint onA, onB;
+};
+SegmentDistance DistanceLineSegments(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
+                                     const Tolerances& tolerances);
+
+// The height of the line through a and b at p.x; infinite for an upright line. On a steep line p itself is
+// the answer when it lies on it.
+double LineYAtX(const WKSPoint& a, const WKSPoint& b, const WKSPoint& p, const Tolerances& tolerances);
+
+// The order of two segments that a sweep from left to right meets: 1 when a lies above b, -1 below, 0 when they
+// touch or cross, -2 when a starts where b ends.
+int CompareLinesVertically(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
+                           const Tolerances& tolerances);
+
+// Whether the segment crosses the ray that runs from p to the right. A vertex at the height of the ray counts for
+// the segment above it only, so that a ring is crossed an odd number of times exactly from inside.
+inline bool CrossesRay(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
+    if ((a.y > p.y) == (b.y > p.y)) return false;
+    if (a.x < p.x && b.x < p.x) return false;
+    if (a.x > p.x && b.x > p.x) return true;
+    return Orientation(a, b, p) * (b.y > a.y ? 1 : -1) > 0;
+}
+
+}  // namespace ZEPH
