@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "runtime/ClassTable.h"
+#include "zeph/Points.h"
 
 namespace ZEPH {
 

@@ -119,26 +119,8 @@ struct IClone : Interface<IClone> {
     virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0; // the very same object
 };
 
-enum AttributeAwarenessMask : uint32_t {
-    AttributeID = 0x10,
-    AttributeM = 0x40,
-    AttributeZ = 0x80,
-};
-
-enum class VertexAttributeType : int32_t {
-    ID = 16,
-    M = 64,
-    Z = 128,
-};
-
-// The attributes of one vertex. Z and M are unset when NaN, an ID when 0.
-struct VertexAttributeRecord {
-    double z, m;
-    int32_t id;
-    uint8_t awareness;   // AttributeAwarenessMask
-};
-
-// A geometry may hold values without being aware of them, and be aware without holding any.
+// Masks are made of VertexAttributeType. A geometry may hold values without being aware of them, and be aware
+// without holding any.
 struct IAttributeAwareness : Interface<IAttributeAwareness> {
     static constexpr GUID Id = Uuid("81D82F5F-0A39-11D3-9F37-00C04F6BDF0D");
 
