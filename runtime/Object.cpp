@@ -77,7 +77,7 @@ Identity::~Identity() { --liveObjects; }
 HRESULT Identity::QueryInterface(const GUID& id, void** object) {
     if (!object) return E_POINTER;
     if (void* found = operations_.interfaces.Find(object_, id)) {
-        controlling_->AddRef();
+        outer_ ? outer_->AddRef() : AddRef();
         *object = found;
         return S_OK;
     }

@@ -42,24 +42,26 @@ public:
     uint32_t AddRef() override { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
     uint32_t Release() override;
 
-    IUnknown* Controlling() const { return controlling_; }
-    void JoinOuter(IUnknown* outer) { controlling_ = outer; }
+    IUnknown* Outer() const { return outer_; }
+    void JoinOuter(IUnknown* outer) { outer_ = outer; }
     const ClassInfo& Info() const { return operations_.info; }
     uint32_t Count() const { return count_.load(std::memory_order_relaxed); }
 
 private:
     const ClassOperations& operations_;
     void* object_;
-    IUnknown* controlling_ = this;   // not counted: the outer object outlives this one
+    IUnknown* outer_ = nullptr;   // not counted: it outlives this object
     std::atomic<uint32_t> count_{1};
 };
 
 template <class Class, class... Interfaces>
 class Object : public Interfaces... {
 public:
-    HRESULT QueryInterface(const GUID& id, void** object) final { return identity_.Controlling()->QueryInterface(id, object); }
-    uint32_t AddRef() final { return identity_.Controlling()->AddRef(); }
-    uint32_t Release() final { return identity_.Controlling()->Release(); }
+    HRESULT QueryInterface(const GUID& id, void** object) final {
+        return identity_.Outer() ? identity_.Outer()->QueryInterface(id, object) : identity_.QueryInterface(id, object);
+    }
+    uint32_t AddRef() final { return identity_.Outer() ? identity_.Outer()->AddRef() : identity_.AddRef(); }
+    uint32_t Release() final { return identity_.Outer() ? identity_.Outer()->Release() : identity_.Release(); }
 
     Identity& OwnIdentity() { return identity_; }
 

@@ -9,11 +9,6 @@ namespace ZEPH {
 struct IGeometryBag;
 struct SAFEARRAY;
 
-// The attributes of an envelope's minimum and maximum. The awareness stands in `low`.
-struct EnvelopeAttributeBlock {
-    VertexAttributeRecord low, high;
-};
-
 // The methods that IEnvelope and IEnvelopeGEN share.
 template <class Extended>
 struct EnvelopeMeasures : Extended {
