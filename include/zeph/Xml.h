@@ -4,10 +4,12 @@
 
 #include <cstdint>
 
-#include "zeph/Automation.h"
 #include "zeph/Types.h"
 
 namespace ZEPH {
+
+struct SAFEARRAY;
+struct VARIANT;
 
 // One XML element as an object sees it: its type, its child elements by name or position, and options that hold for
 // the element and all below it. Children keep their order, and names may repeat.
