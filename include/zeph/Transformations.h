@@ -6,20 +6,13 @@
 
 #pragma once
 
-#include <cstdint>
-
-#include "zeph/Coordinates.h"
-#include "zeph/Types.h"
+#include "zeph/Geometry.h"
 
 namespace ZEPH {
 
-enum class TransformDirection : int32_t;   // Geometry.h
 struct IDoubleArray;
-struct IEnvelope;
 struct ILine;
-struct IPoint;
 struct ISegment;
-struct ISpatialReference;
 struct IVector3D;
 struct SAFEARRAY;
 
