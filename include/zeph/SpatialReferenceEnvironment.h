@@ -42,7 +42,7 @@ struct ISpatialReferenceFactory : Interface<ISpatialReferenceFactory> {
 struct ISpatialReferenceFactory2 : Interface<ISpatialReferenceFactory2, ISpatialReferenceFactory> {
     static constexpr GUID Id = Uuid("1F050200-DA7F-11D3-9F60-00C04F6BDD7F");
 
-    virtual HRESULT CreateSpatialReference(int32_t code, ISpatialReference** reference) = 0;   // geographic or projected
+    virtual HRESULT CreateSpatialReference(int32_t code, ISpatialReference** reference) = 0;   // of either kind
     virtual HRESULT GetOperationSet(IGeoTransformationOperationSet** operations) = 0;          // the thread's own
     virtual HRESULT GetCachedGeoTransformations(IObjectSet** transformations) = 0;             // the list, made once
 };
