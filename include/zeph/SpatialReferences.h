@@ -1,8 +1,8 @@
 // What every spatial reference answers, and the small interfaces that its components share with it: names, codes,
 // texts, authorities, precision, tolerance and resolution.
 //
-// Coordinates are snapped to a grid, which each axis has for itself: an origin and a scale, the number of steps per
-// unit. An axis without one has no precision. Tolerances count in the units of their axis; NaN is "not set". Questions
+// Coordinates are snapped to grids: one for x and y, one for z, one for m, each with an origin and a scale, the number
+// of steps per unit. What has no grid has no precision. Tolerances count in the same units; NaN is "not set". Questions
 // answer VARIANT_TRUE with S_OK and VARIANT_FALSE with S_FALSE.
 
 #pragma once
