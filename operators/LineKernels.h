@@ -101,13 +101,4 @@ double LineYAtX(const WKSPoint& a, const WKSPoint& b, const WKSPoint& p, const T
 int CompareLinesVertically(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
                            const Tolerances& tolerances);
 
-// Whether the segment crosses the ray that runs from p to the right. A vertex at the height of the ray counts for
-// the segment above it only, so that a ring is crossed an odd number of times exactly from inside.
-inline bool CrossesRay(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
-    if ((a.y > p.y) == (b.y > p.y)) return false;
-    if (a.x < p.x && b.x < p.x) return false;
-    if (a.x > p.x && b.x > p.x) return true;
-    return Orientation(a, b, p) * (b.y > a.y ? 1 : -1) > 0;
-}
-
 }  // namespace ZEPH
