@@ -92,7 +92,7 @@ bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b);    // insides meet, a
 
 // Bits of FindRelation; the numbers are known outside. Rectangles that merely overlap give 0.
 namespace EnvelopeRelation {
-enum : uint32_t { Disjoint = 1 | 2, ContainsSecond = 4, WithinSecond = 8 };
+inline constexpr uint32_t Disjoint = 1 | 2, ContainsSecond = 4, WithinSecond = 8;
 }
 uint32_t FindRelation(const WKSEnvelope& first, const WKSEnvelope& second);
 
