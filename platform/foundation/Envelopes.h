@@ -112,6 +112,9 @@ double Distance(const WKSEnvelope& a, const WKSEnvelope& b);
 constexpr WKSPoint Corner(const WKSEnvelope& e, int index) {
     return {index & 2 ? e.xMax : e.xMin, (index + 1) & 2 ? e.yMax : e.yMin};
 }
+constexpr std::array<WKSPoint, 4> Corners(const WKSEnvelope& e) {
+    return {Corner(e, 0), Corner(e, 1), Corner(e, 2), Corner(e, 3)};
+}
 constexpr std::array<WKSPoint, 5> CornerRing(const WKSEnvelope& e) {
     return {Corner(e, 0), Corner(e, 1), Corner(e, 2), Corner(e, 3), Corner(e, 0)};
 }
