@@ -2,9 +2,9 @@
 
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
-#include <vector>
 
 #include "operators/LineKernels.h"
 #include "platform/foundation/Envelopes.h"
@@ -55,7 +55,7 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
                                      bool keepsBorder, const Tolerances& tolerances);
 
 // Whether the line through both points, which does not end there, comes near a corner or has corners on both sides.
-bool CornersStraddleLine(const WKSPoint& p0, const WKSPoint& p1, std::span<const WKSPoint, 4> corners,
+bool CornersStraddleLine(const WKSPoint& p0, const WKSPoint& p1, const std::array<WKSPoint, 4>& corners,
                          const Tolerances& tolerances);
 bool LineMissesEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
                         const Tolerances& tolerances);

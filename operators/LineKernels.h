@@ -11,33 +11,30 @@
 
 namespace ZEPH {
 
-// How a curve runs on past its ends; the bits join. Segments that are straight do not care about the difference
-// between the tangent and the curve itself.
+// How a curve runs on past its ends; the bits join. For a straight segment its tangent and the curve itself are one.
 namespace Extension {
-enum : uint32_t {
-    None = 0,
-    TangentAtStart = 1, CurveAtStart = 2,
-    TangentAtEnd = 4, CurveAtEnd = 8,
-    BothTangents = 5, BothCurves = 10,
-};
+inline constexpr uint32_t None = 0;
+inline constexpr uint32_t TangentAtStart = 1, CurveAtStart = 2;
+inline constexpr uint32_t TangentAtEnd = 4, CurveAtEnd = 8;
+inline constexpr uint32_t BothTangents = 5, BothCurves = 10;
+
 constexpr bool AtStart(uint32_t extension) { return extension & 3; }
 constexpr bool AtEnd(uint32_t extension) { return extension & 12; }
 }  // namespace Extension
 
 // Where a point lies, seen from a segment.
 namespace LineLocation {
-enum : uint32_t {
-    OnLine = 1, Left = 2, Right = 4,                               // one of these
-    Within = 8, BeyondEnd = 64, BeforeStart = 128,                 // one of these: where its projection falls
-    AtStart = 16, AtEnd = 32,                                      // that end is the nearest point
-    PointLike = 256,                                               // the segment has no length
-};
-}
+inline constexpr uint32_t OnLine = 1, Left = 2, Right = 4;                   // one of these
+inline constexpr uint32_t Within = 8, BeyondEnd = 64, BeforeStart = 128;     // where its projection falls
+inline constexpr uint32_t AtStart = 16, AtEnd = 32;                          // that end is the nearest point
+inline constexpr uint32_t PointLike = 256;                                   // the segment has no length
+}  // namespace LineLocation
 
 // What every intersection of two segments of any kind answers: the number of common points in the lowest five
 // bits, a bit for each of them that is a mere touch, and how the segments run.
 namespace IntersectionWord {
-enum : uint32_t { CountMask = 31, Overlap = 0x4000000, SameLine = 0x8000000 };
+inline constexpr uint32_t CountMask = 31, Overlap = 0x4000000, SameLine = 0x8000000;
+
 constexpr uint32_t Touch(int index) { return 0x20u << index; }
 }  // namespace IntersectionWord
 
@@ -47,9 +44,35 @@ struct NearestOnLine {
     double ratio;
     bool right;                // the asking point lies to the right of the way from a to b
 };
-// Snaps to an end that lies within the tolerance in force, else within the rounding of the length.
-NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
-                                 const Tolerances& tolerances);
+// The nearest point of the segment, which is an end itself when that lies within the tolerance in force, else within
+// the rounding of the length.
+inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                                        const Tolerances& tolerances) {
+    const WKSPoint along = b - a, to = p - a;
+    const double advance = Dot(to, along), squaredLength = SquaredLength(along);
+    WKSPoint nearest = a;
+    double ratio = 0;
+    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) {
+        // stays at a
+    } else if (advance >= squaredLength && !Extension::AtEnd(extension)) {
+        nearest = b;
+        ratio = 1;
+    } else {
+        ratio = advance / squaredLength;
+        nearest = {a.x * (1 - ratio) + b.x * ratio, a.y * (1 - ratio) + b.y * ratio};
+        constexpr double kRounding = 1 / 9007199254740990.0;
+        const double squaredTolerance = tolerances.xyInForce ? tolerances.xy * tolerances.xy
+                                                             : squaredLength * (kRounding * kRounding);
+        if (squaredTolerance >= SquaredDistance(nearest, a)) {
+            nearest = a;
+            ratio = 0;
+        } else if (squaredTolerance >= SquaredDistance(nearest, b)) {
+            nearest = b;
+            ratio = 1;
+        }
+    }
+    return {nearest, SquaredDistance(p, nearest), ratio, Cross(along, to) < 0};
+}
 
 // The point at a ratio or a distance, held back at an end where the segment does not run on. Empty for a
 // distance along a segment without length.
@@ -64,7 +87,8 @@ struct DistanceToLine {
 DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                                    const Tolerances& tolerances);
 
-// Which side the point lies on, and along which part of the segment, with the set tolerance.
+// The same with the tolerance that is set, in force or not: both questions at once, and either alone.
+uint32_t LocatePointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
 uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
 uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
 
@@ -100,14 +124,5 @@ double LineYAtX(const WKSPoint& a, const WKSPoint& b, const WKSPoint& p, const T
 // touch or cross, -2 when a starts where b ends.
 int CompareLinesVertically(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
                            const Tolerances& tolerances);
-
-// Whether the segment crosses the ray that runs from p to the right. A vertex at the height of the ray counts for
-// the segment above it only, so that a ring is crossed an odd number of times exactly from inside.
-inline bool CrossesRay(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
-    if ((a.y > p.y) == (b.y > p.y)) return false;
-    if (a.x < p.x && b.x < p.x) return false;
-    if (a.x > p.x && b.x > p.x) return true;
-    return Orientation(a, b, p) * (b.y > a.y ? 1 : -1) > 0;
-}
 
 }  // namespace ZEPH

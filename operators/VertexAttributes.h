@@ -25,20 +25,14 @@ constexpr int CompareAttributeValues(double a, double b, double tolerance) {
     return CompareTolerant(a, b, tolerance);
 }
 
-// The value as a number; NaN when it is missing.
+// The value as a number, missing or not.
 constexpr double ValueOf(const VertexAttributeRecord& record, VertexAttributeType type) {
-    switch (type) {
-        case kVertexZ: return record.z;
-        case kVertexM: return record.m;
-        case kVertexID: return record.id == 0 ? kNoValue : record.id;
-    }
-    return kNoValue;
+    return type == kVertexZ ? record.z : type == kVertexM ? record.m : record.id;
 }
 
 // Mask of the attributes that have a value.
 constexpr uint32_t AttributesWithValues(const VertexAttributeRecord& record) {
-    return (HasValue(record.z) ? kVertexZ : 0u) | (HasValue(record.m) ? kVertexM : 0u) |
-           (record.id != 0 ? kVertexID : 0u);
+    return kVertexZ * HasValue(record.z) | kVertexM * HasValue(record.m) | kVertexID * (record.id != 0);
 }
 
 // Gives each record the values that only the other one has.
@@ -62,8 +56,9 @@ void ExpandAttributeRange(EnvelopeAttributeBlock& range, const VertexAttributeRe
 double MaxValue(const SegmentAttributeBlock& block, VertexAttributeType type);
 double MinValue(const SegmentAttributeBlock& block, VertexAttributeType type);
 
-// The value at a ratio of the segment, NaN when an end has none. An end's value also holds for its surroundings,
-// as far as it differs by less than the tolerance. IDs are interpolated like measures.
+// The value at a ratio of the segment. An end's value also holds for its surroundings, as far as it differs by less
+// than the tolerance. Where one end has no value, none is between them: NaN, or 0 for an ID. IDs are interpolated like
+// measures.
 double InterpolateAttribute(const SegmentAttributeBlock& block, VertexAttributeType type, double ratio,
                             const Tolerances& tolerances);
 

@@ -92,7 +92,7 @@ bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b);    // insides meet, a
 
 // Bits of FindRelation; the numbers are known outside. Rectangles that merely overlap give 0.
 namespace EnvelopeRelation {
-enum : uint32_t { Disjoint = 1 | 2, ContainsSecond = 4, WithinSecond = 8 };
+inline constexpr uint32_t Disjoint = 1 | 2, ContainsSecond = 4, WithinSecond = 8;
 }
 uint32_t FindRelation(const WKSEnvelope& first, const WKSEnvelope& second);
 
@@ -111,6 +111,9 @@ double Distance(const WKSEnvelope& a, const WKSEnvelope& b);
 
 constexpr WKSPoint Corner(const WKSEnvelope& e, int index) {
     return {index & 2 ? e.xMax : e.xMin, (index + 1) & 2 ? e.yMax : e.yMin};
+}
+constexpr std::array<WKSPoint, 4> Corners(const WKSEnvelope& e) {
+    return {Corner(e, 0), Corner(e, 1), Corner(e, 2), Corner(e, 3)};
 }
 constexpr std::array<WKSPoint, 5> CornerRing(const WKSEnvelope& e) {
     return {Corner(e, 0), Corner(e, 1), Corner(e, 2), Corner(e, 3), Corner(e, 0)};

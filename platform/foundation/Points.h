@@ -71,12 +71,6 @@ bool LexicographicLess(const WKSPoint& a, const WKSPoint& b);
 // Exactly the sign of the turn a, b, c: 1 to the left, -1 to the right, 0 on one line.
 int Orientation(const WKSPoint& a, const WKSPoint& b, const WKSPoint& c);
 
-// Moves the vertices of the convex hull to the front, clockwise, and answers how many there are: none when
-// every point is empty, 1 when all lie within the tolerance of each other, 2 when they lie along a line, else
-// three or more. With 2 the ends of that line stand first. `order`, when it is not empty, is as long as `points`
-// and receives for each place the index that its point had before. No point is lost.
-size_t ConvexHull(std::span<WKSPoint> points, std::span<int32_t> order, double tolerance);
-
 // Cuts the way from a to b into equal pieces no longer than `step`: a, the points between, b.
 // A step that is not positive adds none.
 std::vector<WKSPoint> Densify(const WKSPoint& a, const WKSPoint& b, double step);
