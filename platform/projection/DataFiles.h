@@ -1,0 +1,18 @@
+// Where the library's data files are.
+
+#pragma once
+
+#include <filesystem>
+#include <string_view>
+
+namespace ZEPH::projection {
+
+// A folder that is searched before the installed and the built one. Files that were
+// read before stay as they were read, so set it before anything else is used.
+void SetDataFolder(const std::filesystem::path& folder);
+
+// The full path of a data file, or an empty one. Names come from documents: only a plain name
+// (no folder, no "..") is looked for, and only in the data folders and those directly below them.
+std::filesystem::path FindDataFile(std::string_view base, std::string_view extension = {});
+
+}  // namespace ZEPH::projection
