@@ -60,9 +60,8 @@ struct Authority {
 };
 
 enum class TextForm {
-    Plain,
+    Plain,           // equal definitions give equal texts
     WithAuthority,   // codes and authorities are written too
-    Canonical,       // equal definitions give equal texts, whatever authority they carry
 };
 
 class TextWriter;
@@ -189,8 +188,7 @@ std::shared_ptr<const T> As(const std::shared_ptr<const From>& handle) {
 template <class T>
 std::shared_ptr<const T> ByCode(int code);
 
-// From text, for the same types and Definition, which takes any of them. Null when the text describes
-// nothing of the kind.
+// From text, for the same types. Null when the text describes nothing of the kind.
 template <class T>
 std::shared_ptr<const T> FromText(std::string_view text);
 
@@ -229,11 +227,7 @@ std::shared_ptr<const ProjCS> WithParameter(const ProjCS&, Place, double value);
 // The authority that was set, else the registry for whatever has a code, else an empty one.
 Authority AuthorityOf(const Definition&);
 template <class T>
-std::shared_ptr<const T> WithAuthority(const T& definition, Authority authority) {
-    auto copy = std::make_shared<T>(definition);
-    copy->authority = std::make_shared<const Authority>(std::move(authority));
-    return copy;
-}
+std::shared_ptr<const T> WithAuthority(const T&, const Authority&);
 
 // Names compare without regard to case, blanks and punctuation, numbers to about 1e-12.
 bool Equal(const Definition&, const Definition&);
@@ -245,14 +239,18 @@ ParameterList ParametersOf(const ProjCS&);
 ParameterList ParametersOf(const VertCS&);          // "Vertical_Shift" at 0, "Direction" at 1
 std::string DisplayName(const Parameter&);
 
-// Texts for people: "m", "metre", "metres". Empty for a unit that the library does not know.
+// Texts for people: "m", "meter", "meters". A unit that the library does not know has its name only.
 struct UnitTexts {
-    std::string_view abbreviation, singular, plural;
+    std::string abbreviation, singular, plural;
 };
 UnitTexts TextsOf(const Unit&);
 UnitTexts TextsOf(const AreaUnit&);
 std::shared_ptr<const AreaUnit> SquareOf(const Unit& linear);     // null when there is none
 std::shared_ptr<const Unit> SideOf(const AreaUnit&);              // null when there is none
+
+// Heights above the spheroid of a geographic system. 0 when there is no such system.
+int EllipsoidalHeightCode(int geographicCode);
+bool IsAboveSpheroid(const VertCS&);
 
 // The prepared projection, made once; null when the library cannot compute the method.
 const std::shared_ptr<const Projector>& ProjectorOf(const ProjCS&);
@@ -272,12 +270,12 @@ struct ListedSystem {
     int code;
     std::string name, region;
 };
-std::span<const ListedSystem> Listing(uint32_t kinds);
+std::vector<ListedSystem> Listing(uint32_t kinds);
 
-// Two codes of one and the same object, found from either.
+// Two codes of one and the same object. Objects made by either carry the latest one.
 struct CodeChange {
     int earlier, latest;
 };
-std::optional<CodeChange> FindCodeChange(Kind, int code);
+std::optional<CodeChange> FindCodeChange(Kind, int earlier);
 
 }  // namespace ZEPH::projection

@@ -28,6 +28,7 @@ public:
     std::string_view Text(size_t column) const;
     int Integer(size_t column) const;      // 0 when there is none
     double Number(size_t column) const;    // NaN when there is none
+    bool IsDeprecated() const { return line_.ends_with("\t1"); }   // in the tables that say so, by their last column
 
 private:
     std::string_view line_;
@@ -46,7 +47,6 @@ public:
     Row At(size_t index) const;
     size_t IndexOf(int code) const;                                // Size() when there is none
     Row Find(int code) const;                                      // the first row of the code, or an empty one
-    size_t ColumnOf(std::string_view name) const;                  // by the header line; SIZE_MAX when there is none
 
 private:
     std::string content_;
@@ -59,6 +59,8 @@ struct ListItem {
     int code;
     std::string_view value;
     int unit;                              // 0 when the list names none
+
+    double Number() const;                 // of the value; NaN when it is none
 };
 
 // Takes the next item off the front of the list; false at its end.
