@@ -20,6 +20,7 @@ std::shared_ptr<const T> FromText(std::string_view text) {
 
 template <class T>
 std::shared_ptr<const T> WithAuthority(const T& definition, const Authority& authority) {
+    if (!definition.kinds) return nullptr;
     T copy = definition;
     copy.authority = std::make_shared<const Authority>(Authority{
         std::string(CutName(authority.name, kMaxName)), authority.code, std::string(CutName(authority.version, kMaxName))});
