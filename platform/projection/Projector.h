@@ -31,6 +31,7 @@ enum Place : uint8_t {
     kLongitudeOfCenter, kLatitudeOfCenter,
     kXScale, kYScale,
     kPlaneRotation,                   // or the height
+    kZoneWidth,
     kPlaces = 24,
 };
 

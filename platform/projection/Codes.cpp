@@ -1,0 +1,99 @@
+// Which codes there are, what they were before, and the systems filed by region.
+
+#include <bit>
+
+#include "platform/projection/Methods.h"
+#include "platform/projection/Registry.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+template <class Use>
+void ForEachRowInUse(TableFile file, Use&& use) {
+    const Table& table = Table::Of(file);
+    for (size_t i = 0; i < table.Size(); ++i) {
+        if (const Row row = table.At(i); !row.IsDeprecated()) use(table.Codes()[i], row);
+    }
+}
+
+std::vector<int> CodesInUse(TableFile file) {
+    std::vector<int> codes;
+    ForEachRowInUse(file, [&](int code, const Row&) { codes.push_back(code); });
+    return codes;
+}
+
+std::vector<int> UnitCodes(uint32_t kind) {
+    std::vector<int> codes = CodesInUse(TableFile::Units);
+    std::erase_if(codes, [&](int code) { return ValueOf(Find(Of<Unit>{}, code)).kinds != kind; });
+    return codes;
+}
+
+std::vector<int> VerticalCodes() {
+    std::vector<int> codes = CodesInUse(TableFile::VerticalSystems);
+    ForEachRowInUse(TableFile::GeographicSystems, [&](int code, const Row&) { codes.push_back(EllipsoidalHeightCode(code)); });
+    std::ranges::sort(codes);
+    codes.erase(std::ranges::unique(codes).begin(), codes.end());
+    return codes;
+}
+
+std::vector<int> ProjectionCodes() {
+    std::vector<int> codes;
+    for (const Method& method : Methods()) codes.push_back(method.code);
+    std::ranges::sort(codes);
+    return codes;
+}
+
+std::vector<int> MakeCodes(Kind kind) {
+    switch (kind) {
+        case kLinearUnit: case kAngularUnit: return UnitCodes(kind);
+        case kSpheroid: return CodesInUse(TableFile::Spheroids);
+        case kDatum: return CodesInUse(TableFile::Datums);
+        case kVerticalDatum: return CodesInUse(TableFile::VerticalDatums);
+        case kPrimeMeridian: return CodesInUse(TableFile::PrimeMeridians);
+        case kProjection: return ProjectionCodes();
+        case kGeographicSystem: return CodesInUse(TableFile::GeographicSystems);
+        case kProjectedSystem: return CodesInUse(TableFile::ProjectedSystems);
+        case kVerticalSystem: return VerticalCodes();
+        default: return {};
+    }
+}
+
+// Where a table of systems says for which area a system is made.
+constexpr struct {
+    Kind kind;
+    TableFile file;
+    size_t areaColumn;
+} kSystemTables[] = {
+    {kGeographicSystem, TableFile::GeographicSystems, 5},
+    {kProjectedSystem, TableFile::ProjectedSystems, 7},
+    {kVerticalSystem, TableFile::VerticalSystems, 5},
+};
+
+}  // namespace
+
+std::span<const int> Codes(Kind kind) {
+    static const Lazy<std::vector<int>> lists[32];
+    return lists[std::countr_zero(static_cast<uint32_t>(kind)) & 31].Get([&] { return MakeCodes(kind); });
+}
+
+std::vector<ListedSystem> Listing(uint32_t kinds) {
+    std::vector<ListedSystem> systems;
+    for (const auto& [kind, file, areaColumn] : kSystemTables) {
+        if (!(kinds & kind)) continue;
+        ForEachRowInUse(file, [&, area = areaColumn](int code, const Row& row) {
+            const std::string_view region = Table::Of(TableFile::Areas).Find(row.Integer(area)).Text(1);
+            systems.push_back({code, std::string(CutName(Identifier(row.Text(1)), kMaxName)), std::string(region)});
+        });
+    }
+    return systems;
+}
+
+std::optional<CodeChange> FindCodeChange(Kind kind, int earlier) {
+    int latest = 0;
+    if (kind == kGeographicSystem) latest = ValueOf(Find(Of<GeogCS>{}, earlier)).code;
+    if (kind == kProjectedSystem) latest = ValueOf(Find(Of<ProjCS>{}, earlier)).code;
+    return latest && latest != earlier ? std::optional(CodeChange{earlier, latest}) : std::nullopt;
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,22 @@
+// Where the library's data files are.
+
+#pragma once
+
+#include <filesystem>
+#include <string_view>
+#include <vector>
+
+namespace ZEPH::projection {
+
+// A folder that is searched before the installed and the built one. Files that were
+// read before stay as they were read, so set it before anything else is used.
+void SetDataFolder(const std::filesystem::path& folder);
+
+// In the order of the search; some may not exist.
+std::vector<std::filesystem::path> DataFolders();
+
+// The full path of a data file, or an empty one. Names come from documents: only a plain name
+// (no folder, no "..") is looked for, and only in the data folders and those directly below them.
+std::filesystem::path FindDataFile(std::string_view base, std::string_view extension = {});
+
+}  // namespace ZEPH::projection

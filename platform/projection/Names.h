@@ -1,0 +1,42 @@
+// Names as identifiers, names compared loosely, and the rows of a table found by such a name.
+
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ZEPH::projection {
+
+// A registry's name as definition texts write it: "WGS 84 / UTM zone 33N" is WGS_84_UTM_zone_33N.
+std::string Identifier(std::string_view name);
+
+// At most `size` bytes, cut between characters.
+std::string_view CutName(std::string_view name, size_t size);
+
+// Equal for names that mean the same thing in texts of different origin. Case, blanks and punctuation do not
+// count; 1984 is 84, metre is meter; a kind before the name (GCS_, D_) and the words "datum" and "ensemble"
+// say nothing.
+uint64_t NameKey(std::string_view name);
+
+// Codes by name.
+class NameIndex {
+public:
+    void Add(uint64_t key, int code) { entries_.push_back({key, code}); }
+    void Finish();                                          // after the last Add
+
+    struct Entry {
+        uint64_t key;
+        int code;
+
+        friend auto operator<=>(const Entry&, const Entry&) = default;
+    };
+    std::span<const Entry> Find(uint64_t key) const;        // ascending codes
+
+private:
+    std::vector<Entry> entries_;
+};
+
+}  // namespace ZEPH::projection
