@@ -1,0 +1,139 @@
+// Carries a map's formulas over whole arrays of points, with the widest registers of the processor.
+
+#pragma once
+
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "platform/projection/Lanes.h"
+#include "platform/projection/Projector.h"
+
+namespace ZEPH::projection {
+
+// work(x, y) changes both in place. Points that do not come out finite become NaN. Answers the number
+// of finite ones.
+template <int N, class Work, int... I>
+ZEPH_INLINE size_t ForEachBlock(std::span<WKSPoint> points, const Work& work, std::integer_sequence<int, I...>) {
+    using V = Lanes<N>;
+    const auto convert = [&work](double* at, Mask<V>& converted) __attribute__((always_inline)) {
+        V low, high;
+        std::memcpy(&low, at, sizeof low);
+        std::memcpy(&high, at + N, sizeof high);
+        V x = __builtin_shufflevector(low, high, 2 * I...);
+        V y = __builtin_shufflevector(low, high, 2 * I + 1 ...);
+        work(x, y);
+        const Mask<V> finite = x - x == y - y;
+        x = finite ? x : NAN + V{};
+        y = finite ? y : NAN + V{};
+        low = __builtin_shufflevector(x, y, (I / 2 + I % 2 * N)...);
+        high = __builtin_shufflevector(x, y, (N / 2 + I / 2 + I % 2 * N)...);
+        std::memcpy(at, &low, sizeof low);
+        std::memcpy(at + N, &high, sizeof high);
+        converted -= finite;
+    };
+    Mask<V> converted{};
+    size_t i = 0, count = 0;
+    for (; i + N <= points.size(); i += N) convert(&points[i].x, converted);
+    for (int k = 0; k < N; ++k) count += converted[k];
+    if (const size_t rest = points.size() - i) {
+        WKSPoint block[N] = {};
+        std::memcpy(block, &points[i], rest * sizeof(WKSPoint));
+        Mask<V> last{};
+        convert(&block[0].x, last);
+        std::memcpy(&points[i], block, rest * sizeof(WKSPoint));
+        for (size_t k = 0; k < rest; ++k) count += last[k];
+    }
+    return count;
+}
+
+template <class Work>
+[[gnu::target("avx512f,avx512dq")]] size_t ForEachBy8(std::span<WKSPoint> points, const Work& work) {
+    return ForEachBlock<8>(points, work, std::make_integer_sequence<int, 8>());
+}
+
+template <class Work>
+[[gnu::target("avx2")]] size_t ForEachBy4(std::span<WKSPoint> points, const Work& work) {
+    return ForEachBlock<4>(points, work, std::make_integer_sequence<int, 4>());
+}
+
+template <class Work>
+size_t ForEachPoint(std::span<WKSPoint> points, const Work& work) {
+    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512dq")) return ForEachBy8(points, work);
+    if (__builtin_cpu_supports("avx2")) return ForEachBy4(points, work);
+    return ForEachBlock<2>(points, work, std::make_integer_sequence<int, 2>());
+}
+
+// Longitudes come within half a turn. Those exactly half a turn away stay on their own side, also
+// when that half turn is the difference of two rounded numbers.
+template <class V>
+ZEPH_INLINE V Fold(const V& longitude) {
+    const V turns = Abs(longitude) > kPi + 1e-12 ? Round<V>(longitude * (0.5 / kPi)) : V{};
+    return longitude - turns * (2 * kPi);
+}
+
+// How a map's own coordinates, x to the east and y to the north of its origin, become the system's.
+struct Frame {
+    double meridian = 0;
+    double falseEasting = 0, falseNorthing = 0;
+    double eastward = 1, northward = 1;   // -1 where the system counts to the west or south
+};
+
+inline Frame FrameOf(const Places& places) {
+    return {places[kCentralMeridian], places[kFalseEasting], places[kFalseNorthing]};
+}
+
+// What happens to longitudes more than half a turn from the central meridian.
+enum class FarSide {
+    Periodic,   // nothing: the formulas repeat by themselves
+    Folds,      // they come back by whole turns
+    CountsOn,   // the map goes on beside itself
+};
+
+// A map has, for any number of lanes,
+//   static constexpr FarSide kFarSide;
+//   void Forward(V& x, V& y) const;   from longitude and latitude in radians to metres
+//   void Inverse(V& x, V& y) const;   and back
+// longitudes counting from its central meridian.
+template <class Map>
+class ArrayProjector final : public Projector {
+public:
+    ArrayProjector(const Map& map, const Frame& frame) : map_(map), frame_(frame) {}
+
+    size_t Forward(std::span<WKSPoint> points) const override {
+        return ForEachPoint(points, [map = map_, frame = frame_]<class V>(V& x, V& y) __attribute__((always_inline)) {
+            // A pole given in grads or seconds can come out a few digits beyond a quarter turn.
+            constexpr double kSlack = 1e-14, kManyTurns = 1e6;
+            const Mask<V> usable = (Abs(y) <= kHalfPi + kSlack) & (Abs(x) <= kManyTurns);
+            y = y > kHalfPi ? kHalfPi + V{} : y < -kHalfPi ? -kHalfPi + V{} : y;
+            y = usable ? y : NAN + V{};
+            x -= frame.meridian;
+            if constexpr (Map::kFarSide == FarSide::Folds) x = Fold(x);
+            map.Forward(x, y);
+            x = frame.falseEasting + frame.eastward * x;
+            y = frame.falseNorthing + frame.northward * y;
+        });
+    }
+
+    size_t Inverse(std::span<WKSPoint> points, double centre) const override {
+        return ForEachPoint(points, [map = map_, frame = frame_, centre]<class V>(V& x, V& y) __attribute__((always_inline)) {
+            x = (x - frame.falseEasting) * frame.eastward;
+            y = (y - frame.falseNorthing) * frame.northward;
+            map.Inverse(x, y);
+            x += frame.meridian;
+            const V off = x - centre;
+            x += Fold(off) - off;
+        });
+    }
+
+private:
+    Map map_;
+    Frame frame_;
+};
+
+template <class Map>
+std::shared_ptr<const Projector> Projected(const Map& map, const Frame& frame) {
+    return std::make_shared<ArrayProjector<Map>>(map, frame);
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,186 @@
+// Maps on which all meridians are parallel straight lines, and the Equal Earth map that bends them.
+
+#include <cmath>
+
+#include "platform/projection/ArrayProjector.h"
+#include "platform/projection/Families.h"
+#include "platform/projection/Latitudes.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+struct Mercator {
+    static constexpr FarSide kFarSide = FarSide::CountsOn;
+
+    AuxiliaryLatitude conformal;
+    double radius;   // of the equator on the map
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        x = radius * x;
+        y = radius * ToIsometric(conformal, y);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        x = x / radius;
+        y = FromIsometric<V>(conformal, y / radius);
+    }
+};
+
+struct SphericalMercator {
+    static constexpr FarSide kFarSide = FarSide::CountsOn;
+
+    double radius;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        x = radius * x;
+        y = c == 0 ? NAN + V{} : radius * LogOfRatio<V>(1 + s, c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V t = Exp<V>(Abs(y) / -radius);
+        x = x / radius;
+        y = CopySign<V>(kHalfPi - 2 * Atan2<V>(t, 1 + V{}), y);
+    }
+};
+
+// Parallels at their true distance from the equator.
+struct Equidistant {
+    static constexpr FarSide kFarSide = FarSide::CountsOn;
+
+    AuxiliaryLatitude rectifying;
+    double radius;     // of the equator on the map
+    double meridian;   // of the circle as long as a meridian
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        x = radius * x;
+        y = meridian * (y + rectifying.fromGeographic.Sum(s, c));
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V mu = y / meridian;
+        V s, c;
+        SinCos(mu, s, c);
+        x = x / radius;
+        y = Abs(mu) <= kHalfPi + 1e-12 ? mu + rectifying.toGeographic.Sum(s, c) : NAN + V{};
+    }
+};
+
+// The root of what is left of 1 by a squared sine, which rounding may have carried a little above 1.
+template <class V>
+ZEPH_INLINE V CosineOf(const V& sine) {
+    const V square = (1 - sine) * (1 + sine);
+    return Sqrt<V>(Abs(square) < 1e-14 ? V{} : square);
+}
+
+struct EqualArea {
+    static constexpr FarSide kFarSide = FarSide::CountsOn;
+
+    AuxiliaryLatitude authalic;
+    double radius;   // of the equator on the map
+    double pole;     // northing of the pole
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        authalic.SinCosFrom(y, s, c);
+        x = radius * x;
+        y = pole * s;
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V s = y / pole;
+        x = x / radius;
+        y = authalic.ToGeographic(s, CosineOf(s));
+    }
+};
+
+struct EqualEarth {
+    static constexpr FarSide kFarSide = FarSide::Folds;
+    static constexpr double kRoot3 = 1.7320508075688772;
+    // Northing by the parametric latitude t: t (c[0] + c[1] t^2 + c[2] t^4 + ...); and its derivative.
+    static constexpr double c[] = {1.340264, -0.081106, 0, 0.000893, 0.003796};
+    static constexpr double d[] = {1.340264, 3 * -0.081106, 0, 7 * 0.000893, 9 * 0.003796};
+
+    AuxiliaryLatitude authalic;
+    double radius;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c0;
+        authalic.SinCosFrom(y, s, c0);
+        s = kRoot3 / 2 * s;
+        const V cosine = Sqrt<V>((1 - s) * (1 + s)), t = Atan2(s, cosine), t2 = t * t;
+        x = radius * 2 / kRoot3 * x * cosine / Polynomial(t2, d);
+        y = radius * t * Polynomial(t2, c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V north = y / radius;
+        V t = north / c[0];
+        for (int i = 0; i < 6; ++i) {
+            const V t2 = t * t;
+            t -= (t * Polynomial(t2, c) - north) / Polynomial(t2, d);
+        }
+        V s, cosine;
+        SinCos(t, s, cosine);
+        x = x * kRoot3 * Polynomial<V>(t * t, d) / (2 * radius * cosine);
+        s = 2 / kRoot3 * s;
+        y = authalic.ToGeographic(s, CosineOf(s));
+    }
+};
+
+}  // namespace
+
+MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Places& places) {
+    const Frame frame = FrameOf(places);
+    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid);
+    const auto parallelRadius = [&](double latitude) {
+        const double s = std::sin(latitude);
+        return a * std::cos(latitude) / std::sqrt(1 - e2 * s * s);
+    };
+    const double parallel = places[method == 9842 || method == 9823 ? kLatitudeOfOrigin : kStandardParallel1];
+    const double authalicRadius = AuthalicRadius(ellipsoid);
+    switch (method) {
+        case 9804:
+            return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
+        case 9805:
+            return Projected(Mercator{ConformalLatitude(ellipsoid), parallelRadius(parallel)}, frame);
+        case 9841:
+            return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
+        case 1024:
+            return Projected(SphericalMercator{a}, frame);
+        case 1028:
+        case 9842:
+            return Projected(
+                Equidistant{RectifyingLatitude(ellipsoid), parallelRadius(parallel), RectifyingRadius(ellipsoid)}, frame);
+        case 1029:
+        case 9823:
+            return Projected(Equidistant{{}, a * std::cos(parallel), a}, frame);
+        case 9835: {
+            const double radius = parallelRadius(parallel);
+            return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, authalicRadius * authalicRadius / radius}, frame);
+        }
+        case 9834: {
+            const double radius = authalicRadius * std::cos(parallel);
+            return Projected(EqualArea{{}, radius, authalicRadius * authalicRadius / radius}, frame);
+        }
+        case 1078:
+            return Projected(EqualEarth{AuthalicLatitude(ellipsoid), authalicRadius}, frame);
+    }
+    return nullptr;
+}
+
+}  // namespace ZEPH::projection

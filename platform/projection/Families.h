@@ -1,0 +1,16 @@
+// One maker for each family of projection methods; null for constants that make no map. Latitudes
+// within a quarter turn, a sound ellipsoid and a scale above 0 are checked before.
+
+#pragma once
+
+#include "platform/projection/Projector.h"
+
+namespace ZEPH::projection {
+
+using MadeProjector = std::shared_ptr<const Projector>;
+
+MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeConic(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeCylindrical(int method, const Ellipsoid&, const Places&);
+
+}  // namespace ZEPH::projection

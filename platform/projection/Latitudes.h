@@ -1,0 +1,76 @@
+// Latitudes that turn an ellipsoid into a sphere: conformal, authalic (equal areas) and rectifying
+// (equal lengths along a meridian), each as a short series in the geographic latitude and back.
+
+#pragma once
+
+#include "platform/projection/Lanes.h"
+#include "platform/projection/Projector.h"
+
+namespace ZEPH::projection {
+
+// A sum of c[k] sin 2(k + 1)x, kept as sin 2x times a polynomial in cos 2x.
+struct SineSeries {
+    static constexpr int kTerms = 8;
+    double p[kTerms] = {};
+
+    SineSeries() = default;
+    explicit SineSeries(const double (&c)[kTerms]);
+
+    // From sine and cosine of x.
+    template <class V>
+    ZEPH_INLINE V Sum(const V& sine, const V& cosine) const {
+        return 2 * sine * cosine * Polynomial<V>((cosine - sine) * (cosine + sine), p);
+    }
+
+    // Adds the sum to the angle whose sine and cosine are given.
+    template <class V>
+    ZEPH_INLINE void Add(V& sine, V& cosine) const {
+        const V d = Sum(sine, cosine), u = d * d;
+        const V s = d - d * u * (1. / 6 - u * (1. / 120 - u * (1. / 5040)));
+        const V c = u * (0.5 - u * (1. / 24 - u * (1. / 720)));   // 1 - cos d
+        const V turned = sine + (cosine * s - sine * c);
+        cosine = cosine - (sine * s + cosine * c);
+        sine = turned;
+    }
+};
+
+struct AuxiliaryLatitude {
+    SineSeries fromGeographic, toGeographic;
+
+    template <class V>
+    ZEPH_INLINE void SinCosFrom(const V& latitude, V& sine, V& cosine) const {
+        SinCosOfLatitude(latitude, sine, cosine);
+        fromGeographic.Add(sine, cosine);
+    }
+
+    // From sine and cosine of the auxiliary latitude, the cosine being 0 or above.
+    template <class V>
+    ZEPH_INLINE V ToGeographic(const V& sine, const V& cosine) const {
+        return Atan2(sine, cosine) + toGeographic.Sum(sine, cosine);
+    }
+};
+
+// The isometric latitude, in which a conformal map's scale is the same both ways; infinite at the poles.
+template <class V>
+ZEPH_INLINE V ToIsometric(const AuxiliaryLatitude& conformal, const V& latitude) {
+    V s, c;
+    conformal.SinCosFrom(latitude, s, c);
+    return c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
+}
+
+template <class V>
+ZEPH_INLINE V FromIsometric(const AuxiliaryLatitude& conformal, const V& isometric) {
+    const V t = Exp<V>(-Abs(isometric)), size = 1 / (1 + t * t);
+    return conformal.ToGeographic<V>(CopySign<V>((1 - t) * (1 + t) * size, isometric), 2 * t * size);
+}
+
+AuxiliaryLatitude ConformalLatitude(const Ellipsoid&);
+AuxiliaryLatitude AuthalicLatitude(const Ellipsoid&);
+AuxiliaryLatitude RectifyingLatitude(const Ellipsoid&);
+
+double EccentricitySquared(const Ellipsoid&);
+double ThirdFlattening(const Ellipsoid&);
+double AuthalicRadius(const Ellipsoid&);     // of the sphere with the ellipsoid's area
+double RectifyingRadius(const Ellipsoid&);   // of the circle with the meridian's length
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,49 @@
+#include "platform/projection/Projector.h"
+
+#include <cmath>
+
+#include "platform/projection/Families.h"
+#include "platform/projection/Methods.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+struct Maker {
+    int method;
+    MadeProjector (*make)(int method, const Ellipsoid&, const Places&);
+};
+
+constexpr Maker kMakers[] = {
+    {9807, MakeTransverseMercator}, {9808, MakeTransverseMercator}, {1111, MakeTransverseMercator},
+    {9801, MakeConic},              {9802, MakeConic},              {9803, MakeConic},
+    {9826, MakeConic},              {1051, MakeConic},              {9822, MakeConic},
+    {9817, MakeConic},              {9804, MakeCylindrical},        {9805, MakeCylindrical},
+    {9841, MakeCylindrical},        {1024, MakeCylindrical},        {1028, MakeCylindrical},
+    {1029, MakeCylindrical},        {9842, MakeCylindrical},        {9823, MakeCylindrical},
+    {9834, MakeCylindrical},        {9835, MakeCylindrical},        {1078, MakeCylindrical},
+};
+
+bool IsSound(int method, const Ellipsoid& ellipsoid, const Places& places) {
+    if (!(ellipsoid.semiMajor > 0 && ellipsoid.semiMajor < 1e12 && std::abs(ellipsoid.flattening) <= 0.2)) return false;
+    for (const MethodParameter& parameter : ParametersOf(method)) {
+        const double value = places[parameter.place];
+        if (!(std::abs(value) < 1e12)) return false;
+        if (parameter.place == kScaleFactor && !(value > 0)) return false;
+    }
+    for (const Place latitude : {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin, kLatitudeOfCenter}) {
+        if (!(std::abs(places[latitude]) <= std::numbers::pi / 2 + 1e-12)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid& ellipsoid, const Places& places) {
+    for (const Maker& maker : kMakers) {
+        if (maker.method == method) return IsSound(method, ellipsoid, places) ? maker.make(method, ellipsoid, places) : nullptr;
+    }
+    return nullptr;
+}
+
+}  // namespace ZEPH::projection
