@@ -65,9 +65,9 @@ public:
     void Reset(const Frame&);
 
     // Each returns the path's number. `operand` is 0 or 1; where both have a value, 0 comes first.
-    uint32_t AddRing(int operand, const Path&);
-    uint32_t AddLine(int operand, const Path&);
-    uint32_t AddPoints(int operand, const Path&);
+    uint32_t AddRing(int operand, const Path&, uint32_t feature = 0);
+    uint32_t AddLine(int operand, const Path&, uint32_t feature = 0);
+    uint32_t AddPoints(int operand, const Path&, uint32_t feature = 0);
 
     void Build();
 
@@ -98,12 +98,8 @@ public:
     Shape TakeEdges(std::span<const uint32_t> labels, Joining) const;
     Shape TakeNodes(std::span<const uint32_t> labels) const;
 
-    // What an input path has become: its points and lines where the arrangement has put them.
-    // Needs Sources::All.
-    Shape TakePath(uint32_t path) const;
-
     // ---- The graph itself. Edge e has two sides: 2e runs from its `from` to its `to`, 2e + 1 back;
-    // the face of a side lies on its left.
+    // the face of a side lies on its right.
     uint32_t NodeCount() const;
     uint32_t EdgeCount() const;
     uint32_t FaceCount() const;
@@ -116,8 +112,10 @@ public:
     NodeView ViewNode(uint32_t node) const;
     void SourcesOf(uint32_t edge, std::vector<SourceLine>& lines) const;
 
+    struct State;           // for the rest of the core
+    State& Inner() const { return *state_; }
+
 private:
-    struct State;
     std::unique_ptr<State> state_;
 };
 
