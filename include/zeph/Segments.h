@@ -1,5 +1,5 @@
-// The pieces that curves are made of: straight lines, circular arcs, Bezier curves and elliptic arcs. Each runs from its
-// from point to its to point and carries Z, M and ID at both ends. Angles are in radians, counter-clockwise from east.
+// The pieces that curves are made of: straight lines, circular arcs, Bezier curves and elliptic arcs. Each runs from
+// its from point to its to point and carries Z, M and ID at both ends. Angles are radians, counter-clockwise from +X.
 
 #pragma once
 
