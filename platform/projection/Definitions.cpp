@@ -143,12 +143,12 @@ bool EqualWithoutNames(const ProjCS& a, const ProjCS& b) {
     return SameBody(a, b, Compare::Numbers) && Equal(datumA, datumB);
 }
 
-double RoundTo15Digits(double value) {
+double WithoutDust(double value) {
     char buffer[32];
     const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::scientific, 14).ptr;
     double rounded = value;
     std::from_chars(buffer, end, rounded);
-    return rounded;
+    return std::abs(rounded - value) <= 4.5e-16 * std::abs(value) ? rounded : value;
 }
 
 NameIndex IndexNames(TableFile file) {

@@ -13,7 +13,7 @@ enum UnitColumn { kUnitFactor = 3 };
 
 constexpr int kMercator = 9804, kPseudoMercator = 1024;    // methods
 
-double Convert(double value, double from, double to) { return from == to ? value : RoundTo15Digits(value * from / to); }
+double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
 
 bool IsGiven(double value) { return !std::isnan(value); }
 
