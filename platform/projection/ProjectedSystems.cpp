@@ -157,7 +157,7 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
     constexpr int kWebMercator = 3857;
     if (method != kMercator) return false;
     if (authority && authority->name == kRegistryName && authority->code == kWebMercator) return true;
-    return NameKey(name) == NameKey(ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
+    return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
 
 }  // namespace
