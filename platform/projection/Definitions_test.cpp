@@ -66,9 +66,9 @@ TEST(Definitions, TextsOfOtherOrigin) {
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
         {"the sphere's Mercator written as the spheroid's", 3857,
          R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",
-            SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Mercator_1SP"],
-            PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],PARAMETER["false_easting",0],
-            PARAMETER["false_northing",0],UNIT["metre",1]])~"},
+            SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+            PROJECTION["Mercator_1SP"],PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],
+            PARAMETER["false_easting",0],PARAMETER["false_northing",0],UNIT["metre",1]])~"},
     };
     for (const auto& c : cases) {
         const auto system = FromText<CoordSys>(c.text);
@@ -146,7 +146,8 @@ TEST(Definitions, EmptyHandles) {
     EXPECT_EQ(empty.name + ToText(empty), "");
     EXPECT_TRUE(std::isnan(ValueOf(ValueOf(ValueOf(empty.geographic).datum).spheroid).semiMajor));
     EXPECT_FALSE(Equal(empty, empty));
-    EXPECT_FALSE(WithUnits(empty, nullptr, nullptr) || WithParameter(empty, kFalseEasting, 1) || WithAuthority(empty, {}));
+    EXPECT_FALSE(WithUnits(empty, nullptr, nullptr) || WithParameter(empty, kFalseEasting, 1));
+    EXPECT_FALSE(WithAuthority(empty, {}) || WithUnit(VertCS(), ByCode<Unit>(9002)) || WithUnit(GeogCS(), nullptr));
     EXPECT_EQ(ParametersOf(empty), ParameterList());
     WKSPoint point{15, 50};
     EXPECT_EQ(Forward(empty, {&point, 1}), 0u);
@@ -194,6 +195,7 @@ TEST(Definitions, ListsAndSuccessors) {
     }
     EXPECT_EQ(paths.size(), Codes(kGeographicSystem).size() + Codes(kProjectedSystem).size());
     EXPECT_TRUE(paths.contains("Austria/MGI_Austria_Lambert"));
+    EXPECT_EQ(Listing(kVerticalSystem).size(), Codes(kVerticalSystem).size());
     EXPECT_EQ(FindCodeChange(kProjectedSystem, 31297)->latest, 31287);
     EXPECT_FALSE(FindCodeChange(kProjectedSystem, 31287));
 }

@@ -312,8 +312,9 @@ ParameterList ParametersOf(const ProjCS& system) {
     for (const MethodParameter& parameter : ParametersOf(ValueOf(system.projection).code)) {
         list[parameter.place] = MakeParameter(parameter.name, system.values[parameter.place]);
     }
-    if (!list[kXScale] && IsGiven(system.values[kXScale])) list[kXScale] = MakeParameter("X_Scale", system.values[kXScale]);
-    if (!list[kYScale] && IsGiven(system.values[kYScale])) list[kYScale] = MakeParameter("Y_Scale", system.values[kYScale]);
+    for (const auto& [place, name] : {std::pair(kXScale, "X_Scale"), std::pair(kYScale, "Y_Scale")}) {
+        if (!list[place] && IsGiven(system.values[place])) list[place] = MakeParameter(name, system.values[place]);
+    }
     return list;
 }
 

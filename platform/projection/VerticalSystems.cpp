@@ -133,7 +133,8 @@ void VertCS::Write(TextWriter& text) const {
 }
 
 std::shared_ptr<const VertCS> WithUnit(const VertCS& system, std::shared_ptr<const Unit> linear) {
-    if (!linear || !system.unit) return MakeVertCS(system.name, system.datum, system.shift, system.direction, system.unit);
+    if (!system.unit) return nullptr;
+    if (!linear) linear = system.unit;
     const double shift = WithoutDust(system.shift * system.unit->factor / linear->factor);
     return MakeVertCS(system.name, system.datum, shift, system.direction, std::move(linear));
 }
