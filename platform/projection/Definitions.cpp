@@ -20,6 +20,7 @@ std::shared_ptr<const T> FromText(std::string_view text) {
 
 template <class T>
 std::shared_ptr<const T> WithAuthority(const T& definition, const Authority& authority) {
+    if (!definition.kinds) return nullptr;
     T copy = definition;
     copy.authority = std::make_shared<const Authority>(Authority{
         std::string(CutName(authority.name, kMaxName)), authority.code, std::string(CutName(authority.version, kMaxName))});
@@ -142,12 +143,12 @@ bool EqualWithoutNames(const ProjCS& a, const ProjCS& b) {
     return SameBody(a, b, Compare::Numbers) && Equal(datumA, datumB);
 }
 
-double RoundTo15Digits(double value) {
+double WithoutDust(double value) {
     char buffer[32];
     const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::scientific, 14).ptr;
     double rounded = value;
     std::from_chars(buffer, end, rounded);
-    return rounded;
+    return std::abs(rounded - value) <= 4.5e-16 * std::abs(value) ? rounded : value;
 }
 
 NameIndex IndexNames(TableFile file) {

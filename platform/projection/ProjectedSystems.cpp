@@ -11,7 +11,9 @@ enum Column { kCode, kName, kBase, kMethodCode, kParameterList, kUnitCode, kAxes
 enum Geodetic3DColumn { k3DGeographic = 4 };
 enum UnitColumn { kUnitFactor = 3 };
 
-double Convert(double value, double from, double to) { return from == to ? value : RoundTo15Digits(value * from / to); }
+constexpr int kMercator = 9804, kPseudoMercator = 1024;    // methods
+
+double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
 
 bool IsGiven(double value) { return !std::isnan(value); }
 
@@ -149,6 +151,15 @@ const Method* MethodByName(std::string_view name, const MethodAlias*& alias) {
     return FindMethod(alias->code);
 }
 
+// Texts that have no name for the sphere's Mercator on ellipsoidal coordinates write the plain one, which lies up to
+// 40 km beside it. Only the system's own name or code tells.
+bool MeansWebMercator(std::string_view name, const Authority* authority, int method) {
+    constexpr int kWebMercator = 3857;
+    if (method != kMercator) return false;
+    if (authority && authority->name == kRegistryName && authority->code == kWebMercator) return true;
+    return NameKey(name) == NameKey(ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
+}
+
 }  // namespace
 
 std::shared_ptr<const Projection> Find(Of<Projection>, int code) {
@@ -237,12 +248,18 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
             return nullptr;    // it would change the map, and nobody knows how
         }
     }
-    const TextNode method = text.Part("PROJECTION");
     const MethodAlias* alias = nullptr;
-    MethodByName(method.Text(0), alias);
+    MethodByName(text.Part("PROJECTION").Text(0), alias);
     if (alias && alias->from != alias->to && !IsGiven(values[alias->to])) values[alias->to] = values[alias->from];
-    return Make(text.Text(0), Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(Read(Of<Projection>{}, method)), values,
-                Read(Of<Unit>{}, text.Part("UNIT")), ReadAuthority(text));
+
+    const std::string name = text.Text(0);
+    auto authority = ReadAuthority(text);
+    auto projection = Read(Of<Projection>{}, text.Part("PROJECTION"));
+    if (projection && MeansWebMercator(name, authority.get(), projection->code)) {
+        projection = Find(Of<Projection>{}, kPseudoMercator);
+    }
+    return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
+                Read(Of<Unit>{}, text.Part("UNIT")), std::move(authority));
 }
 
 void Projection::Write(TextWriter& text) const {

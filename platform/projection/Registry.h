@@ -94,8 +94,9 @@ int PlaceOf(const Parameter&);
 struct MethodParameter;
 double FactorOf(const MethodParameter&, const Unit& linear, const Unit& angular);
 
-// Units that are converted leave dust behind the fifteenth digit: 30.000000000000004.
-double RoundTo15Digits(double value);
+// Converting units leaves dust behind the fifteenth digit: 30.000000000000004. Values that carry more than
+// dust there stay as they are.
+double WithoutDust(double value);
 
 // The registry's exact numbers replace the nearly equal ones. True when both are one thing then, names aside.
 bool Adopt(Unit&, const Unit& entry);

@@ -134,7 +134,7 @@ void VertCS::Write(TextWriter& text) const {
 
 std::shared_ptr<const VertCS> WithUnit(const VertCS& system, std::shared_ptr<const Unit> linear) {
     if (!linear || !system.unit) return MakeVertCS(system.name, system.datum, system.shift, system.direction, system.unit);
-    const double shift = RoundTo15Digits(system.shift * system.unit->factor / linear->factor);
+    const double shift = WithoutDust(system.shift * system.unit->factor / linear->factor);
     return MakeVertCS(system.name, system.datum, shift, system.direction, std::move(linear));
 }
 

@@ -1,0 +1,88 @@
+// Geometries as GML, and the XML text that they are read from and written to.
+
+#pragma once
+
+#include "zeph/Types.h"
+
+namespace ZEPH {
+
+struct IGeometry;
+struct IOptionSet;
+
+struct IXMLAttributes : Interface<IXMLAttributes> {
+    static constexpr GUID Id = Uuid("3E23A49E-9F66-42D5-9982-5E3E5C0821E0");
+
+    virtual HRESULT GetCount(int32_t* count) = 0;
+    virtual HRESULT GetValue(int32_t index, BSTR* value) = 0;
+    virtual HRESULT Find(const char16_t* localName, const char16_t* xmlNamespace, int32_t* index) = 0;   // or S_FALSE
+    virtual HRESULT Add(const char16_t* localName, const char16_t* xmlNamespace, const char16_t* value) = 0;
+};
+
+struct IXMLNamespaces : Interface<IXMLNamespaces> {
+    static constexpr GUID Id = Uuid("032B72DC-E0FB-4BB1-8626-1797E25A72A0");
+
+    virtual HRESULT GetCount(int32_t* count) = 0;
+    virtual HRESULT GetNamespace(int32_t index, BSTR* prefix, BSTR* xmlNamespace) = 0;
+    virtual HRESULT Add(const char16_t* prefix, const char16_t* xmlNamespace) = 0;
+};
+
+struct IXMLWriter : Interface<IXMLWriter> {
+    static constexpr GUID Id = Uuid("034900A2-4DB4-4074-8A7B-3A0885B844A2");
+
+    virtual HRESULT GetOutputStream(IUnknown** stream) = 0;   // takes finished markup in UTF-8, in place
+    // Attributes and declarations may be null.
+    virtual HRESULT StartElement(const char16_t* localName, const char16_t* xmlNamespace, IXMLAttributes* attributes,
+                                 IXMLNamespaces* declarations) = 0;
+    virtual HRESULT EndElement() = 0;
+    virtual HRESULT WriteText(const char16_t* text) = 0;
+    virtual HRESULT WriteNumber(double number) = 0;
+    virtual HRESULT GetPrefix(const char16_t* xmlNamespace, BSTR* prefix) = 0;   // fails when none is declared
+};
+
+// A cursor that stands on one element.
+struct IXMLReader : Interface<IXMLReader> {
+    static constexpr GUID Id = NameUuid("IXMLReader");
+
+    virtual HRESULT GetLocalName(BSTR* localName) = 0;
+    virtual HRESULT GetNamespace(BSTR* xmlNamespace) = 0;
+    virtual HRESULT GetAttributes(IXMLAttributes** attributes) = 0;
+    virtual HRESULT GetText(BSTR* text) = 0;
+    virtual HRESULT GetNumber(double* number) = 0;
+    virtual HRESULT HasChildren() = 0;                        // S_FALSE: no child element
+    virtual HRESULT IsLast(VARIANT_BOOL* last) = 0;           // the last child of its parent
+    virtual HRESULT MoveNext() = 0;                           // to the next sibling
+    virtual HRESULT Enter() = 0;                              // to the first child
+    virtual HRESULT Leave() = 0;                              // to the parent
+};
+
+// Named switches of one call: "determineAOFromSRSFormat", and the one that leaves spatial references out.
+struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
+    static constexpr GUID Id = NameUuid("IXMLSerializeFlags");
+
+    virtual HRESULT GetFlag(const char16_t* name, VARIANT_BOOL* value) = 0;
+    virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
+};
+
+struct IXMLObjectElement : Interface<IXMLObjectElement> {
+    static constexpr GUID Id = Uuid("77D57DDA-E1E3-459A-91D1-192126BC344A");
+
+    virtual HRESULT WriteElement(IUnknown* writer, IOptionSet* options, IXMLSerializeFlags* flags) = 0;
+    virtual HRESULT ReadElement(IXMLReader* reader, IOptionSet* options, IXMLSerializeFlags* flags) = 0;
+};
+
+// How an element named its spatial reference.
+enum class SrsNameForm : uint32_t {
+    None = 0,
+    Short = 1,   // EPSG:4326
+    Long = 2,    // urn:ogc:def:crs:EPSG:6.9:4326
+};
+
+struct IGMLGeometry : Interface<IGMLGeometry> {
+    static constexpr GUID Id = Uuid("95016E10-A40C-4AA7-99C9-457C5170BBFC");
+
+    virtual HRESULT PutGeometry(IGeometry* geometry) = 0;
+    virtual HRESULT GetGeometry(IGeometry** geometry) = 0;    // null when none was put or read
+    virtual HRESULT GetSrsNameForm(SrsNameForm* form) = 0;    // of the last element read
+};
+
+}  // namespace ZEPH

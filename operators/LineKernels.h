@@ -1,0 +1,128 @@
+// Questions about straight segments in the plane: positions, nearest points, sides, turns and crossings.
+//
+// A ratio is a position along a segment: 0 at its start, 1 at its end.
+
+#pragma once
+
+#include <cstdint>
+
+#include "operators/Tolerances.h"
+#include "platform/foundation/Points.h"
+
+namespace ZEPH {
+
+// How a curve runs on past its ends; the bits join. For a straight segment its tangent and the curve itself are one.
+namespace Extension {
+inline constexpr uint32_t None = 0;
+inline constexpr uint32_t TangentAtStart = 1, CurveAtStart = 2;
+inline constexpr uint32_t TangentAtEnd = 4, CurveAtEnd = 8;
+inline constexpr uint32_t BothTangents = 5, BothCurves = 10;
+
+constexpr bool AtStart(uint32_t extension) { return extension & 3; }
+constexpr bool AtEnd(uint32_t extension) { return extension & 12; }
+}  // namespace Extension
+
+// Where a point lies, seen from a segment.
+namespace LineLocation {
+inline constexpr uint32_t OnLine = 1, Left = 2, Right = 4;                   // one of these
+inline constexpr uint32_t Within = 8, BeyondEnd = 64, BeforeStart = 128;     // where its projection falls
+inline constexpr uint32_t AtStart = 16, AtEnd = 32;                          // that end is the nearest point
+inline constexpr uint32_t PointLike = 256;                                   // the segment has no length
+}  // namespace LineLocation
+
+// What every intersection of two segments of any kind answers: the number of common points in the lowest five
+// bits, a bit for each of them that is a mere touch, and how the segments run.
+namespace IntersectionWord {
+inline constexpr uint32_t CountMask = 31, Overlap = 0x4000000, SameLine = 0x8000000;
+
+constexpr uint32_t Touch(int index) { return 0x20u << index; }
+}  // namespace IntersectionWord
+
+struct NearestOnLine {
+    WKSPoint point;
+    double squaredDistance;
+    double ratio;
+    bool right;                // the asking point lies to the right of the way from a to b
+};
+// The nearest point of the segment, which is an end itself when that lies within the tolerance in force, else within
+// the rounding of the length.
+inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                                        const Tolerances& tolerances) {
+    const WKSPoint along = b - a, to = p - a;
+    const double advance = Dot(to, along), squaredLength = SquaredLength(along);
+    WKSPoint nearest = a;
+    double ratio = 0;
+    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) {
+        // stays at a
+    } else if (advance >= squaredLength && !Extension::AtEnd(extension)) {
+        nearest = b;
+        ratio = 1;
+    } else {
+        ratio = advance / squaredLength;
+        nearest = {a.x * (1 - ratio) + b.x * ratio, a.y * (1 - ratio) + b.y * ratio};
+        constexpr double kRounding = 1 / 9007199254740990.0;
+        const double squaredTolerance = tolerances.xyInForce ? tolerances.xy * tolerances.xy
+                                                             : squaredLength * (kRounding * kRounding);
+        if (squaredTolerance >= SquaredDistance(nearest, a)) {
+            nearest = a;
+            ratio = 0;
+        } else if (squaredTolerance >= SquaredDistance(nearest, b)) {
+            nearest = b;
+            ratio = 1;
+        }
+    }
+    return {nearest, SquaredDistance(p, nearest), ratio, Cross(along, to) < 0};
+}
+
+// The point at a ratio or a distance, held back at an end where the segment does not run on. Empty for a
+// distance along a segment without length.
+WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension = Extension::None);
+WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension = Extension::None);
+
+struct DistanceToLine {
+    double distance;
+    uint32_t location;         // LineLocation
+    NearestOnLine nearest;
+};
+DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                                   const Tolerances& tolerances);
+
+// The same with the tolerance that is set, in force or not: both questions at once, and either alone.
+uint32_t LocatePointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
+uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
+uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
+
+// The ratio of a point that is known to lie on the segment's line.
+double RatioOfPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
+                          const Tolerances& tolerances);
+
+enum class Turn { Straight = 1, Back = 2, Left = 4, Right = 8 };
+Turn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to, const Tolerances& tolerances);
+
+struct LineIntersection {
+    uint32_t word;             // IntersectionWord
+    WKSPoint point;            // empty without a single common point
+    double ratioA, ratioB;     // with an overlap: those of one common point; without contact NaN
+};
+// Answers 0, 1, SameLine, SameLine with one touching point, or SameLine with Overlap.
+LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA,
+                                const WKSPoint& b0, const WKSPoint& b1, uint32_t extensionB,
+                                const Tolerances& tolerances);
+
+struct SegmentDistance {
+    double distance;
+    WKSPoint onA, onB;
+};
+SegmentDistance DistanceLineSegments(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
+                                     const Tolerances& tolerances);
+
+// The height of the line through a and b at p.x; infinite for an upright line. On a steep line p itself is
+// the answer when it lies on it.
+double LineYAtX(const WKSPoint& a, const WKSPoint& b, const WKSPoint& p, const Tolerances& tolerances);
+
+// The order of two segments that a sweep from left to right meets: 1 when a lies above b, -1 below, 0 when they
+// touch or cross, -2 when a starts where b ends.
+int CompareLinesVertically(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
+                           const Tolerances& tolerances);
+
+}  // namespace ZEPH

@@ -1,0 +1,78 @@
+#include <new>
+
+#include "platform/com/Holders.h"
+#include "platform/com/PlainObject.h"
+#include "zeph/Automation.h"
+#include "zeph/ComPtr.h"
+
+namespace ZEPH {
+
+namespace {
+
+class ErrorInfo final : public PlainObject<ErrorInfo, ICreateErrorInfo, IErrorInfo> {
+public:
+    HRESULT SetGUID(const GUID& interfaceId) override { interfaceId_ = interfaceId; return S_OK; }
+    HRESULT SetSource(const char16_t* source) override { return Put(source_, source); }
+    HRESULT SetDescription(const char16_t* description) override { return Put(description_, description); }
+    HRESULT SetHelpFile(const char16_t* helpFile) override { return Put(helpFile_, helpFile); }
+    HRESULT SetHelpContext(uint32_t helpContext) override { helpContext_ = helpContext; return S_OK; }
+
+    HRESULT GetGUID(GUID* interfaceId) override { *interfaceId = interfaceId_; return S_OK; }
+    HRESULT GetSource(BSTR* source) override { return Get(source_, source); }
+    HRESULT GetDescription(BSTR* description) override { return Get(description_, description); }
+    HRESULT GetHelpFile(BSTR* helpFile) override { return Get(helpFile_, helpFile); }
+    HRESULT GetHelpContext(uint32_t* helpContext) override { *helpContext = helpContext_; return S_OK; }
+
+private:
+    static HRESULT Put(TextHolder& held, const char16_t* text) {
+        BSTR copy = SysAllocString(text);
+        if (text && !copy) return E_OUTOFMEMORY;
+        SysFreeString(held.Detach());
+        *held.Receive() = copy;
+        return S_OK;
+    }
+    static HRESULT Get(const TextHolder& held, BSTR* text) {
+        if (!text) return E_POINTER;
+        *text = held.Get() ? SysAllocStringLen(held.Get(), SysStringLen(held.Get())) : nullptr;
+        return held.Get() && !*text ? E_OUTOFMEMORY : S_OK;
+    }
+
+    GUID interfaceId_{};
+    TextHolder source_, description_, helpFile_;
+    uint32_t helpContext_ = 0;
+};
+
+// Objects that a thread lets go of last may still report failures: nobody can read those.
+struct Current {
+    ComPtr<IErrorInfo> error;
+    bool ended = false;
+
+    ~Current() { ended = true; }
+};
+
+thread_local Current current;
+
+}  // namespace
+
+extern "C" {
+
+HRESULT CreateErrorInfo(ICreateErrorInfo** error) {
+    if (!error) return E_POINTER;
+    *error = new (std::nothrow) ErrorInfo;
+    return *error ? S_OK : E_OUTOFMEMORY;
+}
+
+HRESULT SetErrorInfo(uint32_t, IErrorInfo* error) {
+    if (!current.ended) current.error = error;
+    return S_OK;
+}
+
+HRESULT GetErrorInfo(uint32_t, IErrorInfo** error) {
+    if (!error) return E_POINTER;
+    *error = current.error.Detach();
+    return *error ? S_OK : S_FALSE;
+}
+
+}  // extern "C"
+
+}  // namespace ZEPH

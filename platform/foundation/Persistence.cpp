@@ -1,0 +1,85 @@
+#include "platform/foundation/Persistence.h"
+
+#include "platform/foundation/DepthLimit.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+size_t ReadUpTo(IStream& stream, void* bytes, size_t size) {
+    size_t done = 0;
+    while (done < size) {
+        const auto part = static_cast<uint32_t>(std::min<size_t>(size - done, 1u << 30));
+        uint32_t read = 0;
+        Check(stream.Read(static_cast<char*>(bytes) + done, part, &read));
+        if (read == 0 || read > part) break;
+        done += read;
+    }
+    return done;
+}
+
+void ReadBytes(IStream& stream, void* bytes, size_t size) {
+    if (ReadUpTo(stream, bytes, size) != size) throw FailedCall{E_FAIL};
+}
+
+void WriteBytes(IStream& stream, const void* bytes, size_t size) {
+    size_t done = 0;
+    while (done < size) {
+        const auto part = static_cast<uint32_t>(std::min<size_t>(size - done, 1u << 30));
+        uint32_t written = 0;
+        Check(stream.Write(static_cast<const char*>(bytes) + done, part, &written));
+        if (written == 0 || written > part) throw FailedCall{E_FAIL};
+        done += written;
+    }
+}
+
+std::u16string ReadText(IStream& stream) {
+    const auto bytes = Read<uint32_t>(stream);
+    if (bytes % sizeof(char16_t)) throw FailedCall{E_FAIL};
+    const auto text = ReadMany<char16_t>(stream, bytes / sizeof(char16_t));
+    return {text.begin(), text.end()};
+}
+
+void WriteText(IStream& stream, std::u16string_view text) {
+    const size_t bytes = text.size() * sizeof(char16_t);
+    if (bytes > INT32_MAX) throw FailedCall{E_FAIL};
+    Write(stream, static_cast<uint32_t>(bytes));
+    WriteBytes(stream, text.data(), bytes);
+}
+
+int32_t DocumentVersion(IStream& stream) {
+    int32_t version = INT32_MAX;
+    if (const auto document = Query<IDocumentVersion>(&stream)) Check(document->GetVersion(&version));
+    return version;
+}
+
+int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions) {
+    const auto last = static_cast<int32_t>(versions.size()) - 1;
+    return versions.begin()[std::clamp(DocumentVersion(stream), 0, last)];
+}
+
+void SaveObject(IStream& stream, IUnknown* object) {
+    GUID classId{};
+    ComPtr<IPersistStream> persistent;
+    if (object) {
+        persistent = Query<IPersistStream>(object);
+        if (!persistent) throw FailedCall{E_NOINTERFACE};
+        Check(persistent->GetClassID(&classId));
+    }
+    Write(stream, classId);
+    Write(stream, uint32_t{0});
+    if (persistent) Check(persistent->Save(&stream, false));
+}
+
+ComPtr<IUnknown> LoadObject(IStream& stream) {
+    const DepthLimit within;
+    const auto classId = Read<GUID>(stream);
+    Read<uint32_t>(stream);
+    if (classId == GUID{}) return nullptr;
+
+    ComPtr<IPersistStream> object;
+    Check(CoCreateInstance(classId, nullptr, IPersistStream::Id, reinterpret_cast<void**>(object.Receive())));
+    Check(object->Load(&stream));
+    return ComPtr<IUnknown>(object);
+}
+
+}  // namespace ZEPH

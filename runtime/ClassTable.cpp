@@ -1,0 +1,168 @@
+#include "runtime/ClassTable.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <string>
+#include <string_view>
+
+#include "runtime/LiveObjects.h"
+#include "runtime/Module.h"
+#include "runtime/ThreadInstances.h"
+#include "zeph/Automation.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+#define ENTRY(name) {CLSID_##name, u"" #name, &k##name##Class},
+static const ClassEntry kClasses[] = {CREATABLE_CLASSES(ENTRY)};
+#undef ENTRY
+
+std::span<const ClassEntry> ClassTable() { return kClasses; }
+
+namespace {
+
+// One for each class, for the library's whole life: counting references to it would tell nobody anything.
+class Factory final : public IClassFactory, public ISingleton {
+public:
+    explicit constexpr Factory(const ClassEntry* entry) : entry_(entry) {}
+
+    HRESULT QueryInterface(const GUID& id, void** object) override {
+        if (!object) return E_POINTER;
+        *object = nullptr;
+        if (id == IUnknown::Id || id == IClassFactory::Id) *object = static_cast<IClassFactory*>(this);
+        else if (id == ISingleton::Id && entry_->row && entry_->row->onePerThread) *object = static_cast<ISingleton*>(this);
+        return *object ? S_OK : E_NOINTERFACE;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** object) override {
+        if (!object) return E_POINTER;
+        *object = nullptr;
+        if (!entry_->row) return E_NOTIMPL;
+        return CreateFromRow(*entry_->row, outer, id, object);
+    }
+
+    HRESULT LockServer(int32_t lock) override {
+        liveObjects += lock ? 1 : -1;
+        return S_OK;
+    }
+
+    HRESULT ReleaseThreadInstance() override {
+        LetGoOfThreadInstance(*entry_->row);
+        return S_OK;
+    }
+
+private:
+    const ClassEntry* entry_;
+};
+
+template <size_t... I>
+constexpr std::array<Factory, sizeof...(I)> MakeFactories(std::index_sequence<I...>) {
+    return {Factory(&kClasses[I])...};
+}
+
+constinit std::array factories = MakeFactories(std::make_index_sequence<std::size(kClasses)>());
+
+// The classes by the first part of their ID, found in one or two steps.
+constexpr auto kIndex = [] {
+    std::array<uint8_t, 256> index{};
+    constexpr GUID ids[] = {
+#define ID(name) CLSID_##name,
+        CREATABLE_CLASSES(ID)
+#undef ID
+    };
+    for (size_t entry = 0; entry < std::size(ids); ++entry) {
+        size_t i = ids[entry].data1 % index.size();
+        while (index[i]) i = (i + 1) % index.size();
+        index[i] = static_cast<uint8_t>(entry + 1);
+    }
+    return index;
+}();
+
+constexpr std::u16string_view kProgIdPrefix = u"zephGeometry.";
+
+}  // namespace
+
+const ClassEntry* FindClass(const GUID& classId) {
+    for (size_t i = classId.data1 % kIndex.size(); kIndex[i]; i = (i + 1) % kIndex.size()) {
+        const ClassEntry& entry = kClasses[kIndex[i] - 1];
+        if (entry.classId == classId) return &entry;
+    }
+    return nullptr;
+}
+
+HRESULT CreateFromRow(const ClassRow& row, IUnknown* outer, const GUID& id, void** object) {
+    if (outer && (row.onePerThread || row.refusesOuter || !(id == IUnknown::Id))) return CLASS_E_NOAGGREGATION;
+    return AtBoundary([&]() -> HRESULT {
+        AttachOnce();
+        if (row.onePerThread) return ThreadInstance(row).QueryInterface(id, object);
+        Identity& identity = row.make();
+        if (outer) {
+            identity.JoinOuter(outer);
+            *object = static_cast<IUnknown*>(&identity);   // the outer object holds the only reference
+            return S_OK;
+        }
+        const HRESULT result = identity.QueryInterface(id, object);
+        identity.Release();
+        return result;
+    });
+}
+
+extern "C" {
+
+HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** factory) {
+    if (!factory) return E_POINTER;
+    const ClassEntry* entry = FindClass(classId);
+    if (!entry) return CLASS_E_CLASSNOTAVAILABLE;
+    return factories[static_cast<size_t>(entry - kClasses)].QueryInterface(id, factory);
+}
+
+HRESULT DllCanUnloadNow() {
+    for (const ClassEntry& entry : kClasses) {
+        if (entry.row && entry.row->onePerThread) LetGoOfThreadInstance(*entry.row);
+    }
+    return liveObjects > 0 ? S_FALSE : S_OK;
+}
+
+HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, const GUID& id, void** object) {
+    if (!object) return E_POINTER;
+    *object = nullptr;
+    const ClassEntry* entry = FindClass(classId);
+    if (!entry) return REGDB_E_CLASSNOTREG;
+    return entry->row ? CreateFromRow(*entry->row, outer, id, object) : E_NOTIMPL;
+}
+
+HRESULT ProgIDFromCLSID(const GUID& classId, char16_t** progId) {
+    if (!progId) return E_POINTER;
+    *progId = nullptr;
+    const ClassEntry* entry = FindClass(classId);
+    if (!entry) return REGDB_E_CLASSNOTREG;
+    const std::u16string_view name = entry->name;
+    const size_t length = kProgIdPrefix.size() + name.size();
+    auto* text = static_cast<char16_t*>(CoTaskMemAlloc((length + 1) * sizeof(char16_t)));
+    if (!text) return E_OUTOFMEMORY;
+    std::copy(name.begin(), name.end(), std::copy(kProgIdPrefix.begin(), kProgIdPrefix.end(), text));
+    text[length] = 0;
+    *progId = text;
+    return S_OK;
+}
+
+HRESULT CLSIDFromProgID(const char16_t* progId, GUID* classId) {
+    if (!progId || !classId) return E_POINTER;
+    *classId = {};
+    std::u16string_view name = progId;
+    if (!name.starts_with(kProgIdPrefix)) return REGDB_E_CLASSNOTREG;
+    name.remove_prefix(kProgIdPrefix.size());
+    if (name.ends_with(u".1")) name.remove_suffix(2);
+    const auto* entry = std::ranges::find(kClasses, name, [](const ClassEntry& e) { return std::u16string_view(e.name); });
+    if (entry == std::end(kClasses)) return REGDB_E_CLASSNOTREG;
+    *classId = entry->classId;
+    return S_OK;
+}
+
+}  // extern "C"
+
+}  // namespace ZEPH
