@@ -57,7 +57,7 @@ TEST(Transformations, RegistryRoundTrips) {
     for (const int code : Table::Of(TableFile::Transformations).Codes()) {
         const auto heights = ByCode<VertTran>(code);
         vertical += heights != nullptr;
-        if (heights) EXPECT_EQ(FromText<VertTran>(ToText(*heights)), heights) << code;
+        EXPECT_EQ(heights ? FromText<VertTran>(ToText(*heights)) : nullptr, heights) << code;
         const auto t = ByCode<GeogTran>(code);
         if (!t) continue;
         ++geographic;
