@@ -21,6 +21,13 @@ struct Tolerances {
     // For questions that have a good answer without any tolerance set.
     double XYInForceOr(double relative) const { return xyInForce ? xy : relative; }
 
+    // For a space whose heights are scaled by the factor.
+    Tolerances WithScaledZ(double factor) const {
+        Tolerances scaled = *this;
+        scaled.z *= factor;
+        return scaled;
+    }
+
     // How far two values of an attribute may differ and still count as equal.
     double ForAttribute(VertexAttributeType type) const {
         if (!(attributes & type)) return 0;

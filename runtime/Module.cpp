@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "platform/os/Registry.h"
+#include "platform/projection/DataFiles.h"
 
 namespace ZEPH {
 
@@ -56,7 +57,7 @@ std::filesystem::path RegisteredDataFolder() {
 void AttachOnce() {
     static std::once_flag once;
     std::call_once(once, [] {
-        //SETFOLDER
+        if (const auto folder = RegisteredDataFolder(); !folder.empty()) projection::SetDataFolder(folder);
     });
 }
 

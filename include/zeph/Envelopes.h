@@ -106,6 +106,14 @@ struct IEnvelope4 : Interface<IEnvelope4> {
     virtual HRESULT PutWKSEnvelopeZ(const WKSEnvelopeZ* envelope) = 0;   // without Z, the M range is dropped too
 };
 
+// The envelope as a box. Both must be aware of Z.
+struct IEnvelope3D : Interface<IEnvelope3D> {
+    static constexpr GUID Id = NameUuid("IEnvelope3D");
+
+    virtual HRESULT Intersect3D(IEnvelope* other) = 0;
+    virtual HRESULT Union3D(IEnvelope* other) = 0;
+};
+
 // The envelope for callers that hold arrays as SAFEARRAYs.
 struct IEnvelopeGEN : EnvelopeCoords<EnvelopeMeasures<EnvelopeFromPointArrays<Interface<IEnvelopeGEN>>>> {
     static constexpr GUID Id = NameUuid("IEnvelopeGEN");

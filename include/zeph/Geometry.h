@@ -1,5 +1,5 @@
-// What every geometry answers: its kind, extent, spatial reference and projection, copies and comparison, and the
-// vertex attributes Z (height), M (measure) and ID.
+// What every geometry answers: its kind, extent, spatial reference and projection, copies and comparison, moves, and
+// the vertex attributes Z (height), M (measure) and ID.
 //
 // Out-parameters hand over a reference, and arguments are only borrowed. Questions answer VARIANT_TRUE with S_OK and
 // VARIANT_FALSE with S_FALSE. Reading a value of an empty geometry fails with GEOMETRY_E_EMPTY and gives NaN.
@@ -14,8 +14,11 @@
 namespace ZEPH {
 
 struct IEnvelope;
+struct ILine;
 struct IPoint;
 struct ISpatialReference;
+struct ITransformation;
+struct IVector3D;
 
 enum class GeometryTypeCode : int32_t {
     None = 0,
@@ -47,6 +50,9 @@ enum class GeometryDimension : int32_t {
 };
 
 enum class TransformDirection : int32_t { Forward = 0, Reverse = 1 };
+
+// The line between two places on the globe that a geodetic measure follows.
+enum class GeodeticType : int32_t { Geodesic, RhumbLine, GreatEllipse, NormalSection };
 
 // How a projection treats what the target cannot hold. The plain forms of Project use ProjectionHintDefault.
 enum ProjectionHint : uint32_t {
@@ -117,6 +123,53 @@ struct IClone : Interface<IClone> {
     virtual HRESULT Assign(IClone* source) = 0;                              // a source of the same kind
     virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;         // within the tolerances
     virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0; // the very same object
+};
+
+// Attributes stay as they are.
+struct ITransform2D : Interface<ITransform2D> {
+    static constexpr GUID Id = Uuid("3BE78AD0-886E-11D1-BC78-0000F875BCCE");
+
+    virtual HRESULT Move(double dx, double dy) = 0;
+    virtual HRESULT MoveVector(ILine* vector) = 0;                           // from its start to its end
+    virtual HRESULT Scale(IPoint* origin, double sx, double sy) = 0;
+    virtual HRESULT Rotate(IPoint* origin, double angle) = 0;                // radians, counter-clockwise
+    virtual HRESULT Transform(TransformDirection direction, ITransformation* transformation) = 0;
+};
+
+// Every vertex needs a Z.
+struct ITransform3D : Interface<ITransform3D> {
+    static constexpr GUID Id = Uuid("9414E949-FFA0-11D3-9F56-00C04F6BDF0D");
+
+    virtual HRESULT Move3D(double dx, double dy, double dz) = 0;
+    virtual HRESULT MoveVector3D(IVector3D* vector) = 0;
+    virtual HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) = 0;
+    virtual HRESULT RotateVector3D(IVector3D* axis, double angle) = 0;       // about the axis through (0, 0, 0)
+    virtual HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) = 0;
+    // Coordinates in the plane through the origin with `normal`, whose x axis is `xAxis`.
+    virtual HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) = 0;
+};
+
+// Between coordinates on the globe and X, Y, Z in metres from the centre of the Earth.
+struct ITransform3D2 : Interface<ITransform3D2> {
+    static constexpr GUID Id = Uuid("4750453C-E745-47F0-9269-369B4193C0D4");
+
+    virtual HRESULT ConvertToGeocentric() = 0;
+    virtual HRESULT ConvertFromGeocentric(ISpatialReference* target) = 0;
+};
+
+// An index speeds up repeated questions about one geometry. It is built when first needed, if allowed.
+struct ISpatialIndex : Interface<ISpatialIndex> {
+    static constexpr GUID Id = Uuid("8C6E62CE-74FD-11D3-9F49-00C04F6BDD7F");
+
+    virtual HRESULT PutAllowIndexing(VARIANT_BOOL allow) = 0;
+    virtual HRESULT GetAllowIndexing(VARIANT_BOOL* allow) = 0;
+    virtual HRESULT Invalidate() = 0;                                        // after changing a part behind its back
+};
+
+struct ISpatialIndex2 : Interface<ISpatialIndex2, ISpatialIndex> {
+    static constexpr GUID Id = Uuid("8D7948BC-8DCA-4E81-A7D5-8C259F202BD3");
+
+    virtual HRESULT InvalidateIfEdited() = 0;
 };
 
 // Masks are made of VertexAttributeType. A geometry may hold values without being aware of them, and be aware

@@ -1,10 +1,15 @@
-// A single position with its vertex attributes.
+// A single position with its vertex attributes, and the ways to find one: by construction, by geodetic measures and
+// from the notations of maps. Angles are radians, counter-clockwise from +X.
 
 #pragma once
 
 #include "zeph/Geometry.h"
 
 namespace ZEPH {
+
+struct ICurve;
+struct ILine;
+struct IPointCollection;
 
 struct IPoint : Interface<IPoint, IGeometry> {
     static constexpr GUID Id = Uuid("1B077915-38C5-11D0-92D2-00805F7C28B0");
@@ -42,6 +47,78 @@ struct IPointAttributes2 : Interface<IPointAttributes2, IPointAttributes> {
     static constexpr GUID Id = NameUuid("IPointAttributes2");
 
     virtual HRESULT CopyCommonAttributes(IPoint* source) = 0;   // those that both points are aware of
+};
+
+// Each method makes the point anew. An extension is a mask of CurveExtension.
+struct IConstructPoint : Interface<IConstructPoint> {
+    static constexpr GUID Id = NameUuid("IConstructPoint");
+
+    virtual HRESULT ConstructAlong(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio) = 0;
+    virtual HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) = 0;
+    // From the line's start; the angle counts from the line's direction.
+    virtual HRESULT ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) = 0;
+    // The third corner of the triangle over a line.
+    virtual HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle,
+                                            VARIANT_BOOL otherSide) = 0;
+    // Where a and b appear under one angle, b and c under the other. `quality` is the angle between the two circles.
+    virtual HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
+                                       double* quality) = 0;
+    virtual HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
+                                    double offset) = 0;            // positive to the right
+    // From the reference point, along the curve's tangent at the place nearest to it.
+    virtual HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) = 0;
+    // On the line that halves the angle a, vertex, c: inside the angle, or to the right of the way from a to c.
+    virtual HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
+                                             VARIANT_BOOL inside) = 0;
+    // From the reference point, square towards the curve; with `useSide`, a point on its right side goes away from it.
+    virtual HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
+                                           VARIANT_BOOL useSide) = 0;
+    virtual HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second,
+                                               double secondAngle) = 0;   // stays empty for parallel directions
+};
+
+struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
+    static constexpr GUID Id = NameUuid("IConstructPoint2");
+
+    // Weighted by a vertex attribute; 0: all alike.
+    virtual HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) = 0;
+};
+
+// On the spheroid of the point's coordinate system, in its linear unit. Azimuths are radians, clockwise from north.
+struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
+    static constexpr GUID Id = NameUuid("IGeodeticMeasurement");
+
+    virtual HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
+                                     double* azimuthBack) = 0;     // outputs may be null
+    virtual HRESULT GeodeticMove(GeodeticType type, double distance, double azimuth, IPoint* result) = 0;
+};
+
+// The position in the usual grid and text notations. `round` rounds the last digit instead of cutting, `spaces` puts
+// blanks between the groups. The point needs a geographic or projected system.
+struct IConversionMGRS : Interface<IConversionMGRS> {
+    static constexpr GUID Id = NameUuid("IConversionMGRS");
+
+    virtual HRESULT FromMGRS(const char16_t* text, int32_t format) = 0;   // format 1: USNG
+    virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
+};
+
+struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
+    static constexpr GUID Id = NameUuid("IConversionNotation");
+
+    virtual HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) = 0;
+    virtual HRESULT ToUTM(uint32_t options, BSTR* text) = 0;
+    virtual HRESULT ToGARS(BSTR* text) = 0;
+    virtual HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
+    virtual HRESULT ToDD(int32_t precision, BSTR* text) = 0;                // decimal degrees
+    virtual HRESULT ToDDM(int32_t precision, BSTR* text) = 0;               // and minutes
+    virtual HRESULT ToDMS(int32_t precision, BSTR* text) = 0;               // and seconds
+    virtual HRESULT FromUSNG(const char16_t* text) = 0;
+    virtual HRESULT FromUTM(uint32_t options, const char16_t* text) = 0;
+    virtual HRESULT FromGARS(uint32_t options, const char16_t* text) = 0;
+    virtual HRESULT FromGEOREF(const char16_t* text) = 0;
+    virtual HRESULT FromDD(const char16_t* text) = 0;
+    virtual HRESULT FromDDM(const char16_t* text) = 0;
+    virtual HRESULT FromDMS(const char16_t* text) = 0;
 };
 
 }  // namespace ZEPH

@@ -136,25 +136,22 @@ struct Albers : Cone {
 struct NearConformal {
     static constexpr FarSide kFarSide = FarSide::Folds;
 
-    AuxiliaryLatitude rectifying;
-    double radius, scale, cube, apex, cone, origin;
+    Meridian meridian;
+    double scale, cube, apex, cone, origin;
 
     NearConformal(const Ellipsoid& ellipsoid, double latitude, double scale)
-        : rectifying(RectifyingLatitude(ellipsoid)), radius(RectifyingRadius(ellipsoid)), scale(scale) {
-        const double e2 = EccentricitySquared(ellipsoid), s = std::sin(latitude), bend = 1 - e2 * s * s;
+        : meridian(ellipsoid), scale(scale), cone(std::sin(latitude)), origin(meridian.Length(latitude)) {
+        const double e2 = EccentricitySquared(ellipsoid), bend = 1 - e2 * cone * cone;
         const double across = ellipsoid.semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;
         cube = 1 / (6 * across * along);
         apex = scale * across / std::tan(latitude);
-        cone = s;
-        const Lanes<2> sine = s + Lanes<2>{}, cosine = std::cos(latitude) + Lanes<2>{};
-        origin = radius * (latitude + rectifying.fromGeographic.Sum(sine, cosine)[0]);
     }
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
         V s, c;
         SinCosOfLatitude(y, s, c);
-        const V m = radius * (y + rectifying.fromGeographic.Sum(s, c)) - origin;
+        const V m = meridian.Length(y, s, c) - origin;
         const V north = scale * (m + cube * m * m * m);
         SinCos<V>(0.5 * cone * x, s, c);
         x = (apex - north) * (2 * s * c);
@@ -168,10 +165,7 @@ struct NearConformal {
         x = Atan2<V>(sign * x, sign * down) / cone;
         V m = north;
         for (int i = 0; i < 6; ++i) m -= (m + cube * m * m * m - north) / (1 + 3 * cube * m * m);
-        const V mu = (m + origin) / radius;
-        V s, c;
-        SinCos(mu, s, c);
-        y = mu + rectifying.toGeographic.Sum(s, c);
+        y = meridian.LatitudeAt<V>(m + origin);
     }
 };
 

@@ -54,25 +54,21 @@ struct SphericalMercator {
 struct Equidistant {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
-    AuxiliaryLatitude rectifying;
-    double radius;     // of the equator on the map
-    double meridian;   // of the circle as long as a meridian
+    Meridian meridian;
+    double radius;   // of the equator on the map
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
         V s, c;
         SinCosOfLatitude(y, s, c);
         x = radius * x;
-        y = meridian * (y + rectifying.fromGeographic.Sum(s, c));
+        y = meridian.Length(y, s, c);
     }
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        const V mu = y / meridian;
-        V s, c;
-        SinCos(mu, s, c);
         x = x / radius;
-        y = Abs(mu) <= kHalfPi + 1e-12 ? mu + rectifying.toGeographic.Sum(s, c) : NAN + V{};
+        y = meridian.LatitudeAt(y);
     }
 };
 
@@ -164,11 +160,10 @@ MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Plac
             return Projected(SphericalMercator{a}, frame);
         case 1028:
         case 9842:
-            return Projected(
-                Equidistant{RectifyingLatitude(ellipsoid), parallelRadius(parallel), RectifyingRadius(ellipsoid)}, frame);
+            return Projected(Equidistant{Meridian(ellipsoid), parallelRadius(parallel)}, frame);
         case 1029:
         case 9823:
-            return Projected(Equidistant{{}, a * std::cos(parallel), a}, frame);
+            return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
         case 9835: {
             const double radius = parallelRadius(parallel);
             return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, authalicRadius * authalicRadius / radius}, frame);

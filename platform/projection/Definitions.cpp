@@ -9,6 +9,15 @@
 
 namespace ZEPH::projection {
 
+namespace {
+
+std::shared_ptr<const Authority> MakeAuthority(std::string_view name, int code, std::string_view version) {
+    return std::make_shared<const Authority>(
+        Authority{std::string(CutName(name, kMaxName)), code, std::string(CutName(version, kMaxName))});
+}
+
+}  // namespace
+
 template <class T>
 std::shared_ptr<const T> ByCode(int code) { return Find(Of<T>{}, code); }
 
@@ -23,8 +32,7 @@ template <class T>
 std::shared_ptr<const T> WithAuthority(const T& definition, const Authority& authority) {
     if (!definition.kinds) return nullptr;
     T copy = definition;
-    copy.authority = std::make_shared<const Authority>(Authority{
-        std::string(CutName(authority.name, kMaxName)), authority.code, std::string(CutName(authority.version, kMaxName))});
+    copy.authority = MakeAuthority(authority.name, authority.code, authority.version);
     return Settle(std::move(copy));
 }
 
@@ -64,8 +72,8 @@ std::shared_ptr<const CoordSys> Read(Of<CoordSys>, const TextNode& text) {
 Authority AuthorityOf(const Definition& definition) {
     if (definition.authority) return *definition.authority;
     if (!definition.code) return {};
-    if (definition.code > kLastRegistryCode) return {std::string(kOwnName), definition.code, {}};
-    return {std::string(kRegistryName), definition.code, std::string(kRegistryVersion)};
+    const std::string_view registry = RegistryOf(definition.code);
+    return {std::string(registry), definition.code, registry == kRegistryName ? std::string(kRegistryVersion) : ""};
 }
 
 bool Names(const Authority& authority, const Definition& definition) {
@@ -77,10 +85,10 @@ bool Names(const Authority& authority, const Definition& definition) {
 std::shared_ptr<const Authority> ReadAuthority(const TextNode& text) {
     const TextNode part = text.Part("AUTHORITY");
     if (!part) return nullptr;
-    const std::string name = part.Text(0), code = part.Text(1), version = part.Text(2);
-    Authority authority{std::string(CutName(name, kMaxName)), 0, std::string(CutName(version, kMaxName))};
-    std::from_chars(code.data(), code.data() + code.size(), authority.code);
-    return std::make_shared<const Authority>(std::move(authority));
+    const std::string digits = part.Text(1);
+    int code = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), code);
+    return MakeAuthority(part.Text(0), code, part.Text(2));
 }
 
 std::string ToText(const Definition& definition, TextForm form) {
@@ -123,7 +131,7 @@ bool Equal(const Definition& a, const Definition& b) {
 
     const auto equalAs = [&]<class T>(Of<T>) {
         return SameBody(static_cast<const T&>(a), static_cast<const T&>(b), Compare::All) &&
-               NameKey(a.name) == NameKey(b.name);
+               SameName(a.name, b.name);
     };
     if (kind & (kLinearUnit | kAngularUnit)) return equalAs(Of<Unit>{});
     switch (kind) {

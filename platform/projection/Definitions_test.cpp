@@ -65,10 +65,10 @@ TEST(Definitions, TextsOfOtherOrigin) {
          R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.25]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
         {"the sphere's Mercator written as the spheroid's", 3857,
-         R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],
-            PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Mercator_1SP"],
-            PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],PARAMETER["false_easting",0],
-            PARAMETER["false_northing",0],UNIT["metre",1]])~"},
+         R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",
+            SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+            PROJECTION["Mercator_1SP"],PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],
+            PARAMETER["false_easting",0],PARAMETER["false_northing",0],UNIT["metre",1]])~"},
     };
     for (const auto& c : cases) {
         const auto system = FromText<CoordSys>(c.text);
@@ -81,7 +81,8 @@ TEST(Definitions, RefusedTexts) {
     const std::string degree = R"(UNIT["Degree",0.017453292519943295])";
     const std::string cases[] = {
         "", "\"", "UNIT", "UNIT[", "UNIT[\"Meter\",1.0", "UNIT[\"Meter\",1.0)", degree + "]", degree + "," + degree,
-        "UNIT[\"Meter\",0.0]", "UNIT[\"Meter\",-1.0]", "UNIT[\"Meter\",nan]", "UNIT[\"Meter\",1e999]", "SPHEROID[\"WGS_84\",1.0,2.0]",
+        "UNIT[\"Meter\",0.0]", "UNIT[\"Meter\",-1.0]", "UNIT[\"Meter\",nan]", "UNIT[\"Meter\",1e999]",
+        "SPHEROID[\"WGS_84\",6378137.0,298.257223563]",
         std::string(100000, '['), "UNIT[\"" + std::string(100000, 'x') + "\",1.0]",
         [] { std::string nested; for (int i = 0; i < 10000; ++i) nested += "A["; return nested; }(),
     };
@@ -109,9 +110,34 @@ TEST(Definitions, ChangedOnesLoseTheirCode) {
     EXPECT_EQ(MakeSpheroid("WGS 84", 6378137, 1 / 298.25)->code, 0);
     EXPECT_EQ(MakeSpheroid("Our own", 6378137, 1 / 298.257223563)->code, 0);
 
-    const auto named = WithAuthority(*feet, {"Surveyors", 12, "b"});
-    EXPECT_EQ(AuthorityOf(*FromText<ProjCS>(ToText(*named, TextForm::WithAuthority))), (Authority{"Surveyors", 12, "b"}));
+    const Authority surveyors{"Surveyors", 12, "b"};
+    const auto named = WithAuthority(*feet, surveyors);
+    EXPECT_EQ(AuthorityOf(*FromText<ProjCS>(ToText(*named, TextForm::WithAuthority))), surveyors);
     EXPECT_TRUE(Equal(*named, *feet));
+}
+
+// Feet, grads and an axis that counts west: the same places on the ground, through several blocks.
+TEST(Definitions, PointsInTheSystemsOwnUnits) {
+    const auto utm = ByCode<ProjCS>(32633);
+    std::string text = ToText(*WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105)));
+    text.insert(text.find("PARAMETER"), "PARAMETER[\"X_Scale\",-1.0],");
+    const auto west = FromText<ProjCS>(text);
+    ASSERT_TRUE(west);
+
+    std::vector<WKSPoint> degrees, grads;
+    for (int i = 0; i < 2500; ++i) {
+        degrees.push_back({12 + i * 0.002, 48 + i * 0.001});
+        grads.push_back({degrees[i].x / 0.9, degrees[i].y / 0.9});
+    }
+    const std::vector<WKSPoint> start = grads;
+    EXPECT_EQ(Forward(*utm, degrees), 2500u);
+    EXPECT_EQ(Forward(*west, grads), 2500u);
+    for (int i = 0; i < 2500; ++i) {
+        EXPECT_NEAR(grads[i].x * 0.3048, 1000000 - degrees[i].x, 1e-8);
+        EXPECT_NEAR(grads[i].y * 0.3048, degrees[i].y, 1e-8);
+    }
+    EXPECT_EQ(Inverse(*west, grads, 400), 2500u);
+    for (int i = 0; i < 2500; ++i) EXPECT_NEAR(grads[i].x, start[i].x + 400, 1e-11);
 }
 
 TEST(Definitions, EmptyHandles) {
@@ -120,7 +146,8 @@ TEST(Definitions, EmptyHandles) {
     EXPECT_EQ(empty.name + ToText(empty), "");
     EXPECT_TRUE(std::isnan(ValueOf(ValueOf(ValueOf(empty.geographic).datum).spheroid).semiMajor));
     EXPECT_FALSE(Equal(empty, empty));
-    EXPECT_FALSE(WithUnits(empty, nullptr, nullptr) || WithParameter(empty, kFalseEasting, 1) || WithAuthority(empty, {}));
+    EXPECT_FALSE(WithUnits(empty, nullptr, nullptr) || WithParameter(empty, kFalseEasting, 1));
+    EXPECT_FALSE(WithAuthority(empty, {}) || WithUnit(VertCS(), ByCode<Unit>(9002)) || WithUnit(GeogCS(), nullptr));
     EXPECT_EQ(ParametersOf(empty), ParameterList());
     WKSPoint point{15, 50};
     EXPECT_EQ(Forward(empty, {&point, 1}), 0u);
@@ -168,6 +195,7 @@ TEST(Definitions, ListsAndSuccessors) {
     }
     EXPECT_EQ(paths.size(), Codes(kGeographicSystem).size() + Codes(kProjectedSystem).size());
     EXPECT_TRUE(paths.contains("Austria/MGI_Austria_Lambert"));
+    EXPECT_EQ(Listing(kVerticalSystem).size(), Codes(kVerticalSystem).size());
     EXPECT_EQ(FindCodeChange(kProjectedSystem, 31297)->latest, 31287);
     EXPECT_FALSE(FindCodeChange(kProjectedSystem, 31287));
 }

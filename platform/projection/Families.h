@@ -12,5 +12,10 @@ using MadeProjector = std::shared_ptr<const Projector>;
 MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const Places&);
 MadeProjector MakeConic(int method, const Ellipsoid&, const Places&);
 MadeProjector MakeCylindrical(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeOblique(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeSoldner(int method, const Ellipsoid&, const Places&);
+MadeProjector MakePolyconic(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const Places&);
 
 }  // namespace ZEPH::projection

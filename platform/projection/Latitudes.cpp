@@ -61,6 +61,12 @@ double RectifyingRadius(const Ellipsoid& e) {
     return e.semiMajor / (1 + n) * (1 + n2 * (1. / 4 + n2 * (1. / 64 + n2 * (1. / 256 + n2 * (25. / 16384)))));
 }
 
+double Meridian::Length(double latitude) const {
+    Lanes<2> s, c, y = latitude + Lanes<2>{};
+    SinCosOfLatitude(y, s, c);
+    return Length(y, s, c)[0];
+}
+
 AuxiliaryLatitude ConformalLatitude(const Ellipsoid& ellipsoid) {
     const double e2 = EccentricitySquared(ellipsoid);
     return Fit([=](double latitude) {

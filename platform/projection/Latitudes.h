@@ -58,10 +58,19 @@ ZEPH_INLINE V ToIsometric(const AuxiliaryLatitude& conformal, const V& latitude)
     return c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
 }
 
+// Sine and cosine of the latitude on a sphere.
+template <class V>
+ZEPH_INLINE void SinCosOfIsometric(const V& isometric, V& sine, V& cosine) {
+    const V t = Exp<V>(-Abs(isometric)), size = 1 / (1 + t * t);
+    sine = CopySign<V>((1 - t) * (1 + t) * size, isometric);
+    cosine = 2 * t * size;
+}
+
 template <class V>
 ZEPH_INLINE V FromIsometric(const AuxiliaryLatitude& conformal, const V& isometric) {
-    const V t = Exp<V>(-Abs(isometric)), size = 1 / (1 + t * t);
-    return conformal.ToGeographic<V>(CopySign<V>((1 - t) * (1 + t) * size, isometric), 2 * t * size);
+    V s, c;
+    SinCosOfIsometric(isometric, s, c);
+    return conformal.ToGeographic(s, c);
 }
 
 AuxiliaryLatitude ConformalLatitude(const Ellipsoid&);
@@ -72,5 +81,29 @@ double EccentricitySquared(const Ellipsoid&);
 double ThirdFlattening(const Ellipsoid&);
 double AuthalicRadius(const Ellipsoid&);     // of the sphere with the ellipsoid's area
 double RectifyingRadius(const Ellipsoid&);   // of the circle with the meridian's length
+
+// Lengths along a meridian, from the equator.
+struct Meridian {
+    AuxiliaryLatitude rectifying;
+    double radius;
+
+    explicit Meridian(const Ellipsoid& ellipsoid)
+        : rectifying(RectifyingLatitude(ellipsoid)), radius(RectifyingRadius(ellipsoid)) {}
+
+    template <class V>
+    ZEPH_INLINE V Length(const V& latitude, const V& sine, const V& cosine) const {
+        return radius * (latitude + rectifying.fromGeographic.Sum(sine, cosine));
+    }
+
+    template <class V>
+    ZEPH_INLINE V LatitudeAt(const V& length) const {
+        const V mu = length / radius;
+        V s, c;
+        SinCos(mu, s, c);
+        return Abs(mu) <= kHalfPi + 1e-12 ? mu + rectifying.toGeographic.Sum(s, c) : __builtin_nan("") + V{};
+    }
+
+    double Length(double latitude) const;
+};
 
 }  // namespace ZEPH::projection

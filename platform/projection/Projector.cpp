@@ -16,12 +16,21 @@ struct Maker {
 
 constexpr Maker kMakers[] = {
     {9807, MakeTransverseMercator}, {9808, MakeTransverseMercator}, {1111, MakeTransverseMercator},
+    {9824, MakeTransverseMercator},
     {9801, MakeConic},              {9802, MakeConic},              {9803, MakeConic},
     {9826, MakeConic},              {1051, MakeConic},              {9822, MakeConic},
     {9817, MakeConic},              {9804, MakeCylindrical},        {9805, MakeCylindrical},
     {9841, MakeCylindrical},        {1024, MakeCylindrical},        {1028, MakeCylindrical},
     {1029, MakeCylindrical},        {9842, MakeCylindrical},        {9823, MakeCylindrical},
     {9834, MakeCylindrical},        {9835, MakeCylindrical},        {1078, MakeCylindrical},
+    {9809, MakeAzimuthal},          {9810, MakeAzimuthal},          {9829, MakeAzimuthal},
+    {9830, MakeAzimuthal},          {9820, MakeAzimuthal},          {1027, MakeAzimuthal},
+    {9812, MakeOblique},            {9815, MakeOblique},            {9813, MakeOblique},
+    {9819, MakeOblique},            {1041, MakeOblique},            {1042, MakeOblique},
+    {1043, MakeOblique},            {9806, MakeSoldner},            {9833, MakeSoldner},
+    {9818, MakePolyconic},          {9828, MakePolyconic},          {9831, MakeLocalGrid},
+    {1052, MakeLocalGrid},          {9832, MakeLocalGrid},          {9811, MakeLocalGrid},
+    {9816, MakeLocalGrid},          {kAzimuthalEquidistant, MakeAzimuthal},
 };
 
 bool IsSound(int method, const Ellipsoid& ellipsoid, const Places& places) {

@@ -19,7 +19,7 @@ namespace ZEPH::projection {
 inline constexpr std::string_view kRegistryName = "EPSG";
 inline constexpr std::string_view kRegistryVersion = "10.076";
 inline constexpr std::string_view kOwnName = "ZEPH";
-inline constexpr int kLastRegistryCode = 32767;     // the library's own codes lie above
+constexpr std::string_view RegistryOf(int code) { return code > 32767 ? kOwnName : kRegistryName; }
 
 // Names the kind to the functions that have no definition to tell it by.
 template <class T>
@@ -137,7 +137,7 @@ std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
         const Row row = supersessions.At(i);
         if (row.Text(2) != "crs" || row.Text(3) != "deprecated") continue;
         const auto next = Find(Of<T>{}, row.Integer(1));
-        if (next && NameKey(next->name) == NameKey(system->name) && SameBody(*next, *system, Compare::All)) return next;
+        if (next && SameName(next->name, system->name) && SameBody(*next, *system, Compare::All)) return next;
     }
     return system;
 }
@@ -147,7 +147,7 @@ std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
 template <class T>
 std::shared_ptr<const T> Recognise(const T& definition) {
     const Authority* authority = definition.authority.get();
-    const bool claims = authority && authority->name == (authority->code > kLastRegistryCode ? kOwnName : kRegistryName);
+    const bool claims = authority && authority->name == RegistryOf(authority->code);
     std::shared_ptr<const T> found;
     for (const auto& [key, code] : NamesOf(Of<T>{}).Find(NameKey(definition.name))) {
         if (found && !(claims && code == authority->code)) continue;

@@ -1,0 +1,44 @@
+// What geometries with an inside answer: area, centroid and a point to put a label on.
+
+#pragma once
+
+#include "zeph/Geometry.h"
+
+namespace ZEPH {
+
+struct ILinearUnit;
+
+struct IArea : Interface<IArea> {
+    static constexpr GUID Id = Uuid("6039E192-4CC8-11D1-834E-0000F8775BE9");
+
+    virtual HRESULT GetArea(double* area) = 0;                  // a ring that runs counter-clockwise has a negative one
+    virtual HRESULT GetCentroid(IPoint** centroid) = 0;
+    virtual HRESULT GetLabelPoint(IPoint** labelPoint) = 0;     // always inside
+    virtual HRESULT QueryCentroid(IPoint* centroid) = 0;
+    virtual HRESULT QueryLabelPoint(IPoint* labelPoint) = 0;
+};
+
+// The geometry as a surface in space, an envelope as a box. It must be aware of Z.
+struct IArea3D : Interface<IArea3D> {
+    static constexpr GUID Id = Uuid("984839B4-F7EA-42F8-AE20-48632369CC08");
+
+    virtual HRESULT GetArea3D(double* area) = 0;
+    virtual HRESULT GetCentroid3D(IPoint** centroid) = 0;
+    virtual HRESULT GetLabelPoint3D(IPoint** labelPoint) = 0;
+    virtual HRESULT QueryCentroid3D(IPoint* centroid) = 0;
+    virtual HRESULT QueryLabelPoint3D(IPoint* labelPoint) = 0;
+};
+
+struct IVolume : Interface<IVolume> {
+    static constexpr GUID Id = NameUuid("IVolume");
+
+    virtual HRESULT GetVolume(double* volume) = 0;
+};
+
+struct IAreaGeodetic : Interface<IAreaGeodetic> {
+    static constexpr GUID Id = Uuid("2C6209AE-7ED5-4AE1-BD5F-7D858B13DC35");
+
+    virtual HRESULT GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) = 0;   // no unit: square metres
+};
+
+}  // namespace ZEPH

@@ -1,0 +1,181 @@
+// What can be asked of two geometries, and made from them: relations, distances, overlays, buffers and hits. Operands
+// must agree in their spatial reference. The inside of a polygon that crosses itself is read by the odd rule.
+
+#pragma once
+
+#include "zeph/Geometry.h"
+
+namespace ZEPH {
+
+struct IEnumGeometry;
+struct IGeometryCollection;
+struct IPolyline;
+struct IRay;
+
+// Relations
+
+enum class ContainsMode : int32_t {
+    Closed = 0,     // the boundary counts as inside
+    Interior = 1,   // inside, and not on the boundary alone
+    Strict = 2,     // wholly in the interior
+};
+
+struct IRelationalOperator : Interface<IRelationalOperator> {
+    static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
+
+    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;    // in X and Y
+    virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) = 0;
+    virtual HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) = 0;
+    // `relation` gives what the interiors, boundaries and exteriors share: nine characters out of T, F, *, 0, 1, 2.
+    virtual HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) = 0;
+};
+
+struct IRelationalOperator2 : Interface<IRelationalOperator2, IRelationalOperator> {
+    static constexpr GUID Id = Uuid("839F5C7E-ED5F-4B3F-8F97-C0A9CC4817EE");
+
+    virtual HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) = 0;
+    virtual HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) = 0;
+    virtual HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;
+};
+
+struct IRelationalOperator3D : Interface<IRelationalOperator3D> {
+    static constexpr GUID Id = Uuid("F6EAEFDE-888E-4F1D-B5B7-84F36DA677B0");
+
+    virtual HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) = 0;
+};
+
+struct IRelationalOperator3D2 : Interface<IRelationalOperator3D2, IRelationalOperator3D> {
+    static constexpr GUID Id = Uuid("CC14F157-EC46-4498-8148-FDE8D6B43E20");
+
+    virtual HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) = 0;
+};
+
+// Distances. An extension is a mask of CurveExtension.
+
+struct IProximityOperator : Interface<IProximityOperator> {
+    static constexpr GUID Id = Uuid("1B07790F-38C5-11D0-92D2-00805F7C28B0");
+
+    virtual HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) = 0;
+    virtual HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) = 0;
+    virtual HRESULT ReturnDistance(IGeometry* other, double* distance) = 0;
+};
+
+struct IProximityOperator3D : Interface<IProximityOperator3D> {
+    static constexpr GUID Id = Uuid("97E08CF7-7A24-4290-BA8A-ACEDB753B42C");
+
+    virtual HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) = 0;
+    virtual HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) = 0;
+    virtual HRESULT ReturnDistance3D(IGeometry* other, double* distance) = 0;
+};
+
+// New geometries
+
+struct ITopologicalOperator : Interface<ITopologicalOperator> {
+    static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
+
+    virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
+    virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;   // without looking
+    virtual HRESULT Simplify() = 0;
+    virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;  // negative: inwards
+    virtual HRESULT ConvexHull(IGeometry** hull) = 0;
+    virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
+    virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
+    virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;    // this geometry becomes the union
+    virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
+    virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
+    virtual HRESULT Clip(IEnvelope* envelope) = 0;
+    virtual HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) = 0;
+    virtual HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) = 0;
+    virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
+    virtual HRESULT Boundary(IGeometry** boundary) = 0;
+    virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;
+    virtual HRESULT QueryTzShape(void** shape) = 0;                   // for the library's own use; may be null
+};
+
+struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOperator> {
+    static constexpr GUID Id = Uuid("805AEEB0-1D4C-11D4-9F75-00C04F6BDD7F");
+
+    virtual HRESULT BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) = 0;
+    virtual HRESULT ClipToDomain() = 0;                               // of the spatial reference
+    virtual HRESULT PutIsKnownSimple(VARIANT_BOOL isKnownSimple) = 0;
+    // All that is shared: a bag of the common points and lines, or for points a multipoint.
+    virtual HRESULT IntersectToBag(IGeometry* other, IGeometry** result) = 0;
+};
+
+enum class NonSimpleReason : uint32_t {
+    None = 0,
+    Gap = 2,              // between two segments of a part
+    NoLength = 3,         // a part or a segment, or a point that is missing
+    Crossing = 4,         // or an overlap, or a ring that runs the wrong way
+    OpenRing = 5,
+    EmptyPart = 6,        // or an empty point
+    DuplicatePoint = 10,
+};
+
+struct ITopologicalOperator3 : Interface<ITopologicalOperator3, ITopologicalOperator2> {
+    static constexpr GUID Id = Uuid("D4DC3B12-88EA-42D8-87B7-4EB7460737C1");
+
+    virtual HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
+    virtual HRESULT SnapEx(ISpatialReference* reference, double distance) = 0;
+};
+
+struct ITopologicalOperator4 : Interface<ITopologicalOperator4, ITopologicalOperator3> {
+    static constexpr GUID Id = Uuid("6ABA2E62-630E-4D93-86CA-3D397C28CF44");
+
+    virtual HRESULT CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces) = 0;   // polygons only
+};
+
+struct ITopologicalOperator5 : Interface<ITopologicalOperator5, ITopologicalOperator4> {
+    static constexpr GUID Id = Uuid("8E98AF7F-791E-419E-BA0B-60BA36B27639");
+
+    virtual HRESULT ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundary) = 0;   // polylines only
+};
+
+// The same with a switch: the lines of a result stay cut where the operands met, instead of being joined again.
+struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
+    static constexpr GUID Id = Uuid("5BB94960-4A59-48FF-AACD-D0E906C56E0D");
+
+    virtual HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) = 0;
+    virtual HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
+                                IGeometry** result) = 0;
+    virtual HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
+    virtual HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
+    virtual HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
+    virtual HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
+    virtual HRESULT SimplifyWithZ() = 0;                              // fills missing heights first
+};
+
+// Hits. A radius of -1 reaches however far. Outputs may be null, and are written only for a hit.
+
+enum HitPart : uint32_t {
+    HitVertex = 1,
+    HitBoundary = 4,
+    HitMidpoint = 8,
+    HitEndpoint = 16,
+    HitCentroid = 32,
+    HitSurface = 64,
+};
+
+struct IHitTest : Interface<IHitTest> {
+    static constexpr GUID Id = Uuid("0EB12C6E-18F6-11D1-8337-0000F8775BE9");
+
+    virtual HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
+                            double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide,
+                            VARIANT_BOOL* hit) = 0;
+};
+
+struct IHitTest3D : Interface<IHitTest3D> {
+    static constexpr GUID Id = Uuid("A2FA4E9A-4E10-4A62-9EED-48680A7423DD");
+
+    virtual HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
+                              double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
+    // What lies within an angle (radians) of the line of sight.
+    virtual HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
+                               int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) = 0;
+};
+
+}  // namespace ZEPH

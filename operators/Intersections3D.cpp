@@ -1,0 +1,190 @@
+#include "operators/Intersections3D.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace ZEPH {
+
+static constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+static double ToleranceAlong(const WKSPointZ& v, const Tolerances& tolerances) {
+    return DirectionalTolerance(v, tolerances.xy, tolerances.z);
+}
+
+static double NotNaN(double tolerance) { return HasValue(tolerance) ? tolerance : 0; }
+
+// Rays and segments
+
+std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, const WKSPointZ& q0, const WKSPointZ& q1,
+                                     const Tolerances& tolerances) {
+    const WKSPointZ u = p1 - p0, v = q1 - q0, w = p0 - q0;
+    const double a = Dot(u, u), b = Dot(u, v), c = Dot(v, v), d = Dot(w, u), e = Dot(w, v), f = Dot(w, w);
+    const double tolerance = std::max(NotNaN(tolerances.xy), NotNaN(tolerances.z));
+    const auto hitAt = [&](const WKSPointZ& onSegment, double t) {
+        const WKSPointZ onRay = q0 + t * v;
+        return RayHit{Distance(onSegment, onRay) / (t * std::sqrt(c)), onSegment, onRay};
+    };
+
+    // From the ray's start, the angle to the points of a segment has one minimum, unless the start lies on the
+    // segment's own line.
+    const double determinant = d * b - e * a;
+    const bool hasMinimum =
+        std::abs(determinant) >= std::max(tolerance * tolerance, 1e-14 * (std::abs(c * a) + 1 + b * b));
+    if (hasMinimum) {
+        const double s = (e * d - f * b) / determinant, t = (d * d - f * a) / determinant;
+        if (0 <= s && s <= 1 && t > 0) return hitAt(p0 + s * u, t);
+    }
+    // Otherwise an end: what lies ahead is seen at right angles to the line of sight. An end at the ray's start has no
+    // direction.
+    std::optional<RayHit> best;
+    for (const WKSPointZ& end : {p0, p1}) {
+        const WKSPointZ sight = end - q0;
+        const double ahead = Dot(sight, v), squaredDistance = SquaredLength(sight);
+        if (!(ahead > 0) || (!hasMinimum && tolerance * tolerance >= squaredDistance)) continue;
+        const RayHit hit = hitAt(end, squaredDistance / ahead);
+        if (!best || hit.miss < best->miss) best = hit;
+    }
+    return best;
+}
+
+std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+                                                  bool isRay, const Tolerances& tolerances) {
+    const WKSPointZ normal = Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]);
+    const double planeTolerance = ToleranceAlong(normal, tolerances) * Length(normal);
+    const WKSPointZ along = s1 - s0;
+    const WKSPointZ toPlane = (IsWithin(triangle[0] - s0, tolerances) ? triangle[1] : triangle[0]) - s0;
+    double height = Dot(normal, toPlane);
+    if (planeTolerance >= std::abs(height)) height = 0;
+    const double approach = Dot(normal, along);
+
+    if (approach == 0 || planeTolerance >= std::abs(approach)) {
+        if (height != 0) return std::nullopt;
+        if (PointTouchesTriangle(s0, triangle, tolerances)) return s0;
+        std::optional<WKSPointZ> nearest;
+        for (int i = 0; i < 3; ++i) {
+            const Distance3D pair = DistanceSegments(triangle[i], triangle[(i + 1) % 3], s0, s1, tolerances, isRay);
+            if (!IsWithin(pair.onFirst - pair.onSecond, tolerances)) continue;
+            const WKSPointZ common = Midpoint(pair.onFirst, pair.onSecond);
+            if (!nearest || SquaredDistance(common, s0) < SquaredDistance(*nearest, s0)) nearest = common;
+        }
+        return nearest;
+    }
+
+    const double t = height / approach, length = Length(along), tolerance = ToleranceAlong(along, tolerances);
+    if (-length * t > tolerance || (!isRay && length * (t - 1) > tolerance)) return std::nullopt;
+    WKSPointZ hit = s0 + t * along;
+    if (tolerance >= Distance(hit, s0)) {
+        hit = s0;
+    } else if (!isRay && tolerance >= Distance(hit, s1)) {
+        hit = s1;
+    }
+    const Distance3D pair = DistancePointTriangle(hit, triangle);
+    if (!IsWithin(pair.onFirst - pair.onSecond, tolerances)) return std::nullopt;
+    return Midpoint(pair.onFirst, pair.onSecond);
+}
+
+// Triangles
+
+bool PointTouchesTriangle(const WKSPointZ& p, const TriangleZ& triangle, const Tolerances& tolerances) {
+    return IsWithin(p - DistancePointTriangle(p, triangle).onSecond, tolerances);
+}
+
+// Whether all of the triangle lies clearly on one side of the other one's plane.
+static bool IsBesidePlane(const TriangleZ& triangle, const TriangleZ& plane, const Tolerances& tolerances) {
+    const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
+    const double tolerance = ToleranceAlong(normal, tolerances) * Length(normal);
+    int above = 0, below = 0;
+    for (const WKSPointZ& vertex : triangle) {
+        const double height = Dot(normal, vertex - plane[0]);
+        above += height > tolerance;
+        below += height < -tolerance;
+    }
+    return above == 3 || below == 3;
+}
+
+bool TrianglesIntersect(const TriangleZ& first, const TriangleZ& second, const Tolerances& tolerances) {
+    if (IsBesidePlane(first, second, tolerances) || IsBesidePlane(second, first, tolerances)) return false;
+    // Triangles that meet do so on a side of at least one of them, in one plane or not.
+    for (int i = 0; i < 3; ++i) {
+        const int next = (i + 1) % 3;
+        if (IntersectSegmentTriangle(first[i], first[next], second, false, tolerances) ||
+            IntersectSegmentTriangle(second[i], second[next], first, false, tolerances)) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool TriangleIntersectsBox(const TriangleZ& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    if (!BoxesMeet(EnvelopeOf(triangle), box, tolerances) || !PlaneMeetsBox(triangle, box, tolerances)) return false;
+    // What is left to separate them is a direction at right angles to a side of the triangle and an edge of the box.
+    const WKSPointZ center = Midpoint(Corner(box, 0), Corner(box, 6)), half = Corner(box, 6) - center;
+    for (int i = 0; i < 3; ++i) {
+        const WKSPointZ side = triangle[(i + 1) % 3] - triangle[i];
+        for (const WKSPointZ& edge : {WKSPointZ{1, 0, 0}, WKSPointZ{0, 1, 0}, WKSPointZ{0, 0, 1}}) {
+            const WKSPointZ axis = Cross(side, edge);
+            const double radius = std::abs(axis.x) * half.x + std::abs(axis.y) * half.y + std::abs(axis.z) * half.z;
+            const double onSide = Dot(axis, triangle[i] - center), opposite = Dot(axis, triangle[(i + 2) % 3] - center);
+            const double gap = std::max(std::min(onSide, opposite), -std::max(onSide, opposite)) - radius;
+            if (gap > ToleranceAlong(axis, tolerances) * Length(axis)) return false;
+        }
+    }
+    return true;
+}
+
+// Boxes
+
+BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
+                            const Tolerances& tolerances) {
+    const WKSPointZ along = s1 - s0;
+    const double length = Length(along), tolerance = ToleranceAlong(along, tolerances);
+    const double end = isRay ? kInfinity : 1;
+    const struct { double start, step, min, max, tolerance; } axes[] = {
+        {s0.x, along.x, box.xMin, box.xMax, NotNaN(tolerances.xy)},
+        {s0.y, along.y, box.yMin, box.yMax, NotNaN(tolerances.xy)},
+        {s0.z, along.z, box.zMin, box.zMax, NotNaN(tolerances.z)},
+    };
+    double entry = -kInfinity, exit = kInfinity;
+    for (const auto& axis : axes) {
+        if (axis.tolerance >= std::abs(axis.step)) {
+            const double place = axis.start + axis.step;
+            if (!(axis.min - axis.tolerance <= place && place <= axis.max + axis.tolerance)) return {};
+            continue;
+        }
+        const double toMin = (axis.min - axis.start) / axis.step, toMax = (axis.max - axis.start) / axis.step;
+        if (!HasValue(toMin) || !HasValue(toMax)) return {};
+        entry = std::max(entry, std::min(toMin, toMax));
+        exit = std::min(exit, std::max(toMin, toMax));
+    }
+    if (entry == -kInfinity) return {true};     // a point, already found to be inside
+    if (!((entry - exit) * length <= tolerance && -exit * length <= tolerance && (entry - end) * length <= tolerance)) {
+        return {};
+    }
+    BoxHits hits{true};
+    if (-entry * length <= tolerance) hits.points[hits.count++] = s0 + entry * along;
+    if ((exit - end) * length <= tolerance) hits.points[hits.count++] = s0 + exit * along;
+    return hits;
+}
+
+bool PlaneMeetsBox(const TriangleZ& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
+    const WKSPointZ nearCorner{normal.x > 0 ? box.xMin : box.xMax, normal.y > 0 ? box.yMin : box.yMax,
+                               normal.z > 0 ? box.zMin : box.zMax};
+    const WKSPointZ farCorner{normal.x > 0 ? box.xMax : box.xMin, normal.y > 0 ? box.yMax : box.yMin,
+                              normal.z > 0 ? box.zMax : box.zMin};
+    const double tolerance = ToleranceAlong(normal, tolerances) * Length(normal);
+    return Dot(normal, nearCorner - plane[0]) <= tolerance && Dot(normal, farCorner - plane[0]) >= -tolerance;
+}
+
+bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    return BoxesMeet({p.x, p.y, p.z, p.x, p.y, p.z}, box, tolerances);
+}
+
+bool BoxesMeet(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b, const Tolerances& tolerances) {
+    const double xy = NotNaN(tolerances.xy), z = NotNaN(tolerances.z);
+    return a.xMin - b.xMax <= xy && b.xMin - a.xMax <= xy && a.yMin - b.yMax <= xy && b.yMin - a.yMax <= xy &&
+           a.zMin - b.zMax <= z && b.zMin - a.zMax <= z;
+}
+
+}  // namespace ZEPH

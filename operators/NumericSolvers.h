@@ -1,0 +1,120 @@
+// Roots and integrals of plain functions. Nothing here allocates.
+
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <span>
+#include <utility>
+
+#include "zeph/Coordinates.h"
+
+namespace ZEPH {
+
+// The roots of a x^2 + b x + c, not sorted. `count` is -1 when every x is one. Where there is none, the first is the
+// place of the vertex. Coefficients and the discriminant count as 0 within the tolerance.
+struct QuadraticRoots {
+    int count = 0;
+    double roots[2] = {kNoValue, kNoValue};
+};
+QuadraticRoots SolveQuadratic(double a, double b, double c, double tolerance = 0);
+
+// Where the function reaches the value between x1 and x2, by Brent's method. When both ends lie on the same side of it,
+// the answer is the end that comes closer, or NaN if `mustBracket`.
+template <class Function>
+double SolveIterative(double x1, double x2, double value, Function&& function, double tolerance, int mostIterations,
+                      bool mustBracket = false) {
+    double a = x1, b = x2, valueA = function(a) - value, valueB = function(b) - value;
+    if ((valueA > 0 && valueB > 0) || (valueA < 0 && valueB < 0)) {
+        return mustBracket ? kNoValue : std::abs(valueA) < std::abs(valueB) ? a : b;
+    }
+    // b is the best estimate, a the one before, and the root lies between b and c.
+    double c = b, valueC = valueB, step = 0, lastStep = 0;
+    for (int i = 0; i < mostIterations; ++i) {
+        if ((valueB > 0 && valueC > 0) || (valueB < 0 && valueC < 0)) {
+            c = a;
+            valueC = valueA;
+            step = lastStep = b - a;
+        }
+        if (std::abs(valueC) < std::abs(valueB)) {
+            a = std::exchange(b, c);
+            c = a;
+            valueA = std::exchange(valueB, valueC);
+            valueC = valueA;
+        }
+        const double closeEnough = 2e-10 * std::abs(b) + tolerance / 2, half = (c - b) / 2;
+        if (std::abs(half) <= closeEnough || valueB == 0) return b;
+        const double before = std::exchange(lastStep, step);
+        step = half;
+        if (std::abs(before) >= closeEnough && std::abs(valueA) > std::abs(valueB)) {
+            double p, q;
+            const double s = valueB / valueA;
+            if (a == c) {
+                p = 2 * half * s;
+                q = 1 - s;
+            } else {
+                const double r = valueB / valueC, t = valueA / valueC;
+                p = s * (2 * half * t * (t - r) - (b - a) * (r - 1));
+                q = (t - 1) * (r - 1) * (s - 1);
+            }
+            if (p > 0) q = -q;
+            p = std::abs(p);
+            if (2 * p < std::min(3 * half * q - std::abs(closeEnough * q), std::abs(before * q))) {
+                step = p / q;
+            } else {
+                lastStep = half;
+            }
+        } else {
+            lastStep = half;
+        }
+        a = b;
+        valueA = valueB;
+        b += std::abs(step) > closeEnough ? step : std::copysign(closeEnough, half);
+        valueB = function(b) - value;
+    }
+    return std::abs(valueA) < std::abs(valueB) ? a : b;
+}
+
+struct SamplePoint {
+    double x, y;
+};
+// The value at x of the polynomial through up to ten samples, and how far the last of them moved it. Empty samples
+// or two at one place give NaN.
+struct Interpolated {
+    double value, error;
+};
+Interpolated InterpolatePolynomial(std::span<const SamplePoint> samples, double x);
+
+struct Integral {
+    double value;
+    bool settled;              // else `value` is the last estimate
+};
+// By Romberg's method: steps of half the width each, from which the last `order` ones (up to ten) are extrapolated to
+// width 0, until the value is known to the relative accuracy. At most 20 steps.
+template <class Function>
+Integral Integrate(double from, double to, int order, int mostSteps, Function&& function, double accuracy) {
+    SamplePoint history[20];
+    Integral result{0, false};
+    order = std::clamp(order, 1, 10);
+    double measure = 1, sum = 0;
+    for (int step = 0; step < std::min(mostSteps, 20); ++step, measure /= 4) {
+        if (step == 0) {
+            sum = (to - from) / 2 * (function(to) + function(from));
+        } else {
+            const int added = 1 << (step - 1);
+            const double width = (to - from) / added;
+            double between = 0;
+            for (int i = 0; i < added; ++i) between += function(from + (i + 0.5) * width);
+            sum = (sum + (to - from) * between / added) / 2;
+        }
+        history[step] = {measure, sum};
+        if (step + 1 < order) continue;
+        const Interpolated limit = InterpolatePolynomial({history + step + 1 - order, history + step + 1}, 0);
+        result = {limit.value, std::abs(limit.error) <= accuracy * std::abs(limit.value)};
+        if (result.settled) break;
+    }
+    return result;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,105 @@
+#include "platform/topology/Arrangement.h"
+
+#include "platform/topology/ArrangementState.h"
+
+namespace ZEPH::topology {
+
+Arrangement::Arrangement(const Frame& frame, Sources sources, Progress progress) : state_(std::make_unique<State>()) {
+    state_->frame = frame;
+    state_->sources = sources;
+    state_->progress = std::move(progress);
+}
+
+Arrangement::~Arrangement() = default;
+Arrangement::Arrangement(Arrangement&&) noexcept = default;
+Arrangement& Arrangement::operator=(Arrangement&&) noexcept = default;
+
+void Arrangement::Reset(const Frame& frame) {
+    state_->frame = frame;
+    state_->inputs.Clear();
+}
+
+uint32_t Arrangement::AddRing(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Ring, path, feature); }
+uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Line, path, feature); }
+uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Points, path, feature); }
+
+void Arrangement::Build() { state_->Build(); }
+
+void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>& edges) const {
+    const uint32_t size = entry.Size();
+    if (entry.kind == PathKind::Points) {
+        const auto mark = static_cast<uint8_t>(entry.operand ? kPoint1 : kPoint0);
+        for (uint32_t i = 0; i < size; ++i) {
+            const uint32_t vertex = inputs.VertexOf(entry.first + i);
+            edges.push_back({vertex, vertex, {0, 0}, entry.first + i, 0, mark});
+        }
+        return;
+    }
+    const bool ring = entry.kind == PathKind::Ring;
+    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
+    for (uint32_t i = 0; i < size; ++i) {
+        if (i + 1 == size && !ring) break;
+        edge.from = inputs.VertexOf(entry.first + i);
+        edge.to = inputs.VertexOf(i + 1 == size ? entry.first : entry.first + i + 1);
+        edge.source = entry.first + i;
+        if (edge.from != edge.to) edges.push_back(edge);
+    }
+}
+
+void Arrangement::State::Build() {
+    Watch watch(progress);
+    inputs.Store(frame, store);
+    lists.Reset(inputs.PointCount());
+    net.KeepSources(sources == Sources::All ? &lists : nullptr);
+    std::vector<Edge> edges;
+    edges.reserve(inputs.PointCount());
+    for (const Inputs::Entry& entry : inputs.Entries()) AddEdges(entry, edges);
+    net.Settle(edges, watch);
+
+    points.clear();
+    nodeMarks.assign(net.points.size(), 0);
+    size_t kept = 0;
+    for (const Edge& edge : net.edges) {
+        if (edge.from == edge.to) {
+            points.push_back({edge.from, edge.source, edge.marks});
+            nodeMarks[edge.from] = edge.marks;
+        } else {
+            net.edges[kept++] = edge;
+        }
+    }
+    net.edges.resize(kept);
+    graph.Build(net.points, net.edges);
+}
+
+uint32_t Arrangement::NodeCount() const { return static_cast<uint32_t>(state_->net.points.size()); }
+uint32_t Arrangement::EdgeCount() const { return static_cast<uint32_t>(state_->net.edges.size()); }
+uint32_t Arrangement::FaceCount() const { return state_->graph.Faces(); }
+uint32_t Arrangement::Origin(uint32_t side) const { return state_->graph.Origin(side); }
+uint32_t Arrangement::Next(uint32_t side) const { return state_->graph.Next(side); }
+uint32_t Arrangement::FaceOf(uint32_t side) const { return state_->graph.FaceOf(side); }
+Cover Arrangement::FaceCover(uint32_t face) const { return state_->graph.CoverOf(face); }
+
+WKSPoint Arrangement::NodePoint(uint32_t node) const {
+    const uint32_t point = state_->inputs.PointAt(state_->net.vertices[node]);
+    return point == kNone ? state_->inputs.GridOfJob().FromGrid(state_->net.points[node]) : state_->inputs.CoordinatesOf(point);
+}
+
+EdgeView Arrangement::ViewEdge(uint32_t edge) const {
+    const uint8_t marks = state_->net.edges[edge].marks;
+    return {edge, FaceCover(FaceOf(2 * edge + 1)), FaceCover(FaceOf(2 * edge)), {(marks & kLine0) != 0, (marks & kLine1) != 0}};
+}
+
+NodeView Arrangement::ViewNode(uint32_t node) const {
+    const uint8_t marks = state_->nodeMarks[node];
+    return {node, {(marks & kPoint0) != 0, (marks & kPoint1) != 0}};
+}
+
+void Arrangement::SourcesOf(uint32_t edge, std::vector<SourceLine>& lines) const {
+    lines.clear();
+    state_->lists.ForEach(state_->net.edges[edge].source, [&](uint32_t line, bool reversed) {
+        const Inputs::Entry& entry = state_->inputs.EntryOf(line);
+        lines.push_back({entry.number, line - entry.first, reversed});
+    });
+}
+
+}  // namespace ZEPH::topology

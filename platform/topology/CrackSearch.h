@@ -1,0 +1,46 @@
+// Finds where the edges of a net have to be cut: at vertices beside them, and where two of them cross.
+
+#pragma once
+
+#include "platform/topology/Net.h"
+
+namespace ZEPH::topology {
+
+class CrackSearch {
+public:
+    explicit CrackSearch(Net& net) : net_(net), tolerance_(net.store_.Tolerance()) {}
+
+    // A vertex cuts an edge when it lies within sqrt(share) tolerances of it. Each crack is the edge's
+    // number, in the upper half, and the node's.
+    std::vector<uint64_t>& Run(double share);
+
+private:
+    struct Box {
+        double x0, y0, x1, y1;
+        bool Meets(const Box& b) const { return x0 <= b.x1 && b.x0 <= x1 && y0 <= b.y1 && b.y0 <= y1; }
+    };
+
+    // Square cells, `side` by `side`, over a box.
+    struct Raster {
+        Box box;
+        int side;
+        double width, height, perWidth, perHeight;
+        int Column(double x) const { return Clamp((x - box.x0) * perWidth); }
+        int Row(double y) const { return Clamp((y - box.y0) * perHeight); }
+        int Clamp(double v) const { return !(v > 0) ? 0 : v >= side ? side - 1 : static_cast<int>(v); }
+    };
+
+    void Divide(std::span<const uint32_t> edges, const Box&, int depth);
+    void TestAll(std::span<const uint32_t> edges);
+    void TestPair(uint32_t i, uint32_t j);
+    bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const;
+    void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(uint64_t{edge} << 32 | node); }
+    template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
+
+    Net& net_;
+    double tolerance_, reach2_ = 0;
+    std::vector<Box> boxes_;
+    std::vector<uint64_t> cracks_;
+};
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,62 @@
+// Coordinates as the planar core computes with them: whole numbers of grid units, held in doubles and
+// counted from a corner of the job, so that products of their differences stay exact or nearly so.
+
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "platform/topology/Records.h"
+
+namespace ZEPH::topology {
+
+struct GridPoint {
+    double x, y;
+
+    friend bool operator==(const GridPoint&, const GridPoint&) = default;
+};
+
+inline constexpr double kFarthest = 0x1p53;     // from the corner, so that every place is exact
+
+inline GridPoint operator-(GridPoint a, GridPoint b) { return {a.x - b.x, a.y - b.y}; }
+inline double Cross(GridPoint a, GridPoint b) { return a.x * b.y - a.y * b.x; }
+inline double Dot(GridPoint a, GridPoint b) { return a.x * b.x + a.y * b.y; }
+inline double Square(GridPoint a) { return Dot(a, a); }
+inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }
+
+// The nearest whole number. The library's own function is a call on plain x86-64, and this stands in
+// the innermost loops.
+inline double Round(double v) {
+    constexpr double kWhole = 0x1p52;   // from here on every double is whole
+    const double shift = std::copysign(kWhole, v);
+    return std::fabs(v) < kWhole ? (v + shift) - shift : v;
+}
+
+class Grid {
+public:
+    Grid() = default;
+    explicit Grid(const Frame& frame)
+        : frame_(frame), tolerance_(std::max(2.0, frame.tolerance * frame.units)) {
+        if (!(frame.units > 0 && std::isfinite(frame.units) && std::isfinite(tolerance_) &&
+              std::isfinite(frame.x0) && std::isfinite(frame.y0))) throw kOutOfBounds;
+    }
+
+    void SetCorner(WKSPoint p) { corner_ = {Round((p.x - frame_.x0) * frame_.units), Round((p.y - frame_.y0) * frame_.units)}; }
+
+    GridPoint ToGrid(WKSPoint p) const {
+        return {Round((p.x - frame_.x0) * frame_.units) - corner_.x, Round((p.y - frame_.y0) * frame_.units) - corner_.y};
+    }
+    WKSPoint FromGrid(GridPoint p) const {
+        return {frame_.x0 + (p.x + corner_.x) / frame_.units, frame_.y0 + (p.y + corner_.y) / frame_.units};
+    }
+
+    double Tolerance() const { return tolerance_; }     // in grid units
+
+private:
+    Frame frame_{};
+    GridPoint corner_{};
+    double tolerance_ = 0;
+};
+
+}  // namespace ZEPH::topology

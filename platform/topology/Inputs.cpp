@@ -1,0 +1,92 @@
+#include "platform/topology/Inputs.h"
+
+#include <algorithm>
+
+namespace ZEPH::topology {
+
+void Inputs::Clear() {
+    entries_.clear();
+    total_ = 0;
+    hasZ_ = hasM_ = hasIds_ = hasCurves_ = false;
+}
+
+uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feature) {
+    const size_t size = path.points.size();
+    for (size_t attributes : {path.z.size(), path.m.size(), path.ids.size()}) {
+        if (attributes && attributes != size) throw kOutOfBounds;
+    }
+    uint32_t next = 0;
+    for (const CurveRun& run : path.curves) {
+        if (run.first < next || run.count == 0 || run.first + uint64_t{run.count} > size) throw kOutOfBounds;
+        next = run.first + run.count;
+    }
+    total_ += size;
+    if (total_ >= 0x40000000) throw std::bad_alloc();       // numbers of points and lines have to fit
+    const auto number = static_cast<uint32_t>(entries_.size());
+    entries_.push_back({path, feature, number, 0, static_cast<uint8_t>(operand), kind});
+    hasZ_ |= !path.z.empty();
+    hasM_ |= !path.m.empty();
+    hasIds_ |= !path.ids.empty();
+    hasCurves_ |= !path.curves.empty();
+    return number;
+}
+
+void Inputs::Store(const Frame& frame, VertexStore& store) {
+    std::stable_sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.operand < b.operand; });
+    grid_ = Grid(frame);
+    store.Reset(grid_.Tolerance(), total_);
+    vertices_.resize(total_);
+    firstPoints_.clear();
+    firstPoints_.reserve(total_);
+    constexpr size_t kBlock = 64;
+    GridPoint block[kBlock];
+    uint32_t point = 0;
+    bool placed = false;
+    for (Entry& entry : entries_) {
+        entry.first = point;
+        const std::span<const WKSPoint> points = entry.path.points;
+        if (!placed && !points.empty()) {
+            grid_.SetCorner(points[0]);
+            placed = true;
+        }
+        for (size_t i = 0; i < points.size(); i += kBlock) {
+            const size_t count = std::min(kBlock, points.size() - i);
+            for (size_t k = 0; k < count; ++k) {
+                block[k] = grid_.ToGrid(points[i + k]);
+                if (!(std::fabs(block[k].x) + std::fabs(block[k].y) <= kFarthest)) throw kOutOfBounds;      // NaN too
+            }
+            store.Add({block, count}, &vertices_[point]);
+            for (size_t k = 0; k < count; ++k, ++point) {
+                if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
+            }
+        }
+    }
+}
+
+const Inputs::Entry& Inputs::EntryOf(uint32_t point) const {
+    return *std::prev(std::upper_bound(entries_.begin(), entries_.end(), point, [](uint32_t p, const Entry& e) { return p < e.first; }));
+}
+
+Inputs::LineEnds Inputs::EndsOf(uint32_t line) const {
+    const Entry& entry = EntryOf(line);
+    const bool closing = line + 1 == entry.first + entry.Size();
+    return {&entry, line, closing ? entry.first : line + 1};
+}
+
+Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
+    const Entry& entry = EntryOf(line);
+    const std::span<const CurveRun> runs = entry.path.curves;
+    const uint32_t own = line - entry.first;
+    const auto after = std::upper_bound(runs.begin(), runs.end(), own, [](uint32_t l, const CurveRun& run) { return l < run.first; });
+    if (after == runs.begin()) return {};
+    const CurveRun& run = *std::prev(after);
+    if (own - run.first >= run.count) return {};
+    return {&run, static_cast<double>(own - run.first) / run.count, static_cast<double>(own - run.first + 1) / run.count};
+}
+
+WKSPoint Inputs::CoordinatesOf(uint32_t point) const {
+    const Entry& entry = EntryOf(point);
+    return entry.path.points[point - entry.first];
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,67 @@
+// The paths of one job, and what their points and lines carry: which input point a vertex stands for,
+// its attributes, and the curves that lines belong to.
+
+#pragma once
+
+#include "platform/topology/VertexStore.h"
+
+namespace ZEPH::topology {
+
+enum class PathKind : uint8_t { Ring, Line, Points };
+
+class Inputs {
+public:
+    struct Entry {
+        Path path;
+        uint32_t feature;
+        uint32_t number;        // in the order of adding
+        uint32_t first = 0;     // its first point, counted over all paths
+        uint8_t operand;
+        PathKind kind;
+
+        uint32_t Size() const { return static_cast<uint32_t>(path.points.size()); }
+    };
+
+    // A line goes by the number of the point that it starts from.
+    struct LineEnds { const Entry* entry; uint32_t from, to; };
+
+    // A line's share of a curve run.
+    struct OnCurve {
+        const CurveRun* run = nullptr;
+        double from = 0, to = 0;        // places of the line's ends on the run
+    };
+
+    void Clear();
+    uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
+
+    // Puts all points into the store, those of the first operand first.
+    void Store(const Frame&, VertexStore&);
+
+    std::span<const Entry> Entries() const { return entries_; }
+    uint32_t PointCount() const { return static_cast<uint32_t>(vertices_.size()); }
+    uint32_t VertexOf(uint32_t point) const { return vertices_[point]; }
+    const Grid& GridOfJob() const { return grid_; }
+
+    const Entry& EntryOf(uint32_t point) const;
+    LineEnds EndsOf(uint32_t line) const;
+    OnCurve CurveOf(uint32_t line) const;
+
+    bool HasZ() const { return hasZ_; }
+    bool HasM() const { return hasM_; }
+    bool HasIds() const { return hasIds_; }
+    bool HasCurves() const { return hasCurves_; }
+
+    // The input point that made the vertex, or kNone for one that the core has made.
+    uint32_t PointAt(uint32_t vertex) const { return vertex < firstPoints_.size() ? firstPoints_[vertex] : kNone; }
+    WKSPoint CoordinatesOf(uint32_t point) const;
+
+private:
+    std::vector<Entry> entries_;
+    std::vector<uint32_t> vertices_;            // by point
+    std::vector<uint32_t> firstPoints_;         // by vertex
+    Grid grid_;
+    size_t total_ = 0;
+    bool hasZ_ = false, hasM_ = false, hasIds_ = false, hasCurves_ = false;
+};
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,79 @@
+// Edges between vertices, cut wherever they meet: the step that turns loose lines into a planar graph.
+
+#pragma once
+
+#include "platform/topology/VertexStore.h"
+#include "platform/topology/Watch.h"
+
+namespace ZEPH::topology {
+
+struct Edge {
+    uint32_t from, to;          // a point is an edge that ends where it begins
+    int32_t cover[2];           // how many more times each operand covers the right side than the left
+    uint32_t source;            // the first input line that runs here, or a list in SourceLists
+    uint16_t cohort;            // edges of one cohort are known not to meet; 0 is none
+    uint8_t marks;              // what else than rings runs here
+};
+
+enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
+
+// The input lines that share an edge. Numbers below the first list's are single lines.
+class SourceLists {
+public:
+    struct Item {
+        uint32_t line;
+        uint32_t next : 31, reversed : 1;
+    };
+    static constexpr uint32_t kEnd = 0x7FFFFFFF;
+
+    void Reset(uint32_t lines) { lines_ = lines; items_.clear(); }
+    uint32_t Join(uint32_t first, uint32_t second, bool opposed);
+
+    // visit(line, reversed)
+    template <class Visit>
+    void ForEach(uint32_t source, Visit&& visit) const {
+        if (source < lines_) return visit(source, false);
+        for (uint32_t i = source - lines_; i != kEnd; i = items_[i].next) visit(items_[i].line, items_[i].reversed != 0);
+    }
+
+private:
+    uint32_t lines_ = 0;
+    std::vector<Item> items_;
+};
+
+class Net {
+public:
+    explicit Net(VertexStore& store) : store_(store) {}
+
+    // With lists, edges keep all their sources and none is dropped; without, edges that separate
+    // nothing vanish as soon as they are merged.
+    void KeepSources(SourceLists* lists) { lists_ = lists; }
+
+    std::vector<GridPoint> points;      // the nodes
+    std::vector<uint32_t> vertices;     // where they are in the store
+    std::vector<Edge> edges;            // between nodes
+
+    // Takes edges between vertices of the store and cuts them until no vertex lies within 0.7
+    // tolerances of an edge that it does not belong to, and no two edges cross. Answers the number of
+    // passes that found something to cut.
+    int Settle(std::vector<Edge>& edges, Watch&);
+
+    // The same edges, between vertices of the store.
+    void Release(std::vector<Edge>& edges) const;
+
+private:
+    friend class CrackSearch;
+
+    void Compact();
+    void Merge(size_t nodes);
+    void Split(std::vector<uint64_t>& cracks);
+    uint32_t NodeAt(GridPoint);
+
+    VertexStore& store_;
+    SourceLists* lists_ = nullptr;
+    std::vector<uint32_t> nodeOf_;      // by vertex of the store
+    std::vector<uint32_t> starts_;
+    std::vector<Edge> spare_;
+};
+
+}  // namespace ZEPH::topology

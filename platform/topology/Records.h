@@ -1,0 +1,95 @@
+// What goes into the planar core and what comes out: paths with their Zs, Ms, IDs and curves.
+
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+#include "zeph/Coordinates.h"
+
+namespace ZEPH::topology {
+
+inline constexpr uint32_t kNone = 0xFFFFFFFF;
+
+// The integer grid of a spatial reference, and the distance within which points become one.
+struct Frame {
+    double x0, y0;      // the grid's origin
+    double units;       // grid units in one coordinate unit
+    double tolerance;   // in coordinate units; less than two grid units counts as two
+};
+
+// The finest sound frame for data without a grid of its own.
+Frame FrameFor(const WKSEnvelope& extent);
+
+// `count` lines from point `first` on stand for one piece of a true curve.
+struct CurveRun {
+    uint32_t first, count;
+    int32_t curve;      // the caller's number
+};
+
+// A ring, a line or a set of points in the caller's own storage, which must stay until the results
+// are taken. Attributes are absent or one for each point; NaN is no value. Runs are in order.
+struct Path {
+    std::span<const WKSPoint> points;
+    std::span<const double> z = {}, m = {};
+    std::span<const int32_t> ids = {};
+    std::span<const CurveRun> curves = {};
+};
+
+enum class Kind : uint8_t { Points, Lines, Area };
+
+// One geometry. The inside of an area is what an odd number of its rings encloses, whichever way
+// they turn; an open ring is closed.
+struct Feature {
+    Kind kind;
+    std::span<const Path> paths;
+    bool simple = false;    // an area known to be simple, outer rings clockwise: saves a pass over it
+};
+
+// A stretch of result lines that lies on one input curve: take the curve between the two places, and
+// set its ends to the result's own points.
+struct CurvePiece {
+    uint32_t first, count;
+    int32_t curve;
+    double from, to;        // places on the input run, 0 at its start and 1 at its end; from > to runs backwards
+
+    bool IsWhole() const { return (from == 0 && to == 1) || (from == 1 && to == 0); }
+};
+
+struct Part {
+    uint32_t first, count;  // its points; a ring repeats its first point at the end
+    uint32_t label;         // what the rule that chose it answered; 1 for a plain yes
+    bool hole;              // holes follow the shell that they lie in
+};
+
+// Points that sit on an input point have its coordinates bit for bit, and its attributes. New points
+// have ID 0, and Z and M from the line that they were made on.
+struct Shape {
+    std::vector<WKSPoint> points;
+    std::vector<double> z, m;       // empty when no input had any
+    std::vector<int32_t> ids;
+    std::vector<Part> parts;        // outer rings turn clockwise; points are one part
+    std::vector<CurvePiece> curves;
+
+    bool IsEmpty() const { return parts.empty(); }
+};
+
+// Told how much is done, from 0 to 1; false stops the work. Called some hundred times at most.
+using Progress = std::function<bool(double done)>;
+
+// Thrown by every function of the core that cannot go on. Out of memory stays std::bad_alloc.
+struct Status {
+    int32_t category, code;
+
+    friend bool operator==(const Status&, const Status&) = default;
+};
+inline constexpr Status kWrongKind{2, 13};
+inline constexpr Status kToleranceTooLarge{3, 198};     // the lines do not settle
+inline constexpr Status kOutOfBounds{3, 243};           // not finite, or beyond the grid's 53 bits
+inline constexpr Status kBothPoles{3, 277};
+inline constexpr Status kBeyondGlobe{3, 279};
+inline constexpr Status kCancelled{-1, static_cast<int32_t>(0x80040263)};
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,148 @@
+#include "platform/topology/ShapeBuilder.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace ZEPH::topology {
+
+static constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
+
+ShapeBuilder::ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
+    : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {
+    GatherAttributes();
+}
+
+// Where several input points have become one vertex, the first value that there is counts.
+void ShapeBuilder::GatherAttributes() {
+    if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
+    uint32_t vertices = 0;
+    for (uint32_t vertex : net_.vertices) vertices = std::max(vertices, vertex + 1);
+    if (inputs_.HasZ()) z_.assign(vertices, kNoValue);
+    if (inputs_.HasM()) m_.assign(vertices, kNoValue);
+    if (inputs_.HasIds()) ids_.assign(vertices, 0);
+    std::vector<bool> hasId(ids_.size());
+    for (const Inputs::Entry& entry : inputs_.Entries()) {
+        for (uint32_t i = 0; i < entry.Size(); ++i) {
+            const uint32_t vertex = inputs_.VertexOf(entry.first + i);
+            if (vertex >= vertices) continue;
+            if (!entry.path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = entry.path.z[i];
+            if (!entry.path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = entry.path.m[i];
+            if (!entry.path.ids.empty() && !hasId[vertex]) {
+                ids_[vertex] = entry.path.ids[i];
+                hasId[vertex] = true;
+            }
+        }
+    }
+}
+
+ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
+    Stretch best{kNone, false};
+    lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool reversed) {
+        if (line < best.line) best = {line, reversed != (side & 1)};
+    });
+    return best;
+}
+
+double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const {
+    const uint32_t vertex = net_.vertices[node];
+    if (vertex == inputs_.VertexOf(line.from)) return 0;
+    if (vertex == inputs_.VertexOf(line.to)) return 1;
+    const Grid& grid = inputs_.GridOfJob();
+    const GridPoint a = grid.ToGrid(inputs_.CoordinatesOf(line.from)), b = grid.ToGrid(inputs_.CoordinatesOf(line.to));
+    const double length2 = Square(b - a);
+    return length2 > 0 ? std::clamp(Dot(net_.points[node] - a, b - a) / length2, 0.0, 1.0) : 0;
+}
+
+// From the lines that meet at a node that no input point has made.
+double ShapeBuilder::Interpolate(uint32_t node, const std::vector<double>& values) const {
+    double value = kNoValue;
+    uint32_t best = kNone;
+    for (uint32_t side : graph_.Star(node)) {
+        lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t source, bool) {
+            if (source >= best) return;
+            const Inputs::LineEnds line = inputs_.EndsOf(source);
+            const std::span<const double> own = &values == &z_ ? line.entry->path.z : line.entry->path.m;
+            if (own.empty()) return;
+            const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
+            const double here = a + t * (b - a);
+            if (std::isnan(here)) return;
+            value = here;
+            best = source;
+        });
+    }
+    return value;
+}
+
+void ShapeBuilder::AddPoint(uint32_t node) {
+    const uint32_t vertex = net_.vertices[node], point = inputs_.PointAt(vertex);
+    shape_.points.push_back(point == kNone ? inputs_.GridOfJob().FromGrid(net_.points[node]) : inputs_.CoordinatesOf(point));
+    auto value = [&](const std::vector<double>& values) {
+        return std::isnan(values[vertex]) ? Interpolate(node, values) : values[vertex];
+    };
+    if (!z_.empty()) shape_.z.push_back(value(z_));
+    if (!m_.empty()) shape_.m.push_back(value(m_));
+    if (!ids_.empty()) shape_.ids.push_back(ids_[vertex]);
+}
+
+ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
+    const Stretch stretch = SourceOf(side);
+    const Inputs::OnCurve whole = inputs_.CurveOf(stretch.line);
+    if (!whole.run) return {};
+    const Inputs::LineEnds line = inputs_.EndsOf(stretch.line);
+    auto place = [&](uint32_t node) {
+        const double t = PlaceOn(line, node);
+        return t == 0 ? whole.from : t == 1 ? whole.to : whole.from + t * (whole.to - whole.from);
+    };
+    return {whole.run, place(graph_.Origin(side)), place(graph_.Target(side))};
+}
+
+void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {
+    OnCurve last;
+    for (uint32_t i = 0; i < sides.size(); ++i) {
+        const OnCurve here = CurveOf(sides[i]);
+        if (last.GoesOnTo(here)) {
+            ++shape_.curves.back().count;
+            shape_.curves.back().to = here.to;
+        } else if (here.run) {
+            shape_.curves.push_back({firstPoint + i, 1, here.run->curve, here.from, here.to});
+        }
+        last = here;
+    }
+}
+
+void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
+    if (inputs_.HasCurves()) {
+        // Beginning within a curve would cut it in two.
+        OnCurve before = CurveOf(sides.back());
+        for (size_t i = 0; i < sides.size(); ++i) {
+            const OnCurve here = CurveOf(sides[i]);
+            if (!before.GoesOnTo(here)) {
+                std::rotate(sides.begin(), sides.begin() + i, sides.end());
+                break;
+            }
+            before = here;
+        }
+    }
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    for (uint32_t side : sides) AddPoint(graph_.Origin(side));
+    AddPoint(graph_.Origin(sides[0]));
+    if (inputs_.HasCurves()) AddCurves(sides, first);
+    shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
+}
+
+void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    AddPoint(graph_.Origin(sides[0]));
+    for (uint32_t side : sides) AddPoint(graph_.Target(side));
+    if (inputs_.HasCurves()) AddCurves(sides, first);
+    shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
+}
+
+void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
+    if (nodes.empty()) return;
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    for (uint32_t node : nodes) AddPoint(node);
+    shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,54 @@
+// Writes results: chains of graph sides become parts with coordinates, attributes and curves.
+
+#pragma once
+
+#include "platform/topology/FaceGraph.h"
+#include "platform/topology/Inputs.h"
+
+namespace ZEPH::topology {
+
+class ShapeBuilder {
+public:
+    ShapeBuilder(const Inputs&, const Net&, const FaceGraph&, const SourceLists&);
+
+    // Sides follow each other; a ring closes itself. It may be turned to begin where a curve does.
+    void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
+    void AddLine(std::span<const uint32_t> sides, uint32_t label);
+    void AddPoints(std::span<const uint32_t> nodes, uint32_t label);
+
+    Shape Take() { return std::move(shape_); }
+
+    // The first of the input lines along a side, and whether it runs against the side.
+    struct Stretch {
+        uint32_t line;
+        bool reversed;
+    };
+    Stretch SourceOf(uint32_t side) const;
+    double PlaceOn(const Inputs::LineEnds&, uint32_t node) const;   // 0 at the line's start, 1 at its end
+
+private:
+    // A side's share of a curve run.
+    struct OnCurve {
+        const CurveRun* run = nullptr;
+        double from = 0, to = 0;
+        bool GoesOnTo(const OnCurve& next) const {
+            return run && run == next.run && to == next.from && (from < to) == (next.from < next.to);
+        }
+    };
+
+    OnCurve CurveOf(uint32_t side) const;
+    void AddPoint(uint32_t node);
+    void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
+    void GatherAttributes();
+    double Interpolate(uint32_t node, const std::vector<double>& values) const;
+
+    const Inputs& inputs_;
+    const Net& net_;
+    const FaceGraph& graph_;
+    const SourceLists& lists_;
+    Shape shape_;
+    std::vector<double> z_, m_;         // by vertex
+    std::vector<int32_t> ids_;
+};
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,122 @@
+#include "platform/topology/VertexStore.h"
+
+#include <algorithm>
+
+namespace ZEPH::topology {
+
+static constexpr double kWidest = 64, kNarrowest = 4;   // of a cell, in tolerances
+static constexpr int kLongChain = 24;
+static constexpr size_t kAhead = 16;                    // points whose slots are fetched before they are used
+
+void VertexStore::Reset(double tolerance, size_t expected) {
+    tolerance_ = tolerance;
+    reach2_ = tolerance * tolerance * (1 + 1e-9);       // a distance of just the tolerance counts
+    width_ = kWidest * tolerance;
+    points_.clear();
+    next_.clear();
+    points_.reserve(expected);
+    next_.reserve(expected);
+    Rebuild(expected);
+}
+
+void VertexStore::Rebuild(size_t slots) {
+    slots_.assign(std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
+    perWidth_ = 1 / width_;
+    edge_ = width_ / 2 - tolerance_ * (1 + 1e-9);
+    shift_ = 64 - std::countr_zero(slots_.size());
+    used_ = 0;
+    for (uint32_t v = 0; v < points_.size(); ++v) {
+        Slot& slot = SlotOf(CellOf(points_[v]).hash);
+        next_[v] = slot.first;
+        slot.first = v;
+    }
+}
+
+// Cells with the same hash share a chain, which costs a look at the others' vertices and no more.
+uint64_t VertexStore::Hash(GridPoint centre) const {
+    const uint64_t h = std::bit_cast<uint64_t>(centre.x) * 0x9E3779B97F4A7C15 +
+                       std::bit_cast<uint64_t>(centre.y) * 0xC2B2AE3D27D4EB4F;
+    return (h ^ h >> 32) * 0xD6E8FEB86659FD93;
+}
+
+VertexStore::Cell VertexStore::CellOf(GridPoint p) const {
+    constexpr double kShift = 0x1.8p52;     // leaves the cell's number in the low bits
+    const GridPoint centre{p.x * perWidth_ + kShift, p.y * perWidth_ + kShift};
+    return {Hash(centre), p.x - (centre.x - kShift) * width_, p.y - (centre.y - kShift) * width_};
+}
+
+VertexStore::Slot& VertexStore::SlotOf(uint64_t hash) {
+    const auto tag = static_cast<uint32_t>(hash);
+    for (size_t i = hash >> shift_;; i = (i + 1) & (slots_.size() - 1)) {
+        Slot& slot = slots_[i];
+        if (slot.first == kNone) {
+            slot.tag = tag;
+            return slot;
+        }
+        if (slot.tag == tag) return slot;
+    }
+}
+
+int VertexStore::Look(uint64_t hash, GridPoint p, uint32_t& nearest, double& distance2) {
+    int length = 0;
+    for (uint32_t v = SlotOf(hash).first; v != kNone; v = next_[v], ++length) {
+        const double d2 = Square(points_[v] - p);
+        if (d2 < distance2 || (d2 == distance2 && v < nearest)) {
+            nearest = v;
+            distance2 = d2;
+        }
+    }
+    return length;
+}
+
+uint32_t VertexStore::Add(GridPoint p) {
+    return Add(p, CellOf(p));
+}
+
+uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
+    uint32_t nearest = kNone;
+    double distance2 = reach2_;
+    const int length = Look(cell.hash, p, nearest, distance2);
+    if (nearest != kNone && distance2 == 0) return nearest;
+
+    const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
+    if (sx || sy) {
+        const GridPoint aside{p.x + sx * width_, p.y + sy * width_};
+        if (sx) Look(CellOf({aside.x, p.y}).hash, p, nearest, distance2);
+        if (sy) Look(CellOf({p.x, aside.y}).hash, p, nearest, distance2);
+        if (sx && sy) Look(CellOf(aside).hash, p, nearest, distance2);
+    }
+    if (nearest != kNone) return nearest;
+
+    const auto vertex = static_cast<uint32_t>(points_.size());
+    points_.push_back(p);
+    Slot& slot = SlotOf(cell.hash);
+    used_ += slot.first == kNone;
+    next_.push_back(slot.first);
+    slot.first = vertex;
+    if (length >= kLongChain && width_ > kNarrowest * tolerance_) {
+        width_ /= 4;
+        Rebuild(slots_.size());
+    } else if (used_ * 3 > slots_.size() * 2) {
+        Rebuild(slots_.size() * 2);
+    }
+    return vertex;
+}
+
+void VertexStore::Add(std::span<const GridPoint> points, uint32_t* out) {
+    Cell cells[kAhead];
+    for (size_t first = 0; first < points.size(); first += kAhead) {
+        const size_t count = std::min(kAhead, points.size() - first);
+        for (size_t i = 0; i < count; ++i) {
+            cells[i] = CellOf(points[first + i]);
+            __builtin_prefetch(&slots_[cells[i].hash >> shift_]);
+        }
+        const double width = width_;
+        for (size_t i = 0; i < count; ++i) {
+            const GridPoint p = points[first + i];
+            out[first + i] = Add(p, width == width_ ? cells[i] : CellOf(p));
+        }
+    }
+}
+
+}  // namespace ZEPH::topology

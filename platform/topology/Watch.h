@@ -1,0 +1,31 @@
+// Reports how far a piece of work has come, as a part of a larger one, and stops it when asked to.
+
+#pragma once
+
+#include "platform/topology/Records.h"
+
+namespace ZEPH::topology {
+
+class Watch {
+public:
+    Watch() = default;
+    explicit Watch(const Progress& progress) : progress_(progress ? &progress : nullptr) {}
+
+    // The part of the work between two fractions of this one.
+    Watch Part(double from, double to) const {
+        Watch part = *this;
+        part.from_ = from_ + from * (to_ - from_);
+        part.to_ = from_ + to * (to_ - from_);
+        return part;
+    }
+
+    void At(double done) const {
+        if (progress_ && !(*progress_)(from_ + done * (to_ - from_))) throw kCancelled;
+    }
+
+private:
+    const Progress* progress_ = nullptr;
+    double from_ = 0, to_ = 1;
+};
+
+}  // namespace ZEPH::topology
