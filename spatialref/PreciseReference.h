@@ -99,7 +99,9 @@ public:
         return CompareGrids(other, equal, [](const Grid& a, const Grid& b) { return AreSimilar(a.z, b.z); });
     }
 
-    HRESULT SnapPoints(int32_t count, WKSPoint* points) override { return SnapVertices(count, points, nullptr, nullptr); }
+    HRESULT SnapPoints(int32_t count, WKSPoint* points) override {
+        return SnapVertices(count, points, nullptr, nullptr);
+    }
     HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) override {
         if (count < 0) return E_INVALIDARG;
         const auto size = static_cast<size_t>(count);
@@ -128,7 +130,9 @@ public:
         precision_.usesGrid = usePrecision == VARIANT_TRUE;
         return S_OK;
     }
-    HRESULT GetHighPrecision(VARIANT_BOOL* high) override { return Give(high, ToVariantBool(precision_.grid.highPrecision)); }
+    HRESULT GetHighPrecision(VARIANT_BOOL* high) override {
+        return Give(high, ToVariantBool(precision_.grid.highPrecision));
+    }
     HRESULT PutHighPrecision(VARIANT_BOOL high) override {
         precision_.grid.PutHighPrecision(high != VARIANT_FALSE);
         Self().XYGridChanged();
@@ -200,7 +204,9 @@ public:
     }
     HRESULT SetDefaultZResolution() override { return this->PutZResolution(VARIANT_TRUE, 0); }
 
-    HRESULT PutMResolution(double resolution) override { return PutValueResolution(Axis::M, VARIANT_FALSE, resolution); }
+    HRESULT PutMResolution(double resolution) override {
+        return PutValueResolution(Axis::M, VARIANT_FALSE, resolution);
+    }
     HRESULT GetMResolution(double* resolution) override { return GetResolution(Axis::M, VARIANT_FALSE, resolution); }
     HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
 
@@ -266,7 +272,8 @@ private:
     }
 
     HRESULT FoundIf(Axis axis) const {
-        return precision_.Values(axis) ? S_OK : axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
+        if (precision_.Values(axis)) return S_OK;
+        return axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
     }
 
     HRESULT GetValues(Axis axis, double* origin, double* scale) const {

@@ -49,7 +49,9 @@ struct PrecisionTraits {
     bool replacesRefusedDomain = false;                    // for x and y: by the default one
     bool raisesXYTolerance = false;                        // to the minimum of a new grid
 
-    double PerStandardUnit(Axis axis) const { return axis == Axis::XY ? xyPerStandardUnit : axis == Axis::Z ? zPerMetre : 1; }
+    double PerStandardUnit(Axis axis) const {
+        return axis == Axis::XY ? xyPerStandardUnit : axis == Axis::Z ? zPerMetre : 1;
+    }
     double DefaultTolerance(Axis axis) const { return axis == Axis::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis); }
     double DefaultResolution(Axis axis, bool highPrecision) const;
     // Of a grid with steps of this length. 0 stands for the default.

@@ -28,7 +28,7 @@ static HRESULT GiveText(const std::u16string& text, BSTR* out) {
 
 HRESULT UnknownCoordinateSystem::GetName(BSTR* name) { return GiveText(texts_.name, name); }
 HRESULT UnknownCoordinateSystem::GetAlias(BSTR* alias) { return GiveText(texts_.alias, alias); }
-HRESULT UnknownCoordinateSystem::GetAbbreviation(BSTR* abbreviation) { return GiveText(texts_.abbreviation, abbreviation); }
+HRESULT UnknownCoordinateSystem::GetAbbreviation(BSTR* text) { return GiveText(texts_.abbreviation, text); }
 HRESULT UnknownCoordinateSystem::GetRemarks(BSTR* remarks) { return GiveText(texts_.remarks, remarks); }
 HRESULT UnknownCoordinateSystem::GetFactoryCode(int32_t* code) { return Give(code, 0); }
 HRESULT UnknownCoordinateSystem::GetDefinition(const void** definition) { return Give(definition, nullptr); }
@@ -172,7 +172,8 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
     return AtBoundary([&] {
         const int16_t version = SaveVersion(*stream, {1, 1, 3});
         Write(*stream, version);
-        for (const auto* text : {&texts_.name, &texts_.alias, &texts_.abbreviation, &texts_.remarks}) WriteText(*stream, *text);
+        const Texts& t = texts_;
+        for (const auto* text : {&t.name, &t.alias, &t.abbreviation, &t.remarks}) WriteText(*stream, *text);
         WriteGrid(*stream, precision_.grid, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
         if (version >= 3) Write(*stream, precision_.tolerances);
         return S_OK;
@@ -180,7 +181,8 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
 }
 
 HRESULT UnknownCoordinateSystem::GetSizeMax(uint64_t* size) {
-    const size_t characters = texts_.name.size() + texts_.alias.size() + texts_.abbreviation.size() + texts_.remarks.size();
+    const Texts& t = texts_;
+    const size_t characters = t.name.size() + t.alias.size() + t.abbreviation.size() + t.remarks.size();
     return Give(size, 100 + characters * sizeof(char16_t));
 }
 
