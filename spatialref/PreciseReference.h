@@ -11,6 +11,7 @@
 #pragma once
 
 #include "platform/com/ArrayView.h"
+#include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "spatialref/Precision.h"
 
@@ -30,9 +31,9 @@ public:
     HRESULT GetGrid(const void** grid) override { return Give(grid, &precision_.grid); }
     HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
 
-    HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return Answer(has, precision_.grid.HasXY()); }
-    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.z.origin)); }
-    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.m.origin)); }
+    HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, precision_.grid.HasXY()); }
+    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, HasValue(precision_.grid.z.origin)); }
+    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, HasValue(precision_.grid.m.origin)); }
 
     HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
         return CompareGrids(other, equal, [](const Grid& a, const Grid& b) {
@@ -125,7 +126,7 @@ public:
 
     // IControlPrecision3
 
-    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override { return Answer(usePrecision, precision_.usesGrid); }
+    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override { return AnswerOptional(usePrecision, precision_.usesGrid); }
     HRESULT PutUsePrecision(VARIANT_BOOL usePrecision) override {
         precision_.usesGrid = usePrecision == VARIANT_TRUE;
         return S_OK;
@@ -211,17 +212,13 @@ public:
     HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
 
 protected:
-    template <class Out, class Value>
-    static HRESULT Give(Out* out, const Value& value) {
-        if (!out) return E_POINTER;
-        *out = value;
-        return S_OK;
+    // Where none is set: the smallest that the grid allows.
+    void FillTolerance(Axis axis) {
+        double& tolerance = precision_.Tolerance(axis);
+        if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
     }
-
-    // For questions whose result tells the answer too.
-    static HRESULT Answer(VARIANT_BOOL* out, bool answer) {
-        if (out) *out = ToVariantBool(answer);
-        return answer ? S_OK : S_FALSE;
+    void FillTolerances() {
+        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) FillTolerance(axis);
     }
 
     HRESULT SetDefaultTolerance(Axis axis) {
@@ -238,7 +235,7 @@ private:
 
     template <class Compare>
     HRESULT CompareGrids(ISpatialReference* other, VARIANT_BOOL* equal, const Compare& compare) {
-        return Answer(equal, Query<typename Class::Kind>(other) && compare(precision_.grid, PrecisionOf(other).grid));
+        return AnswerOptional(equal, Query<typename Class::Kind>(other) && compare(precision_.grid, PrecisionOf(other).grid));
     }
 
     // Grids
@@ -252,11 +249,6 @@ private:
     void XYGridWasPut() {
         Self().XYGridChanged();
         FillTolerance(Axis::XY);
-    }
-
-    void FillTolerance(Axis axis) {
-        double& tolerance = precision_.Tolerance(axis);
-        if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
     }
 
     HRESULT PutValues(Axis axis, double origin, double scale) {
@@ -319,7 +311,7 @@ private:
     HRESULT CompareTolerances(Axis axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
         if (!other || !equal) return E_POINTER;
         const double ours = precision_.Tolerance(axis), theirs = PrecisionOf(other).Tolerance(axis);
-        return Answer(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
+        return AnswerOptional(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
     }
 
     // Resolutions

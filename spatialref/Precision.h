@@ -15,7 +15,7 @@ enum class Axis { XY, Z, M };
 struct Precision {
     Grid grid;
     std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};   // by Axis
-    bool usesGrid = true;     // a choice that is kept for callers
+    bool usesGrid = true;     // whether geometries snap to it
 
     double& Tolerance(Axis axis) { return tolerances[static_cast<size_t>(axis)]; }
     double Tolerance(Axis axis) const { return tolerances[static_cast<size_t>(axis)]; }

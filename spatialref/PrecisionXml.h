@@ -2,15 +2,13 @@
 
 #pragma once
 
-#include <cstdint>
-
+#include "platform/foundation/XmlData.h"
 #include "spatialref/Precision.h"
-#include "zeph/Xml.h"
 
 namespace ZEPH {
 
-// Documents before version 2 hold grids in low precision and nothing else.
-void WritePrecision(IXMLSerializeData& data, const Precision& precision, int32_t documentVersion);
+// The oldest documents hold grids in low precision and nothing else.
+void WritePrecision(IXMLSerializeData& data, const Precision& precision, XmlVersion version);
 
 // What the document lacks is not set. `highPrecision` holds when the document does not say.
 Precision ReadPrecision(IXMLSerializeData& data, bool highPrecision);
