@@ -221,6 +221,15 @@ protected:
         for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) FillTolerance(axis);
     }
 
+    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest.
+    void SetDefaults() {
+        Check(this->ConstructXYDomainFromHorizon());
+        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) SetDefaultTolerance(axis);
+        Check(this->SetDefaultXYResolution());
+        Check(this->SetDefaultZResolution());
+        Check(this->SetDefaultMResolution());
+    }
+
     HRESULT SetDefaultTolerance(Axis axis) {
         const double common = Self().Traits().DefaultTolerance(axis), minimum = precision_.MinimumTolerance(axis);
         return PutTolerance(axis, minimum > common ? minimum : common);
@@ -235,7 +244,8 @@ private:
 
     template <class Compare>
     HRESULT CompareGrids(ISpatialReference* other, VARIANT_BOOL* equal, const Compare& compare) {
-        return AnswerOptional(equal, Query<typename Class::Kind>(other) && compare(precision_.grid, PrecisionOf(other).grid));
+        const bool kindred = static_cast<bool>(Query<typename Class::Kind>(other));
+        return AnswerOptional(equal, kindred && compare(precision_.grid, PrecisionOf(other).grid));
     }
 
     // Grids

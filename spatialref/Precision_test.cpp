@@ -33,6 +33,7 @@ class Feet final : public PreciseReference<Feet, ISpatialReference2> {
 public:
     static constexpr ClassInfo kClass{NameUuid("Feet"), u"Feet", u"Feet"};
 
+    using PreciseReference::SetDefaults;
     int changes = 0;
     PrecisionTraits Traits() const { return LinearTraits(kFoot, kFoot); }
     XYGrid HorizonGrid(bool high) const { return LinearXYGrid(Traits(), {0, 0, 1e6, 1e6}, high); }
@@ -65,6 +66,16 @@ TEST(Precision, CountsInTheUnitsOfTheSystem) {
     EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
     feet->PutXYOriginAndScale(0, 0, 10);                 // too coarse for this tolerance
     EXPECT_EQ(precision.Tolerance(Axis::XY), 0.2);
+}
+
+TEST(Precision, ANewDefinitionBringsDefaults) {
+    const auto feet = Create<Feet>();
+    feet->SetDefaults();
+    const Precision& precision = feet->GetPrecision();
+    EXPECT_DOUBLE_EQ(precision.grid.xyScale, 10000 * kFoot);
+    EXPECT_DOUBLE_EQ(precision.grid.z.scale, 10000 * kFoot);
+    EXPECT_EQ(precision.grid.m.scale, 10000);
+    EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
 }
 
 TEST(Precision, ARefusedDomainBecomesTheDefaultOne) {
