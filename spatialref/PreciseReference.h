@@ -32,8 +32,8 @@ public:
     HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
 
     HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, precision_.grid.HasXY()); }
-    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, HasValue(precision_.grid.z.origin)); }
-    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, HasValue(precision_.grid.m.origin)); }
+    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, bool(precision_.grid.z)); }
+    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, bool(precision_.grid.m)); }
 
     HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
         return CompareGrids(other, equal, [](const Grid& a, const Grid& b) {
@@ -126,7 +126,9 @@ public:
 
     // IControlPrecision3
 
-    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override { return AnswerOptional(usePrecision, precision_.usesGrid); }
+    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override {
+        return AnswerOptional(usePrecision, precision_.usesGrid);
+    }
     HRESULT PutUsePrecision(VARIANT_BOOL usePrecision) override {
         precision_.usesGrid = usePrecision == VARIANT_TRUE;
         return S_OK;
