@@ -39,7 +39,7 @@ struct SphericalMercator {
         V s, c;
         SinCosOfLatitude(y, s, c);
         x = radius * x;
-        y = c == 0 ? NAN + V{} : radius * LogOfRatio<V>(1 + s, c);
+        y = radius * IsometricLatitude(s, c);
     }
 
     template <class V>

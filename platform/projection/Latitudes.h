@@ -50,15 +50,21 @@ struct AuxiliaryLatitude {
     }
 };
 
-// The isometric latitude, in which a conformal map's scale is the same both ways; infinite at the poles.
+// The isometric latitude, in which a conformal map's scale is the same both ways, from sine and cosine
+// of the latitude on a sphere; infinite at the poles.
+template <class V>
+ZEPH_INLINE V IsometricLatitude(const V& sine, const V& cosine) {
+    return CopySign<V>(cosine == 0 ? __builtin_inf() + V{} : LogOfRatio<V>(1 + Abs(sine), cosine), sine);
+}
+
 template <class V>
 ZEPH_INLINE V ToIsometric(const AuxiliaryLatitude& conformal, const V& latitude) {
     V s, c;
     conformal.SinCosFrom(latitude, s, c);
-    return c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
+    return IsometricLatitude(s, c);
 }
 
-// Sine and cosine of the latitude on a sphere.
+// Back to sine and cosine.
 template <class V>
 ZEPH_INLINE void SinCosOfIsometric(const V& isometric, V& sine, V& cosine) {
     const V t = Exp<V>(-Abs(isometric)), size = 1 / (1 + t * t);

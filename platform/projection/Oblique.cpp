@@ -151,7 +151,7 @@ struct Krovak {
         const V across = c * cosLon, height = axis.cosine * across + axis.sine * s;
         const V side = c * sinLon, front = axis.sine * across - axis.cosine * s;
         const V left = Sqrt<V>(side * side + front * front);
-        const V distance = radius * Exp<V>(-cone * LogOfRatio<V>(1 + height, left));
+        const V distance = radius * Exp<V>(-cone * IsometricLatitude(height, left));
         V sine, cosine;
         SinCos<V>(cone * Atan2(side, front), sine, cosine);
         V southing = distance * cosine, westing = distance * sine;

@@ -55,8 +55,7 @@ struct GaussSphere {
 
     template <class V>
     ZEPH_INLINE V FromSphere(const V& s, const V& c) const {
-        const V isometric = c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
-        return FromIsometric<V>(conformal, (isometric - shift) / stretch);
+        return FromIsometric<V>(conformal, (IsometricLatitude(s, c) - shift) / stretch);
     }
 };
 
