@@ -32,12 +32,6 @@ AuxiliaryLatitude Fit(const Difference& difference) {
     return {SineSeries(from), SineSeries(to)};
 }
 
-// atanh(e s) / e, also for a sphere and for a prolate ellipsoid
-double AtanhByE(double e2, double s) {
-    const double e = std::sqrt(std::abs(e2));
-    return e == 0 ? s : (e2 > 0 ? std::atanh(e * s) : std::atan(e * s)) / e;
-}
-
 }  // namespace
 
 SineSeries::SineSeries(const double (&c)[kTerms]) {
@@ -57,9 +51,14 @@ double EccentricitySquared(const Ellipsoid& e) { return e.flattening * (2 - e.fl
 
 double ThirdFlattening(const Ellipsoid& e) { return e.flattening / (2 - e.flattening); }
 
+double ParallelRadius(const Ellipsoid& e, double latitude) {
+    const double s = std::sin(latitude);
+    return e.semiMajor * std::cos(latitude) / std::sqrt(1 - EccentricitySquared(e) * s * s);
+}
+
 double AuthalicRadius(const Ellipsoid& e) {
     const double e2 = EccentricitySquared(e);
-    return e.semiMajor * std::sqrt((1 + (1 - e2) * AtanhByE(e2, 1)) / 2);
+    return e.semiMajor * std::sqrt((1 + (1 - e2) * AtanhByE(e2, 1.)) / 2);
 }
 
 double RectifyingRadius(const Ellipsoid& e) {

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <cmath>
+
 #include "platform/projection/Lanes.h"
 #include "platform/projection/Projector.h"
 
@@ -83,8 +85,16 @@ AuxiliaryLatitude ConformalLatitude(const Ellipsoid&);
 AuxiliaryLatitude AuthalicLatitude(const Ellipsoid&);
 AuxiliaryLatitude RectifyingLatitude(const Ellipsoid&);
 
+// atanh(e s) / e, also for a sphere and for an ellipsoid that is higher than wide
+template <class Number>
+Number AtanhByE(Number e2, Number s) {
+    const Number e = std::sqrt(std::abs(e2));
+    return e == 0 ? s : (e2 > 0 ? std::atanh(e * s) : std::atan(e * s)) / e;
+}
+
 double EccentricitySquared(const Ellipsoid&);
 double ThirdFlattening(const Ellipsoid&);
+double ParallelRadius(const Ellipsoid&, double latitude);
 double AuthalicRadius(const Ellipsoid&);     // of the sphere with the ellipsoid's area
 double RectifyingRadius(const Ellipsoid&);   // of the circle with the meridian's length
 

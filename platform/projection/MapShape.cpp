@@ -136,7 +136,8 @@ std::vector<WKSPoint> Circle(double longitude, double latitude, double radius) {
         const double azimuth = i % kSides * (2 * kPi / kSides);
         const double north = std::sin(radius) * std::cos(azimuth), east = std::sin(radius) * std::sin(azimuth);
         const double across = std::cos(radius) * c - north * s;
-        ring.push_back({longitude + std::atan2(east, across), std::atan2(std::cos(radius) * s + north * c, std::hypot(east, across))});
+        ring.push_back({longitude + std::atan2(east, across),
+                        std::atan2(std::cos(radius) * s + north * c, std::hypot(east, across))});
     }
     return ring;
 }
@@ -232,7 +233,8 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
     }
 
     if (method == 9824) {
-        for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack; x += places[kZoneWidth]) {
+        for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack;
+             x += places[kZoneWidth]) {
             shape.geographic.records.push_back({HorizonKind::Seam, {{x, -kHalfPi}, {x, kHalfPi}}});
         }
     }

@@ -112,10 +112,9 @@ MadeProjector MakeLaborde(const Ellipsoid& ellipsoid, const Places& places) {
     const double azimuth = places[kAzimuth];
     Frame frame = FrameOf(places);
     frame.meridian = places[kLongitudeOfCenter];
-    return std::isfinite(sphere.shift)
-               ? Projected(Laborde{sphere, places[kScaleFactor] * sphere.radius, (1 - std::cos(2 * azimuth)) / 12,
-                                   std::sin(2 * azimuth) / 12}, frame)
-               : nullptr;
+    if (!std::isfinite(sphere.shift)) return nullptr;
+    const double radius = places[kScaleFactor] * sphere.radius;
+    return Projected(Laborde{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12}, frame);
 }
 
 // Krovak's cone stands askew on the sphere. It counts southing and westing, from the apex.
@@ -170,7 +169,8 @@ struct Krovak {
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         const double size = xSouth * yWest - xWest * ySouth;
-        const V mapSouthing = (yWest * x - xWest * y) / size - south, mapWesting = (xSouth * y - ySouth * x) / size - west;
+        const V mapSouthing = (yWest * x - xWest * y) / size - south;
+        const V mapWesting = (xSouth * y - ySouth * x) / size - west;
         V southing = mapSouthing, westing = mapWesting;
         if (modified) {
             for (int i = 0; i < 4; ++i) {

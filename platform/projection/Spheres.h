@@ -45,7 +45,8 @@ struct GaussSphere {
         radius = ellipsoid.semiMajor * std::sqrt(1 - e2) / (1 - e2 * s * s);
         centre.sine = s / stretch;
         centre.cosine = c * std::sqrt((1 - e2 * s * s) / (1 - e2)) / stretch;
-        shift = std::asinh(centre.sine / centre.cosine) - stretch * ToIsometric<Lanes<2>>(conformal, latitude + Lanes<2>{})[0];
+        shift = std::asinh(centre.sine / centre.cosine) -
+                stretch * ToIsometric<Lanes<2>>(conformal, latitude + Lanes<2>{})[0];
     }
 
     template <class V>
