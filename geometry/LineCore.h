@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <utility>
 
 #include "geometry/SegmentCore.h"
 #include "geometry/SegmentIntersections.h"
-#include "transform/Affine2.h"
 
 namespace ZEPH {
 
@@ -25,6 +25,9 @@ struct LineCore {
     ChordMoments Moments() const { return {}; }
     bool IsClosed(const Tolerances&) const { return false; }
     bool IsNoLongerThan(double tolerance) const { return tolerance >= Length(); }
+    bool Equals(const LineCore& other, const Tolerances& tolerances) const {
+        return tolerances.xy >= Distance(from, other.from) && tolerances.xy >= Distance(to, other.to);
+    }
 
     double ParameterAt(double ratio) const { return ratio; }
     double RatioAt(double parameter) const { return parameter; }
@@ -64,6 +67,10 @@ struct LineCore {
         from = mapping.Map(from);
         to = mapping.Map(to);
     }
+
+    static constexpr uint32_t kRecordKind = 2, kRecordSize = 4;
+    void WriteRecord(uint8_t* record) const { std::memcpy(record, &kRecordKind, sizeof kRecordKind); }
+    static LineCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t*, const Tolerances&) { return {from, to}; }
 };
 
 static_assert(SegmentCore<LineCore>);

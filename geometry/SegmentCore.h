@@ -19,11 +19,10 @@
 #include "operators/LineConstructions.h"
 #include "operators/LineKernels.h"
 #include "platform/foundation/Envelopes.h"
+#include "transform/Affine2.h"
 #include "zeph/Geometry.h"
 
 namespace ZEPH {
-
-struct Affine2;
 
 struct SegmentPlace {
     double parameter;
@@ -81,7 +80,8 @@ struct BorderCrossings {
 template <class S>
 concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
     requires(const S s, S changed, double parameter, double ratio, uint32_t extension, const WKSPoint& p,
-             const SegmentPlace& place, const WKSEnvelope& rectangle, const Tolerances& tolerances) {
+             const SegmentPlace& place, const WKSEnvelope& rectangle, const Tolerances& tolerances, uint8_t* record,
+             const Affine2& mapping) {
         { S::kType } -> std::convertible_to<GeometryTypeCode>;
         { s.from } -> std::convertible_to<WKSPoint>;
         { s.to } -> std::convertible_to<WKSPoint>;
@@ -94,6 +94,7 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
         { s.Moments() } -> std::same_as<ChordMoments>;
         { s.IsClosed(tolerances) } -> std::same_as<bool>;
         { s.IsNoLongerThan(ratio) } -> std::same_as<bool>;  // degenerate, for that tolerance
+        { s.Equals(s, tolerances) } -> std::same_as<bool>;  // the same way within the tolerance
 
         // Places. The ends come back bit for bit at 0 and 1. The direction has unit length.
         { s.ParameterAt(ratio) } -> std::same_as<double>;
@@ -121,8 +122,16 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
         { s.Stretch(place, place) } -> std::same_as<S>;
         { changed.Reverse() } -> std::same_as<void>;
         { changed.Move(ratio, ratio) } -> std::same_as<void>;
+        { changed.Map(mapping) } -> std::same_as<void>;     // what is not of this kind afterwards becomes the nearest
+
+        // The record of the kind in shape buffers beside its two ends: a 32-bit kind number, then what only this kind
+        // has. It may lie at any address; one that makes no segment is read as an empty one.
+        { S::kRecordKind } -> std::convertible_to<uint32_t>;
+        { S::kRecordSize } -> std::convertible_to<uint32_t>;
+        { s.WriteRecord(record) } -> std::same_as<void>;
+        { S::FromRecord(p, p, record, tolerances) } -> std::same_as<S>;
     };
-// Beside these a kind has `void Map(const Affine2&)` and meets the others in SegmentIntersections.h.
+// How it meets the other kinds stands in SegmentIntersections.h.
 
 // Places, with extensions
 
