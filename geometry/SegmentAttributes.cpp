@@ -1,8 +1,12 @@
 #include "geometry/SegmentAttributes.h"
 
+#include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "platform/foundation/Numbers.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
+#include "zeph/Library.h"
 
 namespace ZEPH {
 
@@ -85,6 +89,31 @@ void PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* 
         result->PutMMin(MinValue(attributes, kVertexM));
         result->PutMMax(MaxValue(attributes, kVertexM));
     }
+}
+
+HRESULT CollectPointsAt(ISegment* segment, std::span<const double> ratios, VertexAttributeType type, double value,
+                        double lateralOffset, IPointCollection** points) {
+    return AtBoundary([&] {
+        auto collection = CreateObject<IPointCollection>(CLSID_Multipoint);
+        if (!collection) return E_NOINTERFACE;
+        uint32_t mask = 0;
+        if (const auto own = Query<IAttributeAwareness>(segment)) own->GetAttributeAwareness(&mask);
+        if (const auto awareness = Query<IAttributeAwareness>(collection)) awareness->PutAttributeAwareness(mask);
+        for (const double ratio : ratios) {
+            const auto point = Create<Point>();
+            if (lateralOffset == 0) {
+                Check(segment->QueryPoint(Extension::None, ratio, VARIANT_TRUE, point.Get()));
+            } else {
+                const auto normal = Create<Line>();
+                Check(segment->QueryNormal(Extension::None, ratio, VARIANT_TRUE, lateralOffset, normal.Get()));
+                Check(normal->QueryToPoint(point.Get()));
+                Check(point->PutVertexAttribute(type, value));
+            }
+            Check(collection->AddPoint(point.Get(), nullptr, nullptr));
+        }
+        *points = collection.Detach();
+        return S_OK;
+    });
 }
 
 }  // namespace ZEPH

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <span>
+
 #include "operators/VertexAttributes.h"
 #include "zeph/Points.h"
 #include "zeph/Segments.h"
@@ -44,5 +46,10 @@ void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* referen
 // The rectangle with the ranges of height and measure of both ends.
 void PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
                const SegmentAttributeBlock& attributes);
+
+// A new multipoint of the places at the ratios, or beside them to the right. Beside the segment, the points get the
+// value that was asked for.
+HRESULT CollectPointsAt(ISegment* segment, std::span<const double> ratios, VertexAttributeType type, double value,
+                        double lateralOffset, IPointCollection** points);
 
 }  // namespace ZEPH

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "zeph/Operators.h"
+
 namespace ZEPH {
 
 static const WKSEnvelope kBox{0, 0, 10, 20};
