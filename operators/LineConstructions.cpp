@@ -61,7 +61,8 @@ WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, dou
 
 // Lines and rectangles
 
-ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension, const WKSEnvelope& envelope) {
+ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension,
+                               const WKSEnvelope& envelope) {
     const WKSPoint along = p1 - p0;
     if (along == WKSPoint{0, 0}) return {Contains(envelope, p0), p0, p1, 0, 0};
     const double start = Extension::AtStart(extension) ? -kInfinity : 0;
@@ -108,12 +109,15 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
         return (p.x == envelope.xMin ? 1 : 0) | (p.y == envelope.yMax ? 2 : 0) | (p.x == envelope.xMax ? 4 : 0) |
                (p.y == envelope.yMin ? 8 : 0);
     };
-    const int sidesFrom = sidesAt(clipped.from), sidesTo = sidesAt(clipped.to);
-    const bool atCorner = (sidesFrom & 5) && (sidesFrom & 10);
+    const bool onOneSide = (sidesAt(clipped.from) & sidesAt(clipped.to)) != 0;
     const bool isShort = tolerance >= Distance(clipped.from, clipped.to);
+    const std::array<WKSPoint, 4> corners = Corners(envelope);
+    const bool atCorner = std::any_of(corners.begin(), corners.end(), [&](const WKSPoint& corner) {
+        return tolerance >= Distance(clipped.from, corner);
+    });
     if (MinDimension(envelope) == 0) {
         if (atCorner) return result;
-    } else if (isShort ? atCorner || (sidesFrom & sidesTo) : !keepsBorder && (sidesFrom & sidesTo)) {
+    } else if (isShort ? atCorner || onOneSide : onOneSide && !keepsBorder) {
         return result;
     }
     result.count = 2;
@@ -152,7 +156,8 @@ SideDistances DistancesFromLine(const WKSPoint& a, const WKSPoint& b, std::span<
             nearestLeft = nearestRight = 0;
             continue;
         }
-        double &farthest = foot.right ? farthestRight : farthestLeft, &nearest = foot.right ? nearestRight : nearestLeft;
+        double& farthest = foot.right ? farthestRight : farthestLeft;
+        double& nearest = foot.right ? nearestRight : nearestLeft;
         farthest = std::max(farthest, foot.squaredDistance);
         nearest = std::min(nearest, foot.squaredDistance);
     }

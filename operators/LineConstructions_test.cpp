@@ -78,6 +78,7 @@ TEST(LineConstructions, CrossingARectangle) {
         {"through it", {-10, 5}, {30, 5}, 2, 2, 0.25, 5, 5},
         {"beside it", {12, 5}, {20, 5}, 0, 0, 0, 0, 4},
         {"past a corner, with boxes that meet", {-3, 8}, {5, 16}, 0, 0, 0, 0, 3},
+        {"grazing a corner, off by rounding", {9.7, 10.3}, {10.6, 9.4}, 0, 0, 0, 0, 6},
         {"along a side", {0, -5}, {0, 15}, 0, 2, 0.25, 0, 11},
         {"from border to border", {0, 5}, {10, 5}, 2, 2, 0, 5, 5},
     };
@@ -121,7 +122,7 @@ TEST(LineConstructions, DuplicateIntersections) {
         std::vector<double> parametersAfter;
     } cases[] = {
         {"the smaller parameter stays", 3, {o, p, o}, {0.5, 0.2, 0.1}, 0.001, 2, {0.2, 0.1}},
-        {"a touch stays, and moves up", 3 | 0x80 | 0x8000000, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 2 | 0x40 | 0x8000000, {0.2, 0.5}},
+        {"a touch stays, and moves up", 0x8000083, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 0x8000042, {0.2, 0.5}},
         {"without a tolerance all stay", 3, {o, p, o}, {0.5, 0.2, 0.1}, kNoValue, 3, {0.5, 0.2, 0.1}},
         // Sorted by x within the tolerance, the first and the last would not be neighbours.
         {"neighbours or not", 3, {{0, 0}, {0.0004, 9}, {0.0008, 0}}, {1, 2, 3}, 0.001, 2, {1, 2}},

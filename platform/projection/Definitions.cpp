@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "platform/projection/Registry.h"
+#include "platform/projection/TransformationCatalogue.h"
 
 namespace ZEPH::projection {
 
@@ -53,6 +54,8 @@ ZEPH_NAMED_DEFINITION(Projection)
 ZEPH_NAMED_DEFINITION(GeogCS)
 ZEPH_NAMED_DEFINITION(ProjCS)
 ZEPH_NAMED_DEFINITION(VertCS)
+ZEPH_NAMED_DEFINITION(GeogTran)
+ZEPH_NAMED_DEFINITION(VertTran)
 ZEPH_DEFINITION(AnyDatum)
 ZEPH_DEFINITION(CoordSys)
 
@@ -135,6 +138,8 @@ bool Equal(const Definition& a, const Definition& b) {
         case kGeographicSystem: return equalAs(Of<GeogCS>{});
         case kProjectedSystem: return equalAs(Of<ProjCS>{});
         case kVerticalSystem: return equalAs(Of<VertCS>{});
+        case kGeographicTransformation: return equalAs(Of<GeogTran>{});
+        case kVerticalTransformation: return equalAs(Of<VertTran>{});
         case kSpheroid: return equalAs(Of<Spheroid>{});
         case kDatum: return equalAs(Of<Datum>{});
         case kVerticalDatum: return equalAs(Of<VerticalDatum>{});
