@@ -14,20 +14,20 @@
 
 #include "geometry/GeometryObject.h"
 #include "geometry/ShapeForms.h"
+#include "geometry/XmlForms.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Operators.h"
 #include "zeph/Shapes.h"
-#include "zeph/Xml.h"
 
 namespace ZEPH {
 
 class Point final
-    : public ShapeForms<VertexAwareness<GeometryObject<
+    : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<
           Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
           IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
           IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
           IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
-          IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>> {
+          IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>>> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
@@ -156,9 +156,8 @@ public:
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
     HRESULT GetSizeMax(uint64_t* size) override;
-    HRESULT Serialize(IXMLSerializeData* data) override;
-    HRESULT Deserialize(IXMLSerializeData* data) override;
-    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override;
+    void WriteElements(IXMLSerializeData& data);
+    void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override;
@@ -226,7 +225,7 @@ private:
     bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
     VertexAttributeRecord& MakeAttributes();
     void DropUnsetAttributes();
-    HRESULT SnapAttributes();
+    HRESULT Snap(WKSPoint* place);
     HRESULT RequireZ(const GUID& interfaceId) const;
 
     WKSPoint p_{0, 0};         // kept while the point is empty

@@ -1,16 +1,14 @@
 // What a point is to other geometries. Whatever depends on the other's kind goes to the common operator bodies.
 
-#include <cmath>
 #include <limits>
 
 #include "geometry/Point.h"
+#include "geometry/SightLine.h"
 #include "operators/OperatorBodies.h"
 #include "platform/foundation/Points.h"
 #include "runtime/ToleranceScopes.h"
 #include "spatialref/Comparison.h"
 #include "zeph/Collections.h"
-#include "zeph/Rays.h"
-#include "zeph/Vectors.h"
 
 namespace ZEPH {
 
@@ -228,27 +226,18 @@ HRESULT Point::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, 
 HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                           int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
-    if (hitPart != HitVertex) return S_FALSE;
-    ComPtr<IPoint> start;
-    ComPtr<IVector3D> vector;
-    WKSPointZ direction;
-    if (Failed(ray->GetOrigin(start.Receive())) || Failed(ray->GetVector(vector.Receive()))) return S_FALSE;
-    vector->QueryComponents(&direction.x, &direction.y, &direction.z);
-    direction = Unit(direction);
-
+    const auto sight = SightLineOf(*ray);
+    if (!sight || hitPart != HitVertex) return S_FALSE;
     const ToleranceScope tolerances(reference_.Get(), 0, kVertexZ, Enclosing::Replace);
     const WKSPointZ place{Position().x, Position().y, HasValue(Attributes().z) ? Attributes().z : 0};
-    const WKSPointZ origin = PositionZOf(start.Get());
-    const double along = Dot(direction, place - origin);
-    if (!(along > tolerances.xy)) return S_FALSE;   // behind the eye
-    const double aside = Distance(place, origin + along * direction);
-    if (!(maxAngle >= std::atan(aside / along))) return S_FALSE;
+    const auto aside = DistanceAside(*sight, place, maxAngle, tolerances.xy);
+    if (!aside) return S_FALSE;
 
     if (hitPoint) {
         hitPoint->PutCoords(place.x, place.y);
         hitPoint->PutZ(place.z);
     }
-    if (hitDistance) *hitDistance = aside;
+    if (hitDistance) *hitDistance = *aside;
     TellFirst(partIndex, segmentIndex);
     if (hit) *hit = 1;
     return S_OK;
