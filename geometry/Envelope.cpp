@@ -148,7 +148,9 @@ HRESULT Envelope::PutCorner(int index, IPoint* corner) {
         rectangle_ = {p.x, p.y, p.x, p.y};
         return PutSpatialReference(reference.Get());
     }
-    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) return Report<IEnvelope>(kDifferentSpatialReferences);
+    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) {
+        return Report<IEnvelope>(kDifferentSpatialReferences);
+    }
     (index == 0 || index == 1 ? rectangle_.xMin : rectangle_.xMax) = p.x;
     (index == 0 || index == 3 ? rectangle_.yMin : rectangle_.yMax) = p.y;
     return S_OK;
@@ -522,7 +524,8 @@ HRESULT Envelope::IsEqual(IClone* other, VARIANT_BOOL* equal) {
 
     const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
     const EnvelopeAttributeBlock ranges = RangesOf(envelope.Get());
-    if (!EqualsTolerant(Ranges().low, ranges.low, tolerances) || !EqualsTolerant(Ranges().high, ranges.high, tolerances)) {
+    if (!EqualsTolerant(Ranges().low, ranges.low, tolerances) ||
+        !EqualsTolerant(Ranges().high, ranges.high, tolerances)) {
         return S_FALSE;
     }
     const auto near = [&](double a, double b) { return tolerances.xy >= std::abs(a - b); };

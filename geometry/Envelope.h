@@ -3,6 +3,7 @@
 //
 //   Envelope.cpp            coordinates, ranges, life, comparison
 //   EnvelopeOperators.cpp   areas, relations, distances, hits
+//   EnvelopeTransform.cpp   moves, projection
 //   EnvelopeForms.cpp       shape buffer, well-known binary, streams, XML, drawing
 
 #pragma once
@@ -24,8 +25,8 @@ class Envelope final
     : public XmlForms<ShapeForms<ZMAwareness<GeometryObject<
           Envelope, IGeometry5, IEnvelope3, IEnvelope4, IEnvelopeGEN, IArea, IWin32Shape, IZEPHShape3, IWkb,
           IRelationalOperator2, IProximityOperator, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
-          IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D, IEnvelope3D,
-          IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>>>> {
+          IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D,
+          IEnvelope3D, IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>>>> {
 public:
     static constexpr ClassInfo kClass{CLSID_Envelope, u"Envelope", u"\"zeph.Envelope\""};
 

@@ -1,5 +1,8 @@
 // An envelope as bytes, as XML and on a screen. In the binary forms others know it is a polygon: a ring of its corners.
 
+#include <algorithm>
+#include <utility>
+
 #include "geometry/Envelope.h"
 #include "platform/foundation/Numbers.h"
 #include "platform/foundation/Persistence.h"
@@ -7,8 +10,8 @@
 
 namespace ZEPH {
 
-// Shape buffers: type, rectangle, counts of parts and points, start of the part, corners, then for Z and for M the range
-// and the values of the corners, which take turns. An empty envelope has neither part nor points.
+// Shape buffers: type, rectangle, counts of parts and points, start of the part, corners, then for Z and for M the
+// range and the values of the corners, which take turns. An empty envelope has neither part nor points.
 
 static constexpr int32_t kCorners = 5;
 static constexpr uint32_t kHeaderBytes = 44, kRingBytes = 4 + kCorners * 16;
@@ -233,7 +236,12 @@ HRESULT Envelope::GetSizeMax(uint64_t* size) { return Give(size, 34); }
 static constexpr struct {
     const char16_t* name;
     double WKSEnvelope::* side;
-} kSides[] = {{u"XMin", &WKSEnvelope::xMin}, {u"YMin", &WKSEnvelope::yMin}, {u"XMax", &WKSEnvelope::xMax}, {u"YMax", &WKSEnvelope::yMax}};
+} kSides[] = {
+    {u"XMin", &WKSEnvelope::xMin},
+    {u"YMin", &WKSEnvelope::yMin},
+    {u"XMax", &WKSEnvelope::xMax},
+    {u"YMax", &WKSEnvelope::yMax},
+};
 
 static constexpr struct {
     VertexAttributeType type;

@@ -1,15 +1,13 @@
-// What an envelope is to other geometries, its measures, and its place when it moves. Whatever depends on the other's
-// kind goes to the common operator bodies.
+// An envelope's measures, and what it is to other geometries. Whatever depends on the other's kind goes to the common
+// operator bodies.
 
 #include <limits>
 
 #include "geometry/Envelope.h"
-#include "geometry/EnvelopeProjection.h"
 #include "geometry/Point.h"
 #include "geometry/SightLine.h"
 #include "operators/Intersections3D.h"
 #include "operators/OperatorBodies.h"
-#include "platform/foundation/Numbers.h"
 #include "runtime/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -102,7 +100,9 @@ HRESULT Envelope::Disjoint(IGeometry* other, VARIANT_BOOL* result) {
     return operators::Disjoint(This(), other, Space::Plane, result);
 }
 HRESULT Envelope::Crosses(IGeometry* other, VARIANT_BOOL* result) { return operators::Crosses(This(), other, result); }
-HRESULT Envelope::Overlaps(IGeometry* other, VARIANT_BOOL* result) { return operators::Overlaps(This(), other, result); }
+HRESULT Envelope::Overlaps(IGeometry* other, VARIANT_BOOL* result) {
+    return operators::Overlaps(This(), other, result);
+}
 HRESULT Envelope::Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) {
     return operators::Relation(This(), other, relation, result);
 }
@@ -228,57 +228,6 @@ HRESULT Envelope::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
     if (segmentIndex) *segmentIndex = std::numeric_limits<int32_t>::min();
     if (hit) *hit = 1;
     return S_OK;
-}
-
-// ITransform2D
-
-static constexpr Failure kNoRotation{GEOMETRY_E_ENVELOPE_ROTATION, 275};
-static constexpr Failure kNoTransformation{GEOMETRY_E_ENVELOPE_TRANSFORMATION, 279};
-
-HRESULT Envelope::Move(double dx, double dy) {
-    if (Empty()) return Report<ITransform2D>(kEmptyGeometry);
-    rectangle_ = Moved(rectangle_, dx, dy);
-    return S_OK;
-}
-
-HRESULT Envelope::MoveVector(ILine* vector) {
-    WKSPoint way;
-    const HRESULT result = WayAlong(vector, reference_.Get(), &way);
-    return Failed(result) ? result : Move(way.x, way.y);
-}
-
-HRESULT Envelope::Scale(IPoint* origin, double sx, double sy) {
-    if (!origin) return E_POINTER;
-    const WKSPoint fixed = PositionOf(origin);
-    if (Empty() || ZEPH::IsEmpty(fixed)) return Report<ITransform2D>(kEmptyGeometry);
-    const auto scaled = [&](double x, double y) {
-        return WKSPoint{fixed.x + sx * (x - fixed.x), fixed.y + sy * (y - fixed.y)};
-    };
-    rectangle_ = EnvelopeOf(scaled(rectangle_.xMin, rectangle_.yMin), scaled(rectangle_.xMax, rectangle_.yMax));
-    return S_OK;
-}
-
-HRESULT Envelope::Rotate(IPoint*, double) { return Report<IGeometry>(kNoRotation); }
-HRESULT Envelope::Transform(TransformDirection, ITransformation*) { return Report<IGeometry>(kNoTransformation); }
-
-// IGeometry5
-
-HRESULT Envelope::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation, VARIANT_BOOL,
-                            double, double, uint32_t hint) {
-    if (Empty()) SetEmpty();
-    if (Empty() || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
-    return AtBoundary([&] {
-        std::vector<WKSEnvelopeZ> covering;
-        const HRESULT result = ProjectBox(Box(), *reference_.Get(), *target, direction, transformation, hint, &covering);
-        if (Failed(result)) return result;
-        WKSEnvelopeZ whole = kEmptyEnvelopeZ;
-        for (const WKSEnvelopeZ& part : covering) whole = ZEPH::Union(whole, part);
-        if (ZEPH::IsEmpty(whole)) SetEmpty();
-        else if (HasValue(whole.zMin)) PutRange(kVertexZ, {whole.zMin, whole.zMax});
-        rectangle_ = InPlane(whole);
-        PutSpatialReference(target);
-        return result;
-    });
 }
 
 }  // namespace ZEPH

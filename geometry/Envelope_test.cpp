@@ -181,7 +181,14 @@ struct Sight final : PlainObject<Sight, IRay> {
 };
 
 TEST(Envelope, HitsAlongALineOfSight) {
-    const struct { const char* name; WKSPointZ direction; HitPart part; double angle; WKSPointZ hit; double distance; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPointZ direction;
+        HitPart part;
+        double angle;
+        WKSPointZ hit;
+        double distance;
+    } cases[] = {
         {"the box", {0, 0, -3}, HitSurface, 0, {1, 1, 5}, 0},
         {"beside the box", {0, 1, 0}, HitSurface, 0, kEmptyPointZ, 0},
         {"a corner, whatever the vector's length", {0, 0, -3}, HitVertex, 0.3, {0, 0, 0}, std::sqrt(2.0)},
@@ -196,10 +203,11 @@ TEST(Envelope, HitsAlongALineOfSight) {
         ray->direction = c.direction;
         const auto hit = Create<Point>();
         double distance = 0;
-        const bool hits = box->HitTestRay(ray.Get(), c.angle, c.part, hit.Get(), &distance, nullptr, nullptr, nullptr) == S_OK;
-        EXPECT_EQ(hits, !IsEmpty(c.hit));
+        const HRESULT result =
+            box->HitTestRay(ray.Get(), c.angle, c.part, hit.Get(), &distance, nullptr, nullptr, nullptr);
+        EXPECT_EQ(result, IsEmpty(c.hit) ? S_FALSE : S_OK);
         EXPECT_EQ(distance, c.distance);
-        if (hits) {
+        if (result == S_OK) {
             EXPECT_EQ(hit->PositionZ(), c.hit);
         }
     }

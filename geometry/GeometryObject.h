@@ -1,6 +1,6 @@
 // What all geometry classes answer alike, written once. A class stacks what it needs on its interfaces:
 //
-//     class Point final : public ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, IPoint, ...>>> { ... };
+//     class Point final : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, ...>>>> { ... };
 
 #pragma once
 

@@ -130,9 +130,10 @@ HRESULT Point::GetY(double* y) {
 HRESULT Point::Compare(IPoint* other, int32_t* order) {
     if (!other || !order) return E_POINTER;
     double resolution = 0;
-    if (const auto grid = Query<ISpatialReferenceResolution>(reference_)) grid->GetXYResolution(VARIANT_FALSE, &resolution);
+    const auto grid = Query<ISpatialReferenceResolution>(reference_);
+    if (grid) grid->GetXYResolution(VARIANT_FALSE, &resolution);
     const WKSPoint o = PositionOf(other);
-    const auto side = [&](double difference) { return difference < -resolution ? -1 : difference > resolution ? 1 : 0; };
+    const auto side = [&](double d) { return d < -resolution ? -1 : d > resolution ? 1 : 0; };
     *order = side(p_.x - o.x);
     if (*order == 0) *order = side(p_.y - o.y);
     if (*order == 0 && Attributes().presence) {
@@ -321,7 +322,8 @@ HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (samePlace != S_OK || !attributes_) return samePlace;
 
     VertexAttributeRecord theirs;
-    if (const auto attributes = Query<IPointAttributes>(other)) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
+    const auto attributes = Query<IPointAttributes>(other);
+    if (attributes) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
     return Answer(equal, EqualsTolerant(*attributes_, theirs, tolerances));
 }
 

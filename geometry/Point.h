@@ -24,10 +24,10 @@ namespace ZEPH {
 class Point final
     : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<
           Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
-          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
-          IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
-          IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
-          IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>>> {
+          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape,
+          IPersistStream, IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize,
+          IConversionNotation, IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6,
+          IYnkShape, ITransform3D2, IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>>> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
@@ -127,7 +127,8 @@ public:
     HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
     HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
     HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
-    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension, IGeometry** result) override;
+    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
+                        IGeometry** result) override;
     HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
@@ -180,11 +181,13 @@ public:
     HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) override;
     HRESULT ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) override;
     HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) override;
-    HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c, double* quality) override;
+    HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
+                               double* quality) override;
     HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
                             double offset) override;
     HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) override;
-    HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance, VARIANT_BOOL inside) override;
+    HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
+                                     VARIANT_BOOL inside) override;
     HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                    VARIANT_BOOL useSide) override;
     HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) override;

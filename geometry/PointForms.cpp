@@ -213,7 +213,8 @@ void Point::WriteElements(IXMLSerializeData& data) {
 }
 
 void Point::ReadElements(IXMLSerializeData& data) {
-    const auto x = FindDouble(data, u"X"), y = FindDouble(data, u"Y"), m = FindDouble(data, u"M"), z = FindDouble(data, u"Z");
+    const auto x = FindDouble(data, u"X"), y = FindDouble(data, u"Y");
+    const auto m = FindDouble(data, u"M"), z = FindDouble(data, u"Z");
     const auto id = FindInteger(data, u"ID");
     PutCoords(x.value_or(p_.x), y.value_or(p_.y));
     const auto put = [&](VertexAttributeType type, double value) {

@@ -33,11 +33,14 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
 }
 
 HRESULT Point::Touches(IGeometry* other, VARIANT_BOOL* result) { return operators::Touches(This(), other, result); }
-HRESULT Point::Contains(IGeometry* other, VARIANT_BOOL* result) { return ContainsWithMode(other, ContainsMode::Interior, result); }
+HRESULT Point::Contains(IGeometry* other, VARIANT_BOOL* result) {
+    return ContainsWithMode(other, ContainsMode::Interior, result);
+}
 HRESULT Point::Within(IGeometry* other, VARIANT_BOOL* result) {
     GeometryTypeCode type{};
     if (other) other->GeometryType(&type);
-    return WithinWithMode(other, type == GeometryTypeCode::Envelope ? ContainsMode::Closed : ContainsMode::Strict, result);
+    const bool inEnvelope = type == GeometryTypeCode::Envelope;
+    return WithinWithMode(other, inEnvelope ? ContainsMode::Closed : ContainsMode::Strict, result);
 }
 HRESULT Point::Disjoint(IGeometry* other, VARIANT_BOOL* result) {
     return operators::Disjoint(This(), other, Space::Plane, result);
@@ -81,12 +84,14 @@ HRESULT Point::ReturnDistance(IGeometry* other, double* distance) {
 }
 
 HRESULT Point::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
-    return IsAwareOf(kVertexZ) ? QueryNearestPoint(query, extension, nearest) : Report<IProximityOperator3D>(kNotZAware);
+    if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
+    return QueryNearestPoint(query, extension, nearest);
 }
 
 HRESULT Point::ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) {
     if (!nearest) return E_POINTER;
-    return IsAwareOf(kVertexZ) ? ReturnNearestPoint(query, extension, nearest) : Report<IProximityOperator3D>(kNotZAware);
+    if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
+    return ReturnNearestPoint(query, extension, nearest);
 }
 
 HRESULT Point::ReturnDistance3D(IGeometry* other, double* distance) {
@@ -141,7 +146,9 @@ HRESULT Point::QueryClipped(IEnvelope* envelope, IGeometry* result) {
 }
 
 HRESULT Point::ClipDense(IEnvelope* envelope, double) { return Clip(envelope); }
-HRESULT Point::QueryClippedDense(IEnvelope* envelope, double, IGeometry* result) { return QueryClipped(envelope, result); }
+HRESULT Point::QueryClippedDense(IEnvelope* envelope, double, IGeometry* result) {
+    return QueryClipped(envelope, result);
+}
 
 HRESULT Point::Boundary(IGeometry** boundary) {
     if (!boundary) return E_POINTER;
@@ -152,13 +159,17 @@ HRESULT Point::Boundary(IGeometry** boundary) {
 }
 
 HRESULT Point::ConstructUnion(IEnumGeometry*) { return Report<ITopologicalOperator>(kPointHoldsNoUnion); }
-HRESULT Point::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) { return Report<ITopologicalOperator>(kPointHoldsNoUnion); }
+HRESULT Point::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) {
+    return Report<ITopologicalOperator>(kPointHoldsNoUnion);
+}
 
 HRESULT Point::Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) {
     return operators::Intersect(false, This(), other, dimension, result);
 }
 HRESULT Point::Union(IGeometry* other, IGeometry** result) { return operators::Union(false, This(), other, result); }
-HRESULT Point::Difference(IGeometry* other, IGeometry** result) { return operators::Difference(false, This(), other, result); }
+HRESULT Point::Difference(IGeometry* other, IGeometry** result) {
+    return operators::Difference(false, This(), other, result);
+}
 HRESULT Point::SymmetricDifference(IGeometry* other, IGeometry** result) {
     return operators::SymmetricDifference(false, This(), other, result);
 }
@@ -169,7 +180,8 @@ HRESULT Point::UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** resu
     return operators::Union(leaveCut, This(), other, result);
 }
 HRESULT Point::IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    return operators::Intersect(leaveCut, This(), other, GeometryDimension::Points, result);   // all that a point can share
+    // Points are all that a point can share.
+    return operators::Intersect(leaveCut, This(), other, GeometryDimension::Points, result);
 }
 HRESULT Point::DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
     return operators::Difference(leaveCut, This(), other, result);

@@ -61,9 +61,8 @@ HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
 // geometry/EnvelopeProjection.cpp
 
-HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*, IGeometryBag** envelopes) {
-    return Failed(Give(envelopes, nullptr)) ? E_POINTER : E_NOTIMPL;
-}
+HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
+                                       IGeometryBag**) { return E_NOTIMPL; }
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
 
