@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <vector>
 
+#include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
@@ -118,6 +120,42 @@ TEST(Envelope, CornersAndPoints) {
     EXPECT_EQ(envelope->DefineFromPointArray(&coordinates), GEOMETRY_E_WRONG_KIND);
     EXPECT_EQ(envelope->DefineFromWKSPointArray(&coordinates), S_OK);
     EXPECT_EQ(envelope->Rectangle(), (WKSEnvelope{0, 0, 0, 0}));
+}
+
+TEST(Envelope, Moves) {
+    const auto line = Create<Line>();
+    const WKSPoint from{1, 1}, to{4, 5};
+    line->PutCoordsWKS(&from, &to);
+    const auto origin = Create<Point>(WKSPoint{5, 5});
+    const struct { const char* name; std::function<HRESULT(Envelope&)> move; WKSEnvelope result; } moves[] = {
+        {"along a line", [&](Envelope& e) { return e.MoveVector(line.Get()); }, {3, 4, 13, 14}},
+        {"mirrored and stretched", [&](Envelope& e) { return e.Scale(origin.Get(), -1, 2); }, {0, -5, 10, 15}},
+        {"wider about the centre", [&](Envelope& e) { return e.PutWidth(20); }, {-5, 0, 15, 10}},
+        {"by a ratio", [&](Envelope& e) { return e.Expand(0.5, 2, VARIANT_TRUE); }, {2.5, -5, 7.5, 15}},
+        {"by a distance", [&](Envelope& e) { return e.Expand(-1, 1, VARIANT_FALSE); }, {1, -1, 9, 11}},
+        {"to a centre", [&](Envelope& e) { return e.CenterAt(Create<Point>(from).Get()); }, {-4, -4, 6, 6}},
+    };
+    for (const auto& [name, move, result] : moves) {
+        const auto envelope = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+        EXPECT_EQ(move(*envelope), S_OK) << name;
+        EXPECT_EQ(envelope->Rectangle(), result) << name;
+        EXPECT_EQ(move(*Create<Envelope>()), GEOMETRY_E_EMPTY) << name;
+    }
+    EXPECT_EQ(Create<Envelope>(WKSEnvelope{0, 0, 1, 1})->Expand(-1, 2, VARIANT_TRUE), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
+}
+
+TEST(Envelope, SnapsAllItHas) {
+    const auto system = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    system->PutXYOriginAndScale(0, 0, 10);
+    system->PutZOriginAndScale(0, 1);
+    const auto envelope = Box({0.12, 0.16, 1.01, 2}, {1.2, 3.9});
+    envelope->PutSpatialReference(system.Get());
+    EXPECT_EQ(envelope->SnapToSpatialReference(), S_OK);
+    EXPECT_EQ(envelope->Box(), (WKSEnvelopeZ{0.1, 0.2, 1, 1, 2, 4}));
+    envelope->PutXMin(-1);
+    const WKSEnvelopeZ before = envelope->Box();
+    EXPECT_EQ(envelope->SnapToSpatialReference(), GEOMETRY_E_OUT_OF_BOUNDS);
+    EXPECT_EQ(envelope->Box(), before);
 }
 
 TEST(Envelope, BoxesInSpace) {
