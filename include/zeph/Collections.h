@@ -184,6 +184,8 @@ struct IConstructGeometryCollection : Interface<IConstructGeometryCollection> {
 
 struct RelationPair {
     int32_t left, right;   // indexes in this bag and in the other
+
+    friend bool operator==(const RelationPair&, const RelationPair&) = default;
 };
 
 struct IRelationResult : Interface<IRelationResult> {

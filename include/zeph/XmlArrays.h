@@ -2,11 +2,11 @@
 
 #pragma once
 
+#include "zeph/Collections.h"
 #include "zeph/Xml.h"
 
 namespace ZEPH {
 
-struct IGeometry;
 struct IHVCompositeDatumTransformation;
 struct IJSONArraySerialize;
 struct IPath;
@@ -14,7 +14,6 @@ struct IPoint;
 struct IPolygon;
 struct IPolyline;
 struct IRing;
-struct ISegment;
 struct ITransformationItem;
 
 template <class Itself, class T>
@@ -67,13 +66,6 @@ struct IArrayOfTransformationItem : ArrayInterface<IArrayOfTransformationItem, I
 struct IArrayOfCompositeHVDatumTransformation
     : ArrayInterface<IArrayOfCompositeHVDatumTransformation, IHVCompositeDatumTransformation*> {
     static constexpr GUID Id = Uuid("621FBFD9-8555-4346-8176-7586CCC94F00");
-};
-
-// Positions, in two lists, of geometries that stand in the relation asked for.
-struct RelationPair {
-    int32_t left, right;
-
-    friend bool operator==(const RelationPair&, const RelationPair&) = default;
 };
 
 struct IRelationResultArray : ArrayInterface<IRelationResultArray, RelationPair> {

@@ -175,4 +175,66 @@ TEST(Projector, AgreesWithAnotherLibraryOverEachAreaOfUse) {
     EXPECT_GT(compared, 4500);
 }
 
+// A point without an image becomes NaN in both numbers, wherever it stands, and spoils no other.
+TEST(Projector, PointsWithoutAnImage) {
+    const double inf = INFINITY, pole = std::numbers::pi / 2;
+    const struct { const char* name; int system; WKSPoint point; bool hasImage; } cases[] = {
+        {"no longitude", 32633, {NAN, 0.5}, false},
+        {"no latitude", 32633, {0.2, NAN}, false},
+        {"infinite longitude", 32633, {inf, 0.5}, false},
+        {"infinite latitude", 3857, {0.2, -inf}, false},
+        {"beyond the pole", 3035, {0.2, 1.6}, false},
+        {"the pole given in grads", 32633, {0.2, 100 * 0.015707963267948967}, true},
+        {"where a transverse map has no end", 32633, {(15 + 90) * kDegree, 0}, false},
+        {"behind the pole on a transverse map", 32633, {(15 + 180) * kDegree, 1}, true},
+        {"the pole at the apex of a cone", 2154, {0.2, pole}, true},
+        {"the pole at infinity of a cone", 2154, {0.2, -pole}, false},
+        {"the pole at infinity of a cylinder", 3395, {0.2, pole}, false},
+        {"the pole in the middle", 3031, {0.2, -pole}, true},
+        {"opposite the middle", 3031, {0.2, pole}, false},
+    };
+    for (const auto& c : cases) {
+        const auto projector = Make(Systems().at(c.system));
+        const WKSPoint good{15 * kDegree, c.system == 3031 ? -1.2 : 0.8};
+        WKSPoint alone = good;
+        projector->Forward({&alone, 1});
+        for (const size_t size : {1, 2, 7, 8, 9, 31}) {
+            std::vector<WKSPoint> points(size, good);
+            WKSPoint& odd = points[size / 2];
+            odd = c.point;
+            EXPECT_EQ(projector->Forward(points), size - !c.hasImage) << c.name;
+            EXPECT_EQ(std::isnan(odd.x), !c.hasImage) << c.name;
+            EXPECT_EQ(std::isnan(odd.y), !c.hasImage) << c.name;
+            odd = alone;
+            EXPECT_EQ(points, std::vector<WKSPoint>(size, alone)) << c.name;
+        }
+    }
+}
+
+// True distances and directions nearly to the point opposite; what lies beyond it comes from nowhere.
+TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
+    const Ellipsoid ellipsoid{6378137, 1 / 298.257223563};
+    const GeographicLib::Geodesic geodesic(ellipsoid.semiMajor, ellipsoid.flattening);
+    for (const WKSPoint centre : {WKSPoint{10, 50}, {0, 0}, {-170, -89}, {30, 90}}) {
+        Places places{};
+        places[kCentralMeridian] = centre.x * kDegree;
+        places[kLatitudeOfOrigin] = centre.y * kDegree;
+        const auto projector = MakeProjector(kAzimuthalEquidistant, ellipsoid, places);
+        for (const WKSPoint away : {WKSPoint{0, 0}, {1e-6, 0}, {90, 20}, {179.2, 0.3 - 2 * centre.y}, {-179.9, -2 * centre.y}}) {
+            const double latitude = std::clamp(centre.y + away.y, -90., 90.), longitude = centre.x + away.x;
+            double distance, azimuth, unused;
+            geodesic.Inverse(centre.y, centre.x, latitude, longitude, distance, azimuth, unused);
+            WKSPoint point{longitude * kDegree, latitude * kDegree};
+            projector->Forward({&point, 1});
+            EXPECT_NEAR(point.x, distance * std::sin(azimuth * kDegree), 1e-6);
+            EXPECT_NEAR(point.y, distance * std::cos(azimuth * kDegree), 1e-6);
+            projector->Inverse({&point, 1}, longitude * kDegree);
+            EXPECT_NEAR(point.y / kDegree, latitude, 1e-11);
+            EXPECT_NEAR((point.x / kDegree - longitude) * std::cos(latitude * kDegree), 0, 1e-11);
+        }
+        WKSPoint beyond{0, 2.1e7};
+        EXPECT_EQ(projector->Inverse({&beyond, 1}, 0), 0u);
+    }
+}
+
 }  // namespace ZEPH::projection

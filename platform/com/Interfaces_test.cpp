@@ -9,17 +9,27 @@
 
 #include <gtest/gtest.h>
 
+#include "zeph/Collections.h"
+#include "zeph/Enumerators.h"
+#include "zeph/Envelopes.h"
 #include "zeph/Gml.h"
+#include "zeph/Operators.h"
+#include "zeph/Paths.h"
+#include "zeph/Points.h"
+#include "zeph/Polycurves.h"
 #include "zeph/Rays.h"
+#include "zeph/Segments.h"
+#include "zeph/Shapes.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 #include "zeph/Vectors.h"
+#include "zeph/VertexAttributes.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
 
 // Read from the headers, so that no interface is forgotten: nothing else notices a copied identifier.
 TEST(Interfaces, EachHasAnIdentifierOfItsOwn) {
-    const auto headers = std::filesystem::path(__FILE__).parent_path().parent_path() / "include" / "zeph";
+    const auto headers = std::filesystem::path(__FILE__).parent_path() / "../../include" / "zeph";
     const std::regex interface(R"re(struct (I\w+)[^;{}]*\{\s*static constexpr GUID Id =\s*(Name)?Uuid\("([^"]*)"\))re");
     std::map<std::string, std::string> owners;
     for (const auto& header : std::filesystem::directory_iterator(headers)) {
@@ -48,6 +58,29 @@ int64_t PlaceOf(Method method) {
 TEST(Interfaces, MethodsStandWhereCallersExpectThem) {
 #define AT(place, method) {#method, PlaceOf(&method), place}
     const struct { const char* name; int64_t actual, expected; } cases[] = {
+        AT(20, IGeometry5::ProjectEx),
+        AT(28, IPoint::PutVertexAttribute),
+        AT(65, IEnvelope2::QueryMRange),
+        AT(30, ICurve3::QueryPointsAndDistances),
+        AT(64, ITopologicalSegment2::QueryMonotonePartsEx),
+        AT(33, ILine2::QueryCoordsWKS),
+        AT(32, ICircularArc::PutCoordsByAngle),
+        AT(36, IConstructCircularArc::ConstructCircle),
+        AT(42, IBezierCurve3::GetParameterAtDistance),
+        AT(12, IBezierCurveGEN::QueryInflectionPoint),
+        AT(50, IEllipticArc::IsCircular),
+        AT(38, IRing2::Cut),
+        AT(35, IPolycurve2::SplitAtPoints),
+        AT(40, IPolygon::Close),
+        AT(25, IPointCollection4::AddWKSPointZs),
+        AT(21, ISegmentCollection::HasNonLinearSegments),
+        AT(14, IGeometryCollection::GeometriesChanged),
+        AT(22, ITopologicalOperator2::PutIsKnownSimple),
+        AT(26, ITopologicalOperator4::CutIntoPieces),
+        AT(16, IZEPHShape3::ReadShapeEx),
+        AT(16, IMSegmentation::CalculateNonSimpleMs),
+        AT(10, IZ::CalculateNonSimpleZs),
+        AT(28, IEnumSplitPoint::GetID),
         AT(7, ISpatialReference::GetFactoryCode),
         AT(18, ISpatialReference::GetXYOriginAndScale),
         AT(29, ISpatialReference::Changed),

@@ -1,0 +1,76 @@
+#include "platform/foundation/XmlData.h"
+
+#include <iterator>
+
+#include "platform/foundation/Text.h"
+
+namespace ZEPH {
+
+static constexpr struct {
+    XmlVersion version;
+    const char16_t* xmlNamespace;
+} kNamespaces[] = {   // the newest first
+    {kXmlVersionNewest, u"urn:zeph:schema:10.0"},
+    {kXmlVersion93, u"urn:zeph:schema:9.3"},
+    {kXmlVersion92, u"urn:zeph:schema:9.2"},
+    {kXmlVersion90, u"urn:zeph:schema:9.0"},
+};
+
+const char16_t* NamespaceOfVersion(int32_t version) {
+    for (const auto& row : kNamespaces) {
+        if (version >= row.version) return row.xmlNamespace;
+    }
+    return std::end(kNamespaces)[-1].xmlNamespace;
+}
+
+XmlVersion VersionOfNamespace(const char16_t* xmlNamespace) {
+    for (const auto& row : kNamespaces) {
+        if (xmlNamespace && EqualNoCase(xmlNamespace, row.xmlNamespace)) return row.version;
+    }
+    return kXmlVersionNewest;
+}
+
+XmlVersion DocumentVersion(IXMLSerializeData& data) {
+    TextHolder xmlNamespace;
+    Check(data.GetTypeNamespace(xmlNamespace.Receive()));
+    return VersionOfNamespace(xmlNamespace.Get());
+}
+
+static std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name) {
+    int32_t index = 0;
+    return data.Find(name, &index) == S_OK ? std::optional(index) : std::nullopt;
+}
+
+std::optional<std::u16string> FindString(IXMLSerializeData& data, const char16_t* name) {
+    const auto child = FindChild(data, name);
+    if (!child) return std::nullopt;
+    TextHolder value;
+    Check(data.GetString(*child, value.Receive()));
+    return std::u16string(value.View());
+}
+
+std::optional<int32_t> FindInteger(IXMLSerializeData& data, const char16_t* name) {
+    const auto child = FindChild(data, name);
+    if (!child) return std::nullopt;
+    int32_t value = 0;
+    Check(data.GetInteger(*child, &value));
+    return value;
+}
+
+std::optional<double> FindDouble(IXMLSerializeData& data, const char16_t* name) {
+    const auto child = FindChild(data, name);
+    if (!child) return std::nullopt;
+    double value = 0;
+    Check(data.GetDouble(*child, &value));
+    return value;
+}
+
+std::optional<bool> FindBoolean(IXMLSerializeData& data, const char16_t* name) {
+    const auto child = FindChild(data, name);
+    if (!child) return std::nullopt;
+    VARIANT_BOOL value = VARIANT_FALSE;
+    Check(data.GetBoolean(*child, &value));
+    return value != VARIANT_FALSE;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,37 @@
+#include "spatialref/Arguments.h"
+
+#include "platform/foundation/Text.h"
+
+namespace ZEPH {
+
+static void ConvertTo(VARIANT& target, const VARIANT& source, uint16_t type) {
+    Check(VariantChangeType(&target, &source, 0, type));
+}
+
+double VariantToDouble(const VARIANT& variant) {
+    VariantHolder value;
+    ConvertTo(value, variant, VT_R8);
+    return value.dblVal;
+}
+
+int32_t VariantToInteger(const VARIANT& variant) {
+    VariantHolder value;
+    ConvertTo(value, variant, VT_I4);
+    return value.lVal;
+}
+
+ComPtr<IUnknown> VariantToUnknown(const VARIANT& variant) {
+    VariantHolder value;
+    ConvertTo(value, variant, VT_UNKNOWN);
+    return value.punkVal;
+}
+
+TextHolder VariantToText(const VARIANT& variant) {
+    VariantHolder value;
+    ConvertTo(value, variant, VT_BSTR);
+    return TextHolder(View(value.bstrVal));   // an empty text, where the variant holds none
+}
+
+std::u16string AsUtf16(std::string_view text) { return ToUtf16(text); }
+
+}  // namespace ZEPH
