@@ -49,7 +49,8 @@ static std::vector<std::string> GeographicRows() {
             if (!chain) continue;
             std::string row = std::to_string(codes[i]) + ',' + std::to_string(codes[j]);
             for (const Step& step : *chain) {
-                row += ',' + std::to_string(step.transformation->code) + (step.direction == Direction::Reverse ? ",1" : ",0");
+                row += ',' + std::to_string(step.transformation->code) +
+                       (step.direction == Direction::Reverse ? ",1" : ",0");
             }
             rows.push_back(row + (chain->size() == 1 ? ",0,0" : ""));
         }

@@ -29,12 +29,15 @@ TEST(DefaultTables, RowsLeadFromEndToEnd) {
         ASSERT_EQ(row.size(), 6u);
         Chain chain{{ByCode<GeogTran>(row[2]), direction(row[3])}};
         if (row[4]) chain.push_back({ByCode<GeogTran>(row[4]), direction(row[5])});
-        const auto above = [](int code) { return HeightSystem{ByCode<GeogCS>(code), ByCode<VertCS>(EllipsoidalHeightCode(code))}; };
+        const auto above = [](int code) {
+            return HeightSystem{ByCode<GeogCS>(code), ByCode<VertCS>(EllipsoidalHeightCode(code))};
+        };
         EXPECT_TRUE(ChainFits(above(row[0]), above(row[1]), chain)) << row[0] << ' ' << row[1];
         EXPECT_TRUE(pairs.insert({row[0], row[1]}).second);
     }
     for (const auto& pair : {std::pair{4267, 4326}, {4230, 4258}, {4267, 4269}, {4326, 4807}}) {
-        EXPECT_TRUE(pairs.contains(pair) || pairs.contains({pair.second, pair.first})) << pair.first << ' ' << pair.second;
+        EXPECT_TRUE(pairs.contains(pair) || pairs.contains({pair.second, pair.first}))
+            << pair.first << ' ' << pair.second;
     }
     for (const std::vector<int>& row : Rows("hvtdefaults")) {
         ASSERT_EQ(row.size(), 5u);

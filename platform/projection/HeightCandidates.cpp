@@ -59,8 +59,10 @@ std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, 
         for (const Step& step : VerticalSteps(*from.geographic, query, isFrom, isTo)) chains.push_back({step});
     }
     // Up to the ellipsoid, over to the other one, and down again; what stands above it already stays there.
-    const auto ups = isAboveFrom(*from.vertical) ? std::vector<Step>(1) : VerticalSteps(*from.geographic, query, isFrom, isAboveFrom);
-    const auto downs = isAboveTo(*to.vertical) ? std::vector<Step>(1) : VerticalSteps(*to.geographic, query, isAboveTo, isTo);
+    const auto ups = isAboveFrom(*from.vertical) ? std::vector<Step>(1)
+                                                 : VerticalSteps(*from.geographic, query, isFrom, isAboveFrom);
+    const auto downs =
+        isAboveTo(*to.vertical) ? std::vector<Step>(1) : VerticalSteps(*to.geographic, query, isAboveTo, isTo);
     const auto overs = oneSystem ? std::vector<Chain>(1) : Candidates(*from.geographic, *to.geographic, query);
     const size_t direct = chains.size();
     for (const Chain& over : overs) {

@@ -149,7 +149,8 @@ std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const Candid
     std::vector<Ranked> found;
     const auto rank = [&](const Region& covered, double accuracy, int first, int second, Chain chain) {
         const double coverage = Coverage(region, covered);
-        if (coverage > 0) found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
+        if (coverage > 0)
+            found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
     };
     const auto leads = [](const Entry& entry, const GeogCS& system) {
         return system.code ? entry.from == system.code : entry.custom && Equal(*entry.custom->from, system);
@@ -185,7 +186,8 @@ std::vector<std::shared_ptr<const GeogTran>> CustomTransformations(const std::fi
     constexpr size_t kTextAt = 16 + 2 + 4;
     std::vector<std::filesystem::path> files;
     std::error_code error;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
         std::string extension = entry->path().extension().string();
         std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
         if (extension == ".gtf") files.push_back(entry->path());
@@ -200,7 +202,8 @@ std::vector<std::shared_ptr<const GeogTran>> CustomTransformations(const std::fi
         const auto byte = [&](size_t at) { return static_cast<size_t>(static_cast<unsigned char>(content[at])); };
         const size_t length = byte(18) | byte(19) << 8 | byte(20) << 16 | byte(21) << 24;
         if (length != content.size() - kTextAt) continue;
-        if (auto t = FromText<GeogTran>(std::string_view(content).substr(kTextAt))) transformations.push_back(std::move(t));
+        if (auto t = FromText<GeogTran>(std::string_view(content).substr(kTextAt)))
+            transformations.push_back(std::move(t));
     }
     return transformations;
 }

@@ -11,7 +11,8 @@ namespace {
 std::string Text(const Chain& chain) {
     std::string text;
     for (const Step& step : chain) {
-        text += (text.empty() ? "" : " ") + std::to_string(step.transformation->code * (step.direction == Direction::Forward ? 1 : -1));
+        text += (text.empty() ? "" : " ") +
+                std::to_string(step.transformation->code * (step.direction == Direction::Forward ? 1 : -1));
     }
     return text;
 }

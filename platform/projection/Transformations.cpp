@@ -98,7 +98,8 @@ struct Angles {
 
 // Where there are no heights, the way forward starts from height 0 and drops the height that comes out. The way back
 // starts from that height, which is found by trying.
-void Reverse(const DatumShift& shift, PositionBlock& block, size_t count, const std::bitset<PositionBlock::kSize>& lacksHeight) {
+void Reverse(const DatumShift& shift, PositionBlock& block, size_t count,
+             const std::bitset<PositionBlock::kSize>& lacksHeight) {
     const PositionBlock given = block;
     std::array<double, PositionBlock::kSize> heights;
     std::ranges::copy(given.height, heights.begin());

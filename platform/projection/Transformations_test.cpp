@@ -20,7 +20,8 @@ std::shared_ptr<const GeogTran> Translation(int method) {
     parameters[0] = MakeParameter("X_Axis_Translation", 84.87);
     parameters[1] = MakeParameter("Y_Axis_Translation", 96.49);
     parameters[2] = MakeParameter("Z_Axis_Translation", 116.95);
-    return MakeGeogTran("North Sea", ByCode<GeogCS>(4326), ByCode<GeogCS>(4230), FindTransformationMethod(method), parameters);
+    return MakeGeogTran("North Sea", ByCode<GeogCS>(4326), ByCode<GeogCS>(4230), FindTransformationMethod(method),
+                        parameters);
 }
 
 // Worked in IOGP's guidance note 7-2 to a thousandth of a second and a centimetre.
@@ -62,7 +63,8 @@ TEST(Transformations, RegistryRoundTrips) {
         if (!t) continue;
         ++geographic;
         EXPECT_EQ(FromText<GeogTran>(ToText(*t)), t) << code;
-        if (t->method->UsesGrid() || std::abs(t->values[6]) > 1e5) continue;   // two rows multiply the earth by their mistake
+        if (t->method->UsesGrid() || std::abs(t->values[6]) > 1e5)
+            continue;   // two rows multiply the earth by their mistake
 
         const double degrees = ValueOf(t->from->unit).factor * 180 / std::numbers::pi;
         std::vector<WKSPoint> points(8), back;
