@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 
+#include "platform/projection/Convergence.h"
 #include "platform/projection/Geocentric.h"
 
 namespace ZEPH::projection {
@@ -103,6 +104,15 @@ TEST(Geocentric, ThereAndBack) {
         EXPECT_NEAR(back.x, p.x, 1e-15);
         EXPECT_NEAR(back.y, p.y, 1e-13);
         EXPECT_NEAR(back.z, p.z, 1e-8);
+    }
+}
+
+TEST(Convergence, OfTheGridNorth) {
+    const auto utm = ByCode<ProjCS>(32633);
+    for (const auto& [latitude, angle] : {std::pair{-60., -2.5986726938}, {0., 0.}, {50., 2.2990084351}}) {
+        WKSPoint point{18, latitude};
+        Forward(*utm, {&point, 1});
+        EXPECT_NEAR(ConvergenceAngle(*utm, point) / kDegree, angle, 1e-9);   // from GeographicLib
     }
 }
 

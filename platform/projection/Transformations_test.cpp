@@ -78,7 +78,7 @@ TEST(Transformations, RegistryRoundTrips) {
             EXPECT_NEAR(std::remainder((back[i].x - points[i].x) * degrees, 360) * parallel, 0, 1e-11) << code;
         }
     }
-    EXPECT_EQ(geographic, 2072u);
+    EXPECT_EQ(geographic, 2073u);
     EXPECT_EQ(vertical, 467u);
 }
 
