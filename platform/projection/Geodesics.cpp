@@ -83,7 +83,11 @@ GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint
     if (from == to) return {};
     switch (type) {
         case CurveType::RhumbLine: {
-            if (IsPole(from) || IsPole(to)) return Geodesic(ellipsoid, from, to);
+            if (IsPole(from) || IsPole(to)) {
+                GeodeticLine meridian = Geodesic(ellipsoid, from, to);
+                if (IsPole(to)) meridian.azimuth = to.y > 0 ? 0 : pi;
+                return meridian;
+            }
             const RhumbLine line = RhumbInverse(ellipsoid, from, to);
             return Line(line.length, line.azimuth, line.azimuth);
         }
