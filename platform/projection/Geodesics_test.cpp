@@ -69,6 +69,8 @@ TEST(Geodesics, WithoutAnAnswer) {
         EXPECT_EQ(none.azimuth, 0);
         EXPECT_EQ(none.backAzimuth, 0);
         EXPECT_TRUE(std::isnan(GeodeticInverse(kWGS84, {0, kNaN}, {1, 1}, type).length));
+        // A pole of a system in grads.
+        EXPECT_NEAR(GeodeticInverse(kWGS84, {0, 0}, {0, 100 * 0.015707963267948967}, type).length, 10001965.729, 1e-3);
         EXPECT_TRUE(std::isnan(GeodeticInverse({0, 0}, {0, 0}, {1, 1}, type).length));
         EXPECT_TRUE(std::isnan(GeodeticDirect(kWGS84, {0, 0}, 1, kNaN, type).y));
         // A meridian of every type comes out on the other side of the pole.
