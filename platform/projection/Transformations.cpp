@@ -37,6 +37,7 @@ std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
     const Ellipsoid from = EllipsoidOf(*t.from), to = EllipsoidOf(*t.to);
     const Vector translation{value(0), value(1), value(2)};
     switch (t.method->formula) {
+        // Of shifts that change with time, the one at their reference epoch: coordinates bear no date.
         case Formula::GeocentricShift: {
             const double turn = t.method->rotatesFrame ? -kArcSecond : kArcSecond;
             return MakeGeocentricShift(from, to,
