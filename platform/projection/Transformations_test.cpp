@@ -50,6 +50,16 @@ TEST(Transformations, WorkedExamples) {
     }
 }
 
+// Worked in the same guidance note, to a centimetre.
+TEST(Transformations, HeightsOnAPlane) {
+    const WKSPoint place{9 + 40 / 60., 47 + 20 / 60.};
+    double height = 473;
+    EXPECT_EQ(Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Forward), 1u);
+    EXPECT_NEAR(height, 472.69, 0.005);
+    Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Reverse);
+    EXPECT_NEAR(height, 473, 1e-12);
+}
+
 // Over the whole registry: made, written, read, applied and taken back, from units and meridians of all kinds.
 TEST(Transformations, RegistryRoundTrips) {
     std::mt19937 random(1);
