@@ -36,17 +36,17 @@ double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 36
 // Two regions may meet on both sides of the globe; the wider meeting counts.
 std::optional<Region> Intersection(const Region& a, const Region& b) {
     const double south = std::max(a.south, b.south), north = std::min(a.north, b.north);
-    if (!(south < north)) return std::nullopt;
+    if (!(south <= north)) return std::nullopt;
     if (WidthOf(a) >= 360) return Region{b.west, south, b.east, north};
     if (WidthOf(b) >= 360) return Region{a.west, south, a.east, north};
     // In degrees east of a's western edge, b begins within a turn and may come round to a once more.
     const double begin = b.west - a.west - 360 * std::floor((b.west - a.west) / 360), end = begin + WidthOf(b);
     double west = begin, east = std::min(WidthOf(a), end);
-    if (std::min(WidthOf(a), end - 360) > std::max(0., east - west)) {
+    if (std::min(WidthOf(a), end - 360) >= std::max(0., east - west)) {
         west = 0;
         east = std::min(WidthOf(a), end - 360);
     }
-    if (!(west < east)) return std::nullopt;
+    if (!(west <= east)) return std::nullopt;
     const auto place = [&](double x) { return x > 180 ? x - 360 : x; };
     return Region{place(a.west + west), south, place(a.west + east), north};
 }
@@ -149,8 +149,8 @@ std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const Candid
     std::vector<Ranked> found;
     const auto rank = [&](const Region& covered, double accuracy, int first, int second, Chain chain) {
         const double coverage = Coverage(region, covered);
-        if (coverage > 0)
-            found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
+        if (coverage == 0) return;
+        found.push_back({std::round(100 * (1 - coverage)), accuracy, first, second, std::move(chain)});
     };
     const auto leads = [](const Entry& entry, const GeogCS& system) {
         return system.code ? entry.from == system.code : entry.custom && Equal(*entry.custom->from, system);
