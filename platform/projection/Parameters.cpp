@@ -48,6 +48,9 @@ constexpr KnownParameter kParameters[] = {
     {100050, 9, "Z_Coordinate_of_Rotation_Origin"},
     {100051, 0, "Vertical_Shift"},
     {100052, 1, "Direction"},
+    {100053, 5, "Longitude_Rotation"},
+    {100054, 10, "Longitude_Offset"},
+    {100055, 11, "Latitude_Offset"},
 };
 
 const KnownParameter* KnownByName(std::string_view name) {
