@@ -1,7 +1,8 @@
 // A rectangle along the axes, with a range of heights and one of measures if it has them: the extent of other
 // geometries, and what all operations ask first.
 //
-//   Envelope.cpp            coordinates, ranges, life, comparison
+//   Envelope.cpp            coordinates, life, comparison
+//   EnvelopeRanges.cpp      heights and measures
 //   EnvelopeOperators.cpp   areas, relations, distances, hits
 //   EnvelopeTransform.cpp   moves, projection
 //   EnvelopeForms.cpp       shape buffer, well-known binary, streams, XML, drawing
@@ -230,8 +231,7 @@ private:
     HRESULT ExpandRange(VertexAttributeType type, double by, VARIANT_BOOL asRatio);
     void WidenRanges(const EnvelopeAttributeBlock& other);
     void NarrowRanges(const EnvelopeAttributeBlock& other);
-    template <class I>
-    HRESULT AgreeOnReference(IEnvelope* other);
+    bool AgreeOnReference(IEnvelope& other);
 
     WKSEnvelope rectangle_ = kEmptyEnvelope;
     int32_t zOffset_ = 0, mOffset_ = 0;               // in the shape buffer last written; -1 for what it left out

@@ -152,6 +152,9 @@ TEST(Envelope, SnapsAllItHas) {
     envelope->PutSpatialReference(system.Get());
     EXPECT_EQ(envelope->SnapToSpatialReference(), S_OK);
     EXPECT_EQ(envelope->Box(), (WKSEnvelopeZ{0.1, 0.2, 1, 1, 2, 4}));
+    envelope->ClearZs();   // a missing height snaps to a missing one
+    EXPECT_EQ(envelope->SnapToSpatialReference(), S_OK);
+    envelope->PutZRange(2, 4);
     envelope->PutXMin(-1);
     const WKSEnvelopeZ before = envelope->Box();
     EXPECT_EQ(envelope->SnapToSpatialReference(), GEOMETRY_E_OUT_OF_BOUNDS);
