@@ -105,7 +105,8 @@ TEST(GeodeticNearest, IsNeverFartherThanAnyPairOfPoints) {
         const double spread = std::pow(10, 1.3 + 1.3 * unit(random)) * kDegree;    // from a degree to half the world
         const WKSPoint middle{unit(random) * 3, unit(random)};
         const auto near = [&] {
-            return WKSPoint{middle.x + spread * unit(random), std::clamp(middle.y + spread / 2 * unit(random), -1.5, 1.5)};
+            const double y = middle.y + spread / 2 * unit(random);
+            return WKSPoint{middle.x + spread * unit(random), std::clamp(y, -1.5, 1.5)};
         };
         const auto type = i % 3 == 0 ? CurveType::RhumbLine : CurveType::Geodesic;
         const GeodeticSegment first{near(), near(), type}, second{near(), near(), type};
@@ -116,7 +117,9 @@ TEST(GeodeticNearest, IsNeverFartherThanAnyPairOfPoints) {
         DensifyGeodetic(kEarth, second.from, second.to, type, 0, b);
         double best = INFINITY;
         for (const WKSPoint& p : a) {
-            for (const WKSPoint& q : b) best = std::min(best, GeodeticInverse(kEarth, p, q, CurveType::Geodesic).length);
+            for (const WKSPoint& q : b) {
+                best = std::min(best, GeodeticInverse(kEarth, p, q, CurveType::Geodesic).length);
+            }
         }
         EXPECT_LE(nearest.distance, best + 1e-3) << i;
     }
