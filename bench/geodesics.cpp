@@ -28,8 +28,9 @@ static std::vector<Pair> Pairs(double range) {
     std::vector<Pair> pairs(10'000);
     for (Pair& pair : pairs) {
         pair.from = anywhere();
-        pair.to = range == 0 ? anywhere()
-                             : GeodeticDirect(kWGS84, pair.from, range * 1000, std::numbers::pi * unit(random), CurveType::Geodesic);
+        pair.to = anywhere();
+        if (range == 0) continue;
+        pair.to = GeodeticDirect(kWGS84, pair.from, range * 1000, std::numbers::pi * unit(random), CurveType::Geodesic);
     }
     return pairs;
 }
@@ -43,7 +44,7 @@ static void BM_Inverse(benchmark::State& state) {
     }
     state.SetItemsProcessed(state.iterations() * pairs.size());
 }
-BENCHMARK(BM_Inverse)->ArgNames({"curve", "km"})->Args({0, 1})->Args({0, 1000})->Args({0, 0})->Args({1, 0})->Args({2, 0})->Args({3, 0});
+BENCHMARK(BM_Inverse)->ArgNames({"curve", "km"})->Args({0, 1})->Args({0, 1000})->ArgsProduct({{0, 1, 2, 3}, {0}});
 
 static void BM_InverseByGeographicLib(benchmark::State& state) {
     std::vector<Pair> pairs = Pairs(state.range(0));

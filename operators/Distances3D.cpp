@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "operators/Intersections3D.h"
+#include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
@@ -57,10 +58,10 @@ NearestOnLineZ ProjectPointOnLine(const WKSPointZ& p, const WKSPointZ& a, const 
 }
 
 WKSPointZ NearestPointOnBox(const WKSPointZ& p, const WKSEnvelopeZ& box) {
-    const auto clamp = [](double value, double min, double max) { return value < min ? min : value > max ? max : value; };
-    const WKSPointZ clamped{clamp(p.x, box.xMin, box.xMax), clamp(p.y, box.yMin, box.yMax), clamp(p.z, box.zMin, box.zMax)};
+    const WKSPointZ clamped{Clamp(p.x, box.xMin, box.xMax), Clamp(p.y, box.yMin, box.yMax),
+                            Clamp(p.z, box.zMin, box.zMax)};
     if (clamped != p) return clamped;
-    // Inside: to the nearest face, of equals the one below, then that in the way of y.
+    // Inside: to the nearest face, of equals the first in this order.
     const struct { double WKSPointZ::*axis; double face; } faces[] = {
         {&WKSPointZ::z, box.zMin}, {&WKSPointZ::z, box.zMax}, {&WKSPointZ::y, box.yMin},
         {&WKSPointZ::y, box.yMax}, {&WKSPointZ::x, box.xMin}, {&WKSPointZ::x, box.xMax},
@@ -213,9 +214,8 @@ Distance3D DistanceTriangleBox(const TriangleZ& triangle, const WKSEnvelopeZ& bo
     if (IsEmpty(box)) return {0, kEmptyPointZ, kEmptyPointZ};
     // A triangle may cut the box without a side or a corner of either near the other.
     for (const auto& [from, to] : kBoxEdges) {
-        if (const auto common = IntersectSegmentTriangle(Corner(box, from), Corner(box, to), triangle, false, tolerances)) {
-            return {0, *common, *common};
-        }
+        const auto common = IntersectSegmentTriangle(Corner(box, from), Corner(box, to), triangle, false, tolerances);
+        if (common) return {0, *common, *common};
     }
     Distance3D best{kInfinity, kEmptyPointZ, kEmptyPointZ};
     for (int i = 0; i < 8; ++i) Improve(best, Swapped(DistancePointTriangle(Corner(box, i), triangle)));

@@ -61,7 +61,8 @@ WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, dou
 
 // Lines and rectangles
 
-ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension, const WKSEnvelope& envelope) {
+ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension,
+                               const WKSEnvelope& envelope) {
     const WKSPoint along = p1 - p0;
     if (along == WKSPoint{0, 0}) return {Contains(envelope, p0), p0, p1, 0, 0};
     const double start = Extension::AtStart(extension) ? -kInfinity : 0;
@@ -152,7 +153,8 @@ SideDistances DistancesFromLine(const WKSPoint& a, const WKSPoint& b, std::span<
             nearestLeft = nearestRight = 0;
             continue;
         }
-        double &farthest = foot.right ? farthestRight : farthestLeft, &nearest = foot.right ? nearestRight : nearestLeft;
+        double& farthest = foot.right ? farthestRight : farthestLeft;
+        double& nearest = foot.right ? nearestRight : nearestLeft;
         farthest = std::max(farthest, foot.squaredDistance);
         nearest = std::min(nearest, foot.squaredDistance);
     }

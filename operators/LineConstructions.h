@@ -41,7 +41,8 @@ struct ClippedLine {
     WKSPoint from, to;                   // a clipped end lies exactly on the border
     double ratioFrom, ratioTo;
 };
-ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension, const WKSEnvelope& envelope);
+ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension,
+                               const WKSEnvelope& envelope);
 
 struct EnvelopeCrossings {
     int count = 0;                       // 0, 1 or 2

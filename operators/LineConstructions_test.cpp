@@ -121,7 +121,7 @@ TEST(LineConstructions, DuplicateIntersections) {
         std::vector<double> parametersAfter;
     } cases[] = {
         {"the smaller parameter stays", 3, {o, p, o}, {0.5, 0.2, 0.1}, 0.001, 2, {0.2, 0.1}},
-        {"a touch stays, and moves up", 3 | 0x80 | 0x8000000, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 2 | 0x40 | 0x8000000, {0.2, 0.5}},
+        {"a touch stays, and moves up", 0x8000083, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 0x8000042, {0.2, 0.5}},
         {"without a tolerance all stay", 3, {o, p, o}, {0.5, 0.2, 0.1}, kNoValue, 3, {0.5, 0.2, 0.1}},
         // Sorted by x within the tolerance, the first and the last would not be neighbours.
         {"neighbours or not", 3, {{0, 0}, {0.0004, 9}, {0.0008, 0}}, {1, 2, 3}, 0.001, 2, {1, 2}},

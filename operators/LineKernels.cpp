@@ -134,10 +134,11 @@ LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t
         if (!(found.distance < within.xy)) return uint32_t{0};
         ++contacts;
         endRatio = ratioOfEnd;
-        otherRatio = found.location & LineLocation::AtStart ? 0
-                     : found.location & LineLocation::AtEnd ? 1
-                                                            : RatioOfPointOnLine(end, s0, s1, Extension::BothCurves, within);
-        return found.location & (LineLocation::AtStart | LineLocation::AtEnd);
+        const uint32_t takenEnd = found.location & (LineLocation::AtStart | LineLocation::AtEnd);
+        otherRatio = takenEnd == LineLocation::AtStart ? 0
+                     : takenEnd == LineLocation::AtEnd ? 1
+                                                       : RatioOfPointOnLine(end, s0, s1, Extension::BothCurves, within);
+        return takenEnd;
     };
     uint32_t taken = touch(b0, 0, crossB0, a0, a1, lengthA, extensionA, result.ratioB, result.ratioA);
     taken |= touch(b1, 1, crossB1, a0, a1, lengthA, extensionA, result.ratioB, result.ratioA);

@@ -35,10 +35,11 @@ std::optional<Affine3> Affine3::Inverse() const {
 
 EulerAngles Affine3::Rotation() const {
     const auto& m = linear;
-    const double a = std::atan2(-m[2][1], m[2][2]), ca = std::cos(a), sa = std::sin(a);
-    const double b = std::atan2(m[2][0], std::hypot(m[2][1], m[2][2]));
-    const double c = std::atan2(m[0][1] * ca + m[0][2] * sa, m[0][0] * std::cos(b) + (m[0][1] * sa - m[0][2] * ca) * std::sin(b));
-    return {a, b, c};
+    const double x = std::atan2(-m[2][1], m[2][2]), cx = std::cos(x), sx = std::sin(x);
+    const double y = std::atan2(m[2][0], std::hypot(m[2][1], m[2][2]));
+    const double z = std::atan2(m[0][1] * cx + m[0][2] * sx,
+                                m[0][0] * std::cos(y) + (m[0][1] * sx - m[0][2] * cx) * std::sin(y));
+    return {x, y, z};
 }
 
 std::array<double, 3> Affine3::Scales() const {

@@ -15,9 +15,10 @@ std::optional<double> ControlPointScale(std::span<const WKSPoint> from, std::spa
         }
         return true;
     };
-    if (everyPair([](double a, double b) { return std::abs(b - a) <= kEpsilon * std::max(std::abs(a), std::abs(b)); })) {
-        return 1;
-    }
+    const bool areEqual = everyPair([](double a, double b) {
+        return std::abs(b - a) <= kEpsilon * std::max(std::abs(a), std::abs(b));
+    });
+    if (areEqual) return 1;
     double greatest = 0, scaled = 0;
     everyPair([&](double a, double b) {
         if (std::abs(a) > std::abs(greatest)) {

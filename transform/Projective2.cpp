@@ -50,7 +50,8 @@ double SumOfSquares(const Projective2& mapping, std::span<const WKSPoint> from, 
 }
 
 // Solves for the error in w times the distance, which is linear.
-std::optional<Coefficients> SolveLinear(std::span<const WKSPoint> from, std::span<const WKSPoint> to, double rankLimit) {
+std::optional<Coefficients> SolveLinear(std::span<const WKSPoint> from, std::span<const WKSPoint> to,
+                                        double rankLimit) {
     std::vector<std::array<double, 9>> equations;
     for (size_t i = 0; i < from.size(); ++i) {
         const auto [x, y] = from[i];
@@ -62,7 +63,8 @@ std::optional<Coefficients> SolveLinear(std::span<const WKSPoint> from, std::spa
 }
 
 // One step towards the least distances themselves.
-std::optional<Coefficients> Improve(const Coefficients& p, std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
+std::optional<Coefficients> Improve(const Coefficients& p, std::span<const WKSPoint> from,
+                                    std::span<const WKSPoint> to) {
     std::vector<std::array<double, 9>> equations;
     const Projective2 mapping = FromCoefficients(p);
     for (size_t i = 0; i < from.size(); ++i) {

@@ -9,8 +9,8 @@
 
 namespace ZEPH {
 
-// x' = (a x + b y + c) / w and y' = (d x + e y + f) / w with w = g x + h y + i. The horizon is where w is 0: its points,
-// and those that come closer to it than the tolerance, map to empty points. So do empty points.
+// x' = (a x + b y + c) / w and y' = (d x + e y + f) / w with w = g x + h y + i. The horizon is where w is 0: its
+// points, and those that come closer to it than the tolerance, map to empty points. So do empty points.
 struct Projective2 {
     double a = 1, b = 0, c = 0;
     double d = 0, e = 1, f = 0;

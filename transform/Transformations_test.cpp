@@ -71,7 +71,8 @@ TEST(Affine2, Fits) {
     EXPECT_EQ(affine.errors.forwardRms, 0);
     const Fit<Affine2> similarity = FitSimilarity(Points{{0, 0}, {1, 0}}, Points{{5, 5}, {5, 7}});
     EXPECT_EQ(similarity.forward.Map(WKSPoint{1, 1}), (WKSPoint{3, 7}));
-    const Fit<Affine2> scaled = FitAffine(Points{{1, 1}, {2, 5}, {3, 1}, {4, 4}}, Points{{0, 0}, {3, 12}, {6, 0}, {9, 9}});
+    const Fit<Affine2> scaled = FitAffine(Points{{1, 1}, {2, 5}, {3, 1}, {4, 4}},
+                                          Points{{0, 0}, {3, 12}, {6, 0}, {9, 9}});
     EXPECT_EQ(scaled.forward, (Affine2{3, 0, 0, 3, -3, -3}));
 
     // One point of a square is off by 4: each corner takes a quarter of it.
@@ -168,13 +169,15 @@ TEST(Projective2, Fits) {
     truth.Map(images);
     images[5] = images[5] + WKSPoint{0.3, -0.2};
     const Fit<Projective2> best = FitProjective(many, images);
-    const double rms = best.errors.forwardRms;
     std::vector<double> errors;
+    const auto rms = [&](const Projective2& mapping) {
+        return MeasureErrors<Projective2, WKSPoint>(mapping, many, images, errors);
+    };
     for (double Projective2::*coefficient : {&Projective2::a, &Projective2::f, &Projective2::g, &Projective2::h}) {
         for (double step : {-1e-5, 1e-5}) {
             Projective2 moved = best.forward;
             moved.*coefficient += step;
-            EXPECT_GT(MeasureErrors(moved, std::span<const WKSPoint>(many), std::span<const WKSPoint>(images), errors), rms);
+            EXPECT_GT(rms(moved), rms(best.forward));
         }
     }
     EXPECT_EQ(FitProjective(Points{{0, 0}, {1, 0}, {2, 0}, {3, 0}}, square).status, FitStatus::Degenerate);

@@ -51,4 +51,22 @@ public:
     ~VariantHolder() { VariantClear(this); }
 };
 
+// A new array, or std::bad_alloc.
+class ArrayHolder {
+public:
+    ArrayHolder(VariantType type, uint32_t elements) : array_(SafeArrayCreateVector(type, 0, elements)) {
+        if (!array_) throw std::bad_alloc();
+    }
+    ArrayHolder(const ArrayHolder&) = delete;
+    ArrayHolder& operator=(const ArrayHolder&) = delete;
+    ~ArrayHolder() { SafeArrayDestroy(array_); }
+
+    SAFEARRAY* Get() const { return array_; }
+    SAFEARRAY* operator->() const { return array_; }
+    SAFEARRAY* Detach() { return std::exchange(array_, nullptr); }
+
+private:
+    SAFEARRAY* array_;
+};
+
 }  // namespace ZEPH

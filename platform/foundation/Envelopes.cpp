@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "platform/foundation/Numbers.h"
+
 namespace ZEPH {
 
 namespace {
@@ -14,8 +16,6 @@ constexpr double kInfinity = std::numeric_limits<double>::infinity();
 // Ranges of one axis: the greater minimum and the smaller maximum, where NaN is no bound at all.
 double LargerOf(double a, double b) { return a > b || !HasValue(b) ? a : b; }
 double SmallerOf(double a, double b) { return a < b || !HasValue(b) ? a : b; }
-
-double Clamp(double value, double min, double max) { return value < min ? min : value > max ? max : value; }
 
 double Gap(double minA, double maxA, double minB, double maxB) { return std::max({minB - maxA, minA - maxB, 0.0}); }
 
@@ -107,6 +107,33 @@ BoundaryPoint BoundaryPointAt(const WKSEnvelope& e, double distance) {
     if (distance < height + width) return {{e.xMin + (distance - height), e.yMax}, 1};
     if (distance < 2 * height + width) return {{e.xMax, e.yMax - (distance - height - width)}, 2};
     return {{e.xMax - (distance - 2 * height - width), e.yMin}, 3};
+}
+
+std::optional<EnvelopeHit> HitTest(const WKSEnvelope& e, const WKSPoint& p, double radius, uint32_t parts) {
+    const WKSPoint center = Center(e);
+    std::array<WKSPoint, 4> candidates{};
+    size_t count = 1;
+    int index = 0;
+    if (parts & HitPart::Border) {
+        candidates[0] = ProjectToBoundary(e, p);
+        index = (BoundaryPointAt(e, BoundaryDistance(e, p)).side + 1) & 3;
+    } else if (parts & HitPart::SideMiddles) {
+        candidates = {{{center.x, e.yMin}, {e.xMin, center.y}, {center.x, e.yMax}, {e.xMax, center.y}}};
+        count = 4;
+    } else if (parts & HitPart::Corners) {
+        candidates = Corners(e);
+        count = 4;
+    } else if (parts & HitPart::Center) {
+        candidates[0] = center;
+    } else {
+        return std::nullopt;
+    }
+    std::optional<EnvelopeHit> hit;
+    for (size_t i = 0; i < count; ++i) {
+        const double distance = Distance(candidates[i], p);
+        if (distance < (hit ? hit->distance : radius)) hit = {candidates[i], distance, index + static_cast<int>(i)};
+    }
+    return hit;
 }
 
 std::vector<WKSPoint> Densify(const WKSEnvelope& e, int levelPieces, int uprightPieces) {

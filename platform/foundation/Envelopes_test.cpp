@@ -61,7 +61,26 @@ TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
     }
     EXPECT_EQ(BoundaryPointAt(kBox, 60).point, (WKSPoint{0, 0}));
     EXPECT_EQ(BoundaryPointAt(kBox, -4).point, (WKSPoint{4, 0}));
-    EXPECT_EQ(Densify(kBox, 1, 2), (std::vector<WKSPoint>{{0, 0}, {0, 10}, {0, 20}, {10, 20}, {10, 10}, {10, 0}, {0, 0}}));
+    const std::vector<WKSPoint> densified{{0, 0}, {0, 10}, {0, 20}, {10, 20}, {10, 10}, {10, 0}, {0, 0}};
+    EXPECT_EQ(Densify(kBox, 1, 2), densified);
+}
+
+TEST(Envelopes, HitTest) {
+    const double any = std::numeric_limits<double>::infinity();
+    const struct { uint32_t parts; WKSPoint p, hit; int index; } cases[] = {
+        {HitPart::Border, {5, 1}, {5, 0}, 0},       {HitPart::Border, {-3, 5}, {0, 5}, 1},
+        {HitPart::Border, {5, 30}, {5, 20}, 2},     {HitPart::Border | HitPart::Corners, {11, 5}, {10, 5}, 3},
+        {HitPart::Corners, {9, 19}, {10, 20}, 2},   {HitPart::Corners, {5, 10}, {0, 0}, 0},
+        {HitPart::SideMiddles | HitPart::Corners, {5, 19}, {5, 20}, 2},  {HitPart::Center, {0, 0}, {5, 10}, 0},
+    };
+    for (const auto& c : cases) {
+        const auto hit = HitTest(kBox, c.p, any, c.parts);
+        ASSERT_TRUE(hit);
+        EXPECT_EQ(hit->point, c.hit);
+        EXPECT_EQ(hit->index, c.index);
+        EXPECT_FALSE(HitTest(kBox, c.p, Distance(c.p, c.hit), c.parts));     // the radius itself is too far
+    }
+    EXPECT_FALSE(HitTest(kBox, kEmptyPoint, any, HitPart::Border));
 }
 
 TEST(Envelopes, Distance) {

@@ -93,7 +93,9 @@ bool SolveEquations(std::span<double> rows, size_t unknowns, std::span<double> s
             const double scale = -reflected * equations.At(k, k);
             for (size_t column = k + 1; column <= unknowns; ++column) {
                 double sum = 0;
-                for (size_t row = k; row < equations.Count(); ++row) sum += equations.At(row, k) * equations.At(row, column);
+                for (size_t row = k; row < equations.Count(); ++row) {
+                    sum += equations.At(row, k) * equations.At(row, column);
+                }
                 for (size_t row = k; row < equations.Count(); ++row) {
                     equations.At(row, column) -= sum / scale * equations.At(row, k);
                 }
@@ -103,7 +105,9 @@ bool SolveEquations(std::span<double> rows, size_t unknowns, std::span<double> s
     }
     for (size_t k = unknowns; k-- > 0;) {
         double value = equations.At(k, unknowns);
-        for (size_t column = k + 1; column < unknowns; ++column) value -= equations.At(k, column) * solution[order[column]];
+        for (size_t column = k + 1; column < unknowns; ++column) {
+            value -= equations.At(k, column) * solution[order[column]];
+        }
         solution[order[k]] = value / equations.At(k, k);
     }
     for (size_t i = 0; i < unknowns; ++i) solution[i] = std::ldexp(solution[i], -exponents[i]);

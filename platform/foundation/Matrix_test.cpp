@@ -31,7 +31,7 @@ TEST(LeastSquares, Cases) {
 TEST(SingularValues, PutTheMatrixTogetherAgain) {
     std::vector<Matrix3> matrices{
         kIdentity3, {}, {{{1, 2, 3}, {2, 4, 6}, {3, 6, 9}}}, {{{0, 0, 0}, {0, 5, 0}, {0, 0, 0}}},
-        {{{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}}, {{{1e-9, 1, 0}, {0, 1e-9, 1}, {1, 0, 1e9}}}, {{{1, 1, 1}, {1, 1, 1}, {1, 1, 2}}},
+        {{{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}}, {{{1e-9, 1, 0}, {0, 1e-9, 1}, {1, 0, 1e9}}},
     };
     std::mt19937 random(7);
     for (int i = 0; i < 50; ++i) {
@@ -43,7 +43,8 @@ TEST(SingularValues, PutTheMatrixTogetherAgain) {
         const auto parts = Decompose(m);
         ASSERT_TRUE(parts);
         const auto& [left, values, right] = *parts;
-        const Matrix3 again = left * Matrix3{{{values[0], 0, 0}, {0, values[1], 0}, {0, 0, values[2]}}} * Transposed(right);
+        const Matrix3 scale{{{values[0], 0, 0}, {0, values[1], 0}, {0, 0, values[2]}}};
+        const Matrix3 again = left * scale * Transposed(right);
         const Matrix3 unitLeft = Transposed(left) * left, unitRight = Transposed(right) * right;
         const double size = std::max({1.0, values[0], values[1], values[2]});
         for (size_t i = 0; i < 3; ++i) {

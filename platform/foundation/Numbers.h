@@ -15,6 +15,9 @@ constexpr int32_t ToInt32(double value) {
                                                          : std::numeric_limits<int32_t>::min();
 }
 
+// As std::clamp, but defined for every pair of bounds: a value below `min` gives `min`, even when that is above `max`.
+constexpr double Clamp(double value, double min, double max) { return value < min ? min : value > max ? max : value; }
+
 // -1, 0 or 1 for less, equal or greater. NaN stands after every number, and two NaNs are equal, so
 // that this is a total order and fit for sorting.
 constexpr int CompareWithNaNLast(double a, double b) {

@@ -1,8 +1,5 @@
 #include "platform/foundation/Text.h"
 
-#include <charconv>
-#include <cmath>
-
 namespace ZEPH {
 
 static constexpr char32_t kReplacement = 0xFFFD;
@@ -119,89 +116,6 @@ std::u16string_view Cut(std::u16string_view text, size_t most) {
     if (text.size() <= most) return text;
     const bool splits = most > 0 && IsHighSurrogate(text[most - 1]) && IsLowSurrogate(text[most]);
     return text.substr(0, splits ? most - 1 : most);
-}
-
-static constexpr double kWholeNumbers = 0x1p53;   // below, every whole number is a double
-
-char* WriteNumber(char* text, double value) {
-    char* const end = text + kNumberSize;
-    const double size = std::fabs(value);
-    if (value == std::floor(value) && size < kWholeNumbers && !(value == 0 && std::signbit(value))) {
-        return std::to_chars(text, end, static_cast<int64_t>(value)).ptr;
-    }
-    if (size >= 1e-5 && size < kWholeNumbers) return std::to_chars(text, end, value, std::chars_format::fixed).ptr;
-    return std::to_chars(text, end, value).ptr;
-}
-
-char* WriteNumber(char* text, double value, int decimals) {
-    if (decimals < 0 || decimals > 16 || !(std::fabs(value) < kWholeNumbers) || value == std::floor(value)) {
-        return WriteNumber(text, value);
-    }
-    char* end = std::to_chars(text, text + kNumberSize, value, std::chars_format::fixed, decimals).ptr;
-    // A double holds 15 digits. More would bring out its own error, 0.1 as 0.1000000000000000056.
-    if (end - text > 16) {
-        char whole[kNumberSize];
-        const char* const wholeEnd = WriteNumber(whole, value);
-        if (wholeEnd - whole < end - text) end = std::copy<const char*>(whole, wholeEnd, text);
-    }
-    if (std::find(text, end, '.') != end) {
-        while (end[-1] == '0') --end;
-        if (end[-1] == '.') --end;
-    }
-    if (end - text == 2 && text[0] == '-' && text[1] == '0') *text = '0', --end;
-    return end;
-}
-
-std::string NumberText(double value) {
-    char text[kNumberSize];
-    return {text, WriteNumber(text, value)};
-}
-
-static constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
-// A number out of a double's range is too large or too small: `text` says which.
-static bool IsTooLarge(std::string_view text) {
-    const std::string_view digits = text.substr(0, text.find_first_of("eE"));
-    const int64_t point = std::min(digits.find('.'), digits.size());
-    const int64_t first = digits.find_first_of("123456789");
-    std::string_view power = text.substr(std::min(digits.size() + 1, text.size()));
-    if (power.starts_with('+')) power.remove_prefix(1);
-    int64_t exponent = 0;
-    if (std::from_chars(power.begin(), power.end(), exponent).ec == std::errc::result_out_of_range) {
-        return !power.starts_with('-');
-    }
-    return point - first + exponent > 0;
-}
-
-const char* ReadNumber(const char* text, const char* end, double& value) {
-    if (text != end && *text == '+') ++text;
-    const char* const first = text + (text != end && *text == '-');
-    if (first == end || !(IsDigit(*first) || *first == '.')) return nullptr;   // no infinity, no signs in a row
-    const auto [stop, error] = std::from_chars(text, end, value);
-    if (error == std::errc::result_out_of_range) {
-        if (IsTooLarge({text, stop})) return nullptr;
-        value = 0;
-    } else if (error != std::errc()) {
-        return nullptr;
-    }
-    return stop;
-}
-
-const char* ReadJsonNumber(const char* text, const char* end, double& value) {
-    const char* const first = text + (text != end && *text == '-');
-    if (first == end || !IsDigit(*first)) return nullptr;
-    if (*first == '0' && first + 1 != end && IsDigit(first[1])) return nullptr;
-    const char* const stop = ReadNumber(text, end, value);
-    const char* const point = stop ? std::find(first, stop, '.') : nullptr;
-    if (point != stop && (point + 1 == stop || !IsDigit(point[1]))) return nullptr;
-    return stop;
-}
-
-std::optional<double> ParseNumber(std::string_view text) {
-    double value = 0;
-    const char* const end = text.data() + text.size();
-    if (text.empty() || ReadNumber(text.data(), end, value) != end) return std::nullopt;
-    return value;
 }
 
 }  // namespace ZEPH

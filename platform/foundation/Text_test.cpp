@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <charconv>
+#include <cmath>
+#include <random>
+
 namespace ZEPH {
 
 TEST(Text, BetweenUtf8AndUtf16) {
@@ -96,6 +100,19 @@ TEST(Numbers, Reading) {
         const char* const end = c.text.data() + c.text.size();
         const bool isJson = !c.text.empty() && ReadJsonNumber(c.text.data(), end, value) == end;
         EXPECT_EQ(isJson ? std::optional(value) : std::nullopt, c.json) << c.text;
+    }
+}
+
+// Coordinates take a way of their own; it must come out where the library's general one does.
+TEST(Numbers, CoordinatesAsTheStandardLibraryWritesThem) {
+    std::mt19937_64 random(7);
+    for (int i = 0; i < 300'000; ++i) {
+        const int bits = 1 + static_cast<int>(random() % 53), size = static_cast<int>(random() % 62) - 8;
+        const uint64_t fraction = random() >> (64 - bits) | 1 | uint64_t{1} << (bits - 1);
+        const double value = std::ldexp(static_cast<double>(fraction), size - bits);
+        char text[kNumberSize], expected[kNumberSize];
+        char* const end = std::to_chars(expected, std::end(expected), value, std::chars_format::fixed).ptr;
+        ASSERT_EQ(std::string_view(text, WriteNumber(text, value) - text), std::string_view(expected, end - expected));
     }
 }
 

@@ -31,7 +31,7 @@ std::vector<int> UnitCodes(uint32_t kind) {
 
 std::vector<int> VerticalCodes() {
     std::vector<int> codes = CodesInUse(TableFile::VerticalSystems);
-    ForEachRowInUse(TableFile::GeographicSystems, [&](int code, const Row&) { codes.push_back(EllipsoidalHeightCode(code)); });
+    for (int code : CodesInUse(TableFile::GeographicSystems)) codes.push_back(EllipsoidalHeightCode(code));
     std::ranges::sort(codes);
     codes.erase(std::ranges::unique(codes).begin(), codes.end());
     return codes;
@@ -68,20 +68,25 @@ constexpr struct {
     {kGeographicSystem, TableFile::GeographicSystems, 5},
     {kProjectedSystem, TableFile::ProjectedSystems, 7},
     {kVerticalSystem, TableFile::VerticalSystems, 5},
+    {kVerticalSystem, TableFile::GeographicSystems, 5},    // heights above their spheroids
 };
 
 }  // namespace
 
 std::span<const int> Codes(Kind kind) {
     static const Lazy<std::vector<int>> lists[32];
-    return lists[std::countr_zero(static_cast<uint32_t>(kind)) & 31].Get([&] { return MakeCodes(kind); });
+    const uint32_t bits = kind;
+    if (!std::has_single_bit(bits)) return {};
+    return lists[std::countr_zero(bits) % 32].Get([&] { return MakeCodes(kind); });
 }
 
 std::vector<ListedSystem> Listing(uint32_t kinds) {
     std::vector<ListedSystem> systems;
     for (const auto& [kind, file, areaColumn] : kSystemTables) {
         if (!(kinds & kind)) continue;
+        const bool heights = kind == kVerticalSystem && file == TableFile::GeographicSystems;
         ForEachRowInUse(file, [&, area = areaColumn](int code, const Row& row) {
+            if (heights) code = EllipsoidalHeightCode(code);
             const std::string_view region = Table::Of(TableFile::Areas).Find(row.Integer(area)).Text(1);
             systems.push_back({code, std::string(CutName(Identifier(row.Text(1)), kMaxName)), std::string(region)});
         });

@@ -28,14 +28,6 @@ T Named(Kind kind, std::string_view name, std::shared_ptr<const Authority> autho
     return definition;
 }
 
-// Of all the numbers whose inverse is the flattening, the one with the shortest text.
-double InverseFlattening(double flattening) {
-    if (flattening == 0) return 0;
-    const double inverse = 1 / flattening;
-    const double rounded = RoundTo15Digits(inverse);
-    return 1 / rounded == flattening ? rounded : inverse;
-}
-
 std::shared_ptr<const Spheroid> Make(std::string_view name, double semiMajor, double flattening,
                                      std::shared_ptr<const Authority> authority) {
     if (!(semiMajor > 0) || !std::isfinite(semiMajor) || !(flattening < 1 && flattening > -1)) return nullptr;
@@ -177,7 +169,9 @@ std::shared_ptr<const PrimeMeridian> Read(Of<PrimeMeridian>, const TextNode& tex
 }
 
 void Spheroid::Write(TextWriter& text) const {
-    if (kinds) text.Open("SPHEROID", name).Number(semiMajor).Number(InverseFlattening(flattening)).Close(*this);
+    if (!kinds) return;
+    const double inverse = flattening == 0 ? 0 : WithoutDust(1 / flattening);
+    text.Open("SPHEROID", name).Number(semiMajor).Number(inverse).Close(*this);
 }
 void Datum::Write(TextWriter& text) const {
     if (kinds) text.Open("DATUM", name).Part(*spheroid).Close(*this);

@@ -5,8 +5,18 @@
 #include <charconv>
 
 #include "platform/projection/Registry.h"
+#include "platform/projection/TransformationCatalogue.h"
 
 namespace ZEPH::projection {
+
+namespace {
+
+std::shared_ptr<const Authority> MakeAuthority(std::string_view name, int code, std::string_view version) {
+    return std::make_shared<const Authority>(
+        Authority{std::string(CutName(name, kMaxName)), code, std::string(CutName(version, kMaxName))});
+}
+
+}  // namespace
 
 template <class T>
 std::shared_ptr<const T> ByCode(int code) { return Find(Of<T>{}, code); }
@@ -22,8 +32,7 @@ template <class T>
 std::shared_ptr<const T> WithAuthority(const T& definition, const Authority& authority) {
     if (!definition.kinds) return nullptr;
     T copy = definition;
-    copy.authority = std::make_shared<const Authority>(Authority{
-        std::string(CutName(authority.name, kMaxName)), authority.code, std::string(CutName(authority.version, kMaxName))});
+    copy.authority = MakeAuthority(authority.name, authority.code, authority.version);
     return Settle(std::move(copy));
 }
 
@@ -45,6 +54,8 @@ ZEPH_NAMED_DEFINITION(Projection)
 ZEPH_NAMED_DEFINITION(GeogCS)
 ZEPH_NAMED_DEFINITION(ProjCS)
 ZEPH_NAMED_DEFINITION(VertCS)
+ZEPH_NAMED_DEFINITION(GeogTran)
+ZEPH_NAMED_DEFINITION(VertTran)
 ZEPH_DEFINITION(AnyDatum)
 ZEPH_DEFINITION(CoordSys)
 
@@ -61,8 +72,8 @@ std::shared_ptr<const CoordSys> Read(Of<CoordSys>, const TextNode& text) {
 Authority AuthorityOf(const Definition& definition) {
     if (definition.authority) return *definition.authority;
     if (!definition.code) return {};
-    if (definition.code > kLastRegistryCode) return {std::string(kOwnName), definition.code, {}};
-    return {std::string(kRegistryName), definition.code, std::string(kRegistryVersion)};
+    const std::string_view registry = RegistryOf(definition.code);
+    return {std::string(registry), definition.code, registry == kRegistryName ? std::string(kRegistryVersion) : ""};
 }
 
 bool Names(const Authority& authority, const Definition& definition) {
@@ -74,10 +85,10 @@ bool Names(const Authority& authority, const Definition& definition) {
 std::shared_ptr<const Authority> ReadAuthority(const TextNode& text) {
     const TextNode part = text.Part("AUTHORITY");
     if (!part) return nullptr;
-    const std::string name = part.Text(0), code = part.Text(1), version = part.Text(2);
-    Authority authority{std::string(CutName(name, kMaxName)), 0, std::string(CutName(version, kMaxName))};
-    std::from_chars(code.data(), code.data() + code.size(), authority.code);
-    return std::make_shared<const Authority>(std::move(authority));
+    const std::string digits = part.Text(1);
+    int code = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), code);
+    return MakeAuthority(part.Text(0), code, part.Text(2));
 }
 
 std::string ToText(const Definition& definition, TextForm form) {
@@ -120,13 +131,15 @@ bool Equal(const Definition& a, const Definition& b) {
 
     const auto equalAs = [&]<class T>(Of<T>) {
         return SameBody(static_cast<const T&>(a), static_cast<const T&>(b), Compare::All) &&
-               NameKey(a.name) == NameKey(b.name);
+               SameName(a.name, b.name);
     };
     if (kind & (kLinearUnit | kAngularUnit)) return equalAs(Of<Unit>{});
     switch (kind) {
         case kGeographicSystem: return equalAs(Of<GeogCS>{});
         case kProjectedSystem: return equalAs(Of<ProjCS>{});
         case kVerticalSystem: return equalAs(Of<VertCS>{});
+        case kGeographicTransformation: return equalAs(Of<GeogTran>{});
+        case kVerticalTransformation: return equalAs(Of<VertTran>{});
         case kSpheroid: return equalAs(Of<Spheroid>{});
         case kDatum: return equalAs(Of<Datum>{});
         case kVerticalDatum: return equalAs(Of<VerticalDatum>{});
@@ -143,12 +156,12 @@ bool EqualWithoutNames(const ProjCS& a, const ProjCS& b) {
     return SameBody(a, b, Compare::Numbers) && Equal(datumA, datumB);
 }
 
-double RoundTo15Digits(double value) {
+double WithoutDust(double value) {
     char buffer[32];
     const auto end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::scientific, 14).ptr;
     double rounded = value;
     std::from_chars(buffer, end, rounded);
-    return rounded;
+    return std::abs(rounded - value) <= 4.5e-16 * std::abs(value) ? rounded : value;
 }
 
 NameIndex IndexNames(TableFile file) {

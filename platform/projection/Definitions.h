@@ -183,8 +183,8 @@ std::shared_ptr<const T> As(const std::shared_ptr<const From>& handle) {
 }
 
 // By code. T: Unit, AreaUnit, Spheroid, AnyDatum, Datum, VerticalDatum, PrimeMeridian, Parameter,
-// Projection, CoordSys, GeogCS, ProjCS, VertCS. Null when the code names no such thing. A code
-// always gives the same shared object.
+// Projection, CoordSys, GeogCS, ProjCS, VertCS. Null when the code names no such thing. The
+// registry's objects are shared: a code gives the same one every time.
 template <class T>
 std::shared_ptr<const T> ByCode(int code);
 

@@ -2,67 +2,209 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
+#include "platform/projection/DataFiles.h"
 #include "platform/projection/Tables.h"
 
 namespace ZEPH::projection {
 
-// Until the formulas are there.
-__attribute__((weak)) std::shared_ptr<const Projector> MakeProjector(int, const Ellipsoid&, const Places&) {
-    return nullptr;
-}
-
+// Every row becomes one object, and its text becomes that object again. A code that was replaced by one of the
+// same name and definition answers its successor.
 template <class T>
-void RoundTrip(TableFile file, const char* name) {
-    int none = 0, n = 0, bad = 0, alias = 0;
+void ExpectRoundTrips(TableFile file, size_t expectedCount) {
+    size_t count = 0;
     for (int code : Table::Of(file).Codes()) {
-        const auto x = ByCode<T>(code);
-        if (!x) { ++none; continue; }
-        ++n;
-        if (x->code != code) { ++alias; }
-        for (auto form : {TextForm::Plain, TextForm::WithAuthority}) {
-            const auto y = FromText<T>(ToText(*x, form));
-            if (y != x) {
-                if (bad++ < 6) printf("%s %d -> %d\n  %s\n  %s\n", name, code, ValueOf(y).code, ToText(*x, form).c_str(), ToText(ValueOf(y), form).c_str());
-            }
-        }
+        const auto made = ByCode<T>(code);
+        if (!made) continue;
+        ++count;
+        EXPECT_EQ(FromText<T>(ToText(*made, TextForm::Plain)), made) << code;
+        EXPECT_EQ(FromText<T>(ToText(*made, TextForm::WithAuthority)), made) << code;
+        if (made->code == code) continue;
+        EXPECT_EQ(ByCode<T>(made->code), made) << code;
+        EXPECT_TRUE(Table::Of(file).Find(code).IsDeprecated()) << code;
     }
-    printf("%s: %d, none %d, alias %d, bad %d\n", name, n, none, alias, bad);
+    EXPECT_EQ(count, expectedCount);
 }
 
-TEST(Definitions, X) {
-    RoundTrip<Unit>(TableFile::Units, "unit");
-    RoundTrip<Spheroid>(TableFile::Spheroids, "spheroid");
-    RoundTrip<Datum>(TableFile::Datums, "datum");
-    RoundTrip<VerticalDatum>(TableFile::VerticalDatums, "vdatum");
-    RoundTrip<PrimeMeridian>(TableFile::PrimeMeridians, "pm");
-    RoundTrip<GeogCS>(TableFile::GeographicSystems, "gcs");
-    RoundTrip<ProjCS>(TableFile::ProjectedSystems, "pcs");
-    RoundTrip<VertCS>(TableFile::VerticalSystems, "vcs");
-    RoundTrip<VertCS>(TableFile::Geodetic3DSystems, "vcs3");
+TEST(Definitions, RegistryRoundTrips) {
+    ExpectRoundTrips<Unit>(TableFile::Units, 69);    // the others are scales, times and ways of writing degrees
+    ExpectRoundTrips<Spheroid>(TableFile::Spheroids, Table::Of(TableFile::Spheroids).Size());
+    ExpectRoundTrips<Datum>(TableFile::Datums, Table::Of(TableFile::Datums).Size());
+    ExpectRoundTrips<VerticalDatum>(TableFile::VerticalDatums, Table::Of(TableFile::VerticalDatums).Size());
+    ExpectRoundTrips<PrimeMeridian>(TableFile::PrimeMeridians, Table::Of(TableFile::PrimeMeridians).Size());
+    ExpectRoundTrips<GeogCS>(TableFile::GeographicSystems, Table::Of(TableFile::GeographicSystems).Size());
+    ExpectRoundTrips<ProjCS>(TableFile::ProjectedSystems, Table::Of(TableFile::ProjectedSystems).Size());
+    ExpectRoundTrips<VertCS>(TableFile::VerticalSystems, Table::Of(TableFile::VerticalSystems).Size());
 }
 
-TEST(Definitions, Foreign) {
-    const char* texts[] = {
-    R"~(GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~",
-    R"~(GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563,AUTHORITY["EPSG","7030"]],AUTHORITY["EPSG","6326"]],PRIMEM["Greenwich",0,AUTHORITY["EPSG","8901"]],UNIT["degree",0.0174532925199433,AUTHORITY["EPSG","9122"]],AUTHORITY["EPSG","4326"]])~",
-    R"~(GEOGCS["GCS_North_American_1983",DATUM["D_North_American_1983",SPHEROID["GRS_1980",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~",
-    R"~(GEOGCS["GCS_OSGB_1936",DATUM["D_OSGB_1936",SPHEROID["Airy_1830",6377563.396,299.3249646]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~",
-    R"~(GEOGCS["GCS_European_1950",DATUM["D_European_1950",SPHEROID["International_1924",6378388.0,297.0]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~",
-    R"~(PROJCS["ETRS_1989_UTM_Zone_32N",GEOGCS["GCS_ETRS_1989",DATUM["D_ETRS_1989",SPHEROID["GRS_1980",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Transverse_Mercator"],PARAMETER["False_Easting",500000.0],PARAMETER["False_Northing",0.0],PARAMETER["Central_Meridian",9.0],PARAMETER["Scale_Factor",0.9996],PARAMETER["Latitude_Of_Origin",0.0],UNIT["Meter",1.0]])~",
-    R"~(PROJCS["NAD83 / California zone 5 (ftUS)",GEOGCS["NAD83",DATUM["North_American_Datum_1983",SPHEROID["GRS 1980",6378137,298.257222101,AUTHORITY["EPSG","7019"]],AUTHORITY["EPSG","6269"]],PRIMEM["Greenwich",0,AUTHORITY["EPSG","8901"]],UNIT["degree",0.0174532925199433,AUTHORITY["EPSG","9122"]],AUTHORITY["EPSG","4269"]],PROJECTION["Lambert_Conformal_Conic_2SP"],PARAMETER["latitude_of_origin",33.5],PARAMETER["central_meridian",-118],PARAMETER["standard_parallel_1",35.4666666666667],PARAMETER["standard_parallel_2",34.0333333333333],PARAMETER["false_easting",6561666.667],PARAMETER["false_northing",1640416.667],UNIT["US survey foot",0.304800609601219,AUTHORITY["EPSG","9003"]],AXIS["Easting",EAST],AXIS["Northing",NORTH],AUTHORITY["EPSG","2229"]])~",
-    R"~(PROJCS["ETRS89-extended / LAEA Europe",GEOGCS["ETRS89",DATUM["European_Terrestrial_Reference_System_1989",SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Lambert_Azimuthal_Equal_Area"],PARAMETER["latitude_of_center",52],PARAMETER["longitude_of_center",10],PARAMETER["false_easting",4321000],PARAMETER["false_northing",3210000],UNIT["metre",1],AXIS["Northing",NORTH],AXIS["Easting",EAST],AUTHORITY["EPSG","3035"]])~",
-    R"~(PROJCS["NTF (Paris) / Lambert zone II",GEOGCS["NTF (Paris)",DATUM["Nouvelle_Triangulation_Francaise_Paris",SPHEROID["Clarke 1880 (IGN)",6378249.2,293.466021293627]],PRIMEM["Paris",2.33722917],UNIT["grad",0.0157079632679489]],PROJECTION["Lambert_Conformal_Conic_1SP"],PARAMETER["latitude_of_origin",52],PARAMETER["central_meridian",0],PARAMETER["scale_factor",0.99987742],PARAMETER["false_easting",600000],PARAMETER["false_northing",2200000],UNIT["metre",1],AUTHORITY["EPSG","27572"]])~",
-    R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Mercator_1SP"],PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],PARAMETER["false_easting",0],PARAMETER["false_northing",0],UNIT["metre",1],EXTENSION["PROJ4","x"],AUTHORITY["EPSG","3857"]])~",
-    R"~(PROJCS["WGS_1984_Web_Mercator_Auxiliary_Sphere",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator_Auxiliary_Sphere"],PARAMETER["False_Easting",0.0],PARAMETER["False_Northing",0.0],PARAMETER["Central_Meridian",0.0],PARAMETER["Standard_Parallel_1",0.0],PARAMETER["Auxiliary_Sphere_Type",0.0],UNIT["Meter",1.0]])~",
-    R"~(PROJCS["S-JTSK / Krovak East North",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],PARAMETER["scale_factor",0.9999],PARAMETER["false_easting",0],PARAMETER["false_northing",0],UNIT["metre",1],AUTHORITY["EPSG","5514"]])~",
+TEST(Definitions, TextsOfOtherOrigin) {
+    const struct { const char* name; int code; const char* text; } cases[] = {
+        {"names with kinds and years, 15 digits", 4326,
+         R"~(GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,298.257223563]],
+            PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"a system named after its datum", 4230,
+         R"~(GEOGCS["GCS_European_1950",DATUM["D_European_1950",SPHEROID["International_1924",6378388.0,297.0]],
+            PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"round brackets, authorities and axes", 3035,
+         R"~(PROJCS("ETRS89-extended / LAEA Europe",GEOGCS("ETRS89",DATUM("European_Terrestrial_Reference_System_1989",
+            SPHEROID("GRS 1980",6378137,298.257222101,AUTHORITY("EPSG","7019"))),PRIMEM("Greenwich",0),
+            UNIT("degree",0.0174532925199433)),PROJECTION("Lambert_Azimuthal_Equal_Area"),
+            PARAMETER("latitude_of_center",52),PARAMETER("longitude_of_center",10),PARAMETER("false_easting",4321000),
+            PARAMETER("false_northing",3210000),UNIT("metre",1),AXIS("Northing",NORTH),AXIS("Easting",EAST)))~"},
+        {"grads from Paris, one parallel that repeats the origin", 27572,
+         R"~(PROJCS["NTF (Paris) / Lambert zone II",GEOGCS["NTF (Paris)",DATUM["Nouvelle_Triangulation_Francaise_Paris",
+            SPHEROID["Clarke 1880 (IGN)",6378249.2,293.466021293627]],PRIMEM["Paris",2.33722917],
+            UNIT["grad",0.0157079632679489]],PROJECTION["Lambert_Conformal_Conic"],PARAMETER["latitude_of_origin",52],
+            PARAMETER["standard_parallel_1",52],PARAMETER["central_meridian",0],PARAMETER["scale_factor",0.99987742],
+            PARAMETER["false_easting",600000],PARAMETER["false_northing",2200000],UNIT["metre",1]])~"},
+        {"names that say nothing, but a code that fits", 4171,
+         R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],
+            UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
+        {"a code that does not fit", 0,
+         R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.25]],PRIMEM["Greenwich",0],
+            UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
+        {"the sphere's Mercator written as the spheroid's", 3857,
+         R"~(PROJCS["WGS 84 / Pseudo-Mercator",GEOGCS["WGS 84",DATUM["WGS_1984",
+            SPHEROID["WGS 84",6378137,298.257223563]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+            PROJECTION["Mercator_1SP"],PARAMETER["central_meridian",0],PARAMETER["scale_factor",1],
+            PARAMETER["false_easting",0],PARAMETER["false_northing",0],UNIT["metre",1]])~"},
     };
-    for (auto t : texts) { auto c = FromText<CoordSys>(t); printf("%d %.60s\n", ValueOf(c).code, t); }
-    puts(ToText(*ByCode<ProjCS>(27572)).c_str());
-    puts(ToText(*ByCode<ProjCS>(5514)).c_str());
-    puts(ToText(*ByCode<ProjCS>(8044)).c_str());
-    puts(ToText(*ByCode<ProjCS>(2229)).c_str());
-    puts(ToText(*ByCode<ProjCS>(32600)).c_str());
-    puts(ToText(*ByCode<ProjCS>(9895)).c_str());
+    for (const auto& c : cases) {
+        const auto system = FromText<CoordSys>(c.text);
+        ASSERT_TRUE(system) << c.name;
+        EXPECT_EQ(system->code, c.code) << c.name;
+    }
+}
+
+TEST(Definitions, RefusedTexts) {
+    const std::string degree = R"(UNIT["Degree",0.017453292519943295])";
+    const std::string cases[] = {
+        "", "\"", "UNIT", "UNIT[", "UNIT[\"Meter\",1.0", "UNIT[\"Meter\",1.0)", degree + "]", degree + "," + degree,
+        "UNIT[\"Meter\",0.0]", "UNIT[\"Meter\",-1.0]", "UNIT[\"Meter\",nan]", "UNIT[\"Meter\",1e999]",
+        "SPHEROID[\"WGS_84\",6378137.0,298.257223563]",
+        std::string(100000, '['), "UNIT[\"" + std::string(100000, 'x') + "\",1.0]",
+        [] { std::string nested; for (int i = 0; i < 10000; ++i) nested += "A["; return nested; }(),
+    };
+    for (const std::string& text : cases) EXPECT_FALSE(FromText<Unit>(text)) << text.substr(0, 40);
+    EXPECT_FALSE(FromText<GeogCS>(ToText(*ByCode<ProjCS>(32633))));
+    // An unknown parameter that is in force changes the map in an unknown way.
+    std::string text = ToText(*ByCode<ProjCS>(32633));
+    text.insert(text.find("PARAMETER"), "PARAMETER[\"Wobble\",0.0],");
+    EXPECT_EQ(FromText<ProjCS>(text), ByCode<ProjCS>(32633));
+    text.replace(text.find("0.0],", text.find("Wobble")), 3, "1.0");
+    EXPECT_FALSE(FromText<ProjCS>(text));
+}
+
+TEST(Definitions, ChangedOnesLoseTheirCode) {
+    const auto utm = ByCode<ProjCS>(32633);
+    const auto feet = WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105));
+    EXPECT_EQ(feet->code, 0);
+    EXPECT_DOUBLE_EQ(feet->values[kFalseEasting], 500000 / 0.3048);
+    EXPECT_DOUBLE_EQ(feet->values[kCentralMeridian], 15 / 0.9);
+    EXPECT_EQ(WithUnits(*feet, utm->unit, utm->geographic->unit), utm) << "and the way back is exact";
+
+    EXPECT_EQ(WithParameter(*utm, kCentralMeridian, 9)->code, 0) << "the name still says zone 33";
+    EXPECT_FALSE(WithParameter(*utm, kAzimuth, 9));
+    EXPECT_EQ(MakeSpheroid("WGS 84", 6378137, 1 / 298.257223563)->code, 7030);
+    EXPECT_EQ(MakeSpheroid("WGS 84", 6378137, 1 / 298.25)->code, 0);
+    EXPECT_EQ(MakeSpheroid("Our own", 6378137, 1 / 298.257223563)->code, 0);
+
+    const Authority surveyors{"Surveyors", 12, "b"};
+    const auto named = WithAuthority(*feet, surveyors);
+    EXPECT_EQ(AuthorityOf(*FromText<ProjCS>(ToText(*named, TextForm::WithAuthority))), surveyors);
+    EXPECT_TRUE(Equal(*named, *feet));
+}
+
+// Feet, grads and an axis that counts west: the same places on the ground, through several blocks.
+TEST(Definitions, PointsInTheSystemsOwnUnits) {
+    const auto utm = ByCode<ProjCS>(32633);
+    std::string text = ToText(*WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105)));
+    text.insert(text.find("PARAMETER"), "PARAMETER[\"X_Scale\",-1.0],");
+    const auto west = FromText<ProjCS>(text);
+    ASSERT_TRUE(west);
+
+    std::vector<WKSPoint> degrees, grads;
+    for (int i = 0; i < 2500; ++i) {
+        degrees.push_back({12 + i * 0.002, 48 + i * 0.001});
+        grads.push_back({degrees[i].x / 0.9, degrees[i].y / 0.9});
+    }
+    const std::vector<WKSPoint> start = grads;
+    EXPECT_EQ(Forward(*utm, degrees), 2500u);
+    EXPECT_EQ(Forward(*west, grads), 2500u);
+    for (int i = 0; i < 2500; ++i) {
+        EXPECT_NEAR(grads[i].x * 0.3048, 1000000 - degrees[i].x, 1e-8);
+        EXPECT_NEAR(grads[i].y * 0.3048, degrees[i].y, 1e-8);
+    }
+    EXPECT_EQ(Inverse(*west, grads, 400), 2500u);
+    for (int i = 0; i < 2500; ++i) EXPECT_NEAR(grads[i].x, start[i].x + 400, 1e-11);
+}
+
+TEST(Definitions, EmptyHandles) {
+    const std::shared_ptr<const ProjCS> none;
+    const ProjCS& empty = ValueOf(none);
+    EXPECT_EQ(empty.name + ToText(empty), "");
+    EXPECT_TRUE(std::isnan(ValueOf(ValueOf(ValueOf(empty.geographic).datum).spheroid).semiMajor));
+    EXPECT_FALSE(Equal(empty, empty));
+    EXPECT_FALSE(WithUnits(empty, nullptr, nullptr) || WithParameter(empty, kFalseEasting, 1));
+    EXPECT_FALSE(WithAuthority(empty, {}) || WithUnit(VertCS(), ByCode<Unit>(9002)) || WithUnit(GeogCS(), nullptr));
+    EXPECT_EQ(ParametersOf(empty), ParameterList());
+    WKSPoint point{15, 50};
+    EXPECT_EQ(Forward(empty, {&point, 1}), 0u);
+    EXPECT_TRUE(std::isnan(point.x) && std::isnan(point.y));
+}
+
+TEST(Definitions, WhatTheRegistryLacks) {
+    const auto grads = ByCode<GeogCS>(37225);
+    EXPECT_EQ(grads, WithUnit(*grads, nullptr));
+    EXPECT_EQ(grads->datum, ByCode<GeogCS>(4223)->datum);
+    EXPECT_EQ(grads->unit->code, 9105);
+
+    for (const auto& [code, place] : {std::pair{100001, 0}, {100002, 1}, {100010, 2}, {100020, 6}, {100050, 9}}) {
+        EXPECT_EQ(ValueOf(ByCode<Parameter>(code)).code, code);
+        EXPECT_EQ(ValueOf(ByCode<Parameter>(code)).place, place);
+    }
+    EXPECT_DOUBLE_EQ(SquareOf(*ByCode<Unit>(9002))->factor, 0.09290304);
+    EXPECT_EQ(SideOf(*FromText<AreaUnit>("UNIT[\"Square_Foot\",0.09290304]")), ByCode<Unit>(9002));
+    EXPECT_EQ(TextsOf(*SquareOf(*ByCode<Unit>(9003))).abbreviation, "ft² (US)");
+    EXPECT_EQ(TextsOf(*ByCode<Unit>(9003)).plural, "US survey feet");
+
+    // Heights above a spheroid: the registry's three-dimensional system, or an own code.
+    EXPECT_EQ(EllipsoidalHeightCode(4326), 4979);
+    for (int code : {4979, EllipsoidalHeightCode(4267)}) {
+        const auto heights = ByCode<VertCS>(code);
+        ASSERT_TRUE(heights && IsAboveSpheroid(*heights)) << code;
+        EXPECT_EQ(FromText<VertCS>(ToText(*heights)), heights) << code;
+    }
+}
+
+TEST(Definitions, PairsOfSystems) {
+    const std::string utm = ToText(*ByCode<ProjCS>(32633)), heights = ToText(*ByCode<VertCS>(5773));
+    const auto pair = PairFromText(utm + ", " + heights);
+    ASSERT_TRUE(pair);
+    EXPECT_EQ(ToText(*pair), utm + "," + heights);
+    EXPECT_FALSE(PairFromText(heights)->horizontal);
+    EXPECT_FALSE(PairFromText(utm + "," + utm));
+    EXPECT_EQ(PairFromText("COMPD_CS[\"both\"," + utm + "," + heights + "]")->vertical->code, 5773);
+}
+
+TEST(Definitions, ListsAndSuccessors) {
+    std::set<std::string> paths;
+    for (const ListedSystem& system : Listing(kGeographicSystem | kProjectedSystem)) {
+        EXPECT_TRUE(paths.insert(system.region + "/" + system.name).second) << system.name;
+    }
+    EXPECT_EQ(paths.size(), Codes(kGeographicSystem).size() + Codes(kProjectedSystem).size());
+    EXPECT_TRUE(paths.contains("Austria/MGI_Austria_Lambert"));
+    EXPECT_EQ(Listing(kVerticalSystem).size(), Codes(kVerticalSystem).size());
+    EXPECT_EQ(FindCodeChange(kProjectedSystem, 31297)->latest, 31287);
+    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 31287));
+}
+
+TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {
+    EXPECT_EQ(FindDataFile("units", "tsv").filename(), "units.tsv");
+    for (const char* name : {"", "..", "../data/epsg/units.tsv", "/etc/passwd", "epsg/units.tsv", "epsg", "a\nb"}) {
+        EXPECT_TRUE(FindDataFile(name).empty()) << name;
+    }
 }
 
 }  // namespace ZEPH::projection

@@ -17,15 +17,22 @@ double NearCircle::RadiusExcess(double e) {
 
 std::array<double, 6> NearCircle::MeanAngleSines(double e) {
     const double e2 = e * e, e3 = e * e2, e4 = e2 * e2, e5 = e2 * e3, e6 = e3 * e3;
-    return {-e / 2 + e3 * 3 / 16 - e5 / 32, -e2 / 16 + e4 / 32 - e6 * 9 / 2048, -e3 / 48 + e5 * 3 / 256,
-            -e4 * 5 / 512 + e6 * 3 / 512,   -e5 * 7 / 1280,                     -e6 * 7 / 2048};
+    return {-e / 2 + e3 * 3 / 16 - e5 / 32,
+            -e2 / 16 + e4 / 32 - e6 * 9 / 2048,
+            -e3 / 48 + e5 * 3 / 256,
+            -e4 * 5 / 512 + e6 * 3 / 512,
+            -e5 * 7 / 1280,
+            -e6 * 7 / 2048};
 }
 
 static std::array<double, 6> AngleSines(double e) {
     const double e2 = e * e, e3 = e * e2, e4 = e2 * e2, e5 = e2 * e3, e6 = e3 * e3;
-    return {e / 2 - e3 * 9 / 32 + e5 * 205 / 1536, e2 * 5 / 16 - e4 * 37 / 96 + e6 * 1335 / 4096,
-            e3 * 29 / 96 - e5 * 75 / 128,          e4 * 539 / 1536 - e6 * 2391 / 2560,
-            e5 * 3467 / 7680,                      e6 * 38081 / 61440};
+    return {e / 2 - e3 * 9 / 32 + e5 * 205 / 1536,
+            e2 * 5 / 16 - e4 * 37 / 96 + e6 * 1335 / 4096,
+            e3 * 29 / 96 - e5 * 75 / 128,
+            e4 * 539 / 1536 - e6 * 2391 / 2560,
+            e5 * 3467 / 7680,
+            e6 * 38081 / 61440};
 }
 
 NearCircle::NearCircle(double verticalAxis, double epsilon)
@@ -64,7 +71,8 @@ double EllipseArcs::Length(double from, double difference) const {
     // By their addition theorem, the difference of two is one over a small angle.
     const double sinP = std::sin(p), sinQ = std::sin(q), sinSum = std::sin(p + q);
     const double roots = std::sqrt(1 - k2 * sinP * sinP) + std::sqrt(1 - k2 * sinQ * sinQ);
-    const double sine = std::sin(difference) * (roots + k2 * sinSum * sinSum / roots) / 2 / (1 - k2 * sinP * sinP * sinQ * sinQ);
+    const double sine =
+        std::sin(difference) * (roots + k2 * sinSum * sinSum / roots) / 2 / (1 - k2 * sinP * sinP * sinQ * sinQ);
     return longer * (std::ellint_2(k, std::asin(sine)) - k2 * sinP * sinQ * sine);
 }
 
@@ -76,7 +84,8 @@ double EllipseArcs::Angle(double mean) const {
     if (nearCircle_) return series_.Angle(mean);
     double angle = mean;
     for (int step = 0; step < 20; ++step) {
-        const double slope = std::hypot(horizontalAxis_ * std::sin(angle), verticalAxis_ * std::cos(angle)) / meanRadius_;
+        const double slope =
+            std::hypot(horizontalAxis_ * std::sin(angle), verticalAxis_ * std::cos(angle)) / meanRadius_;
         const double correction = (mean - MeanAngle(angle)) / slope;
         angle += correction;
         if (!(std::abs(correction) > 1e-15 * std::abs(angle))) break;

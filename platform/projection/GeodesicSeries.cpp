@@ -27,7 +27,8 @@ GeodesicSeries::GeodesicSeries(const Ellipsoid& ellipsoid)
       semiMinor_(ellipsoid.semiMajor * axisRatio_),
       secondEccentricity2_(flattening_ * (2 - flattening_) / (axisRatio_ * axisRatio_)) {
     const double n = flattening_ / (2 - flattening_), n2 = n * n;
-    scale_ = {1, (n - 1) / 2, -1. / 4 - n / 8 + n2 * 3 / 8, -1. / 16 - n * 3 / 16 - n2 / 16, -3. / 64 - n / 32, -3. / 128};
+    scale_ = {1, (n - 1) / 2, -1. / 4 - n / 8 + n2 * 3 / 8,
+              -1. / 16 - n * 3 / 16 - n2 / 16, -3. / 64 - n / 32, -3. / 128};
     sines_ = {1. / 4 - n / 4, 1. / 8 - n2 / 8, 3. / 64 + n * 3 / 64 - n2 / 64, 5. / 128 + n / 64, 3. / 128,
               1. / 16 - n * 3 / 32 + n2 / 32, 3. / 64 - n / 32 - n2 * 3 / 64, 3. / 128 + n / 128, 5. / 256,
               5. / 192 - n * 3 / 64 + n2 * 5 / 192, 3. / 128 - n * 5 / 192, 7. / 512,
@@ -39,7 +40,8 @@ GeodesicSeries::LongitudeTerms GeodesicSeries::Longitude(double e) const {
     const auto& c = sines_;
     const double e2 = e * e, e3 = e * e2, e4 = e2 * e2;
     return {Polynomial(scale_, e),
-            {e * (c[0] + e * (c[1] + e * (c[2] + e * (c[3] + e * c[4])))), e2 * (c[5] + e * (c[6] + e * (c[7] + e * c[8]))),
+            {e * (c[0] + e * (c[1] + e * (c[2] + e * (c[3] + e * c[4])))),
+             e2 * (c[5] + e * (c[6] + e * (c[7] + e * c[8]))),
              e3 * (c[9] + e * (c[10] + e * c[11])), e4 * (c[12] + e * c[13]), e4 * e * c[14]}};
 }
 
@@ -52,7 +54,8 @@ struct ReducedLatitude {
     double sine, cosine, radius;
 
     ReducedLatitude(double latitude, double axisRatio)
-        : sine(axisRatio * std::sin(latitude)), cosine(std::cos(latitude)), radius(std::sqrt(sine * sine + cosine * cosine)) {
+        : sine(axisRatio * std::sin(latitude)), cosine(std::cos(latitude)) {
+        radius = std::sqrt(sine * sine + cosine * cosine);
         sine /= radius;
         cosine /= radius;
     }

@@ -100,7 +100,8 @@ GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint
 }
 
 GeodeticPath::Path GeodeticPath::Choose(const Ellipsoid& ellipsoid, WKSPoint start, double azimuth, CurveType type) {
-    if (!IsFigure(ellipsoid) || !IsPlace(start) || !std::isfinite(azimuth)) return ExactGeodesic{ellipsoid, {kNaN, kNaN}, kNaN};
+    if (!IsFigure(ellipsoid) || !IsPlace(start) || !std::isfinite(azimuth))
+        return ExactGeodesic{ellipsoid, {kNaN, kNaN}, kNaN};
     if (type == CurveType::GreatEllipse) return SectionPath(ellipsoid, start, azimuth, Section::ThroughCentre);
     if (type == CurveType::NormalSection) return SectionPath(ellipsoid, start, azimuth, Section::AlongNormal);
     // Meridians are geodesics too, and as such go on beyond the pole.

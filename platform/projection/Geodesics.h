@@ -15,15 +15,15 @@ namespace ZEPH::projection {
 
 // Callers pass these numbers.
 enum class CurveType : int32_t {
-    Geodesic = 0,        // the shortest way
-    RhumbLine = 1,       // one azimuth all along
-    GreatEllipse = 2,    // in a plane with the ellipsoid's centre
+    Geodesic = 0,   // the shortest way
+    RhumbLine = 1,   // one azimuth all along
+    GreatEllipse = 2,   // in a plane with the ellipsoid's centre
     NormalSection = 3,   // in a plane with the normal at the start
 };
 
 struct GeodeticLine {
     double length;
-    double azimuth;       // at the first point, towards the second
+    double azimuth;   // at the first point, towards the second
     double backAzimuth;   // at the second point, towards the first
 };
 
@@ -53,12 +53,14 @@ private:
     Path path_;
 };
 
-inline WKSPoint GeodeticDirect(const Ellipsoid& ellipsoid, WKSPoint start, double distance, double azimuth, CurveType type) {
+inline WKSPoint GeodeticDirect(const Ellipsoid& ellipsoid, WKSPoint start, double distance, double azimuth,
+                               CurveType type) {
     return GeodeticPath(ellipsoid, start, azimuth, type).At(distance);
 }
 
 // Puts evenly spaced points into `points`, both ends included, and answers how many: as few as keep them
 // at most `maxSpacing` apart, or, with a spacing of 0 or where these do not suffice, as many as there is room for.
-size_t DensifyGeodetic(const Ellipsoid&, WKSPoint from, WKSPoint to, CurveType, double maxSpacing, std::span<WKSPoint> points);
+size_t DensifyGeodetic(const Ellipsoid&, WKSPoint from, WKSPoint to, CurveType, double maxSpacing,
+                       std::span<WKSPoint> points);
 
 }  // namespace ZEPH::projection

@@ -20,22 +20,31 @@ WKSPoint Radians(double longitude, double latitude) { return {longitude * kDegre
 // Geodesics as Karney prints them (Algorithms for geodesics, 2013), or reaching an antipode; the other
 // curves integrated with 30 digits from their definitions.
 TEST(Geodesics, BothProblems) {
+    using enum CurveType;
     const struct {
         const char* name;
         CurveType type;
         WKSPoint from, to;
         double length, azimuth, backAzimuth, tolerance;   // degrees
     } cases[] = {
-        {"a short geodesic", CurveType::Geodesic, {0, -30.12345}, {0.00005, -30.12344}, 4.944208, 77.04353354237, -102.95649155087, 1e-6},
-        {"nearly antipodal points", CurveType::Geodesic, {0, -30}, {179.8, 29.9}, 19989832.827610, 161.89052473633, -161.90926275426, 1e-6},
-        {"from pole to pole", CurveType::Geodesic, {20, 90}, {20, -90}, 20003931.458625, 180, 0, 1e-6},
-        {"a long rhumb line", CurveType::RhumbLine, {-73.8, 40.6}, {104, 1.4}, 18526454.9661378, 103.5522743418, -76.4477256582, 2e-8},
-        {"a short rhumb line", CurveType::RhumbLine, {10, 50}, {11, 50.5}, 90444.062291481, 52.05302806569, -127.94697193431, 2e-8},
-        {"a rhumb line over the 180th meridian", CurveType::RhumbLine, {179, 0}, {-179, 0}, 222638.981586547, 90, -90, 2e-8},
-        {"a long great ellipse", CurveType::GreatEllipse, {-73.8, 40.6}, {104, 1.4}, 15347674.6175708, 3.297546669484, -2.511008190832, 2e-8},
-        {"a short great ellipse", CurveType::GreatEllipse, {10, 50}, {11, 50.5}, 90443.3837104349, 51.67079114746, -127.5624666485, 2e-8},
-        {"a long normal section", CurveType::NormalSection, {-73.8, 40.6}, {104, 1.4}, 15347674.1327207, 3.269257805568, -2.482679196967, 2e-8},
-        {"a short normal section", CurveType::NormalSection, {10, 50}, {11, 50.5}, 90443.3837053002, 51.66973750635, -127.5614130377, 2e-8},
+        {"a short geodesic", Geodesic, {0, -30.12345}, {0.00005, -30.12344},
+         4.944208, 77.04353354237, -102.95649155087, 1e-6},
+        {"nearly antipodal points", Geodesic, {0, -30}, {179.8, 29.9},
+         19989832.827610, 161.89052473633, -161.90926275426, 1e-6},
+        {"from pole to pole", Geodesic, {20, 90}, {20, -90}, 20003931.458625, 180, 0, 1e-6},
+        {"a long rhumb line", RhumbLine, {-73.8, 40.6}, {104, 1.4},
+         18526454.9661378, 103.5522743418, -76.4477256582, 2e-8},
+        {"a short rhumb line", RhumbLine, {10, 50}, {11, 50.5},
+         90444.062291481, 52.05302806569, -127.94697193431, 2e-8},
+        {"a rhumb line over the 180th meridian", RhumbLine, {179, 0}, {-179, 0}, 222638.981586547, 90, -90, 2e-8},
+        {"a long great ellipse", GreatEllipse, {-73.8, 40.6}, {104, 1.4},
+         15347674.6175708, 3.297546669484, -2.511008190832, 2e-8},
+        {"a short great ellipse", GreatEllipse, {10, 50}, {11, 50.5},
+         90443.3837104349, 51.67079114746, -127.5624666485, 2e-8},
+        {"a long normal section", NormalSection, {-73.8, 40.6}, {104, 1.4},
+         15347674.1327207, 3.269257805568, -2.482679196967, 2e-8},
+        {"a short normal section", NormalSection, {10, 50}, {11, 50.5},
+         90443.3837053002, 51.66973750635, -127.5614130377, 2e-8},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -52,7 +61,8 @@ TEST(Geodesics, BothProblems) {
 }
 
 TEST(Geodesics, WithoutAnAnswer) {
-    for (const CurveType type : {CurveType::Geodesic, CurveType::RhumbLine, CurveType::GreatEllipse, CurveType::NormalSection}) {
+    using enum CurveType;
+    for (const CurveType type : {Geodesic, RhumbLine, GreatEllipse, NormalSection}) {
         const GeodeticLine none = GeodeticInverse(kWGS84, {0.1, 0.2}, {0.1, 0.2}, type);
         EXPECT_EQ(none.length, 0);
         EXPECT_EQ(none.azimuth, 0);
@@ -87,7 +97,8 @@ TEST(Geocentric, ThereAndBack) {
     EXPECT_NEAR(cartesian.y, 140253.342, 6e-4);
     EXPECT_NEAR(cartesian.z, 5124304.349, 6e-4);
 
-    for (const WKSPointZ p : {WKSPointZ{2.1, 0.9, 73}, {0, std::numbers::pi / 2, 0}, {-3, -1.2, 2e7}, {1, 0.5, -6.2e6}}) {
+    const WKSPointZ places[] = {{2.1, 0.9, 73}, {0, std::numbers::pi / 2, 0}, {-3, -1.2, 2e7}, {1, 0.5, -6.2e6}};
+    for (const WKSPointZ& p : places) {
         const WKSPointZ back = geocentric.ToGeographic(geocentric.FromGeographic(p));
         EXPECT_NEAR(back.x, p.x, 1e-15);
         EXPECT_NEAR(back.y, p.y, 1e-13);

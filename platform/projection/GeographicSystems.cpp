@@ -67,8 +67,7 @@ bool SameBody(const GeogCS& a, const GeogCS& b, Compare compare) {
     }
     if (compare == Compare::Numbers || a.datum == b.datum) return true;
     // And many name the datum after the system.
-    const uint64_t keyA = NameKey(datumA.name), keyB = NameKey(datumB.name);
-    return keyA == keyB || keyA == NameKey(b.name) || keyB == NameKey(a.name);
+    return SameName(datumA.name, datumB.name) || SameName(datumA.name, b.name) || SameName(a.name, datumB.name);
 }
 
 bool Adopt(GeogCS& system, const GeogCS& entry) {

@@ -63,6 +63,12 @@ ZEPH_INLINE V Round(const V& x) {
     return (x + kRounder) - kRounder;
 }
 
+template <class V>
+ZEPH_INLINE V Floor(const V& x) {
+    const V nearest = Round(x);
+    return nearest > x ? nearest - 1 : nearest;
+}
+
 // c[0] + c[1] u + ..., as two interleaved chains, since one would mostly wait for its own results.
 template <class V, size_t N>
 ZEPH_INLINE V Polynomial(const V& u, const double (&c)[N]) {

@@ -60,7 +60,8 @@ struct Guam {
 // Streets of a town at some height: the plane lies at that height and not on the ellipsoid.
 struct Urban {
     double semiMajor, e2, latitude, height;
-    double acrossAtOrigin, alongAtOrigin;   // radii of curvature
+    double across, along;   // radii of curvature at the origin
+    double bending;         // of the parallel there
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -68,9 +69,9 @@ struct Urban {
         SinCosOfLatitude(y, s, c);
         SinCosOfLatitude<V>(0.5 * (y + latitude), sineBetween, unused);
         const V east = semiMajor * x * c / Sqrt<V>(1 - e2 * s * s);
-        const V bend = 1 - e2 * sineBetween * sineBetween, along = semiMajor * (1 - e2) / (bend * Sqrt(bend));
-        y = (along + height) * (y - latitude + east * east * s / (c * 2 * alongAtOrigin * acrossAtOrigin));
-        x = (1 + height / acrossAtOrigin) * east;
+        const V bend = 1 - e2 * sineBetween * sineBetween, between = semiMajor * (1 - e2) / (bend * Sqrt(bend));
+        y = along * (1 + height / between) * (y - latitude + bending * east * east);
+        x = (1 + height / across) * east;
     }
 };
 
@@ -193,7 +194,8 @@ MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const Places
             return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places);
         }
         case 1052:
-            return ProjectedOneWay(Urban{a, e2, latitude, places[kPlaneRotation], across, along}, ellipsoid, places);
+            return ProjectedOneWay(Urban{a, e2, latitude, places[kPlaneRotation], across, along, s / (2 * c * along * across)},
+                                   ellipsoid, places);
         case 9832:
             return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, places) : nullptr;
         case 9811:

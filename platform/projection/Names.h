@@ -20,6 +20,7 @@ std::string_view CutName(std::string_view name, size_t size);
 // count; 1984 is 84, metre is meter; a kind before the name (GCS_, D_) and the words "datum" and "ensemble"
 // say nothing.
 uint64_t NameKey(std::string_view name);
+inline bool SameName(std::string_view a, std::string_view b) { return a == b || NameKey(a) == NameKey(b); }
 
 // Codes by name.
 class NameIndex {

@@ -9,9 +9,9 @@ namespace ZEPH::projection {
 // Finds the longitude and latitude that `forward` takes to (x, y), starting from those given and
 // following slopes measured beside them. NaN where the steps do not end.
 template <class V, class Forward>
-ZEPH_INLINE void SolveInverse(const Forward& forward, V& x, V& y, V longitude, V latitude) {
+ZEPH_INLINE void SolveInverse(const Forward& forward, V& x, V& y, const V& firstLongitude, const V& firstLatitude) {
     constexpr double kBeside = 1e-6;
-    V step{};
+    V longitude = firstLongitude, latitude = firstLatitude, step{};
     for (int i = 0; i < 9; ++i) {
         V x0 = longitude, y0 = latitude, x1 = longitude + kBeside, y1 = latitude, x2 = longitude, y2 = latitude + kBeside;
         forward(x0, y0);

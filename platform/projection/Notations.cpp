@@ -72,7 +72,8 @@ std::optional<std::vector<Token>> Tokens(std::string_view text) {
             if (error != std::errc{} || end != number.data() + length) return std::nullopt;
             tokens.push_back(token);
             i += length;
-        } else if (static_cast<unsigned char>(c) >= 0x80 || std::string_view(" \t,:'\"").find(c) != std::string_view::npos) {
+        } else if (static_cast<unsigned char>(c) >= 0x80 ||
+                   std::string_view(" \t,:'\"").find(c) != std::string_view::npos) {
             ++i;
         } else {
             return std::nullopt;
@@ -109,7 +110,8 @@ Notations::Notations(const GeogCS& system)
 std::optional<WKSPoint> Notations::Global(WKSPoint point) const {
     const WKSPoint place{std::remainder(point.x * degreesPerUnit_ + meridian_, 360), point.y * degreesPerUnit_};
     // The half circle in other units may come out a hair too long.
-    if (!std::isfinite(place.x) || !(std::abs(place.y) <= 90 + 1e-12) || !(ellipsoid_.semiMajor > 0)) return std::nullopt;
+    if (!std::isfinite(place.x) || !(std::abs(place.y) <= 90 + 1e-12) || !(ellipsoid_.semiMajor > 0))
+        return std::nullopt;
     return WKSPoint{place.x, std::clamp(place.y, -90., 90.)};
 }
 

@@ -21,7 +21,7 @@ enum MgrsMode : uint32_t {
 };
 
 enum class Hemisphere { FromBand, NorthOrSouth };   // what the letter after a UTM zone means
-enum class Corner { LowerLeft, Centre };            // of a GARS cell
+enum class Corner { LowerLeft, Centre };   // of a GARS cell
 
 struct UtmPosition {
     int zone;   // 0: a polar grid

@@ -19,7 +19,7 @@ constexpr int kMaxMgrsDigits = 8, kMaxGeorefDigits = 9;
 constexpr size_t kMaxNotation = 63;
 constexpr double kSquare = 100'000;
 constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ";   // no I and no O
-constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";          // 8 degrees each from 80 south, the last 12
+constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";   // 8 degrees each from 80 south, the last 12
 constexpr int kSouthPolarRow = 8, kNorthPolarRow = 13, kPolarMiddle = 20;
 constexpr std::string_view kWestPolarColumns = "JKLPQRSTUXYZ", kEastPolarColumns = "ABCFGHJKLPQR";
 
@@ -114,7 +114,8 @@ char BandOf(double latitude) { return kBands[std::clamp(static_cast<int>((latitu
 // By how many letters the rows are shifted in a zone.
 int FirstRow(const Ellipsoid& e, int zone, uint32_t mode) {
     const double inverse = 1 / e.flattening;
-    const bool bessel = std::abs(inverse - 299.1528) < 0.001, clarke = inverse > 293.4 && inverse < 295;
+    const bool bessel = std::abs(inverse - 299.1528) < 0.001;
+    const bool clarke = inverse > 293.4 && inverse < 295;
     const bool old = mode & kOldLetters || (!(mode & kNewLetters) && (bessel || clarke));
     return (zone % 2 ? 0 : 5) + (old ? 10 : 0);
 }
@@ -141,7 +142,8 @@ std::string Notations::ToMgrs(WKSPoint point, int digits, bool rounded, bool spa
     std::string text;
     if (position.zone) {
         if (column < 1 || column > 8) return {};
-        text = Padded(position.zone, 2) + BandOf(place->y) + blank + kLetters[(position.zone - 1) % 3 * 8 + column - 1] +
+        text = Padded(position.zone, 2) + BandOf(place->y) + blank +
+               kLetters[(position.zone - 1) % 3 * 8 + column - 1] +
                kLetters[(row + FirstRow(ellipsoid_, position.zone, mode)) % 20];
     } else {
         const bool east = column >= kPolarMiddle;
@@ -221,7 +223,8 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     if (!easting || !northing || *northing > 10'000'000) return std::nullopt;
     if ((hemisphere == Hemisphere::NorthOrSouth ? "NS" : kBands).find(letter) == kBands.npos) return std::nullopt;
     const bool north = hemisphere == Hemisphere::NorthOrSouth ? letter == 'N' : letter >= 'N';
-    return FromGlobal(Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)}));
+    return FromGlobal(
+        Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)}));
 }
 
 std::string Notations::ToGars(WKSPoint point) const {
@@ -240,7 +243,8 @@ std::optional<WKSPoint> Notations::FromGars(std::string_view text, Corner corner
     if (tidy.size() < 5 || tidy.size() > 7) return std::nullopt;
     const auto column = Number(tidy.substr(0, 3));
     const size_t high = kLetters.find(tidy[3]), low = kLetters.find(tidy[4]);
-    if (!column || *column < 1 || *column > 720 || high == kLetters.npos || low == kLetters.npos || high * 24 + low >= 360) {
+    if (!column || *column < 1 || *column > 720 || high == kLetters.npos || low == kLetters.npos ||
+        high * 24 + low >= 360) {
         return std::nullopt;
     }
     double x = (*column - 1) * 6., y = (high * 24 + low) * 6., size = 6;

@@ -11,7 +11,9 @@ using std::numbers::pi;
 struct StretchedLatitude {
     double sine, cosine;
 
-    StretchedLatitude(double latitude, double axisRatio) : sine(axisRatio * std::sin(latitude)), cosine(std::cos(latitude)) {
+    StretchedLatitude(double latitude, double axisRatio)
+        : sine(axisRatio * std::sin(latitude)),
+          cosine(std::cos(latitude)) {
         const double norm = std::hypot(sine, cosine);
         sine /= norm;
         cosine /= norm;
@@ -31,7 +33,8 @@ double SectionAzimuth(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, Se
 }
 
 SectionPath::SectionPath(const Ellipsoid& ellipsoid, WKSPoint start, double azimuth, Section section)
-    : axisRatio_(1 - ellipsoid.flattening), startLongitude_(start.x) {
+    : axisRatio_(1 - ellipsoid.flattening),
+      startLongitude_(start.x) {
     const double sinLatitude = std::sin(start.y), cosLatitude = std::cos(start.y);
     const double east = std::sin(azimuth), north = std::cos(azimuth);
     Vector normal;
@@ -56,8 +59,8 @@ SectionPath::SectionPath(const Ellipsoid& ellipsoid, WKSPoint start, double azim
     const double lost = ellipsoid.flattening * (1 + axisRatio_) * tilt * tilt, shape = std::sqrt(1 - lost);
     const double axis = ellipsoid.semiMajor * radius;
     arcs_ = EllipseArcs(axis, axis * shape, lost / ((1 + shape) * (1 + shape)));
-    startMeanAngle_ = arcs_.MeanAngle(std::atan2(upward_.x * latitude.cosine + upward_.z * latitude.sine,
-                                                 across_.x * latitude.cosine));
+    startMeanAngle_ = arcs_.MeanAngle(
+        std::atan2(upward_.x * latitude.cosine + upward_.z * latitude.sine, across_.x * latitude.cosine));
 }
 
 WKSPoint SectionPath::At(double distance) const {
@@ -72,12 +75,14 @@ SectionPath::Arrival SectionPath::ArrivalAt(WKSPoint point) const {
     const StretchedLatitude latitude(point.y, axisRatio_);
     const double sinLongitude = std::sin(point.x - startLongitude_), cosLongitude = std::cos(point.x - startLongitude_);
     const double x = latitude.cosine * cosLongitude, y = latitude.cosine * sinLongitude;
-    const double angle = std::atan2(upward_.x * x + upward_.y * y + upward_.z * latitude.sine, across_.x * x + across_.y * y);
+    const double angle =
+        std::atan2(upward_.x * x + upward_.y * y + upward_.z * latitude.sine, across_.x * x + across_.y * y);
     double arc = arcs_.MeanAngle(angle) - startMeanAngle_;
     if (arc < -pi / 2) arc += 2 * pi;   // anything less below zero is rounding between close points
 
     const double s = std::sin(angle), c = std::cos(angle);
-    const double dx = upward_.x * c - across_.x * s, dy = upward_.y * c - across_.y * s, dz = axisRatio_ * upward_.z * c;
+    const double dx = upward_.x * c - across_.x * s, dy = upward_.y * c - across_.y * s,
+                 dz = axisRatio_ * upward_.z * c;
     const double east = dy * cosLongitude - dx * sinLongitude, inwards = -(dx * cosLongitude + dy * sinLongitude);
     return {std::abs(arc) * arcs_.MeanRadius(), std::atan2(east, inwards * std::sin(point.y) + dz * std::cos(point.y))};
 }

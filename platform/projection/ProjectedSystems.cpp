@@ -13,7 +13,7 @@ enum UnitColumn { kUnitFactor = 3 };
 
 constexpr int kMercator = 9804, kPseudoMercator = 1024;    // methods
 
-double Convert(double value, double from, double to) { return from == to ? value : RoundTo15Digits(value * from / to); }
+double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
 
 bool IsGiven(double value) { return !std::isnan(value); }
 
@@ -157,7 +157,7 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
     constexpr int kWebMercator = 3857;
     if (method != kMercator) return false;
     if (authority && authority->name == kRegistryName && authority->code == kWebMercator) return true;
-    return NameKey(name) == NameKey(ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
+    return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
 
 }  // namespace
@@ -312,8 +312,9 @@ ParameterList ParametersOf(const ProjCS& system) {
     for (const MethodParameter& parameter : ParametersOf(ValueOf(system.projection).code)) {
         list[parameter.place] = MakeParameter(parameter.name, system.values[parameter.place]);
     }
-    if (!list[kXScale] && IsGiven(system.values[kXScale])) list[kXScale] = MakeParameter("X_Scale", system.values[kXScale]);
-    if (!list[kYScale] && IsGiven(system.values[kYScale])) list[kYScale] = MakeParameter("Y_Scale", system.values[kYScale]);
+    for (const auto& [place, name] : {std::pair(kXScale, "X_Scale"), std::pair(kYScale, "Y_Scale")}) {
+        if (!list[place] && IsGiven(system.values[place])) list[place] = MakeParameter(name, system.values[place]);
+    }
     return list;
 }
 

@@ -16,6 +16,7 @@ struct Maker {
 
 constexpr Maker kMakers[] = {
     {9807, MakeTransverseMercator}, {9808, MakeTransverseMercator}, {1111, MakeTransverseMercator},
+    {9824, MakeTransverseMercator},
     {9801, MakeConic},              {9802, MakeConic},              {9803, MakeConic},
     {9826, MakeConic},              {1051, MakeConic},              {9822, MakeConic},
     {9817, MakeConic},              {9804, MakeCylindrical},        {9805, MakeCylindrical},

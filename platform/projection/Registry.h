@@ -19,7 +19,7 @@ namespace ZEPH::projection {
 inline constexpr std::string_view kRegistryName = "EPSG";
 inline constexpr std::string_view kRegistryVersion = "10.076";
 inline constexpr std::string_view kOwnName = "ZEPH";
-inline constexpr int kLastRegistryCode = 32767;     // the library's own codes lie above
+constexpr std::string_view RegistryOf(int code) { return code > 32767 ? kOwnName : kRegistryName; }
 
 // Names the kind to the functions that have no definition to tell it by.
 template <class T>
@@ -94,8 +94,9 @@ int PlaceOf(const Parameter&);
 struct MethodParameter;
 double FactorOf(const MethodParameter&, const Unit& linear, const Unit& angular);
 
-// Units that are converted leave dust behind the fifteenth digit: 30.000000000000004.
-double RoundTo15Digits(double value);
+// Converting units leaves dust behind the fifteenth digit: 30.000000000000004. Values that carry more than
+// dust there stay as they are.
+double WithoutDust(double value);
 
 // The registry's exact numbers replace the nearly equal ones. True when both are one thing then, names aside.
 bool Adopt(Unit&, const Unit& entry);
@@ -136,7 +137,7 @@ std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
         const Row row = supersessions.At(i);
         if (row.Text(2) != "crs" || row.Text(3) != "deprecated") continue;
         const auto next = Find(Of<T>{}, row.Integer(1));
-        if (next && NameKey(next->name) == NameKey(system->name) && SameBody(*next, *system, Compare::All)) return next;
+        if (next && SameName(next->name, system->name) && SameBody(*next, *system, Compare::All)) return next;
     }
     return system;
 }
@@ -146,7 +147,7 @@ std::shared_ptr<const T> OrSuccessor(std::shared_ptr<const T> system) {
 template <class T>
 std::shared_ptr<const T> Recognise(const T& definition) {
     const Authority* authority = definition.authority.get();
-    const bool claims = authority && authority->name == (authority->code > kLastRegistryCode ? kOwnName : kRegistryName);
+    const bool claims = authority && authority->name == RegistryOf(authority->code);
     std::shared_ptr<const T> found;
     for (const auto& [key, code] : NamesOf(Of<T>{}).Find(NameKey(definition.name))) {
         if (found && !(claims && code == authority->code)) continue;

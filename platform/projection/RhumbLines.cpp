@@ -45,12 +45,14 @@ RhumbPath::RhumbPath(const Ellipsoid& ellipsoid, WKSPoint start, double azimuth)
       east_(std::sin(azimuth)),
       north_(std::cos(azimuth)),
       meridian_(Meridian(ellipsoid)) {
-    startMeanAngle_ = meridian_.MeanAngle(std::atan2((1 - ellipsoid.flattening) * std::sin(start.y), std::cos(start.y)));
+    startMeanAngle_ =
+        meridian_.MeanAngle(std::atan2((1 - ellipsoid.flattening) * std::sin(start.y), std::cos(start.y)));
 }
 
 WKSPoint RhumbPath::At(double distance) const {
     const double mean = startMeanAngle_ + distance * north_ / meridian_.MeanRadius();
-    if (!(std::abs(mean) < pi / 2)) return {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::quiet_NaN()};
+    if (!(std::abs(mean) < pi / 2))
+        return {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::quiet_NaN()};
     const double angle = meridian_.Angle(mean);
     const double latitude = std::atan2(std::sin(angle), (1 - ellipsoid_.flattening) * std::cos(angle));
     const double longitude = start_.x + distance * east_ / MapScale(ellipsoid_, meridian_, start_.y, latitude);

@@ -129,10 +129,10 @@ bool NextItem(std::string_view& list, ListItem& item) {
     const size_t end = std::min(list.find(';'), list.size());
     const std::string_view text = list.substr(0, end);
     list.remove_prefix(std::min(end + 1, list.size()));
-    const size_t equals = text.find('='), at = text.rfind('@');
+    const size_t equals = std::min(text.find('='), text.size()), at = std::min(text.find('@', equals), text.size());
     item.code = Parse(text.substr(0, equals), 0);
-    item.value = equals == text.npos ? std::string_view{} : text.substr(equals + 1, at == text.npos ? at : at - equals - 1);
-    item.unit = at == text.npos ? 0 : Parse(text.substr(at + 1), 0);
+    item.value = text.substr(std::min(equals + 1, at), at - std::min(equals + 1, at));
+    item.unit = Parse(text.substr(std::min(at + 1, text.size())), 0);
     return true;
 }
 

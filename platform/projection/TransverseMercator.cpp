@@ -128,10 +128,42 @@ struct TransverseMercator {
     }
 };
 
+// Zones side by side in one system: the millions of the easting give the zone, counting from 1.
+struct Zoned {
+    static constexpr FarSide kFarSide = FarSide::Periodic;
+    static constexpr double kApart = 1e6;
+
+    TransverseMercator map;
+    double width;   // of a zone, in radians
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        const V fromStart = x - Floor<V>(x / (2 * kPi) + 1e-12) * (2 * kPi);
+        const V zone = Floor<V>(fromStart / width + 1e-12);
+        x = fromStart - (zone + 0.5) * width;
+        map.Forward(x, y);
+        x += (zone + 1) * kApart;
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V zone = Round<V>(x / kApart);
+        const Mask<V> exists = (zone >= 1) & ((zone - 1) * width < 2 * kPi - 1e-9);
+        x = exists ? x - zone * kApart : NAN + V{};
+        map.Inverse(x, y);
+        x += (zone - 0.5) * width;
+    }
+};
+
 }  // namespace
 
 MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, const Places& places) {
     Frame frame = FrameOf(places);
+    if (method == 9824) {
+        if (!(places[kZoneWidth] > 1e-3)) return nullptr;
+        return Projected(Zoned{TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]),
+                               places[kZoneWidth]}, frame);
+    }
     if (method == 9808) frame.eastward = frame.northward = -1;
     return Projected(TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), frame);
 }

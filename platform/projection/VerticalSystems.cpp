@@ -98,7 +98,7 @@ bool SameBody(const VertCS& a, const VertCS& b, Compare compare) {
     }
     const auto datumA = As<Datum>(a.datum), datumB = As<Datum>(b.datum);
     if (!datumA != !datumB || (datumA && !SameBody(*datumA, *datumB, compare))) return false;
-    return compare == Compare::Numbers || NameKey(ValueOf(a.datum).name) == NameKey(ValueOf(b.datum).name);
+    return compare == Compare::Numbers || SameName(ValueOf(a.datum).name, ValueOf(b.datum).name);
 }
 
 bool Adopt(VertCS& system, const VertCS& entry) {
@@ -120,8 +120,8 @@ std::shared_ptr<const VertCS> Read(Of<VertCS>, const TextNode& text) {
         if (part.Is("AXIS") && part.Text(1) == "DOWN") direction = -1;
         const auto parameter = Read(Of<Parameter>{}, part);
         if (!parameter) continue;
-        if (NameKey(parameter->name) == NameKey("Vertical_Shift")) shift = parameter->value;
-        if (NameKey(parameter->name) == NameKey("Direction")) direction = parameter->value;
+        if (SameName(parameter->name, "Vertical_Shift")) shift = parameter->value;
+        if (SameName(parameter->name, "Direction")) direction = parameter->value;
     }
     return Make(text.Text(0), datum, shift, direction, Read(Of<Unit>{}, text.Part("UNIT")), ReadAuthority(text));
 }
@@ -133,8 +133,9 @@ void VertCS::Write(TextWriter& text) const {
 }
 
 std::shared_ptr<const VertCS> WithUnit(const VertCS& system, std::shared_ptr<const Unit> linear) {
-    if (!linear || !system.unit) return MakeVertCS(system.name, system.datum, system.shift, system.direction, system.unit);
-    const double shift = RoundTo15Digits(system.shift * system.unit->factor / linear->factor);
+    if (!system.unit) return nullptr;
+    if (!linear) linear = system.unit;
+    const double shift = WithoutDust(system.shift * system.unit->factor / linear->factor);
     return MakeVertCS(system.name, system.datum, shift, system.direction, std::move(linear));
 }
 

@@ -1,0 +1,35 @@
+// Coordinate systems by code and by text, and the question that every operation on two geometries asks first.
+
+#include <benchmark/benchmark.h>
+
+#include "platform/projection/Definitions.h"
+
+namespace ZEPH::projection {
+
+static void BM_SystemByCode(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(ByCode<ProjCS>(32633));
+}
+BENCHMARK(BM_SystemByCode);
+
+static void BM_SystemToText(benchmark::State& state) {
+    const auto system = ByCode<ProjCS>(32633);
+    for (auto _ : state) benchmark::DoNotOptimize(ToText(*system));
+}
+BENCHMARK(BM_SystemToText);
+
+static void BM_SystemFromText(benchmark::State& state) {
+    const std::string text = ToText(*ByCode<ProjCS>(32633));
+    for (auto _ : state) benchmark::DoNotOptimize(FromText<ProjCS>(text));
+}
+BENCHMARK(BM_SystemFromText);
+
+// 0: the registry's, shared. 1: two of one's own.
+static void BM_SystemsEqual(benchmark::State& state) {
+    const auto utm = ByCode<ProjCS>(32633);
+    const auto a = state.range(0) ? WithParameter(*utm, kCentralMeridian, 14) : utm;
+    const auto b = state.range(0) ? WithParameter(*utm, kCentralMeridian, 14) : utm;
+    for (auto _ : state) benchmark::DoNotOptimize(Equal(*a, *b));
+}
+BENCHMARK(BM_SystemsEqual)->Arg(0)->Arg(1);
+
+}  // namespace ZEPH::projection

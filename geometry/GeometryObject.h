@@ -1,0 +1,102 @@
+// What all geometry classes answer alike, written once. A class stacks what it needs on its interfaces:
+//
+//     class Point final : public ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, IPoint, ...>>> { ... };
+
+#pragma once
+
+#include "runtime/Answers.h"
+#include "runtime/Object.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Envelopes.h"
+#include "zeph/Geometry.h"
+#include "zeph/Library.h"
+#include "zeph/Points.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+// Spatial reference, changed flag, the short forms of Project, and identity.
+template <class Class, class... Interfaces>
+class GeometryObject : public Object<Class, Interfaces...> {
+public:
+    HRESULT GetSpatialReference(ISpatialReference** reference) override {
+        if (!reference) return E_POINTER;
+        *reference = ComPtr<ISpatialReference>(reference_).Detach();
+        return S_OK;
+    }
+    // Only references that can snap coordinates are kept.
+    HRESULT PutSpatialReference(ISpatialReference* reference) override {
+        reference_ = Query<ISpatialReference2>(reference);
+        return S_OK;
+    }
+
+    HRESULT GetChangedFlag(VARIANT_BOOL* changed) override { return Give(changed, ToVariantBool(changed_)); }
+    HRESULT PutChangedFlag(VARIANT_BOOL changed) override {
+        changed_ = changed != VARIANT_FALSE;
+        return S_OK;
+    }
+
+    HRESULT GetEnvelope(IEnvelope** envelope) override {
+        if (!envelope) return E_POINTER;
+        auto made = CreateObject<IEnvelope>(CLSID_Envelope);
+        *envelope = made.Get();
+        return made ? Self().QueryEnvelope(made.Detach()) : E_OUTOFMEMORY;
+    }
+
+    HRESULT Project(ISpatialReference* target) override { return ProjectWithHint(target, ProjectionHintDefault); }
+    HRESULT ProjectWithHint(ISpatialReference* target, uint32_t hint) override {
+        return Self().ProjectEx(target, TransformDirection::Forward, nullptr, VARIANT_FALSE, 0, 0, hint);
+    }
+    HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation) override {
+        return Self().ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
+                               ProjectionHintDefault);
+    }
+
+    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {
+        return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
+    }
+
+protected:
+    Class& Self() { return static_cast<Class&>(*this); }
+
+    ComPtr<ISpatialReference2> reference_;
+    bool changed_ = false;
+};
+
+// IZAware, IMAware and IPointIDAware over IAttributeAwareness and the class's own HasValid(type): whether no vertex
+// lacks a value.
+template <class Base>
+class VertexAwareness : public Base {
+public:
+    HRESULT GetZAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexZ) != 0); }
+    HRESULT PutZAware(VARIANT_BOOL aware) override { return PutAware(kVertexZ, aware); }
+    HRESULT HasValidZs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexZ)); }
+    HRESULT ClearZs() override { return Clear<IZAware>(kVertexZ, kNotZAware); }
+
+    HRESULT GetMAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexM) != 0); }
+    HRESULT PutMAware(VARIANT_BOOL aware) override { return PutAware(kVertexM, aware); }
+    HRESULT HasValidMs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexM)); }
+    HRESULT ClearMs() override { return Clear<IMAware>(kVertexM, kNotMAware); }
+
+    HRESULT GetPointIDAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexID) != 0); }
+    HRESULT PutPointIDAware(VARIANT_BOOL aware) override { return PutAware(kVertexID, aware); }
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexID)); }
+    HRESULT ClearIDs() override { return Clear<IPointIDAware>(kVertexID, kNotIdAware); }
+
+private:
+    uint32_t Mask() {
+        uint32_t mask = 0;
+        this->Self().GetAttributeAwareness(&mask);
+        return mask;
+    }
+    HRESULT PutAware(VertexAttributeType type, VARIANT_BOOL aware) {
+        return this->Self().PutAttributeAwareness(aware ? Mask() | type : Mask() & ~type);
+    }
+    template <class I>
+    HRESULT Clear(VertexAttributeType type, const Failure& notAware) {
+        return Mask() & type ? this->Self().ClearAttributeValues(type) : this->template Report<I>(notAware);
+    }
+};
+
+}  // namespace ZEPH

@@ -1,0 +1,357 @@
+#include "geometry/Point.h"
+
+#include "operators/VertexAttributes.h"
+#include "platform/foundation/Numbers.h"
+#include "platform/foundation/Points.h"
+#include "runtime/ClassTable.h"
+#include "runtime/ToleranceScopes.h"
+
+namespace ZEPH {
+
+const ClassRow kPointClass = RowOf<Point>();
+
+WKSPoint PositionOf(IPoint* point) {
+    if (const Point* own = Own<Point>(point)) return own->Position();
+    WKSPoint p = kEmptyPoint;
+    if (point) point->QueryCoords(&p.x, &p.y);
+    return p;
+}
+
+WKSPointZ PositionZOf(IPoint* point) {
+    if (const Point* own = Own<Point>(point)) return own->PositionZ();
+    const WKSPoint p = PositionOf(point);
+    double z = kNoValue;
+    if (point) point->GetZ(&z);
+    return {p.x, p.y, z};
+}
+
+Point::Point(const WKSPoint& p, ISpatialReference* reference) : p_(p), empty_(ZEPH::IsEmpty(p)) {
+    PutSpatialReference(reference);
+}
+
+Point& Point::operator=(const Point& other) {
+    if (this == &other) return *this;
+    auto attributes = other.attributes_ ? std::make_unique<VertexAttributeRecord>(*other.attributes_) : nullptr;
+    p_ = other.p_;
+    empty_ = other.empty_;
+    exported_ = other.exported_;
+    attributes_ = std::move(attributes);
+    reference_ = other.reference_;
+    changed_ = true;
+    return *this;
+}
+
+// IGeometry to IGeometry5
+
+HRESULT Point::SetEmpty() {
+    empty_ = changed_ = true;
+    if (attributes_) {
+        *attributes_ = {.presence = attributes_->presence};
+        DropUnsetAttributes();
+    }
+    return S_OK;
+}
+
+HRESULT Point::QueryEnvelope(IEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    envelope->PutSpatialReference(reference_.Get());
+    if (const auto awareness = Query<IAttributeAwareness>(envelope)) {
+        awareness->DropAttributeBlock();
+        if (attributes_) awareness->PutAttributeAwareness(attributes_->presence);
+    }
+    if (empty_) {
+        envelope->SetEmpty();
+        return S_OK;
+    }
+    envelope->PutCoords(p_.x, p_.y, p_.x, p_.y);
+    if (IsAwareOf(kVertexZ)) {
+        envelope->PutZMin(attributes_->z);
+        envelope->PutZMax(attributes_->z);
+    }
+    if (IsAwareOf(kVertexM)) {
+        envelope->PutMMin(attributes_->m);
+        envelope->PutMMax(attributes_->m);
+    }
+    return S_OK;
+}
+
+HRESULT Point::QueryWKSEnvelope(WKSEnvelope* envelope) {
+    return Give(envelope, empty_ ? kEmptyEnvelope : WKSEnvelope{p_.x, p_.y, p_.x, p_.y});
+}
+
+HRESULT Point::GetCentroid(IPoint** centroid) {
+    if (!centroid) return E_POINTER;
+    *centroid = nullptr;
+    return AtBoundary([&] {
+        *centroid = Create<Point>(*this).Detach();
+        return S_OK;
+    });
+}
+
+// Whether the reference has a grid of that kind and wants geometries to snap to it.
+template <class Question>
+static bool Snaps(ISpatialReference2* reference, Question question) {
+    VARIANT_BOOL has = VARIANT_FALSE, uses = VARIANT_TRUE;
+    if (!reference || Failed((reference->*question)(&has)) || !has) return false;
+    if (const auto precision = Query<IControlPrecision>(reference)) precision->GetUsePrecision(&uses);
+    return uses != VARIANT_FALSE;
+}
+
+HRESULT Point::SnapToSpatialReference() {
+    if (empty_ || !Snaps(reference_.Get(), &ISpatialReference::HasXYPrecision)) return S_OK;
+    changed_ = true;
+    if (Failed(reference_->SnapPoints(1, &p_)) || Failed(SnapAttributes())) return Report<IGeometry>(kOutOfBounds);
+    return S_OK;
+}
+
+// Heights move together with x and y, measures only on their own.
+HRESULT Point::SnapAttributes() {
+    if (!attributes_) return S_OK;
+    const VertexAttributeType moved = ThreadSettings::Current().mSnapInProgress ? kVertexM : kVertexZ;
+    if (!IsAwareOf(moved)) return S_OK;
+    return reference_->SnapVertices(1, nullptr, moved == kVertexM ? &attributes_->m : nullptr,
+                                    moved == kVertexZ ? &attributes_->z : nullptr);
+}
+
+// IPoint: coordinates
+
+HRESULT Point::QueryCoords(double* x, double* y) {
+    if (!x || !y) return E_POINTER;
+    *x = Position().x;
+    *y = Position().y;
+    return empty_ ? Report<IPoint>(kEmptyGeometry) : S_OK;
+}
+
+HRESULT Point::PutCoords(double x, double y) {
+    p_ = {x, y};
+    empty_ = ZEPH::IsEmpty(p_);
+    changed_ = true;
+    return S_OK;
+}
+
+HRESULT Point::GetX(double* x) {
+    double y;
+    return QueryCoords(x, &y);
+}
+
+HRESULT Point::GetY(double* y) {
+    double x;
+    return QueryCoords(&x, y);
+}
+
+HRESULT Point::Compare(IPoint* other, int32_t* order) {
+    if (!other || !order) return E_POINTER;
+    double resolution = 0;
+    if (const auto grid = Query<ISpatialReferenceResolution>(reference_)) grid->GetXYResolution(VARIANT_FALSE, &resolution);
+    const WKSPoint o = PositionOf(other);
+    const auto side = [&](double difference) { return difference < -resolution ? -1 : difference > resolution ? 1 : 0; };
+    *order = side(p_.x - o.x);
+    if (*order == 0) *order = side(p_.y - o.y);
+    if (*order == 0 && Attributes().presence) {
+        VertexAttributeRecord theirs;
+        if (const auto attributes = Query<IPointAttributes>(other)) {
+            attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
+        }
+        *order = ZEPH::Compare(Attributes(), theirs);
+    }
+    return S_OK;
+}
+
+// IPoint and IPointAttributes2: heights, measures and IDs
+
+bool Point::HasValid(VertexAttributeType type) const { return empty_ || AttributesWithValues(Attributes()) & type; }
+
+VertexAttributeRecord& Point::MakeAttributes() {
+    if (!attributes_) attributes_ = std::make_unique<VertexAttributeRecord>();
+    return *attributes_;
+}
+
+void Point::DropUnsetAttributes() {
+    if (attributes_ && !attributes_->presence && !AttributesWithValues(*attributes_)) DropAttributeBlock();
+}
+
+HRESULT Point::GetID(int32_t* id) {
+    if (!id) return E_POINTER;
+    *id = empty_ ? 0 : Attributes().id;
+    return empty_ ? Report<IPoint>(kEmptyGeometry) : S_OK;
+}
+
+HRESULT Point::GetVertexAttribute(VertexAttributeType type, double* value) {
+    if (!value) return E_POINTER;
+    *value = kNoValue;
+    if (empty_) return Report<IPoint>(kEmptyGeometry);
+    *value = type == kVertexID ? Attributes().id : ValueOf(Attributes(), type);
+    return S_OK;
+}
+
+// Values are kept whether the point is aware of the attribute or not.
+HRESULT Point::PutVertexAttribute(VertexAttributeType type, double value) {
+    const bool unset = type == kVertexID ? value == 0 : (type == kVertexM || type == kVertexZ) && !HasValue(value);
+    if (!attributes_ && unset) return S_OK;
+    return AtBoundary([&] {
+        VertexAttributeRecord& attributes = MakeAttributes();
+        changed_ = true;
+        if (type == kVertexID) attributes.id = ToInt32(value);
+        if (type == kVertexM) attributes.m = value;
+        if (type == kVertexZ) attributes.z = value;
+        DropUnsetAttributes();
+        return S_OK;
+    });
+}
+
+HRESULT Point::GetAttributeAwareness(uint32_t* mask) {
+    if (!mask) return E_POINTER;
+    *mask = Attributes().presence;
+    return *mask ? S_OK : S_FALSE;
+}
+
+static constexpr Failure kInvalidAwareness = InvalidArgument(343);
+
+HRESULT Point::PutAttributeAwareness(uint32_t mask) {
+    if (mask > 0xFF) return Report<IAttributeAwareness>(kInvalidAwareness);
+    mask &= kVertexZ | kVertexM | kVertexID;
+    if (!mask && !attributes_) return S_OK;
+    return AtBoundary([&] {
+        MakeAttributes().presence = static_cast<uint8_t>(mask);
+        DropUnsetAttributes();
+        return S_OK;
+    });
+}
+
+HRESULT Point::QueryAttributesWithValues(uint32_t* mask) {
+    if (!mask) return E_POINTER;
+    *mask = AttributesWithValues(Attributes());
+    return *mask ? S_OK : S_FALSE;
+}
+
+HRESULT Point::QueryAttributesWithValuesAtBothEnds(uint32_t* mask) {
+    return empty_ ? Give(mask, ~0x2Fu) : QueryAttributesWithValues(mask);   // no vertex lacks anything
+}
+
+HRESULT Point::ClearAttributeValues(uint32_t mask) {
+    if (!attributes_) return S_OK;
+    changed_ = true;
+    if (mask & kVertexZ) attributes_->z = kNoValue;
+    if (mask & kVertexM) attributes_->m = kNoValue;
+    if (mask & kVertexID) attributes_->id = 0;
+    DropUnsetAttributes();
+    return S_OK;
+}
+
+HRESULT Point::DropAttributeBlock() {
+    if (attributes_) changed_ = true;
+    attributes_.reset();
+    exported_ = 0;
+    return S_OK;
+}
+
+HRESULT Point::QueryAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, VertexAttributeRecord* record) {
+    if (!record) return E_POINTER;
+    const uint8_t kept = record->presence;
+    if (values) *record = Attributes();
+    record->presence = awareness ? Attributes().presence : kept;
+    return attributes_ ? S_OK : S_FALSE;
+}
+
+HRESULT Point::PutAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, const VertexAttributeRecord* record) {
+    if (!record) return E_POINTER;
+    const bool tells = (values && AttributesWithValues(*record)) || (awareness && record->presence);
+    if ((!values && !awareness) || (!attributes_ && !tells)) return S_OK;
+    return AtBoundary([&] {
+        VertexAttributeRecord& attributes = MakeAttributes();
+        changed_ = true;
+        const uint8_t presence = awareness ? record->presence : attributes.presence;
+        if (values) attributes = *record;
+        attributes.presence = presence;
+        DropUnsetAttributes();
+        return S_OK;
+    });
+}
+
+HRESULT Point::CopyCommonAttributes(IPoint* source) {
+    if (!source) return E_POINTER;
+    uint32_t common = 0;
+    if (const auto awareness = Query<IAttributeAwareness>(source)) awareness->GetAttributeAwareness(&common);
+    common &= Attributes().presence;
+    for (const VertexAttributeType type : {kVertexZ, kVertexM, kVertexID}) {
+        double value = kNoValue;
+        if (common & type && Succeeded(source->GetVertexAttribute(type, &value))) PutVertexAttribute(type, value);
+    }
+    return S_OK;
+}
+
+// IMSnap
+
+HRESULT Point::SnapMs() {
+    if (empty_ || !Snaps(reference_.Get(), &ISpatialReference::HasMPrecision)) return S_OK;
+    changed_ = true;
+    ThreadSettings& settings = ThreadSettings::Current();
+    settings.mSnapInProgress = true;
+    const HRESULT result = SnapAttributes();
+    settings.mSnapInProgress = false;
+    return Failed(result) ? Report<IGeometry>(kOutOfBounds) : S_OK;
+}
+
+// IClone
+
+HRESULT Point::Clone(IClone** copy) {
+    if (!copy) return E_POINTER;
+    *copy = nullptr;
+    return AtBoundary([&] {
+        *copy = Create<Point>(*this).Detach();
+        return S_OK;
+    });
+}
+
+HRESULT Point::Assign(IClone* source) {
+    if (!source) return E_POINTER;
+    return AtBoundary([&] {
+        if (const Point* own = Own<Point>(source)) {
+            *this = *own;
+            return S_OK;
+        }
+        const auto point = Query<IPoint>(source);
+        if (!point) return Report<IGeometry>(kWrongGeometryKind);
+
+        ComPtr<ISpatialReference> reference;
+        Check(point->GetSpatialReference(reference.Receive()));
+        VertexAttributeRecord attributes;
+        if (const auto theirs = Query<IPointAttributes>(point)) {
+            theirs->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes);
+        }
+        const auto twin = Create<Point>(PositionOf(point.Get()), reference.Get());
+        Check(twin->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes));
+        *this = *twin;
+        return S_OK;
+    });
+}
+
+HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    if (!other || !equal) return E_POINTER;
+    *equal = VARIANT_FALSE;
+    const auto geometry = Query<IGeometry>(other);
+    if (!geometry) return S_FALSE;
+    const ToleranceScope tolerances(reference_.Get(), 0, Attributes().presence);
+    const HRESULT samePlace = Equals(geometry.Get(), equal);
+    if (samePlace != S_OK || !attributes_) return samePlace;
+
+    VertexAttributeRecord theirs;
+    if (const auto attributes = Query<IPointAttributes>(other)) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
+    return Answer(equal, EqualsTolerant(*attributes_, theirs, tolerances));
+}
+
+// IGeometryMemoryEstimatorImpl
+
+HRESULT Point::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
+    if (!bytes) return E_POINTER;
+    uint64_t reference = 0;
+    if (!withoutSpatialReference) {
+        if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(reference_)) {
+            estimator->EstimateMemory(VARIANT_FALSE, 0, &reference);
+        }
+    }
+    *bytes = 316 + (attributes_ ? 48 : 0) + reference;   // what callers have always been told for a point
+    return S_OK;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,242 @@
+// A single position, with a height, a measure and an ID if it has them. The most used object of the library: all others
+// hand out points and take them.
+//
+//   Point.cpp              coordinates, attributes, life, comparison
+//   PointOperators.cpp     relations, distances, overlays, hits
+//   PointForms.cpp         shape buffer, well-known binary, streams, XML, drawing
+//   PointTransform.cpp     moves, transformations, projection
+//   PointConstruction.cpp  finding the point by angles, distances and curves
+//   PointGeodesy.cpp       geodetic measures and the notations of maps
+
+#pragma once
+
+#include <memory>
+
+#include "geometry/GeometryObject.h"
+#include "geometry/ShapeForms.h"
+#include "zeph/GeometryInternals.h"
+#include "zeph/Operators.h"
+#include "zeph/Shapes.h"
+#include "zeph/Xml.h"
+
+namespace ZEPH {
+
+class Point final
+    : public ShapeForms<VertexAwareness<GeometryObject<
+          Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
+          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
+          IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
+          IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
+          IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>> {
+public:
+    static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
+
+    Point() = default;                                              // empty
+    explicit Point(const WKSPoint& p, ISpatialReference* reference = nullptr);
+    Point(const Point& other) { *this = other; changed_ = false; }
+    Point& operator=(const Point& other);
+
+    // The position, for the library's own classes; empty points give NaN.
+    WKSPoint Position() const { return empty_ ? kEmptyPoint : p_; }
+    WKSPointZ PositionZ() const { return {Position().x, Position().y, empty_ ? kNoValue : Attributes().z}; }
+    const VertexAttributeRecord& Attributes() const { return attributes_ ? *attributes_ : kNoAttributes; }
+    bool HasValid(VertexAttributeType type) const;
+
+    HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Point); }
+    HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension::Points); }
+    HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override { return Answer(isEmpty, empty_); }
+    HRESULT SetEmpty() override;
+    HRESULT QueryEnvelope(IEnvelope* envelope) override;
+    HRESULT SnapToSpatialReference() override;
+    HRESULT NormalizeLongitude() override { return S_OK; }
+    HRESULT NormalizeLongitudeFrom(double) override { return S_OK; }
+    HRESULT QueryWKSEnvelope(WKSEnvelope* envelope) override;
+    HRESULT ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) override;
+    HRESULT GetCentroid(IPoint** centroid) override;
+
+    HRESULT QueryCoords(double* x, double* y) override;
+    HRESULT PutCoords(double x, double y) override;
+    HRESULT GetX(double* x) override;
+    HRESULT PutX(double x) override { return PutCoords(x, p_.y); }
+    HRESULT GetY(double* y) override;
+    HRESULT PutY(double y) override { return PutCoords(p_.x, y); }
+    HRESULT GetZ(double* z) override { return GetVertexAttribute(kVertexZ, z); }
+    HRESULT PutZ(double z) override { return PutVertexAttribute(kVertexZ, z); }
+    HRESULT GetM(double* m) override { return GetVertexAttribute(kVertexM, m); }
+    HRESULT PutM(double m) override { return PutVertexAttribute(kVertexM, m); }
+    HRESULT GetID(int32_t* id) override;
+    HRESULT PutID(int32_t id) override { return PutVertexAttribute(kVertexID, id); }
+    HRESULT GetVertexAttribute(VertexAttributeType type, double* value) override;
+    HRESULT PutVertexAttribute(VertexAttributeType type, double value) override;
+    HRESULT ConstrainDistance(double distance, IPoint* anchor) override;
+    HRESULT ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) override;
+    HRESULT Compare(IPoint* other, int32_t* order) override;
+
+    HRESULT GetAttributeAwareness(uint32_t* mask) override;
+    HRESULT PutAttributeAwareness(uint32_t mask) override;
+    HRESULT QueryAttributesWithValues(uint32_t* mask) override;
+    HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) override;
+    HRESULT ClearAttributeValues(uint32_t mask) override;
+    HRESULT DropAttributeBlock() override;
+    HRESULT QueryAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, VertexAttributeRecord* record) override;
+    HRESULT PutAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, const VertexAttributeRecord* record) override;
+    HRESULT CopyCommonAttributes(IPoint* source) override;
+    HRESULT SnapMs() override;
+
+    HRESULT Clone(IClone** copy) override;
+    HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
+
+    HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Within(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) override;
+    HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
+    HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
+    HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) override;
+    HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) override;
+
+    HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
+    HRESULT ReturnDistance(IGeometry* other, double* distance) override;
+    HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
+    HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
+
+    HRESULT IsSimple(VARIANT_BOOL* isSimple) override { return Answer(isSimple, true); }
+    HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) override { return Answer(isKnownSimple, true); }
+    HRESULT Simplify() override { return S_OK; }
+    HRESULT Buffer(double distance, IGeometry** buffer) override;
+    HRESULT ConvexHull(IGeometry** hull) override;
+    HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) override;
+    HRESULT Union(IGeometry* other, IGeometry** result) override;
+    HRESULT ConstructUnion(IEnumGeometry* geometries) override;
+    HRESULT Difference(IGeometry* other, IGeometry** result) override;
+    HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) override;
+    HRESULT Clip(IEnvelope* envelope) override;
+    HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) override;
+    HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) override;
+    HRESULT Cut(IPolyline*, IGeometry**, IGeometry**) override { return E_NOTIMPL; }
+    HRESULT Boundary(IGeometry** boundary) override;
+    HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
+    HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
+    HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
+    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension, IGeometry** result) override;
+    HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT SimplifyWithZ() override { return S_OK; }
+
+    HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
+                    int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) override;
+    HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
+                      int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
+    HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
+                       int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
+
+    HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
+    HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
+    HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
+    HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
+    HRESULT QueryWkbSize(uint32_t* size) override;
+    HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) override;
+    HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) override;
+    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
+                            VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
+    HRESULT GetClassID(GUID* classId) override { return Give(classId, kClass.classId); }
+    HRESULT IsDirty() override { return S_OK; }
+    HRESULT Load(IStream* stream) override;
+    HRESULT Save(IStream* stream, int32_t clearDirty) override;
+    HRESULT GetSizeMax(uint64_t* size) override;
+    HRESULT Serialize(IXMLSerializeData* data) override;
+    HRESULT Deserialize(IXMLSerializeData* data) override;
+    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override;
+    HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                           IUnknown** shape) override;
+    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override;
+
+    HRESULT Move(double dx, double dy) override;
+    HRESULT MoveVector(ILine* vector) override;
+    HRESULT Scale(IPoint* origin, double sx, double sy) override;
+    HRESULT Rotate(IPoint* origin, double angle) override;
+    HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
+    HRESULT Move3D(double dx, double dy, double dz) override;
+    HRESULT MoveVector3D(IVector3D* vector) override;
+    HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override;
+    HRESULT RotateVector3D(IVector3D* axis, double angle) override;
+    HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) override;
+    HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) override;
+    HRESULT ConvertToGeocentric() override;
+    HRESULT ConvertFromGeocentric(ISpatialReference* target) override;
+
+    HRESULT ConstructAlong(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio) override;
+    HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) override;
+    HRESULT ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) override;
+    HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) override;
+    HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c, double* quality) override;
+    HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
+                            double offset) override;
+    HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) override;
+    HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance, VARIANT_BOOL inside) override;
+    HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
+                                   VARIANT_BOOL useSide) override;
+    HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) override;
+    HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) override;
+
+    HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
+                             double* azimuthBack) override;
+    HRESULT GeodeticMove(GeodeticType type, double distance, double azimuth, IPoint* result) override;
+    HRESULT FromMGRS(const char16_t* text, int32_t format) override;
+    HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) override;
+    HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) override;
+    HRESULT ToUTM(uint32_t options, BSTR* text) override;
+    HRESULT ToGARS(BSTR* text) override;
+    HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) override;
+    HRESULT ToDD(int32_t precision, BSTR* text) override;
+    HRESULT ToDDM(int32_t precision, BSTR* text) override;
+    HRESULT ToDMS(int32_t precision, BSTR* text) override;
+    HRESULT FromUSNG(const char16_t* text) override;
+    HRESULT FromUTM(uint32_t options, const char16_t* text) override;
+    HRESULT FromGARS(uint32_t options, const char16_t* text) override;
+    HRESULT FromGEOREF(const char16_t* text) override;
+    HRESULT FromDD(const char16_t* text) override;
+    HRESULT FromDDM(const char16_t* text) override;
+    HRESULT FromDMS(const char16_t* text) override;
+
+    HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
+    HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
+    HRESULT QueryRasterHit(IGeometry*, int32_t* hit) override { return Give(hit, -1); }
+    HRESULT RefreshEnvelopeCache() override { return S_OK; }
+    HRESULT QueryRasterRegion(IEnvelope*, double, double, uint8_t*, int32_t) override { return E_NOTIMPL; }
+    HRESULT QueryVertexCheck(NonSimpleReason*) override { return E_NOTIMPL; }
+    HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
+
+private:
+    static constexpr VertexAttributeRecord kNoAttributes{};
+
+    IPoint* This() { return this; }
+    bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
+    VertexAttributeRecord& MakeAttributes();
+    void DropUnsetAttributes();
+    HRESULT SnapAttributes();
+    HRESULT RequireZ(const GUID& interfaceId) const;
+
+    WKSPoint p_{0, 0};         // kept while the point is empty
+    bool empty_ = true;
+    uint8_t exported_ = 0;     // mask of the attributes in the shape buffer last written
+    std::unique_ptr<VertexAttributeRecord> attributes_;   // none when there is neither a value nor awareness
+};
+
+// The place of any implementation of a point. Empty points and missing heights are NaN.
+WKSPoint PositionOf(IPoint* point);
+WKSPointZ PositionZOf(IPoint* point);
+
+}  // namespace ZEPH

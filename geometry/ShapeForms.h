@@ -1,0 +1,50 @@
+// The short forms of the shape interfaces, over QueryShapeSizeWithFlags, WriteShapeEx and ReadShapeEx of the class.
+
+#pragma once
+
+#include "geometry/ShapeBytes.h"
+
+namespace ZEPH {
+
+template <class Base>
+class ShapeForms : public Base {
+public:
+    HRESULT QueryShapeSize(uint32_t* size) override { return this->Self().QueryShapeSizeWithFlags(ShapeExportDefaults, size); }
+    HRESULT QueryShapeSizeForType(uint32_t typeWord, uint32_t* size) override {
+        return this->Self().QueryShapeSizeWithFlags(ExportFlagsFor(typeWord), size);
+    }
+
+    HRESULT ReadShape(uint32_t* bytesRead, const uint8_t* buffer) override {
+        return ReadShapeWithFlags(ShapeImportDefaults, bytesRead, buffer);
+    }
+    HRESULT ReadShapeFlag2(uint32_t* bytesRead, const uint8_t* buffer) override {
+        return ReadShapeWithFlags(ShapeImportNotSimple, bytesRead, buffer);
+    }
+    HRESULT ReadShapeFlag4(uint32_t* bytesRead, const uint8_t* buffer) override {
+        return ReadShapeWithFlags(ShapeImportKeepBuffer, bytesRead, buffer);
+    }
+
+    HRESULT WriteShape(uint32_t* size, uint8_t* buffer) override {
+        return WriteShapeWithFlags(ShapeExportDefaults, size, buffer);
+    }
+    HRESULT WriteShapeForType(uint32_t typeWord, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) override {
+        return WriteShapeWithFlags(ExportFlagsFor(typeWord) | (replaceNaN ? ShapeExportDefaults : ShapeExportKeepNaN), size, buffer);
+    }
+
+    HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override {
+        if (!size || !buffer) return E_POINTER;
+        int64_t written = 0;
+        const HRESULT result = this->Self().WriteShapeEx(exportFlags, *size, buffer, &written);
+        *size = static_cast<uint32_t>(written);
+        return result;
+    }
+    HRESULT ReadShapeWithFlags(uint32_t importFlags, uint32_t* bytesRead, const uint8_t* buffer) override {
+        if (!bytesRead || !buffer) return E_POINTER;
+        int64_t read = 0;
+        const HRESULT result = this->Self().ReadShapeEx(importFlags, INT32_MAX, buffer, &read);
+        *bytesRead = static_cast<uint32_t>(read);
+        return result;
+    }
+};
+
+}  // namespace ZEPH

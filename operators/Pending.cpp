@@ -1,0 +1,77 @@
+// What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
+// this file shrinks to nothing.
+
+#include "geometry/Point.h"
+#include "operators/OperatorBodies.h"
+
+namespace ZEPH {
+
+// geometry/PointTransform.cpp, PointConstruction.cpp and PointGeodesy.cpp
+
+HRESULT Point::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double, double, uint32_t) { return E_NOTIMPL; }
+HRESULT Point::ConstrainDistance(double, IPoint*) { return E_NOTIMPL; }
+HRESULT Point::ConstrainAngle(double, IPoint*, VARIANT_BOOL) { return E_NOTIMPL; }
+HRESULT Point::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
+HRESULT Point::QueryYnkShapeFlag(VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Point::Move(double, double) { return E_NOTIMPL; }
+HRESULT Point::MoveVector(ILine*) { return E_NOTIMPL; }
+HRESULT Point::Scale(IPoint*, double, double) { return E_NOTIMPL; }
+HRESULT Point::Rotate(IPoint*, double) { return E_NOTIMPL; }
+HRESULT Point::Transform(TransformDirection, ITransformation*) { return E_NOTIMPL; }
+HRESULT Point::Move3D(double, double, double) { return E_NOTIMPL; }
+HRESULT Point::MoveVector3D(IVector3D*) { return E_NOTIMPL; }
+HRESULT Point::Scale3D(IPoint*, double, double, double) { return E_NOTIMPL; }
+HRESULT Point::RotateVector3D(IVector3D*, double) { return E_NOTIMPL; }
+HRESULT Point::Transform3D(TransformDirection, ITransformation*) { return E_NOTIMPL; }
+HRESULT Point::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
+HRESULT Point::ConvertToGeocentric() { return E_NOTIMPL; }
+HRESULT Point::ConvertFromGeocentric(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT Point::ConstructAlong(ICurve*, uint32_t, double, VARIANT_BOOL) { return E_NOTIMPL; }
+HRESULT Point::ConstructAngleDistance(IPoint*, double, double) { return E_NOTIMPL; }
+HRESULT Point::ConstructFromCurveOperation(ILine*, double, double) { return E_NOTIMPL; }
+HRESULT Point::ConstructFromBaseAngles(ILine*, double, double, VARIANT_BOOL) { return E_NOTIMPL; }
+HRESULT Point::ConstructResection(IPoint*, double, IPoint*, double, IPoint*, double*) { return E_NOTIMPL; }
+HRESULT Point::ConstructOffset(ICurve*, uint32_t, double, VARIANT_BOOL, double) { return E_NOTIMPL; }
+HRESULT Point::ConstructParallel(ICurve*, uint32_t, IPoint*, double) { return E_NOTIMPL; }
+HRESULT Point::ConstructFromThreePoints(IPoint*, IPoint*, IPoint*, double, VARIANT_BOOL) { return E_NOTIMPL; }
+HRESULT Point::ConstructPerpendicular(ICurve*, uint32_t, IPoint*, double, VARIANT_BOOL) { return E_NOTIMPL; }
+HRESULT Point::ConstructAngleIntersection(IPoint*, double, IPoint*, double) { return E_NOTIMPL; }
+HRESULT Point::ConstructWeightedAverage(IPointCollection*, VertexAttributeType) { return E_NOTIMPL; }
+HRESULT Point::GeodeticDistance(IPoint*, GeodeticType, double*, double*, double*) { return E_NOTIMPL; }
+HRESULT Point::GeodeticMove(GeodeticType, double, double, IPoint*) { return E_NOTIMPL; }
+HRESULT Point::FromMGRS(const char16_t*, int32_t) { return E_NOTIMPL; }
+HRESULT Point::ToMGRS(int32_t, VARIANT_BOOL, int32_t, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToUSNG(int32_t, VARIANT_BOOL, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToUTM(uint32_t, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToGARS(BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToGEOREF(int32_t, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToDD(int32_t, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToDDM(int32_t, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::ToDMS(int32_t, BSTR*) { return E_NOTIMPL; }
+HRESULT Point::FromUSNG(const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromUTM(uint32_t, const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromGARS(uint32_t, const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromGEOREF(const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
+HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
+
+namespace operators {
+
+HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Crosses(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Overlaps(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Relation(IGeometry*, IGeometry*, const char16_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT IsWithinDistance(IGeometry*, IGeometry*, double, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
+HRESULT Distance(IGeometry*, IGeometry*, Space, double*) { return E_NOTIMPL; }
+HRESULT Intersect(bool, IGeometry*, IGeometry*, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
+HRESULT IntersectToBag(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+
+}  // namespace operators
+
+}  // namespace ZEPH

@@ -1,0 +1,25 @@
+// Out-parameters, written once and checked always.
+
+#pragma once
+
+#include <type_traits>
+
+#include "zeph/Types.h"
+
+namespace ZEPH {
+
+template <class T>
+HRESULT Give(T* out, const std::type_identity_t<T>& value) {
+    if (!out) return E_POINTER;
+    *out = value;
+    return S_OK;
+}
+
+// Questions are answered twice: VARIANT_TRUE with S_OK, VARIANT_FALSE with S_FALSE.
+inline HRESULT Answer(VARIANT_BOOL* answer, bool value) {
+    if (!answer) return E_POINTER;
+    *answer = ToVariantBool(value);
+    return value ? S_OK : S_FALSE;
+}
+
+}  // namespace ZEPH

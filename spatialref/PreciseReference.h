@@ -1,0 +1,340 @@
+// The interfaces about grids, tolerances and resolutions, for the classes of coordinate systems:
+//
+//     class ProjectedCoordinateSystem final
+//         : public PreciseReference<ProjectedCoordinateSystem, ISpatialReference3, IProjectedCoordinateSystem5, ...> {
+//     public:
+//         using Kind = IProjectedCoordinateSystem;   // what another must be to have equal precision
+//         PrecisionTraits Traits() const { return LinearTraits(metresPerUnit, metresPerZUnit); }
+//         XYGrid HorizonGrid(bool highPrecision);    // may throw FailedCall
+//         void XYGridChanged();                      // lets go of what was derived from it
+
+#pragma once
+
+#include "platform/com/ArrayView.h"
+#include "runtime/Object.h"
+#include "spatialref/Precision.h"
+
+namespace ZEPH {
+
+template <class Class, class... Interfaces>
+class PreciseReference : public Object<Class, Interfaces..., ISpatialReference2GEN, IControlPrecision3,
+                                       ISpatialReferenceTolerance, ISpatialReferenceResolution, IPrecisionSource> {
+public:
+    using Kind = ISpatialReference;
+    void XYGridChanged() {}
+
+    const Precision& GetPrecision() const override { return precision_; }
+
+    // ISpatialReference
+
+    HRESULT GetGrid(const void** grid) override { return Give(grid, &precision_.grid); }
+    HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
+
+    HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return Answer(has, precision_.grid.HasXY()); }
+    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.z.origin)); }
+    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.m.origin)); }
+
+    HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareGrids(other, equal, [](const Grid& a, const Grid& b) {
+            return HaveSimilarXY(a, b) && AreSimilar(a.z, b.z) && AreSimilar(a.m, b.m);
+        });
+    }
+
+    HRESULT PutXYOriginAndScale(double x, double y, double scale) override {
+        const HRESULT result = PutXYGrid({x, y, scale});
+        if (Failed(result)) return this->template Report<ISpatialReference>({result, 246});
+        double& tolerance = precision_.Tolerance(Axis::XY);
+        const double minimum = precision_.MinimumTolerance(Axis::XY);
+        if (tolerance < minimum && Self().Traits().raisesXYTolerance) tolerance = minimum;
+        return S_OK;
+    }
+    HRESULT PutZOriginAndScale(double z, double scale) override { return PutValues(Axis::Z, z, scale); }
+    HRESULT PutMOriginAndScale(double m, double scale) override { return PutValues(Axis::M, m, scale); }
+
+    HRESULT GetXYOriginAndScale(double* x, double* y, double* scale) override {
+        if (!x || !y || !scale) return E_POINTER;
+        const Grid& grid = precision_.grid;
+        *x = grid.x;
+        *y = grid.y;
+        *scale = grid.xyScale;
+        return grid.HasXY() ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+    }
+    HRESULT GetZOriginAndScale(double* z, double* scale) override { return GetValues(Axis::Z, z, scale); }
+    HRESULT GetMOriginAndScale(double* m, double* scale) override { return GetValues(Axis::M, m, scale); }
+
+    HRESULT GetXYDomain(double* xMin, double* xMax, double* yMin, double* yMax) override {
+        if (!xMin || !xMax || !yMin || !yMax) return E_POINTER;
+        const WKSEnvelope domain = precision_.grid.XYDomain();
+        *xMin = domain.xMin;
+        *xMax = domain.xMax;
+        *yMin = domain.yMin;
+        *yMax = domain.yMax;
+        return precision_.grid.HasXY() ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+    }
+    HRESULT PutXYDomain(double xMin, double xMax, double yMin, double yMax) override {
+        const HRESULT result = precision_.grid.CoverXY({xMin, yMin, xMax, yMax});
+        if (Succeeded(result)) {
+            XYGridWasPut();
+        } else if (Self().Traits().replacesRefusedDomain) {
+            const HRESULT replaced = this->ConstructXYDomainFromHorizon();
+            this->SetDefaultXYTolerance();
+            return replaced;
+        }
+        return result;
+    }
+    HRESULT GetZDomain(double* min, double* max) override { return GetDomain(Axis::Z, min, max); }
+    HRESULT PutZDomain(double min, double max) override { return PutDomain(Axis::Z, min, max); }
+    HRESULT GetMDomain(double* min, double* max) override { return GetDomain(Axis::M, min, max); }
+    HRESULT PutMDomain(double min, double max) override { return PutDomain(Axis::M, min, max); }
+
+    // ISpatialReference2, ISpatialReference2GEN
+
+    HRESULT IsXYPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareGrids(other, equal, HaveSimilarXY);
+    }
+    HRESULT IsMPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareGrids(other, equal, [](const Grid& a, const Grid& b) { return AreSimilar(a.m, b.m); });
+    }
+    HRESULT IsZPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareGrids(other, equal, [](const Grid& a, const Grid& b) { return AreSimilar(a.z, b.z); });
+    }
+
+    HRESULT SnapPoints(int32_t count, WKSPoint* points) override { return SnapVertices(count, points, nullptr, nullptr); }
+    HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) override {
+        if (count < 0) return E_INVALIDARG;
+        const auto size = static_cast<size_t>(count);
+        return Snap({points, points ? size : 0}, {zs, zs ? size : 0}, {ms, ms ? size : 0});
+    }
+    HRESULT SnapPoints(SAFEARRAY** points) override {
+        ArrayView<WKSPoint> view;
+        const HRESULT result = view.Open(points);
+        return Failed(result) ? result : Snap(view.Elements());
+    }
+    HRESULT SnapVertices(SAFEARRAY** points, SAFEARRAY** ms, SAFEARRAY** zs) override {
+        ArrayView<WKSPoint> pointView;
+        ArrayView<double> mView, zView;
+        for (const HRESULT result : {pointView.Open(points), mView.Open(ms), zView.Open(zs)}) {
+            if (Failed(result)) return result;
+        }
+        const size_t count = pointView.Elements().size();
+        if (mView.Elements().size() < count || zView.Elements().size() < count) return E_INVALIDARG;
+        return Snap(pointView.Elements(), zView.Elements().first(count), mView.Elements().first(count));
+    }
+
+    // IControlPrecision3
+
+    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override { return Answer(usePrecision, precision_.usesGrid); }
+    HRESULT PutUsePrecision(VARIANT_BOOL usePrecision) override {
+        precision_.usesGrid = usePrecision == VARIANT_TRUE;
+        return S_OK;
+    }
+    HRESULT GetHighPrecision(VARIANT_BOOL* high) override { return Give(high, ToVariantBool(precision_.grid.highPrecision)); }
+    HRESULT PutHighPrecision(VARIANT_BOOL high) override {
+        precision_.grid.PutHighPrecision(high != VARIANT_FALSE);
+        Self().XYGridChanged();
+        return S_OK;
+    }
+    HRESULT GetControlPrecisionFlag(VARIANT_BOOL* flag) override { return Give(flag, controlPrecisionFlag_); }
+    HRESULT PutControlPrecisionFlag(VARIANT_BOOL flag) override {
+        controlPrecisionFlag_ = ToVariantBool(flag != VARIANT_FALSE);
+        return S_OK;
+    }
+
+    // ISpatialReferenceTolerance
+
+    HRESULT SetDefaultXYTolerance() override { return SetDefaultTolerance(Axis::XY); }
+    HRESULT SetMinimumXYTolerance() override { return SetMinimumTolerance(Axis::XY); }
+    HRESULT GetXYTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::XY)); }
+    HRESULT PutXYTolerance(double tolerance) override { return PutTolerance(Axis::XY, tolerance); }
+    HRESULT SetDefaultZTolerance() override { return SetDefaultTolerance(Axis::Z); }
+    HRESULT SetMinimumZTolerance() override { return SetMinimumTolerance(Axis::Z); }
+    HRESULT GetZTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::Z)); }
+    HRESULT PutZTolerance(double tolerance) override { return PutTolerance(Axis::Z, tolerance); }
+    HRESULT SetDefaultMTolerance() override { return SetDefaultTolerance(Axis::M); }
+    HRESULT SetMinimumMTolerance() override { return SetMinimumTolerance(Axis::M); }
+    HRESULT GetMTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::M)); }
+    HRESULT PutMTolerance(double tolerance) override { return PutTolerance(Axis::M, tolerance); }
+
+    HRESULT GetXYToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::XY, validity); }
+    HRESULT GetZToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::Z, validity); }
+    HRESULT GetMToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::M, validity); }
+
+    HRESULT IsXYToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareTolerances(Axis::XY, other, equal);
+    }
+    HRESULT IsMToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareTolerances(Axis::M, other, equal);
+    }
+    HRESULT IsZToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
+        return CompareTolerances(Axis::Z, other, equal);
+    }
+
+    // ISpatialReferenceResolution
+
+    HRESULT ConstructXYDomainFromHorizon() override {
+        return AtBoundary([&] {
+            const XYGrid grid = Self().HorizonGrid(precision_.grid.highPrecision);
+            return this->PutXYOriginAndScale(grid.x, grid.y, grid.scale);
+        });
+    }
+
+    // The grid keeps its origin.
+    HRESULT PutXYResolution(VARIANT_BOOL standardUnits, double resolution) override {
+        if (!(resolution >= 0)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
+        if (!precision_.grid.HasXY()) {
+            const HRESULT result = this->ConstructXYDomainFromHorizon();
+            if (Failed(result)) return result;
+        }
+        return PutXYGrid({precision_.grid.x, precision_.grid.y, ScaleFor(Axis::XY, standardUnits, resolution)});
+    }
+    HRESULT GetXYResolution(VARIANT_BOOL standardUnits, double* resolution) override {
+        return GetResolution(Axis::XY, standardUnits, resolution);
+    }
+    HRESULT SetDefaultXYResolution() override { return this->PutXYResolution(VARIANT_TRUE, 0); }
+
+    HRESULT PutZResolution(VARIANT_BOOL standardUnits, double resolution) override {
+        return PutValueResolution(Axis::Z, standardUnits, resolution);
+    }
+    HRESULT GetZResolution(VARIANT_BOOL standardUnits, double* resolution) override {
+        return GetResolution(Axis::Z, standardUnits, resolution);
+    }
+    HRESULT SetDefaultZResolution() override { return this->PutZResolution(VARIANT_TRUE, 0); }
+
+    HRESULT PutMResolution(double resolution) override { return PutValueResolution(Axis::M, VARIANT_FALSE, resolution); }
+    HRESULT GetMResolution(double* resolution) override { return GetResolution(Axis::M, VARIANT_FALSE, resolution); }
+    HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
+
+protected:
+    template <class Out, class Value>
+    static HRESULT Give(Out* out, const Value& value) {
+        if (!out) return E_POINTER;
+        *out = value;
+        return S_OK;
+    }
+
+    // For questions whose result tells the answer too.
+    static HRESULT Answer(VARIANT_BOOL* out, bool answer) {
+        if (out) *out = ToVariantBool(answer);
+        return answer ? S_OK : S_FALSE;
+    }
+
+    HRESULT SetDefaultTolerance(Axis axis) {
+        const double common = Self().Traits().DefaultTolerance(axis), minimum = precision_.MinimumTolerance(axis);
+        return PutTolerance(axis, minimum > common ? minimum : common);
+    }
+
+    Precision precision_;
+
+private:
+    static constexpr Failure kBadResolution = InvalidArgument(354), kNoPrecision{SPATIALREF_E_NO_XY_PRECISION, 262};
+
+    Class& Self() { return static_cast<Class&>(*this); }
+
+    template <class Compare>
+    HRESULT CompareGrids(ISpatialReference* other, VARIANT_BOOL* equal, const Compare& compare) {
+        return Answer(equal, Query<typename Class::Kind>(other) && compare(precision_.grid, PrecisionOf(other).grid));
+    }
+
+    // Grids
+
+    HRESULT PutXYGrid(const XYGrid& grid) {
+        const HRESULT result = precision_.grid.PutXY(grid.x, grid.y, grid.scale);
+        if (Succeeded(result)) XYGridWasPut();
+        return result;
+    }
+
+    void XYGridWasPut() {
+        Self().XYGridChanged();
+        FillTolerance(Axis::XY);
+    }
+
+    void FillTolerance(Axis axis) {
+        double& tolerance = precision_.Tolerance(axis);
+        if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
+    }
+
+    HRESULT PutValues(Axis axis, double origin, double scale) {
+        const HRESULT result = precision_.Values(axis).Put(origin, scale);
+        if (Succeeded(result)) FillTolerance(axis);
+        return result;
+    }
+
+    HRESULT PutDomain(Axis axis, double min, double max) {
+        const HRESULT result = precision_.Values(axis).Cover(min, max, precision_.grid.Steps());
+        if (Succeeded(result)) FillTolerance(axis);
+        return result;
+    }
+
+    HRESULT FoundIf(Axis axis) const {
+        return precision_.Values(axis) ? S_OK : axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
+    }
+
+    HRESULT GetValues(Axis axis, double* origin, double* scale) const {
+        if (!origin || !scale) return E_POINTER;
+        *origin = precision_.Values(axis).origin;
+        *scale = precision_.Values(axis).scale;
+        return FoundIf(axis);
+    }
+
+    HRESULT GetDomain(Axis axis, double* min, double* max) const {
+        if (!min || !max) return E_POINTER;
+        const ValueRange domain = precision_.Values(axis).Domain(precision_.grid.Steps());
+        *min = domain.min;
+        *max = domain.max;
+        return FoundIf(axis);
+    }
+
+    HRESULT Snap(std::span<WKSPoint> points, std::span<double> zs = {}, std::span<double> ms = {}) {
+        const HRESULT result = precision_.grid.Snap(points, zs, ms);
+        return Failed(result) ? this->template Report<ISpatialReference>(kOutOfBounds) : result;
+    }
+
+    // Tolerances
+
+    HRESULT PutTolerance(Axis axis, double tolerance) {
+        precision_.Tolerance(axis) = tolerance;
+        return S_OK;
+    }
+
+    HRESULT SetMinimumTolerance(Axis axis) {
+        const double minimum = precision_.MinimumTolerance(axis);
+        if (!HasValue(minimum)) return this->template Report<ISpatialReferenceTolerance>(kNoPrecision);
+        return PutTolerance(axis, minimum);
+    }
+
+    HRESULT GetValidity(Axis axis, ToleranceValidity* validity) const {
+        const double tolerance = precision_.Tolerance(axis);
+        return Give(validity, !HasValue(tolerance) ? ToleranceValidity::NotSet
+                              : precision_.MinimumTolerance(axis) > tolerance ? ToleranceValidity::TooSmall
+                                                                              : ToleranceValidity::Valid);
+    }
+
+    HRESULT CompareTolerances(Axis axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
+        if (!other || !equal) return E_POINTER;
+        const double ours = precision_.Tolerance(axis), theirs = PrecisionOf(other).Tolerance(axis);
+        return Answer(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
+    }
+
+    // Resolutions
+
+    double ScaleFor(Axis axis, VARIANT_BOOL standardUnits, double resolution) {
+        return Self().Traits().Scale(axis, precision_.grid.highPrecision, standardUnits != VARIANT_FALSE, resolution);
+    }
+
+    HRESULT PutValueResolution(Axis axis, VARIANT_BOOL standardUnits, double resolution) {
+        if (!(resolution >= 0)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
+        const ValueGrid& grid = precision_.Values(axis);
+        return PutValues(axis, grid ? grid.origin : kDefaultOrigin, ScaleFor(axis, standardUnits, resolution));
+    }
+
+    HRESULT GetResolution(Axis axis, VARIANT_BOOL standardUnits, double* resolution) {
+        const double step = precision_.MinimumTolerance(axis) / 2;
+        return Give(resolution, standardUnits ? step / Self().Traits().PerStandardUnit(axis) : step);
+    }
+
+    static constexpr double kDefaultOrigin = -100000;   // of heights and measures
+
+    VARIANT_BOOL controlPrecisionFlag_ = VARIANT_FALSE;
+};
+
+}  // namespace ZEPH

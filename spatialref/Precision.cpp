@@ -1,0 +1,107 @@
+#include "spatialref/Precision.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "zeph/ComPtr.h"
+
+namespace ZEPH {
+
+static bool IsSame(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
+
+bool operator==(const Precision& a, const Precision& b) {
+    return a.grid == b.grid && std::ranges::equal(a.tolerances, b.tolerances, IsSame) && a.usesGrid == b.usesGrid;
+}
+
+Precision PrecisionOf(ISpatialReference* reference) {
+    if (const auto own = Query<IPrecisionSource>(reference)) return own->GetPrecision();
+    Precision precision;
+    if (!reference) return precision;
+    Grid& grid = precision.grid;
+    reference->GetXYOriginAndScale(&grid.x, &grid.y, &grid.xyScale);
+    reference->GetZOriginAndScale(&grid.z.origin, &grid.z.scale);
+    reference->GetMOriginAndScale(&grid.m.origin, &grid.m.scale);
+    if (const auto control = Query<IControlPrecision2>(reference)) {
+        VARIANT_BOOL high = VARIANT_TRUE, uses = VARIANT_TRUE;
+        control->GetHighPrecision(&high);
+        control->GetUsePrecision(&uses);
+        grid.highPrecision = high;
+        precision.usesGrid = uses;
+    }
+    if (const auto tolerance = Query<ISpatialReferenceTolerance>(reference)) {
+        tolerance->GetXYTolerance(&precision.Tolerance(Axis::XY));
+        tolerance->GetZTolerance(&precision.Tolerance(Axis::Z));
+        tolerance->GetMTolerance(&precision.Tolerance(Axis::M));
+    }
+    return precision;
+}
+
+double PrecisionTraits::DefaultResolution(Axis axis, bool highPrecision) const {
+    const double standard = axis == Axis::XY ? (highPrecision ? highResolution : lowResolution)
+                                             : (highPrecision ? 1e-4 : 1e-3);
+    return standard * PerStandardUnit(axis);
+}
+
+double PrecisionTraits::Scale(Axis axis, bool highPrecision, bool standardUnits, double resolution) const {
+    const double step = resolution == 0 ? DefaultResolution(axis, highPrecision)
+                        : standardUnits ? resolution * PerStandardUnit(axis)
+                                        : resolution;
+    return stepsWithinUnit || axis == Axis::M ? std::max(1.0, 1 / step) : 1 / step;
+}
+
+PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, double metresPerZUnit) {
+    constexpr double kDegree = std::numbers::pi / 180;
+    const double perDegree = kDegree / radiansPerUnit;
+    return {
+        // Texts give the degree with fifteen digits. It is a degree all the same.
+        .xyPerStandardUnit = std::abs(perDegree - 1) < 1e-12 ? 1 : perDegree,
+        .zPerMetre = 1 / metresPerZUnit,
+        .highResolution = 1e-9,
+        .lowResolution = 1 / 1800000.0,
+        .xyTolerance = 0.001 / semiMajorAxis / radiansPerUnit,   // a millimetre on the equator
+        .stepsWithinUnit = false,
+        .replacesRefusedDomain = true,
+    };
+}
+
+PrecisionTraits LinearTraits(double metresPerUnit, double metresPerZUnit) {
+    return {
+        .xyPerStandardUnit = 1 / metresPerUnit,
+        .zPerMetre = 1 / metresPerZUnit,
+        .xyTolerance = 0.001 / metresPerUnit,
+        .stepsWithinUnit = false,
+        .replacesRefusedDomain = true,
+        .raisesXYTolerance = true,
+    };
+}
+
+static double StepsOf(bool highPrecision) { return highPrecision ? GridAxis::kHighRange : GridAxis::kLowRange; }
+
+XYGrid XYGridAroundZero(const PrecisionTraits& traits, bool highPrecision) {
+    const double resolution = traits.DefaultResolution(Axis::XY, highPrecision);
+    const double half = StepsOf(highPrecision) * resolution / 2;
+    return {-half, -half, 1 / resolution};
+}
+
+// Longitudes may run on over the seam: 400 degrees to either side.
+XYGrid AngularXYGrid(const PrecisionTraits& traits, bool highPrecision) {
+    const double reach = 400 * traits.xyPerStandardUnit;
+    return {-reach, -reach, highPrecision ? StepsOf(true) / (2 * reach) : 1 / traits.DefaultResolution(Axis::XY, false)};
+}
+
+XYGrid LinearXYGrid(const PrecisionTraits& traits, const WKSEnvelope& horizon, bool highPrecision) {
+    const double width = horizon.xMax - horizon.xMin, height = horizon.yMax - horizon.yMin;
+    if (highPrecision) return {horizon.xMin, horizon.yMin, StepsOf(true) / std::max(width, height)};
+
+    // Steps of a millimetre reach over some two thousand kilometres: around the centre, or with a margin of a hundred
+    // metres where the horizon is smaller.
+    const double resolution = traits.DefaultResolution(Axis::XY, false), reach = StepsOf(false) * resolution;
+    const double x = (horizon.xMin + horizon.xMax - reach) / 2, y = (horizon.yMin + horizon.yMax - reach) / 2;
+    const double margin = x < horizon.xMin || y < horizon.yMin ? 100 * traits.xyPerStandardUnit : 0;
+    const double decimals = std::pow(10, std::round(-std::log10(resolution)));
+    const auto rounded = [&](double origin) { return std::round((origin - margin) * decimals) / decimals; };
+    return {rounded(std::max(x, horizon.xMin)), rounded(std::max(y, horizon.yMin)), 1 / resolution};
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,209 @@
+#include "spatialref/UnknownCoordinateSystem.h"
+
+#include <utility>
+
+#include "platform/com/Holders.h"
+#include "platform/foundation/Persistence.h"
+#include "platform/foundation/Text.h"
+#include "runtime/ClassTable.h"
+#include "spatialref/DefaultReferences.h"
+#include "zeph/Envelopes.h"
+
+namespace ZEPH {
+
+const ClassRow kUnknownCoordinateSystemClass = RowOf<UnknownCoordinateSystem>();
+
+UnknownCoordinateSystem::UnknownCoordinateSystem(const Grid& grid) {
+    precision_.grid = grid;
+    for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) precision_.Tolerance(axis) = precision_.MinimumTolerance(axis);
+}
+
+// ISpatialReference
+
+static HRESULT GiveText(const std::u16string& text, BSTR* out) {
+    if (!out) return E_POINTER;
+    *out = SysAllocStringLen(text.data(), static_cast<uint32_t>(text.size()));
+    return *out ? S_OK : E_OUTOFMEMORY;
+}
+
+HRESULT UnknownCoordinateSystem::GetName(BSTR* name) { return GiveText(texts_.name, name); }
+HRESULT UnknownCoordinateSystem::GetAlias(BSTR* alias) { return GiveText(texts_.alias, alias); }
+HRESULT UnknownCoordinateSystem::GetAbbreviation(BSTR* abbreviation) { return GiveText(texts_.abbreviation, abbreviation); }
+HRESULT UnknownCoordinateSystem::GetRemarks(BSTR* remarks) { return GiveText(texts_.remarks, remarks); }
+HRESULT UnknownCoordinateSystem::GetFactoryCode(int32_t* code) { return Give(code, 0); }
+HRESULT UnknownCoordinateSystem::GetDefinition(const void** definition) { return Give(definition, nullptr); }
+
+// Here the very same numbers count. Without any grid there is nothing to compare.
+HRESULT UnknownCoordinateSystem::IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) {
+    if (!other) return Answer(equal, false);
+    const Grid theirs = PrecisionOf(other).grid;
+    const HRESULT result = Answer(equal, precision_.grid == theirs);
+    const auto isSet = [](const Grid& grid) { return grid.HasXY() || grid.z || grid.m; };
+    return isSet(precision_.grid) || isSet(theirs) ? result : SPATIALREF_E_NO_XY_PRECISION;
+}
+
+HRESULT UnknownCoordinateSystem::GetZUnit(ILinearUnit** unit) { return Give(unit, nullptr); }
+HRESULT UnknownCoordinateSystem::PutZUnit(ILinearUnit* unit) { return unit ? S_OK : E_POINTER; }   // has no use for it
+HRESULT UnknownCoordinateSystem::GetZToXYUnitRatio(double* ratio) { return Give(ratio, 1); }
+
+// IClone
+
+HRESULT UnknownCoordinateSystem::Clone(IClone** copy) {
+    if (!copy) return E_POINTER;
+    *copy = nullptr;
+    return AtBoundary([&] {
+        auto twin = Create<UnknownCoordinateSystem>();
+        twin->precision_ = precision_;
+        twin->texts_ = texts_;
+        *copy = twin.Detach();
+        return S_OK;
+    });
+}
+
+static constexpr Failure kNotPersistent = InvalidArgument(419), kNotUnknown = InvalidArgument(429);
+
+HRESULT UnknownCoordinateSystem::Assign(IClone* source) {
+    if (!source) return E_POINTER;
+    if (!Query<IPersistStream>(source)) return Report<IClone>(kNotPersistent);
+    const auto* other = Own<UnknownCoordinateSystem>(source);
+    if (!other) return Report<IClone>(kNotUnknown);
+    return AtBoundary([&] {
+        Texts texts = other->texts_;
+        texts_ = std::move(texts);
+        precision_ = other->precision_;
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    return Answer(equal, Own<UnknownCoordinateSystem>(other));
+}
+
+HRESULT UnknownCoordinateSystem::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
+    return Answer(identical, Own<UnknownCoordinateSystem>(other) == this);
+}
+
+// ICompareCoordinateSystems, IExactEquality
+
+HRESULT UnknownCoordinateSystem::IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) {
+    return Answer(same, Own<UnknownCoordinateSystem>(other));
+}
+
+HRESULT UnknownCoordinateSystem::IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL, VARIANT_BOOL* same) {
+    return IsSameCoordinateSystem(other, same);
+}
+
+HRESULT UnknownCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) {
+    const auto* theirs = Own<UnknownCoordinateSystem>(other);
+    return Answer(equal, theirs && texts_ == theirs->texts_ && precision_ == theirs->precision_);
+}
+
+// Texts: there is nothing to tell but the class.
+
+static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";
+
+HRESULT UnknownCoordinateSystem::GetTextSize(uint32_t* bytes) { return Give(bytes, sizeof kText); }
+
+HRESULT UnknownCoordinateSystem::ImportText(const char16_t* text, uint32_t* bytesRead) {
+    if (!text || !bytesRead) return E_POINTER;
+    *bytesRead = 0;
+    if (!EqualNoCase(text, kText)) return E_FAIL;
+    return AtBoundary([&] {
+        texts_ = Texts{};
+        precision_.tolerances.fill(kNoValue);
+        SetDefaultXYResolution();          // its minimum tolerance comes along
+        SetDefaultZTolerance();
+        SetDefaultMTolerance();
+        SetDefaultZResolution();
+        SetDefaultMResolution();
+        *bytesRead = sizeof kText;
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::ExportText(char16_t* buffer, uint32_t* bytesWritten) {
+    if (!buffer || !bytesWritten) return E_POINTER;
+    std::ranges::copy(kText, buffer);
+    *bytesWritten = sizeof kText;
+    return S_OK;
+}
+
+HRESULT UnknownCoordinateSystem::ExportText(BSTR* text, uint32_t* bytesWritten) {
+    if (!text || !bytesWritten) return E_POINTER;
+    *bytesWritten = sizeof kText;
+    *text = SysAllocString(kText);
+    return *text ? S_OK : E_OUTOFMEMORY;
+}
+
+// IPersistStream: a version; the texts; from version 1 on the grids, from 2 on with their precision; from 3 on the
+// tolerances.
+
+HRESULT UnknownCoordinateSystem::GetClassID(GUID* classId) { return Give(classId, kClass.classId); }
+
+HRESULT UnknownCoordinateSystem::Load(IStream* stream) {
+    if (!stream) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        const auto version = Read<int16_t>(*stream);
+        if (version > 3) return Report<IPersistStream>(kStreamTooNew);
+        if (version < 0) return E_FAIL;
+        Texts texts;
+        for (auto* text : {&texts.name, &texts.alias, &texts.abbreviation, &texts.remarks}) *text = ReadText(*stream);
+        Precision precision = precision_;
+        if (version >= 1) precision.grid = ReadGrid(*stream, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
+        if (version >= 3) precision.tolerances = Read<decltype(precision.tolerances)>(*stream);
+
+        texts_ = std::move(texts);
+        precision_ = precision;
+        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) {
+            double& tolerance = precision_.Tolerance(axis);
+            const double minimum = precision_.MinimumTolerance(axis);
+            if (version < 3) {
+                if (HasValue(minimum)) tolerance = minimum;
+            } else if (!(tolerance > 0)) {
+                SetDefaultTolerance(axis);
+            }
+        }
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
+    if (!stream) return E_POINTER;
+    return AtBoundary([&] {
+        const int16_t version = SaveVersion(*stream, {1, 1, 3});
+        Write(*stream, version);
+        for (const auto* text : {&texts_.name, &texts_.alias, &texts_.abbreviation, &texts_.remarks}) WriteText(*stream, *text);
+        WriteGrid(*stream, precision_.grid, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
+        if (version >= 3) Write(*stream, precision_.tolerances);
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::GetSizeMax(uint64_t* size) {
+    const size_t characters = texts_.name.size() + texts_.alias.size() + texts_.abbreviation.size() + texts_.remarks.size();
+    return Give(size, 100 + characters * sizeof(char16_t));
+}
+
+HRESULT UnknownCoordinateSystem::IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) {
+    return Give(isSupported, ToVariantBool(documentVersion >= 0));
+}
+
+HRESULT UnknownCoordinateSystem::ConvertToSupportedObject(int32_t, IUnknown**) { return E_NOTIMPL; }
+
+// IConstructUnknownCoordinateSystem
+
+HRESULT UnknownCoordinateSystem::ConstructFromEnvelope(IEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    return AtBoundary([&] {
+        WKSEnvelope extent = kEmptyEnvelope;
+        Check(envelope->QueryWKSCoords(&extent));
+        const auto suitable = Create<UnknownCoordinateSystem>(DefaultGrid(extent));
+        texts_ = std::move(suitable->texts_);
+        precision_ = suitable->precision_;
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::EstimateMemory(VARIANT_BOOL, int32_t, uint64_t* bytes) { return Give(bytes, 256); }
+
+}  // namespace ZEPH
