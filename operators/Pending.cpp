@@ -3,6 +3,7 @@
 
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
+#include "spatialref/ProjectionCheck.h"
 
 namespace ZEPH {
 
@@ -55,6 +56,13 @@ HRESULT Point::FromGEOREF(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
+
+// spatialref/ProjectionCheck.cpp
+
+HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, TransformDirection&, ITransformation**,
+                            uint32_t&) {
+    return E_NOTIMPL;
+}
 
 namespace operators {
 

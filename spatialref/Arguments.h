@@ -105,4 +105,27 @@ HRESULT GiveText(BSTR* text, Make&& make) {
     });
 }
 
+// Definition texts come with their size, the end included, as a new text or in the caller's buffer.
+inline uint32_t BytesOf(std::u16string_view text) { return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t)); }
+
+template <class Make>
+HRESULT ExportTo(BSTR* text, uint32_t* bytesWritten, Make&& make) {
+    if (!bytesWritten) return E_POINTER;
+    const HRESULT result = GiveText(text, make);
+    if (Succeeded(result)) *bytesWritten = BytesOf(View(*text));
+    return result;
+}
+
+template <class Make>
+HRESULT ExportTo(char16_t* buffer, uint32_t* bytesWritten, Make&& make) {
+    if (!buffer || !bytesWritten) return E_POINTER;
+    return AtBoundary([&] {
+        const std::u16string text(AsUtf16(make()));
+        text.copy(buffer, text.size());
+        buffer[text.size()] = 0;
+        *bytesWritten = BytesOf(text);
+        return S_OK;
+    });
+}
+
 }  // namespace ZEPH

@@ -45,6 +45,10 @@ struct Labels {
     // Null texts keep what is there.
     Labels With(const char16_t* newAlias, const char16_t* newAbbreviation, const char16_t* newRemarks) const;
 
+    // Missing texts are empty.
+    static Labels AllOf(const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks,
+                        const char16_t* usage);
+
     size_t Bytes() const;   // in memory, each text with its end
 
     friend bool operator==(const Labels&, const Labels&) = default;
@@ -104,26 +108,19 @@ public:
         return AtBoundary([&] {
             Definition read = Read(ToUtf8(text));
             if (!read) return PostError(Class::kClass, IZEPHSpatialReference::Id, Class::kTraits.unreadableText);
-            *bytesRead = BytesOf(std::u16string_view(text));
+            *bytesRead = BytesOf(text);
             Self().Become(std::move(read), kFromDefinition);
             return S_OK;
         });
     }
     HRESULT ExportText(char16_t* buffer, uint32_t* bytesWritten) override {
-        if (!buffer || !bytesWritten) return E_POINTER;
-        return AtBoundary([&] {
-            const std::u16string text = ToUtf16(DefinitionText(Current(), projection::TextForm::Plain));
-            text.copy(buffer, text.size());
-            buffer[text.size()] = 0;
-            *bytesWritten = BytesOf(text);
-            return S_OK;
-        });
+        return ExportTo(buffer, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::Plain); });
     }
     HRESULT ExportText(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportText(text, bytesWritten, projection::TextForm::Plain);
+        return ExportTo(text, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::Plain); });
     }
     HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportText(text, bytesWritten, projection::TextForm::WithAuthority);
+        return ExportTo(text, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::WithAuthority); });
     }
 
     // ISpatialReferenceAuthority
@@ -204,7 +201,7 @@ public:
     }
     HRESULT ConvertToSupportedObject(int32_t, IUnknown**) { return E_NOTIMPL; }
     HRESULT GetMinimumNamespace(BSTR* xmlNamespace) {
-        return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(Class::kTraits.firstXml)); });
+        return GiveText(xmlNamespace, [] { return std::u16string_view(XmlNamespaceOf(Class::kTraits.firstXml)); });
     }
 
     static Definition Read(std::string_view text) {
@@ -240,21 +237,6 @@ protected:
 
 private:
     Class& Self() { return static_cast<Class&>(*this); }
-
-    static uint32_t BytesOf(std::u16string_view text) {
-        return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t));
-    }
-
-    HRESULT ExportText(BSTR* text, uint32_t* bytesWritten, projection::TextForm form) {
-        if (!text || !bytesWritten) return E_POINTER;
-        *text = nullptr;
-        return AtBoundary([&] {
-            const std::u16string written = ToUtf16(DefinitionText(Current(), form));
-            *text = NewText(written);
-            *bytesWritten = BytesOf(written);
-            return S_OK;
-        });
-    }
 
     Definition definition_;
     int32_t code_ = 0;

@@ -19,9 +19,6 @@ namespace {
 
 constexpr double kMostVertices = 1e7;   // more come from a wrong unit, not from a map
 
-// What texts write as a degree is off by up to 5e-15.
-constexpr double kRoundHalfCircle = 180, kNearRound = 1e-10;
-
 [[noreturn]] void FailEndless() { throw FailedCall{GEOMETRY_E_INTERNAL}; }
 
 // Whole turns away, so that it lies near the reference. What is nearer than `threshold` stays.
@@ -82,8 +79,8 @@ private:
 }  // namespace
 
 double HalfCircle(double radiansPerUnit) {
-    const double half = pi / radiansPerUnit;
-    return std::abs(half - kRoundHalfCircle) <= kNearRound ? kRoundHalfCircle : half;
+    const double half = pi / radiansPerUnit, whole = std::round(half);
+    return std::abs(half - whole) <= 1e-12 * half ? whole : half;
 }
 
 GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongitude, double metersPerZUnit)

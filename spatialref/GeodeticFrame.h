@@ -11,7 +11,7 @@
 
 namespace ZEPH {
 
-// Half a turn in the unit: 180 for every way of writing degrees.
+// Half a turn in the unit: exactly 180 for degrees and 200 for grads, however many digits their factor has.
 double HalfCircle(double radiansPerUnit);
 
 // Longitudes this near to each other, in radians, count as one: about a metre on the equator.

@@ -84,8 +84,7 @@ HRESULT VerticalCoordinateSystem::Define(const char16_t* name, const char16_t* a
                                            positiveDirection ? *positiveDirection : now.direction,
                                            unit ? DefinitionOf<LinearUnit>(unit) : now.unit);
         if (!made) return Report<IVerticalCoordinateSystemEdit>(kUndefinable);
-        const auto label = [](const char16_t* text) { return std::u16string(text ? text : u""); };
-        Labels labels{label(alias), label(abbreviation), label(remarks), label(usage)};
+        Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
         Component::Become(std::move(made), kFromDefinition);
         labels_ = std::move(labels);
         return S_OK;
@@ -149,7 +148,7 @@ HRESULT VerticalCoordinateSystem::Serialize(IXMLSerializeData* data) {
         const std::string text = DefinitionText(Current(), projection::TextForm::WithAuthority);
         const XmlVersion version = DocumentVersion(*data);
         Check(data->PutTypeName(kClass.name));
-        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
+        Check(data->PutTypeNamespace(XmlNamespaceOf(version)));
         return data->AddString(u"WKT", ToUtf16(text).c_str());
     });
 }

@@ -1,31 +1,12 @@
 #include "platform/foundation/XmlData.h"
 
-#include <iterator>
-
 #include "platform/foundation/Text.h"
 
 namespace ZEPH {
 
-static constexpr struct {
-    XmlVersion version;
-    const char16_t* xmlNamespace;
-} kNamespaces[] = {   // the newest first
-    {kXmlVersionNewest, u"urn:zeph:schema:10.0"},
-    {kXmlVersion93, u"urn:zeph:schema:9.3"},
-    {kXmlVersion92, u"urn:zeph:schema:9.2"},
-    {kXmlVersion90, u"urn:zeph:schema:9.0"},
-};
-
-const char16_t* NamespaceOfVersion(int32_t version) {
-    for (const auto& row : kNamespaces) {
-        if (version >= row.version) return row.xmlNamespace;
-    }
-    return std::end(kNamespaces)[-1].xmlNamespace;
-}
-
 XmlVersion VersionOfNamespace(const char16_t* xmlNamespace) {
-    for (const auto& row : kNamespaces) {
-        if (xmlNamespace && EqualNoCase(xmlNamespace, row.xmlNamespace)) return row.version;
+    for (const auto& [version, text] : kXmlNamespaces) {
+        if (xmlNamespace && EqualNoCase(xmlNamespace, text)) return static_cast<XmlVersion>(version);
     }
     return kXmlVersionNewest;
 }
