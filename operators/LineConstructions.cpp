@@ -109,12 +109,15 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
         return (p.x == envelope.xMin ? 1 : 0) | (p.y == envelope.yMax ? 2 : 0) | (p.x == envelope.xMax ? 4 : 0) |
                (p.y == envelope.yMin ? 8 : 0);
     };
-    const int sidesFrom = sidesAt(clipped.from), sidesTo = sidesAt(clipped.to);
-    const bool atCorner = (sidesFrom & 5) && (sidesFrom & 10);
+    const bool onOneSide = (sidesAt(clipped.from) & sidesAt(clipped.to)) != 0;
     const bool isShort = tolerance >= Distance(clipped.from, clipped.to);
+    const std::array<WKSPoint, 4> corners = Corners(envelope);
+    const bool atCorner = std::any_of(corners.begin(), corners.end(), [&](const WKSPoint& corner) {
+        return tolerance >= Distance(clipped.from, corner);
+    });
     if (MinDimension(envelope) == 0) {
         if (atCorner) return result;
-    } else if (isShort ? atCorner || (sidesFrom & sidesTo) : !keepsBorder && (sidesFrom & sidesTo)) {
+    } else if (isShort ? atCorner || onOneSide : onOneSide && !keepsBorder) {
         return result;
     }
     result.count = 2;

@@ -78,6 +78,7 @@ TEST(LineConstructions, CrossingARectangle) {
         {"through it", {-10, 5}, {30, 5}, 2, 2, 0.25, 5, 5},
         {"beside it", {12, 5}, {20, 5}, 0, 0, 0, 0, 4},
         {"past a corner, with boxes that meet", {-3, 8}, {5, 16}, 0, 0, 0, 0, 3},
+        {"grazing a corner, off by rounding", {9.7, 10.3}, {10.6, 9.4}, 0, 0, 0, 0, 6},
         {"along a side", {0, -5}, {0, 15}, 0, 2, 0.25, 0, 11},
         {"from border to border", {0, 5}, {10, 5}, 2, 2, 0, 5, 5},
     };

@@ -79,6 +79,8 @@ inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, co
 WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension = Extension::None);
 WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension = Extension::None);
 
+// The distance from the nearest point of the segment, and where the point lies: with the tolerance in force, else
+// exactly.
 struct DistanceToLine {
     double distance;
     uint32_t location;         // LineLocation
@@ -87,7 +89,8 @@ struct DistanceToLine {
 DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                                    const Tolerances& tolerances);
 
-// The same with the tolerance that is set, in force or not: both questions at once, and either alone.
+// Where the point lies, seen from the endless line, with the tolerance that is set, in force or not: its side and its
+// position along the segment, or one of them alone.
 uint32_t LocatePointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
 uint32_t SideOfLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);
 uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, const Tolerances& tolerances);

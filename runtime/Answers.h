@@ -22,4 +22,10 @@ inline HRESULT Answer(VARIANT_BOOL* answer, bool value) {
     return value ? S_OK : S_FALSE;
 }
 
+// For callers to whom the result may be enough.
+inline HRESULT AnswerOptional(VARIANT_BOOL* answer, bool value) {
+    if (answer) *answer = ToVariantBool(value);
+    return value ? S_OK : S_FALSE;
+}
+
 }  // namespace ZEPH

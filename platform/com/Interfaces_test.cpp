@@ -29,7 +29,7 @@ namespace ZEPH {
 
 // Read from the headers, so that no interface is forgotten: nothing else notices a copied identifier.
 TEST(Interfaces, EachHasAnIdentifierOfItsOwn) {
-    const auto headers = std::filesystem::path(__FILE__).parent_path() / "../../include" / "zeph";
+    const std::filesystem::path headers = "include/zeph";   // tests run in the project's folder
     const std::regex interface(R"re(struct (I\w+)[^;{}]*\{\s*static constexpr GUID Id =\s*(Name)?Uuid\("([^"]*)"\))re");
     std::map<std::string, std::string> owners;
     for (const auto& header : std::filesystem::directory_iterator(headers)) {

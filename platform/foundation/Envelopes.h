@@ -61,7 +61,7 @@ constexpr WKSEnvelope Union(const WKSEnvelope& e, const WKSPoint& p) { return Un
 
 constexpr bool IsInverted(const WKSEnvelope& e) { return e.xMin > e.xMax || e.yMin > e.yMax; }
 
-// Whether they share at least a point of their borders.
+// Whether they have a point in common, be it one of their borders.
 constexpr bool Intersects(const WKSEnvelope& a, const WKSEnvelope& b) {
     return b.xMax >= a.xMin && a.xMax >= b.xMin && b.yMax >= a.yMin && a.yMax >= b.yMin &&
            !IsInverted(a) && !IsInverted(b);
