@@ -124,7 +124,7 @@ public:
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            return Answer(equal, theirs && HasSystemOf(*theirs) && HasHeightsOf(*theirs));
+            return AnswerOptional(equal, theirs && HasSystemOf(*theirs) && HasHeightsOf(*theirs));
         });
     }
     HRESULT IsIdentical(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
@@ -134,13 +134,13 @@ public:
     HRESULT IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            return Answer(same, theirs && HasSystemOf(*theirs));
+            return AnswerOptional(same, theirs && HasSystemOf(*theirs));
         });
     }
     HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical, VARIANT_BOOL* same) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            return Answer(same, theirs && HasSystemOf(*theirs) && (!compareVertical || HasHeightsOf(*theirs)) &&
+            return AnswerOptional(same, theirs && HasSystemOf(*theirs) && (!compareVertical || HasHeightsOf(*theirs)) &&
                                     Self().HasLongitudesOf(*theirs));
         });
     }
@@ -150,11 +150,11 @@ public:
     HRESULT IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) return Answer(equal, false);
+            if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) return AnswerOptional(equal, false);
             const bool sameHeights =
                 heights_ == theirs->heights_ ||
                 (heights_ && Query<IExactEquality>(heights_)->IsExactlyEqual(theirs->heights_.Get(), nullptr) == S_OK);
-            return Answer(equal, sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
+            return AnswerOptional(equal, sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
         });
     }
 
@@ -269,8 +269,6 @@ public:
     bool HasLongitudesOf(const Class&) const { return true; }
 
 protected:
-    static constexpr double kMillimetre = 0.001;
-
     const System& Current() const { return projection::ValueOf(system_); }
 
     double MetersPerZUnit() const {
@@ -281,14 +279,6 @@ protected:
     void Put(const projection::SystemPair& systems) {
         system_ = projection::As<System>(systems.horizontal);
         heights_ = systems.vertical ? Create<VerticalCoordinateSystem>(systems.vertical) : nullptr;
-    }
-
-    void SetDefaultPrecision() {
-        Check(this->ConstructXYDomainFromHorizon());
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) this->SetDefaultTolerance(axis);
-        this->SetDefaultXYResolution();
-        this->SetDefaultZResolution();
-        this->SetDefaultMResolution();
     }
 
     // Takes over all that the other holds. That one is done with.

@@ -12,7 +12,7 @@ const ClassRow kGeographicCoordinateSystemClass = RowOf<GeographicCoordinateSyst
 
 GeographicCoordinateSystem::GeographicCoordinateSystem(const projection::SystemPair& systems) {
     Put(systems);
-    SetDefaultPrecision();
+    SetDefaults();
 }
 
 ComPtr<GeographicCoordinateSystem> GeographicCoordinateSystem::OfProjected(const projection::SystemPair& systems) {

@@ -1,10 +1,11 @@
 #include "spatialref/SystemRecord.h"
 
-#include <numbers>
+#include <algorithm>
 
 #include "platform/foundation/Persistence.h"
 #include "platform/foundation/Text.h"
 #include "spatialref/GeodeticFrame.h"
+#include "spatialref/PrecisionXml.h"
 #include "spatialref/SharedSystems.h"
 #include "spatialref/Units.h"
 #include "spatialref/VerticalCoordinateSystem.h"
@@ -95,23 +96,6 @@ SystemRecord LoadSystem(IStream& stream, const SystemForm& form) {
 
 namespace {
 
-struct AxisNames {
-    const char16_t *origin, *scale;
-};
-constexpr AxisNames kZ{u"ZOrigin", u"ZScale"}, kM{u"MOrigin", u"MScale"};
-constexpr const char16_t* kToleranceNames[] = {u"XYTolerance", u"ZTolerance", u"MTolerance"};   // by Axis
-
-void WriteValues(IXMLSerializeData& data, const ValueGrid& grid, const AxisNames& names) {
-    if (!grid) return;
-    Check(data.AddDouble(names.origin, grid.origin));
-    Check(data.AddDouble(names.scale, grid.scale));
-}
-
-void ReadValues(IXMLSerializeData& data, ValueGrid& grid, const AxisNames& names) {
-    const auto origin = FindDouble(data, names.origin), scale = FindDouble(data, names.scale);
-    if (origin && scale) Check(grid.Put(*origin, *scale));
-}
-
 void WriteCodes(IXMLSerializeData& data, int code, const char16_t* name, const char16_t* latestName, bool withLatest) {
     if (code <= 0) return;
     Check(data.AddInteger(name, code));
@@ -127,8 +111,6 @@ std::optional<int32_t> FindCode(IXMLSerializeData& data, const char16_t* name, c
 
 void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const SystemForm& form) {
     const XmlVersion version = DocumentVersion(data);
-    const Precision& precision = record.precision;
-    const Grid& grid = precision.grid;
     SystemPair systems = record.systems;
     if (version == kXmlVersion90) systems.vertical = nullptr;
     const std::string text = SystemText(systems, version >= kXmlVersion93 ? TextForm::WithAuthority : TextForm::Plain);
@@ -136,22 +118,9 @@ void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const Syst
     Check(data.PutTypeName(form.info.name));
     Check(data.PutTypeNamespace(XmlNamespaceOf(version)));
     Check(data.AddString(u"WKT", ToUtf16(text).c_str()));
-    if (version > kXmlVersion90 || !grid.highPrecision) {
-        if (grid.HasXY()) {
-            Check(data.AddDouble(u"XOrigin", grid.x));
-            Check(data.AddDouble(u"YOrigin", grid.y));
-            Check(data.AddDouble(u"XYScale", grid.xyScale));
-        }
-        WriteValues(data, grid.z, kZ);
-        WriteValues(data, grid.m, kM);
-    }
+    WritePrecision(data, record.precision, version);
     if (version == kXmlVersion90) return;
 
-    for (const Axis axis : kAxes) {
-        const double tolerance = precision.Tolerance(axis);
-        if (HasValue(tolerance)) Check(data.AddDouble(kToleranceNames[static_cast<size_t>(axis)], tolerance));
-    }
-    Check(data.AddBoolean(u"HighPrecision", ToVariantBool(grid.highPrecision)));
     if (form.longitudes != SystemForm::kNever) Check(data.AddDouble(u"LeftLongitude", record.leftLongitude));
     if (version == kXmlVersion92) return;
 
@@ -181,16 +150,7 @@ SystemRecord ReadSystem(IXMLSerializeData& data, const SystemForm& form) {
     }
     record.systems = *systems;
 
-    Precision& precision = record.precision;
-    precision.grid.highPrecision =
-        FindBoolean(data, u"HighPrecision").value_or(DocumentVersion(data) >= kXmlVersion92);
-    const auto x = FindDouble(data, u"XOrigin"), y = FindDouble(data, u"YOrigin"), scale = FindDouble(data, u"XYScale");
-    if (x && y && scale) Check(precision.grid.PutXY(*x, *y, *scale));
-    ReadValues(data, precision.grid.z, kZ);
-    ReadValues(data, precision.grid.m, kM);
-    for (const Axis axis : kAxes) {
-        precision.Tolerance(axis) = FindDouble(data, kToleranceNames[static_cast<size_t>(axis)]).value_or(kNoValue);
-    }
+    record.precision = ReadPrecision(data, DocumentVersion(data) >= kXmlVersion92);
     if (form.longitudes != SystemForm::kNever) record.leftLongitude = FindDouble(data, u"LeftLongitude").value_or(kNoValue);
     return record;
 }

@@ -191,7 +191,7 @@ HRESULT UnknownCoordinateSystem::Serialize(IXMLSerializeData* data) {
     return AtBoundary([&] {
         const XmlVersion version = DocumentVersion(*data);
         Check(data->PutTypeName(kClass.name));
-        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
+        Check(data->PutTypeNamespace(XmlNamespaceOf(version)));
         WritePrecision(*data, precision_, version);
         return S_OK;
     });
@@ -209,7 +209,7 @@ HRESULT UnknownCoordinateSystem::Deserialize(IXMLSerializeData* data) {
 }
 
 HRESULT UnknownCoordinateSystem::GetMinimumNamespace(BSTR* xmlNamespace) {
-    return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(kXmlVersion90)); });
+    return GiveText(xmlNamespace, [] { return std::u16string_view(XmlNamespaceOf(kXmlVersion90)); });
 }
 
 HRESULT UnknownCoordinateSystem::IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) {

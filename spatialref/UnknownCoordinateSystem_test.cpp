@@ -227,7 +227,7 @@ TEST(UnknownCoordinateSystem, Xml) {
         system->PutXYOriginAndScale(-5, -6, 100);
         system->PutMOriginAndScale(1, 10);
         const auto element = ComPtr<Element>::Adopt(new Element);
-        element->documentNamespace = NamespaceOfVersion(c.version);
+        element->documentNamespace = XmlNamespaceOf(c.version);
         ASSERT_EQ(system->Serialize(element.Get()), S_OK);
         EXPECT_EQ(element->children.size(), c.elements);
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
