@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
@@ -56,6 +58,21 @@ public:
         auto object = Query<I>(Use(argument, complaint, VariantToUnknown));
         if (!object) Complain(complaint);
         return object;
+    }
+
+    // The leading objects of an array; none when no array was given.
+    template <class I>
+    std::vector<ComPtr<I>> Objects(const VARIANT* argument) const {
+        std::vector<ComPtr<I>> objects;
+        if (!argument || !(argument->vt & VT_ARRAY)) return objects;
+        const SAFEARRAY* array = argument->vt & VT_BYREF ? *static_cast<SAFEARRAY**>(argument->byref) : argument->parray;
+        if (!array || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) return objects;
+        for (uint32_t i = 0; i < array->elements; ++i) {
+            auto object = Query<I>(static_cast<IUnknown**>(array->data)[i]);
+            if (!object) break;
+            objects.push_back(std::move(object));
+        }
+        return objects;
     }
 
 private:
