@@ -15,9 +15,9 @@
 
 namespace ZEPH {
 
-// Spatial reference, changed flag, the short forms of Project, and identity.
+// What even segments answer alike: spatial reference, envelope and identity.
 template <class Class, class... Interfaces>
-class GeometryObject : public Object<Class, Interfaces...> {
+class GeometryBase : public Object<Class, Interfaces...> {
 public:
     HRESULT GetSpatialReference(ISpatialReference** reference) override {
         if (!reference) return E_POINTER;
@@ -30,27 +30,14 @@ public:
         return S_OK;
     }
 
-    HRESULT GetChangedFlag(VARIANT_BOOL* changed) override { return Give(changed, ToVariantBool(changed_)); }
-    HRESULT PutChangedFlag(VARIANT_BOOL changed) override {
-        changed_ = changed != VARIANT_FALSE;
-        return S_OK;
-    }
-
     HRESULT GetEnvelope(IEnvelope** envelope) override {
         if (!envelope) return E_POINTER;
+        *envelope = nullptr;
         auto made = CreateObject<IEnvelope>(CLSID_Envelope);
-        *envelope = made.Get();
-        return made ? Self().QueryEnvelope(made.Detach()) : E_OUTOFMEMORY;
-    }
-
-    HRESULT Project(ISpatialReference* target) override { return ProjectWithHint(target, ProjectionHintDefault); }
-    HRESULT ProjectWithHint(ISpatialReference* target, uint32_t hint) override {
-        return Self().ProjectEx(target, TransformDirection::Forward, nullptr, VARIANT_FALSE, 0, 0, hint);
-    }
-    HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
-                                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation) override {
-        return Self().ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
-                               ProjectionHintDefault);
+        if (!made) return E_OUTOFMEMORY;
+        const HRESULT result = Self().QueryEnvelope(made.Get());
+        if (Succeeded(result)) *envelope = made.Detach();
+        return result;
     }
 
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {
@@ -59,8 +46,33 @@ public:
 
 protected:
     Class& Self() { return static_cast<Class&>(*this); }
+    const Class& Self() const { return static_cast<const Class&>(*this); }
 
     ComPtr<ISpatialReference2> reference_;
+};
+
+// Beside these, the changed flag and the short forms of Project.
+template <class Class, class... Interfaces>
+class GeometryObject : public GeometryBase<Class, Interfaces...> {
+public:
+    HRESULT GetChangedFlag(VARIANT_BOOL* changed) override { return Give(changed, ToVariantBool(changed_)); }
+    HRESULT PutChangedFlag(VARIANT_BOOL changed) override {
+        changed_ = changed != VARIANT_FALSE;
+        return S_OK;
+    }
+
+    HRESULT Project(ISpatialReference* target) override { return ProjectWithHint(target, ProjectionHintDefault); }
+    HRESULT ProjectWithHint(ISpatialReference* target, uint32_t hint) override {
+        return this->Self().ProjectEx(target, TransformDirection::Forward, nullptr, VARIANT_FALSE, 0, 0, hint);
+    }
+    HRESULT ProjectWithTransformation(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation) override {
+        return this->Self().ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation,
+                                      ProjectionHintDefault);
+    }
+
+protected:
+    using GeometryBase<Class, Interfaces...>::reference_;
     bool changed_ = false;
 };
 

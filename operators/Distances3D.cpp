@@ -142,7 +142,7 @@ Distance3D DistanceSegments(const WKSPointZ& p0, const WKSPointZ& p1, const WKSP
     return best;
 }
 
-Distance3D DistancePointTriangle(const WKSPointZ& p, const TriangleZ& triangle) {
+Distance3D DistancePointTriangle(const WKSPointZ& p, const Triangle3D& triangle) {
     const WKSPointZ side1 = triangle[1] - triangle[0], side2 = triangle[2] - triangle[0], offset = p - triangle[0];
     const WKSPointZ normal = Cross(side1, side2);
     const double squaredNormal = SquaredLength(normal);
@@ -159,7 +159,7 @@ Distance3D DistancePointTriangle(const WKSPointZ& p, const TriangleZ& triangle) 
     return best;
 }
 
-static Distance3D SegmentToSides(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+static Distance3D SegmentToSides(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                  const Tolerances& tolerances) {
     if (const auto common = IntersectSegmentTriangle(s0, s1, triangle, false, tolerances)) return {0, *common, *common};
     Distance3D best = DistanceSegments(s0, s1, triangle[0], triangle[1], tolerances);
@@ -168,7 +168,7 @@ static Distance3D SegmentToSides(const WKSPointZ& s0, const WKSPointZ& s1, const
     return best;
 }
 
-Distance3D DistanceSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+Distance3D DistanceSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                    const Tolerances& tolerances) {
     Distance3D best = DistancePointTriangle(s0, triangle);
     Improve(best, DistancePointTriangle(s1, triangle));
@@ -176,7 +176,7 @@ Distance3D DistanceSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, con
     return best;
 }
 
-Distance3D DistanceTriangles(const TriangleZ& first, const TriangleZ& second, const Tolerances& tolerances) {
+Distance3D DistanceTriangles(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances) {
     Distance3D best{kInfinity, kEmptyPointZ, kEmptyPointZ};
     for (const WKSPointZ& vertex : first) Improve(best, DistancePointTriangle(vertex, second));
     for (const WKSPointZ& vertex : second) Improve(best, Swapped(DistancePointTriangle(vertex, first)));
@@ -210,7 +210,7 @@ Distance3D DistanceSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WK
     return best;
 }
 
-Distance3D DistanceTriangleBox(const TriangleZ& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+Distance3D DistanceTriangleBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
     if (IsEmpty(box)) return {0, kEmptyPointZ, kEmptyPointZ};
     // A triangle may cut the box without a side or a corner of either near the other.
     for (const auto& [from, to] : kBoxEdges) {

@@ -14,7 +14,7 @@
 
 namespace ZEPH {
 
-using TriangleZ = std::array<WKSPointZ, 3>;
+using Triangle3D = std::array<WKSPointZ, 3>;
 
 constexpr WKSPointZ ScaledZ(const WKSPointZ& p, double factor) { return {p.x, p.y, p.z * factor}; }
 
@@ -49,19 +49,19 @@ struct Distance3D {
     WKSPointZ onFirst, onSecond;
 };
 
-Distance3D DistancePointTriangle(const WKSPointZ& p, const TriangleZ& triangle);
+Distance3D DistancePointTriangle(const WKSPointZ& p, const Triangle3D& triangle);
 
 // `secondIsRay`: the second segment runs on past its end. Of segments in one line, the pair next to its start counts.
 Distance3D DistanceSegments(const WKSPointZ& p0, const WKSPointZ& p1, const WKSPointZ& q0, const WKSPointZ& q1,
                             const Tolerances& tolerances, bool secondIsRay = false);
 
-Distance3D DistanceSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+Distance3D DistanceSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                    const Tolerances& tolerances);
-Distance3D DistanceTriangles(const TriangleZ& first, const TriangleZ& second, const Tolerances& tolerances);
+Distance3D DistanceTriangles(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances);
 
 // 0 for what reaches into the box. An empty box is at distance 0, with empty nearest points.
 Distance3D DistanceSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box,
                               const Tolerances& tolerances);
-Distance3D DistanceTriangleBox(const TriangleZ& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
+Distance3D DistanceTriangleBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -14,7 +14,7 @@ static Tolerances Set(double xy, double z) {
 }
 static const Tolerances kFine = Set(1e-9, 1e-9);
 static const WKSEnvelopeZ kCube{0, 0, 0, 1, 1, 1};
-static const TriangleZ kFloor{{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}};
+static const Triangle3D kFloor{{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}};
 
 TEST(Distances3D, Positions) {
     const WKSPointZ a{0, 0, 0}, b{0, 0, 10};
@@ -49,7 +49,7 @@ TEST(Distances3D, Segments) {
 }
 
 TEST(Distances3D, TrianglesAndBoxes) {
-    const TriangleZ above{{{1, 1, 5}, {1, 1, 2}, {9, 9, 9}}};
+    const Triangle3D above{{{1, 1, 5}, {1, 1, 2}, {9, 9, 9}}};
     const Distance3D apart = DistanceTriangles(above, kFloor, kFine);
     EXPECT_EQ(apart.distance, 2);
     EXPECT_EQ(apart.onFirst, (WKSPointZ{1, 1, 2}));
@@ -61,7 +61,7 @@ TEST(Distances3D, TrianglesAndBoxes) {
     EXPECT_DOUBLE_EQ(DistanceSegmentBox({2, 0, 0.5}, {0, 2, 0.5}, {0, 0, 0, 0.5, 0.5, 1}, kFine).distance,
                      std::sqrt(0.5));
     // A large triangle that cuts the cube with all its own corners and sides far away.
-    const TriangleZ cut{{{-9, -9, 0.5}, {20, -9, 0.5}, {-9, 20, 0.5}}};
+    const Triangle3D cut{{{-9, -9, 0.5}, {20, -9, 0.5}, {-9, 20, 0.5}}};
     EXPECT_EQ(DistanceTriangleBox(cut, kCube, kFine).distance, 0);
     EXPECT_EQ(DistanceTriangleBox({{{3, 0, 0}, {4, 0, 0}, {3, 1, 0}}}, kCube, kFine).distance, 2);
 }

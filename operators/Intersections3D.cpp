@@ -48,7 +48,7 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
     return best;
 }
 
-std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                                   bool isRay, const Tolerances& tolerances) {
     const WKSPointZ normal = Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]);
     const double planeTolerance = ToleranceAlong(normal, tolerances) * Length(normal);
@@ -86,12 +86,12 @@ std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKS
 
 // Triangles
 
-bool PointTouchesTriangle(const WKSPointZ& p, const TriangleZ& triangle, const Tolerances& tolerances) {
+bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& tolerances) {
     return IsWithin(p - DistancePointTriangle(p, triangle).onSecond, tolerances);
 }
 
 // Whether all of the triangle lies clearly on one side of the other one's plane.
-static bool IsBesidePlane(const TriangleZ& triangle, const TriangleZ& plane, const Tolerances& tolerances) {
+static bool IsBesidePlane(const Triangle3D& triangle, const Triangle3D& plane, const Tolerances& tolerances) {
     const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
     const double tolerance = ToleranceAlong(normal, tolerances) * Length(normal);
     int above = 0, below = 0;
@@ -103,7 +103,7 @@ static bool IsBesidePlane(const TriangleZ& triangle, const TriangleZ& plane, con
     return above == 3 || below == 3;
 }
 
-bool TrianglesIntersect(const TriangleZ& first, const TriangleZ& second, const Tolerances& tolerances) {
+bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances) {
     if (IsBesidePlane(first, second, tolerances) || IsBesidePlane(second, first, tolerances)) return false;
     // Triangles that meet do so on a side of at least one of them, in one plane or not.
     for (int i = 0; i < 3; ++i) {
@@ -116,7 +116,7 @@ bool TrianglesIntersect(const TriangleZ& first, const TriangleZ& second, const T
     return false;
 }
 
-bool TriangleIntersectsBox(const TriangleZ& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
     if (!BoxesMeet(EnvelopeOf(triangle), box, tolerances) || !PlaneMeetsBox(triangle, box, tolerances)) return false;
     // What is left to separate them is a direction at right angles to a side of the triangle and an edge of the box.
     const WKSPointZ center = Midpoint(Corner(box, 0), Corner(box, 6)), half = Corner(box, 6) - center;
@@ -167,7 +167,7 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
     return hits;
 }
 
-bool PlaneMeetsBox(const TriangleZ& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+bool PlaneMeetsBox(const Triangle3D& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
     const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
     const WKSPointZ nearCorner{normal.x > 0 ? box.xMin : box.xMax, normal.y > 0 ? box.yMin : box.yMax,
                                normal.z > 0 ? box.zMin : box.zMax};

@@ -19,12 +19,12 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
                                      const Tolerances& tolerances);
 
 // `isRay`: the segment runs on past its end. In the plane of the triangle the point next to its start counts.
-std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const TriangleZ& triangle,
+std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
                                                   bool isRay, const Tolerances& tolerances);
 
-bool PointTouchesTriangle(const WKSPointZ& p, const TriangleZ& triangle, const Tolerances& tolerances);
-bool TrianglesIntersect(const TriangleZ& first, const TriangleZ& second, const Tolerances& tolerances);
-bool TriangleIntersectsBox(const TriangleZ& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
+bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& tolerances);
+bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances);
+bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 
 struct BoxHits {
     bool meets = false;
@@ -34,7 +34,7 @@ struct BoxHits {
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
                             const Tolerances& tolerances);
 
-bool PlaneMeetsBox(const TriangleZ& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances);
+bool PlaneMeetsBox(const Triangle3D& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 bool BoxesMeet(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b, const Tolerances& tolerances);
 

@@ -1,6 +1,7 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
 #include "spatialref/Horizons.h"
@@ -171,9 +172,15 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+// The projection of segments, and the enumerator of places
+
+HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
+ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace>) { throw FailedCall{E_NOTIMPL}; }
 
 namespace operators {
 
+HRESULT TurnCode(ISegment*, ISegment*, uint32_t*) { return E_NOTIMPL; }
+HRESULT MergeCollinear(ITopologicalSegment2*, ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -189,5 +196,7 @@ HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 
 }  // namespace operators
+
+HRESULT Line::MergeCollinear(ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 
 }  // namespace ZEPH

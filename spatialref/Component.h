@@ -201,7 +201,7 @@ public:
     }
     HRESULT ConvertToSupportedObject(int32_t, IUnknown**) { return E_NOTIMPL; }
     HRESULT GetMinimumNamespace(BSTR* xmlNamespace) {
-        return GiveText(xmlNamespace, [] { return std::u16string_view(XmlNamespaceOf(Class::kTraits.firstXml)); });
+        return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(Class::kTraits.firstXml)); });
     }
 
     static Definition Read(std::string_view text) {

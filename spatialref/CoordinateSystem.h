@@ -209,7 +209,7 @@ public:
         });
     }
     HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override {
-        return GiveText(xmlNamespace, [] { return std::u16string_view(XmlNamespaceOf(kXmlVersion90)); });
+        return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(kXmlVersion90)); });
     }
     HRESULT IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) override {
         return Give(isSupported, ToVariantBool(documentVersion >= 0));
@@ -345,7 +345,7 @@ private:
         if (!precision.grid.z) Check(this->SetDefaultZResolution());
         if (!precision.grid.m) Check(this->SetDefaultMResolution());
         precision.tolerances = tolerances;
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) {
+        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) {
             if (!HasValue(precision.Tolerance(axis))) this->SetDefaultTolerance(axis);
         }
     }

@@ -31,7 +31,7 @@ std::optional<SystemPair> ReadSystems(std::string_view text, const SystemForm& f
 // Streams
 
 static constexpr auto kTexts = {&Labels::alias, &Labels::abbreviation, &Labels::remarks, &Labels::usage};
-static constexpr auto kAxes = {Axis::XY, Axis::Z, Axis::M};
+static constexpr auto kAxes = {Ordinate::XY, Ordinate::Z, Ordinate::M};
 
 void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& form) {
     const int32_t document = DocumentVersion(stream);
@@ -87,7 +87,7 @@ SystemRecord LoadSystem(IStream& stream, const SystemForm& form) {
     if (version >= form.tolerances) {
         precision.tolerances = Read<decltype(precision.tolerances)>(stream);
     } else {
-        for (const Axis axis : kAxes) precision.Tolerance(axis) = precision.MinimumTolerance(axis);
+        for (const Ordinate axis : kAxes) precision.Tolerance(axis) = precision.MinimumTolerance(axis);
     }
     return record;
 }
@@ -116,7 +116,7 @@ void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const Syst
     const std::string text = SystemText(systems, version >= kXmlVersion93 ? TextForm::WithAuthority : TextForm::Plain);
 
     Check(data.PutTypeName(form.info.name));
-    Check(data.PutTypeNamespace(XmlNamespaceOf(version)));
+    Check(data.PutTypeNamespace(NamespaceOfVersion(version)));
     Check(data.AddString(u"WKT", ToUtf16(text).c_str()));
     WritePrecision(data, record.precision, version);
     if (version == kXmlVersion90) return;

@@ -57,7 +57,7 @@ HRESULT UnitComponent<Class, Value, Main, Edit, Others...>::Serialize(IXMLSerial
         int32_t code = 0;
         this->GetFactoryCode(&code);
         Check(data->PutTypeName(Class::kClass.name));
-        Check(data->PutTypeNamespace(XmlNamespaceOf(version)));
+        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
         Check(data->AddString(u"WKT", ToUtf16(DefinitionText(now, projection::TextForm::WithAuthority)).c_str()));
         // Readers prefer the code, so it must not stand for a unit that only has the same size.
         if (code > 0 && now.code) Check(data->AddInteger(u"WKID", code));

@@ -152,7 +152,7 @@ HRESULT UnknownCoordinateSystem::Load(IStream* stream) {
 
         texts_ = std::move(texts);
         precision_ = precision;
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) {
+        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) {
             double& tolerance = precision_.Tolerance(axis);
             const double minimum = precision_.MinimumTolerance(axis);
             if (version < 3) {
@@ -191,7 +191,7 @@ HRESULT UnknownCoordinateSystem::Serialize(IXMLSerializeData* data) {
     return AtBoundary([&] {
         const XmlVersion version = DocumentVersion(*data);
         Check(data->PutTypeName(kClass.name));
-        Check(data->PutTypeNamespace(XmlNamespaceOf(version)));
+        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
         WritePrecision(*data, precision_, version);
         return S_OK;
     });
@@ -209,7 +209,7 @@ HRESULT UnknownCoordinateSystem::Deserialize(IXMLSerializeData* data) {
 }
 
 HRESULT UnknownCoordinateSystem::GetMinimumNamespace(BSTR* xmlNamespace) {
-    return GiveText(xmlNamespace, [] { return std::u16string_view(XmlNamespaceOf(kXmlVersion90)); });
+    return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(kXmlVersion90)); });
 }
 
 HRESULT UnknownCoordinateSystem::IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) {

@@ -15,11 +15,11 @@ namespace ZEPH {
 
 using System = UnknownCoordinateSystem;
 
-static double ResolutionOf(System& system, Axis axis) {
+static double ResolutionOf(System& system, Ordinate axis) {
     double resolution = 0;
-    if (axis == Axis::XY) system.GetXYResolution(VARIANT_TRUE, &resolution);
-    if (axis == Axis::Z) system.GetZResolution(VARIANT_TRUE, &resolution);
-    if (axis == Axis::M) system.GetMResolution(&resolution);
+    if (axis == Ordinate::XY) system.GetXYResolution(VARIANT_TRUE, &resolution);
+    if (axis == Ordinate::Z) system.GetZResolution(VARIANT_TRUE, &resolution);
+    if (axis == Ordinate::M) system.GetMResolution(&resolution);
     return resolution;
 }
 
@@ -43,7 +43,7 @@ TEST(UnknownCoordinateSystem, Resolutions) {
     const auto system = Create<System>();
     EXPECT_EQ(system->SetDefaultXYResolution(), S_OK);
     EXPECT_EQ(system->GetPrecision().grid.xyScale, 10000);
-    EXPECT_EQ(system->GetPrecision().Tolerance(Axis::XY), 0.0002);
+    EXPECT_EQ(system->GetPrecision().Tolerance(Ordinate::XY), 0.0002);
 
     EXPECT_EQ(system->PutXYDomain(10, 20, 20, 30), S_OK);
     EXPECT_EQ(system->PutXYResolution(VARIANT_FALSE, 0.5), S_OK);
@@ -53,13 +53,13 @@ TEST(UnknownCoordinateSystem, Resolutions) {
     EXPECT_EQ(grid.xyScale, 2);
 
     EXPECT_EQ(system->PutMResolution(5), S_OK);      // no step is longer than a unit
-    EXPECT_EQ(ResolutionOf(*system.Get(), Axis::M), 1);
+    EXPECT_EQ(ResolutionOf(*system.Get(), Ordinate::M), 1);
     EXPECT_EQ(grid.m.origin, -100000);
 
     for (const double refused : {-1.0, kNoValue}) {
         EXPECT_EQ(system->PutXYResolution(VARIANT_FALSE, refused), E_INVALIDARG);
         EXPECT_EQ(system->PutMResolution(refused), E_INVALIDARG);
-        EXPECT_EQ(ResolutionOf(*system.Get(), Axis::M), 1);
+        EXPECT_EQ(ResolutionOf(*system.Get(), Ordinate::M), 1);
     }
 }
 
@@ -79,7 +79,7 @@ TEST(UnknownCoordinateSystem, Tolerances) {
     system->GetXYToleranceValidity(&validity);
     EXPECT_EQ(validity, ToleranceValidity::TooSmall);
     system->SetDefaultXYTolerance();                 // a millimetre would be less than two steps
-    EXPECT_EQ(system->GetPrecision().Tolerance(Axis::XY), 0.02);
+    EXPECT_EQ(system->GetPrecision().Tolerance(Ordinate::XY), 0.02);
 }
 
 TEST(UnknownCoordinateSystem, Comparisons) {
@@ -120,7 +120,7 @@ TEST(UnknownCoordinateSystem, Streams) {
             ASSERT_EQ(loaded->Load(document.stream.Get()), S_OK);
             const bool lost = version < 2 && highPrecision;               // old documents know low precision only
             EXPECT_EQ(loaded->GetPrecision().grid, lost ? Grid{} : system->GetPrecision().grid);
-            EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Axis::XY) == 0.02);
+            EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Ordinate::XY) == 0.02);
 
             uint64_t written = 0, most = 0;
             document.stream->Seek(0, SeekOrigin::Current, &written);
@@ -227,7 +227,7 @@ TEST(UnknownCoordinateSystem, Xml) {
         system->PutXYOriginAndScale(-5, -6, 100);
         system->PutMOriginAndScale(1, 10);
         const auto element = ComPtr<Element>::Adopt(new Element);
-        element->documentNamespace = XmlNamespaceOf(c.version);
+        element->documentNamespace = NamespaceOfVersion(c.version);
         ASSERT_EQ(system->Serialize(element.Get()), S_OK);
         EXPECT_EQ(element->children.size(), c.elements);
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);

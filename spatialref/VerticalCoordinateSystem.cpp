@@ -148,7 +148,7 @@ HRESULT VerticalCoordinateSystem::Serialize(IXMLSerializeData* data) {
         const std::string text = DefinitionText(Current(), projection::TextForm::WithAuthority);
         const XmlVersion version = DocumentVersion(*data);
         Check(data->PutTypeName(kClass.name));
-        Check(data->PutTypeNamespace(XmlNamespaceOf(version)));
+        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
         return data->AddString(u"WKT", ToUtf16(text).c_str());
     });
 }

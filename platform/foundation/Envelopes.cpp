@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "platform/foundation/Numbers.h"
+#include "zeph/Operators.h"
 
 namespace ZEPH {
 
@@ -114,16 +115,16 @@ std::optional<EnvelopeHit> HitTest(const WKSEnvelope& e, const WKSPoint& p, doub
     std::array<WKSPoint, 4> candidates{};
     size_t count = 1;
     int index = 0;
-    if (parts & HitPart::Border) {
+    if (parts & HitBoundary) {
         candidates[0] = ProjectToBoundary(e, p);
         index = (BoundaryPointAt(e, BoundaryDistance(e, p)).side + 1) & 3;
-    } else if (parts & HitPart::SideMiddles) {
+    } else if (parts & HitMidpoint) {
         candidates = {{{center.x, e.yMin}, {e.xMin, center.y}, {center.x, e.yMax}, {e.xMax, center.y}}};
         count = 4;
-    } else if (parts & HitPart::Corners) {
+    } else if (parts & HitVertex) {
         candidates = Corners(e);
         count = 4;
-    } else if (parts & HitPart::Center) {
+    } else if (parts & HitCentroid) {
         candidates[0] = center;
     } else {
         return std::nullopt;

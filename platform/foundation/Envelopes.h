@@ -133,16 +133,13 @@ struct BoundaryPoint {
 // The other way round; one full turn counts as 0.
 BoundaryPoint BoundaryPointAt(const WKSEnvelope& e, double distance);
 
-// Parts that a hit test may look for; the numbers are known outside. Of several, the first in this order counts.
-namespace HitPart {
-inline constexpr uint32_t Border = 4, SideMiddles = 8, Corners = 1, Center = 32;
-}
 struct EnvelopeHit {
     WKSPoint point;
     double distance;
     int index;         // of the corner, or of the side counted from the bottom one: 0 bottom, 1 left; 0 for the centre
 };
-// The nearest point of that part, when it is nearer than the radius.
+// The nearest point of a part (HitPart), when it is nearer than the radius. Of several parts, the first of boundary,
+// midpoints, vertices and centroid counts.
 std::optional<EnvelopeHit> HitTest(const WKSEnvelope& e, const WKSPoint& p, double radius, uint32_t parts);
 
 // The closed clockwise ring, with its level and its upright sides cut into so many equal pieces.

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "zeph/Operators.h"
+
 namespace ZEPH {
 
 static const WKSEnvelope kBox{0, 0, 10, 20};
@@ -68,10 +70,10 @@ TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
 TEST(Envelopes, HitTest) {
     const double any = std::numeric_limits<double>::infinity();
     const struct { uint32_t parts; WKSPoint p, hit; int index; } cases[] = {
-        {HitPart::Border, {5, 1}, {5, 0}, 0},       {HitPart::Border, {-3, 5}, {0, 5}, 1},
-        {HitPart::Border, {5, 30}, {5, 20}, 2},     {HitPart::Border | HitPart::Corners, {11, 5}, {10, 5}, 3},
-        {HitPart::Corners, {9, 19}, {10, 20}, 2},   {HitPart::Corners, {5, 10}, {0, 0}, 0},
-        {HitPart::SideMiddles | HitPart::Corners, {5, 19}, {5, 20}, 2},  {HitPart::Center, {0, 0}, {5, 10}, 0},
+        {HitBoundary, {5, 1}, {5, 0}, 0},       {HitBoundary, {-3, 5}, {0, 5}, 1},
+        {HitBoundary, {5, 30}, {5, 20}, 2},     {HitBoundary | HitVertex, {11, 5}, {10, 5}, 3},
+        {HitVertex, {9, 19}, {10, 20}, 2},   {HitVertex, {5, 10}, {0, 0}, 0},
+        {HitMidpoint | HitVertex, {5, 19}, {5, 20}, 2},  {HitCentroid, {0, 0}, {5, 10}, 0},
     };
     for (const auto& c : cases) {
         const auto hit = HitTest(kBox, c.p, any, c.parts);
@@ -80,7 +82,7 @@ TEST(Envelopes, HitTest) {
         EXPECT_EQ(hit->index, c.index);
         EXPECT_FALSE(HitTest(kBox, c.p, Distance(c.p, c.hit), c.parts));     // the radius itself is too far
     }
-    EXPECT_FALSE(HitTest(kBox, kEmptyPoint, any, HitPart::Border));
+    EXPECT_FALSE(HitTest(kBox, kEmptyPoint, any, HitBoundary));
 }
 
 TEST(Envelopes, Distance) {

@@ -1,12 +1,32 @@
 #include "platform/foundation/XmlData.h"
 
+#include <iterator>
+
 #include "platform/foundation/Text.h"
+#include "platform/foundation/XmlNames.h"
 
 namespace ZEPH {
 
+static constexpr struct {
+    XmlVersion version;
+    const char16_t* xmlNamespace;
+} kNamespaces[] = {   // the newest first
+    {kXmlVersionNewest, kXmlNamespace},
+    {kXmlVersion93, kXmlNamespace93},
+    {kXmlVersion92, kXmlNamespace92},
+    {kXmlVersion90, kXmlNamespace90},
+};
+
+const char16_t* NamespaceOfVersion(int32_t version) {
+    for (const auto& row : kNamespaces) {
+        if (version >= row.version) return row.xmlNamespace;
+    }
+    return std::end(kNamespaces)[-1].xmlNamespace;
+}
+
 XmlVersion VersionOfNamespace(const char16_t* xmlNamespace) {
-    for (const auto& [version, text] : kXmlNamespaces) {
-        if (xmlNamespace && EqualNoCase(xmlNamespace, text)) return static_cast<XmlVersion>(version);
+    for (const auto& row : kNamespaces) {
+        if (xmlNamespace && EqualNoCase(xmlNamespace, row.xmlNamespace)) return row.version;
     }
     return kXmlVersionNewest;
 }

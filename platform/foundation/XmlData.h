@@ -9,13 +9,15 @@
 
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
-#include "platform/foundation/XmlNames.h"
 #include "zeph/Xml.h"
 
 namespace ZEPH {
 
-// The versions of documents whose elements hold something else; each has its own namespace.
+// Each release that changed what elements hold brought its own namespace.
 enum XmlVersion : int32_t { kXmlVersion90 = 0, kXmlVersion92 = 2, kXmlVersion93 = 3, kXmlVersionNewest = 100 };
+
+// The namespace that documents of a release use. Releases in between kept the form of the one before.
+const char16_t* NamespaceOfVersion(int32_t version);
 
 // Without regard to case. An unknown or empty one counts as the newest.
 XmlVersion VersionOfNamespace(const char16_t* xmlNamespace);

@@ -1,0 +1,182 @@
+#include "geometry/Line.h"
+
+#include "runtime/ClassTable.h"
+#include "zeph/Transformations.h"
+
+namespace ZEPH {
+
+const ClassRow kLineClass = RowOf<Line>();
+
+ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
+    return Create<Line>(line, reference, attributes);
+}
+
+// IGeometry
+
+HRESULT Line::SnapToSpatialReference() {
+    WKSPoint ends[] = {core_.from, core_.to};
+    const HRESULT result = SnapVertices(ends);
+    if (Succeeded(result) && !core_.IsEmpty()) core_ = {ends[0], ends[1]};
+    return result;
+}
+
+// ICurve3
+
+HRESULT Line::PutFromPoint(IPoint* point) {
+    if (!point) return E_POINTER;
+    const WKSPoint p = PositionOf(point);
+    if (ZEPH::IsEmpty(p)) return SetEmpty();
+    if (core_.IsEmpty()) return PutCoords(point, point);
+    core_.from = p;
+    PutValues(attributes_.from, AttributesOf(point));
+    return S_OK;
+}
+
+HRESULT Line::PutToPoint(IPoint* point) {
+    if (!point) return E_POINTER;
+    const WKSPoint p = PositionOf(point);
+    if (ZEPH::IsEmpty(p)) return SetEmpty();
+    if (core_.IsEmpty()) return PutCoords(point, point);
+    core_.to = p;
+    PutValues(attributes_.to, AttributesOf(point));
+    return S_OK;
+}
+
+// ISegment, ITopologicalSegment
+
+HRESULT Line::Densify(int32_t count, double, int32_t* outCount, ILine** lines) {
+    if (!outCount || !lines) return E_POINTER;
+    *outCount = 0;
+    return core_.IsEmpty() ? ReportEmpty() : PutLines(std::max(1, count), true, outCount, lines);
+}
+
+// However near: a line always tells its distance.
+HRESULT Line::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double, double fromRatio, double toRatio,
+                                     double* distance, double* position, WKSPoint* farthest) {
+    return SegmentObject::QueryMaxOffsetFromLine(a, b, -1, fromRatio, toRatio, distance, position, farthest);
+}
+
+HRESULT Line::ShiftAcrossPeriod(double longitude) {
+    WKSPoint ends[] = {core_.from, core_.to};
+    const HRESULT result = ZEPH::ShiftAcrossPeriod(ends, longitude, reference_.Get());
+    if (Succeeded(result)) core_ = {ends[0], ends[1]};
+    return result == E_NOINTERFACE ? Report<IGeometry>(kNoSpatialReference) : result;
+}
+
+// ITransform2D
+
+HRESULT Line::Transform(TransformDirection direction, ITransformation* transformation) {
+    if (!transformation) return E_POINTER;
+    uint32_t dimension = 2;
+    if (const auto properties = Query<ITransformationProperties>(transformation)) {
+        properties->GetCoordinateDimension(&dimension);
+    }
+    if (dimension == 2) {
+        LineCore mapped = core_;
+        const HRESULT result = transformation->TransformCoordinates(direction, 2, &core_.from.x, &mapped.from.x);
+        if (Succeeded(result)) core_ = mapped;
+        return result;
+    }
+    if (dimension != 3) return E_FAIL;
+    const WKSPointZ ends[] = {FromZ(), ToZ()};
+    WKSPointZ mapped[2];
+    const HRESULT result = transformation->TransformCoordinates(direction, 2, &ends[0].x, &mapped[0].x);
+    if (Failed(result)) return result;
+    core_ = {{mapped[0].x, mapped[0].y}, {mapped[1].x, mapped[1].y}};
+    if (attributes_.from.presence & kVertexZ) PutZs(mapped[0].z, mapped[1].z);
+    return result;
+}
+
+// IClone
+
+// Takes values, and stays aware of what it was aware of.
+HRESULT Line::Assign(IClone* source) {
+    const uint32_t awareness = attributes_.from.presence;
+    const HRESULT result = SegmentObject::Assign(source);
+    if (Succeeded(result)) PutAwareness(attributes_, awareness);
+    return result;
+}
+
+// ILine, ILine2
+
+HRESULT Line::PutCoords(IPoint* from, IPoint* to) {
+    if (!from || !to) return E_POINTER;
+    const LineCore line{PositionOf(from), PositionOf(to)};
+    if (ZEPH::IsEmpty(line.from) || ZEPH::IsEmpty(line.to)) return SetEmpty();
+    core_ = line;
+    PutValues(attributes_.from, AttributesOf(from));
+    PutValues(attributes_.to, AttributesOf(to));
+    return S_OK;
+}
+
+HRESULT Line::QueryCoords(IPoint* from, IPoint* to) {
+    if (!from || !to) return E_POINTER;
+    QueryFromPoint(from);
+    return QueryToPoint(to);
+}
+
+HRESULT Line::Angle(double* angle) {
+    if (!angle) return E_POINTER;
+    *angle = core_.IsEmpty() ? kNoValue : ZEPH::Angle(core_.to - core_.from);
+    return core_.IsEmpty() ? Report<ILine>(kEmptyGeometry) : S_OK;
+}
+
+HRESULT Line::PutCoordsWKS(const WKSPoint* from, const WKSPoint* to) {
+    if (!from || !to) return E_POINTER;
+    core_ = {*from, *to};
+    attributes_ = {};
+    return S_OK;
+}
+
+HRESULT Line::QueryCoordsWKS(WKSPoint* from, WKSPoint* to) {
+    if (!from || !to) return E_POINTER;
+    *from = core_.from;
+    *to = core_.to;
+    return S_OK;
+}
+
+// IConstructLine
+
+HRESULT Line::ConstructAngleBisector(IPoint* a, IPoint* vertex, IPoint* c, double length, VARIANT_BOOL inside) {
+    if (!a || !vertex || !c) return E_POINTER;
+    const WKSPoint from = PositionOf(vertex);
+    const WKSPoint to = PointOnBisector(PositionOf(a), from, PositionOf(c), length,
+                                        inside ? BisectorSide::Inside : BisectorSide::Right, Scope());
+    if (ZEPH::IsEmpty(to)) {
+        SetEmpty();
+        return S_FALSE;
+    }
+    PutCoords(vertex, vertex);
+    core_.to = to;
+    return S_OK;
+}
+
+HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
+    const auto source = Query<ISegment>(line);
+    if (!source) return E_POINTER;
+    LineCore core;
+    SegmentAttributeBlock attributes;
+    ComPtr<ISpatialReference> reference;
+    if (!ReadSegment(source.Get(), core)) return Report<IConstructLine>(kWrongGeometryKind);
+    source->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
+    source->GetSpatialReference(reference.Receive());
+
+    *this = Line({}, reference.Get());
+    PutAwareness(attributes_, attributes.from.presence);
+    if (core.IsEmpty()) return Report<IConstructLine>(kEmptyGeometry);
+    if (!reference) return Report<IConstructLine>(kNoSpatialReference);
+    if (core.from == core.to) return Report<IConstructLine>(kDegenerate);
+
+    WKSEnvelope domain = kEmptyEnvelope;
+    reference->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax);
+    const ClippedLine clipped = ClipLineToEnvelope(core.from, core.to, extension, domain);
+    if (!clipped.meets) return S_FALSE;
+    core_ = {clipped.from, clipped.to};
+    const SegmentAttributeBlock nearest = AttributesOfStretch(attributes, std::clamp(clipped.ratioFrom, 0.0, 1.0),
+                                                              std::clamp(clipped.ratioTo, 0.0, 1.0), Scope());
+    PutValues(attributes_.from, nearest.from);
+    PutValues(attributes_.to, nearest.to);
+    return S_OK;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,22 @@
+// The places that a search along a curve has found, for callers to walk through.
+
+#pragma once
+
+#include <vector>
+
+#include "zeph/ComPtr.h"
+#include "zeph/Enumerators.h"
+#include "zeph/Points.h"
+
+namespace ZEPH {
+
+struct FoundPlace {
+    ComPtr<IPoint> point;
+    int32_t part = 0, segment = 0;
+    double distanceAlong = 0;          // or the ratio, as the caller asked
+    bool right = false;                // of the way along the curve
+    bool marked = false;               // all up to the next place is just as near
+};
+ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places);
+
+}  // namespace ZEPH
