@@ -42,7 +42,10 @@ BENCHMARK(BM_Compare);
 
 static std::vector<WKSPoint> Europe() {
     std::vector<WKSPoint> points(1'000'000);
-    for (size_t i = 0; i < points.size(); ++i) points[i] = {12 + 6e-6 * static_cast<double>(i), 35 + 35e-6 * static_cast<double>(i)};
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double along = static_cast<double>(i) / static_cast<double>(points.size());
+        points[i] = {12 + 6 * along, 35 + 35 * along};
+    }
     return points;
 }
 

@@ -65,7 +65,8 @@ public:
     std::vector<ComPtr<I>> Objects(const VARIANT* argument) const {
         std::vector<ComPtr<I>> objects;
         if (!argument || !(argument->vt & VT_ARRAY)) return objects;
-        const SAFEARRAY* array = argument->vt & VT_BYREF ? *static_cast<SAFEARRAY**>(argument->byref) : argument->parray;
+        const SAFEARRAY* array =
+            argument->vt & VT_BYREF ? *static_cast<SAFEARRAY**>(argument->byref) : argument->parray;
         if (!array || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) return objects;
         for (uint32_t i = 0; i < array->elements; ++i) {
             auto object = Query<I>(static_cast<IUnknown**>(array->data)[i]);
@@ -111,7 +112,9 @@ HRESULT GiveText(BSTR* text, Make&& make) {
 }
 
 // Definition texts come with their size, the end included, as a new text or in the caller's buffer.
-inline uint32_t BytesOf(std::u16string_view text) { return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t)); }
+inline uint32_t BytesOf(std::u16string_view text) {
+    return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t));
+}
 
 template <class Make>
 HRESULT ExportTo(BSTR* text, uint32_t* bytesWritten, Make&& make) {

@@ -14,7 +14,8 @@ Labels Labels::With(const char16_t* newAlias, const char16_t* newAbbreviation, c
     return changed;
 }
 
-Labels Labels::AllOf(const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks, const char16_t* usage) {
+Labels Labels::AllOf(const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks,
+                     const char16_t* usage) {
     const auto text = [](const char16_t* given) { return std::u16string(given ? given : u""); };
     return {text(alias), text(abbreviation), text(remarks), text(usage)};
 }

@@ -120,7 +120,8 @@ public:
         return ExportTo(text, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::Plain); });
     }
     HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportTo(text, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::WithAuthority); });
+        return ExportTo(text, bytesWritten,
+                        [&] { return DefinitionText(Current(), projection::TextForm::WithAuthority); });
     }
 
     // ISpatialReferenceAuthority

@@ -1,8 +1,8 @@
 // What geographic and projected coordinate systems have in common: a shared, immutable definition, heights, labels and
 // precision; the stored forms of all this, and comparing.
 //
-//     class GeographicCoordinateSystem final
-//         : public CoordinateSystem<GeographicCoordinateSystem, projection::GeogCS, IGeographicCoordinateSystem2, ...> {
+//     class ProjectedCoordinateSystem final
+//         : public CoordinateSystem<ProjectedCoordinateSystem, projection::ProjCS, IProjectedCoordinateSystem5, ...> {
 //     public:
 //         static constexpr SystemForm kForm{...};
 //
@@ -34,6 +34,14 @@ struct ISystemSource : Interface<ISystemSource> {
 inline projection::SystemPair SystemsOf(IUnknown* reference) {
     if (const auto own = Query<ISystemSource>(reference)) return own->GetSystems();
     return SystemsFromText(ExportedText(reference));
+}
+
+inline uint64_t MemoryOf(IUnknown* part) {
+    uint64_t bytes = 0;
+    if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(part)) {
+        estimator->EstimateMemory(VARIANT_FALSE, 0, &bytes);
+    }
+    return bytes;
 }
 
 template <class Class, class System, class... Interfaces>
@@ -106,7 +114,8 @@ public:
     HRESULT CheckProjection(IGeometry* geometry, ISpatialReference* target, TransformDirection* direction,
                             ITransformation** transformation, uint32_t* hint) override {
         if (!direction || !transformation || !hint) return E_POINTER;
-        return CheckProjectionFrom(static_cast<ISpatialReference3*>(this), geometry, target, *direction, transformation, *hint);
+        return CheckProjectionFrom(static_cast<ISpatialReference3*>(this), geometry, target, *direction, transformation,
+                                   *hint);
     }
 
     // IClone
@@ -137,7 +146,8 @@ public:
             return AnswerOptional(same, theirs && HasSystemOf(*theirs));
         });
     }
-    HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical, VARIANT_BOOL* same) override {
+    HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical,
+                                     VARIANT_BOOL* same) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
             return AnswerOptional(same, theirs && HasSystemOf(*theirs) && (!compareVertical || HasHeightsOf(*theirs)) &&
@@ -150,11 +160,14 @@ public:
     HRESULT IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) return AnswerOptional(equal, false);
+            if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) {
+                return AnswerOptional(equal, false);
+            }
             const bool sameHeights =
                 heights_ == theirs->heights_ ||
                 (heights_ && Query<IExactEquality>(heights_)->IsExactlyEqual(theirs->heights_.Get(), nullptr) == S_OK);
-            return AnswerOptional(equal, sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
+            return AnswerOptional(equal,
+                                  sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
         });
     }
 
@@ -238,11 +251,14 @@ public:
         return ExportTo(text, bytesWritten, [&] { return SystemText(GetSystems(), projection::TextForm::Plain); });
     }
     HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportTo(text, bytesWritten, [&] { return SystemText(GetSystems(), projection::TextForm::WithAuthority); });
+        return ExportTo(text, bytesWritten,
+                        [&] { return SystemText(GetSystems(), projection::TextForm::WithAuthority); });
     }
     HRESULT GetPrjTextSize(uint32_t* bytes) override { return Give(bytes, 12288); }
     HRESULT ImportPrjText(const char16_t* text, uint32_t* bytesRead) override { return ImportText(text, bytesRead); }
-    HRESULT ExportPrjText(char16_t* buffer, uint32_t* bytesWritten) override { return ExportText(buffer, bytesWritten); }
+    HRESULT ExportPrjText(char16_t* buffer, uint32_t* bytesWritten) override {
+        return ExportText(buffer, bytesWritten);
+    }
     HRESULT ExportPrjText(BSTR* text, uint32_t* bytesWritten) override { return ExportText(text, bytesWritten); }
 
     // ISpatialReferenceAuthority
@@ -262,6 +278,10 @@ public:
             system_ = WithAuthority(*system_, ChangeAuthority(AuthorityOf(*system_), name, code, version));
             return S_OK;
         });
+    }
+
+    HRESULT EstimateMemory(VARIANT_BOOL, int32_t, uint64_t* bytes) override {
+        return Give(bytes, Self().OwnMemory() + labels_.Bytes() + MemoryOf(heights_.Get()));
     }
 
     // What a class does its own way, it declares again.

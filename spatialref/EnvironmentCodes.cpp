@@ -64,7 +64,9 @@ HRESULT SpatialReferenceEnvironment::CreateSpheroid(int32_t code, ISpheroid** sp
     return GivePart<Spheroid>(code, spheroid, 402);
 }
 
-HRESULT SpatialReferenceEnvironment::CreateDatum(int32_t code, IDatum** datum) { return GivePart<Datum>(code, datum, 403); }
+HRESULT SpatialReferenceEnvironment::CreateDatum(int32_t code, IDatum** datum) {
+    return GivePart<Datum>(code, datum, 403);
+}
 
 HRESULT SpatialReferenceEnvironment::CreatePrimeMeridian(int32_t code, IPrimeMeridian** primeMeridian) {
     return GivePart<PrimeMeridian>(code, primeMeridian, 404);
@@ -88,13 +90,15 @@ HRESULT SpatialReferenceEnvironment::CreateVerticalCoordinateSystem(int32_t code
     });
 }
 
-HRESULT SpatialReferenceEnvironment::CreateProjectedCoordinateSystem(int32_t code, IProjectedCoordinateSystem** system) {
+HRESULT SpatialReferenceEnvironment::CreateProjectedCoordinateSystem(int32_t code,
+                                                                     IProjectedCoordinateSystem** system) {
     return GiveByCode<projection::ProjCS>(code, system, ISpatialReferenceFactory::Id, 300, [](auto definition) {
         return Create<ProjectedCoordinateSystem>(projection::SystemPair{std::move(definition), nullptr});
     });
 }
 
-HRESULT SpatialReferenceEnvironment::CreateGeographicCoordinateSystem(int32_t code, IGeographicCoordinateSystem** system) {
+HRESULT SpatialReferenceEnvironment::CreateGeographicCoordinateSystem(int32_t code,
+                                                                      IGeographicCoordinateSystem** system) {
     return GiveByCode<projection::GeogCS>(code, system, ISpatialReferenceFactory::Id, 299, [](auto definition) {
         return Create<GeographicCoordinateSystem>(projection::SystemPair{std::move(definition), nullptr});
     });

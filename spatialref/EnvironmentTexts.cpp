@@ -17,28 +17,29 @@ namespace ZEPH {
 static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
 static constexpr char16_t kUnknownSystem[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";
 
-// The same as `create`, for callers who want no heights alone: for those, null.
-template <class Create>
-static HRESULT GiveReference(const char16_t* source, ISpatialReference** reference, const Create& create) {
+HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
+                                                   ISpatialReference** reference) {
     if (!reference) return E_POINTER;
     *reference = nullptr;
-    ComPtr<ISpatialReferenceInfo> created;
-    const HRESULT result = create(source, created.Receive());
-    if (Failed(result)) return result;
-    *reference = Query<ISpatialReference>(created).Detach();
-    return S_OK;
+    ComPtr<ISpatialReferenceInfo> made;
+    const HRESULT result = (this->*make)(source, made.Receive());
+    if (Succeeded(result)) *reference = Query<ISpatialReference>(made).Detach();
+    return Failed(result) ? result : S_OK;
 }
 
-HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromText(const char16_t* text, ISpatialReference** reference) {
-    return GiveReference(text, reference, [&](auto... arguments) { return CreateSpatialReferenceInfoFromText(arguments...); });
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromText(const char16_t* text,
+                                                                    ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText, text, reference);
 }
 
-HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjText(const char16_t* text, ISpatialReference** reference) {
-    return GiveReference(text, reference, [&](auto... arguments) { return CreateSpatialReferenceInfoFromPrjText(arguments...); });
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjText(const char16_t* text,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText, text, reference);
 }
 
-HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjFile(const char16_t* path, ISpatialReference** reference) {
-    return GiveReference(path, reference, [&](auto... arguments) { return CreateSpatialReferenceInfoFromPrjFile(arguments...); });
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjFile(const char16_t* path,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile, path, reference);
 }
 
 HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const char16_t* text,

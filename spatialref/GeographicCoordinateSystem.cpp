@@ -121,10 +121,10 @@ HRESULT GeographicCoordinateSystem::Define(const char16_t* name, const char16_t*
     if (isFixed_) return E_FAIL;
     return AtBoundary([&] {
         const auto& now = Current();
-        auto made = projection::MakeGeogCS(ChooseName(name, now.name, "Undefined_GCS_Name"),
-                                           datum ? DefinitionOf<Datum>(datum) : now.datum,
-                                           primeMeridian ? DefinitionOf<PrimeMeridian>(primeMeridian) : now.primeMeridian,
-                                           unit ? DefinitionOf<AngularUnit>(unit) : now.unit);
+        auto made = projection::MakeGeogCS(
+            ChooseName(name, now.name, "Undefined_GCS_Name"), datum ? DefinitionOf<Datum>(datum) : now.datum,
+            primeMeridian ? DefinitionOf<PrimeMeridian>(primeMeridian) : now.primeMeridian,
+            unit ? DefinitionOf<AngularUnit>(unit) : now.unit);
         if (!made) return Report<IGeographicCoordinateSystemEdit>(kUndefinable);
         Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
         system_ = std::move(made);
@@ -145,16 +145,6 @@ HRESULT GeographicCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT*
                       given.Object<IDatum>(datum, 362).Get(), given.Object<IPrimeMeridian>(primeMeridian, 363).Get(),
                       given.Object<IAngularUnit>(unit, 356).Get());
     });
-}
-
-HRESULT GeographicCoordinateSystem::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) {
-    if (!bytes) return E_POINTER;
-    uint64_t heights = 0;
-    if (const auto parts = Query<IGeometryMemoryEstimatorImpl>(heights_)) {
-        parts->EstimateMemory(withoutSpatialReference, reserved, &heights);
-    }
-    *bytes = 400 + labels_.Bytes() + heights;
-    return S_OK;
 }
 
 }  // namespace ZEPH

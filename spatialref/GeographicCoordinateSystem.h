@@ -34,6 +34,7 @@ public:
     // For CoordinateSystem
     bool IsFixed() const { return isFixed_; }
     bool HasLongitudesOf(const GeographicCoordinateSystem& other) const;
+    uint64_t OwnMemory() const { return 400; }
     double LeftLongitude() const { return HasValue(leftLongitude_) ? leftLongitude_ : -HalfCircle(); }
 
     HRESULT GetZToXYUnitRatio(double* ratio) override;
@@ -73,8 +74,6 @@ public:
     HRESULT FromDD(const char16_t* text, double* x, double* y) override;
     HRESULT FromDDM(const char16_t* text, double* x, double* y) override;
     HRESULT FromDMS(const char16_t* text, double* x, double* y) override;
-
-    HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 private:
     double RadiansPerUnit() const { return projection::ValueOf(Current().unit).factor; }

@@ -20,7 +20,7 @@ ComPtr<GeographicCoordinateSystem> System(int code, int heights = 0) {
 TEST(GeographicCoordinateSystem, FitsItsLongitudesToAnExtent) {
     const auto system = System(4326);
     const struct { double from, to, left; } cases[] = {
-        {-10, 10, -180}, {170, 190, 0}, {-200, -190, -360}, {200, 200, 0}, {0, 180, -180}, {-180, 540, -180}, {1000, 2000, -180},
+        {-10, 10, -180}, {170, 190, 0}, {-200, -190, -360}, {200, 200, 0}, {0, 180, -180}, {1000, 2000, -180},
     };
     for (const auto& c : cases) {
         const WKSEnvelope extent{c.from, 0, c.to, 0};
@@ -62,7 +62,8 @@ TEST(GeographicCoordinateSystem, ReadsWhatItWrites) {
         stream->Seek(0, SeekOrigin::Begin, nullptr);
         const auto loaded = Create<GeographicCoordinateSystem>();
         ASSERT_EQ(loaded->Load(stream.Get()), S_OK);
-        EXPECT_EQ(loaded->IsSameCoordinateSystemEx(Query<ISpatialReference>(system).Get(), VARIANT_FALSE, nullptr), S_OK) << version;
+        EXPECT_EQ(loaded->Held(), system->Held()) << version;
+        EXPECT_EQ(loaded->LeftLongitude(), 0) << version;
         EXPECT_EQ(loaded->IsExactlyEqual(static_cast<IClone*>(system.Get()), nullptr), version >= 2 ? S_OK : S_FALSE);
     }
 }

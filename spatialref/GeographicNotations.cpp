@@ -21,7 +21,9 @@ static uint32_t MgrsMode(int32_t format) {
     }
 }
 
-static Hemisphere HemisphereOf(uint32_t options) { return options == 1 ? Hemisphere::NorthOrSouth : Hemisphere::FromBand; }
+static Hemisphere HemisphereOf(uint32_t options) {
+    return options == 1 ? Hemisphere::NorthOrSouth : Hemisphere::FromBand;
+}
 
 template <class Convert>
 static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t complaint, const Convert& convert) {
@@ -29,7 +31,8 @@ static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t com
     return AtBoundary([&] {
         const std::string written = convert(Notations(system));
         if (written.empty()) {
-            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id, GeneralFailure(complaint));
+            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
+                             GeneralFailure(complaint));
         }
         *text = NewText(ToUtf16(written));
         return S_OK;
@@ -37,13 +40,14 @@ static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t com
 }
 
 template <class Convert>
-static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, double* x, double* y, uint16_t complaint,
-                        const Convert& convert) {
+static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, double* x, double* y,
+                        uint16_t complaint, const Convert& convert) {
     if (!text || !x || !y) return E_POINTER;
     return AtBoundary([&] {
         const std::optional<WKSPoint> point = convert(Notations(system), ToUtf8(text));
         if (!point) {
-            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id, GeneralFailure(complaint));
+            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
+                             GeneralFailure(complaint));
         }
         *x = point->x;
         *y = point->y;

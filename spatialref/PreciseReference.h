@@ -210,7 +210,9 @@ public:
     HRESULT PutMResolution(double resolution) override {
         return PutValueResolution(Ordinate::M, VARIANT_FALSE, resolution);
     }
-    HRESULT GetMResolution(double* resolution) override { return GetResolution(Ordinate::M, VARIANT_FALSE, resolution); }
+    HRESULT GetMResolution(double* resolution) override {
+        return GetResolution(Ordinate::M, VARIANT_FALSE, resolution);
+    }
     HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
 
 protected:

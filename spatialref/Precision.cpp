@@ -87,7 +87,8 @@ XYGrid XYGridAroundZero(const PrecisionTraits& traits, bool highPrecision) {
 // Longitudes may run on over the seam: 400 degrees to either side.
 XYGrid AngularXYGrid(const PrecisionTraits& traits, bool highPrecision) {
     const double reach = 400 * traits.xyPerStandardUnit;
-    return {-reach, -reach, highPrecision ? StepsOf(true) / (2 * reach) : 1 / traits.DefaultResolution(Ordinate::XY, false)};
+    return {-reach, -reach,
+            highPrecision ? StepsOf(true) / (2 * reach) : 1 / traits.DefaultResolution(Ordinate::XY, false)};
 }
 
 XYGrid LinearXYGrid(const PrecisionTraits& traits, const WKSEnvelope& horizon, bool highPrecision) {

@@ -23,7 +23,9 @@ struct Precision {
     const ValueGrid& Values(Ordinate axis) const { return axis == Ordinate::Z ? grid.z : grid.m; }
 
     // Two steps of the grid: what a tolerance cannot sensibly fall below. NaN without a grid.
-    double MinimumTolerance(Ordinate axis) const { return 2 / (axis == Ordinate::XY ? grid.xyScale : Values(axis).scale); }
+    double MinimumTolerance(Ordinate axis) const {
+        return 2 / (axis == Ordinate::XY ? grid.xyScale : Values(axis).scale);
+    }
 
     // Exactly the same numbers.
     friend bool operator==(const Precision& a, const Precision& b);
@@ -52,7 +54,9 @@ struct PrecisionTraits {
     double PerStandardUnit(Ordinate axis) const {
         return axis == Ordinate::XY ? xyPerStandardUnit : axis == Ordinate::Z ? zPerMetre : 1;
     }
-    double DefaultTolerance(Ordinate axis) const { return axis == Ordinate::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis); }
+    double DefaultTolerance(Ordinate axis) const {
+        return axis == Ordinate::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis);
+    }
     double DefaultResolution(Ordinate axis, bool highPrecision) const;
     // Of a grid with steps of this length. 0 stands for the default.
     double Scale(Ordinate axis, bool highPrecision, bool standardUnits, double resolution) const;

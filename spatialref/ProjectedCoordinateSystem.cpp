@@ -43,7 +43,9 @@ HRESULT ProjectedCoordinateSystem::GetZToXYUnitRatio(double* ratio) {
 
 HRESULT ProjectedCoordinateSystem::GetGeographicCoordinateSystem(IGeographicCoordinateSystem** system) {
     return GiveObject(system, [&] {
-        if (!geographic_) geographic_ = GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
+        if (!geographic_) {
+            geographic_ = GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
+        }
         return geographic_;
     });
 }
@@ -126,8 +128,8 @@ HRESULT ProjectedCoordinateSystem::ChangeUnits(ILinearUnit* linearUnit, IAngular
 HRESULT ProjectedCoordinateSystem::IsEqualExceptNames(IProjectedCoordinateSystem* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
         const auto* theirs = Own<ProjectedCoordinateSystem>(other);
-        return AnswerOptional(equal, theirs && (theirs->system_ == system_ ||
-                                                (Held() && theirs->Held() && EqualWithoutNames(*Held(), *theirs->Held()))));
+        if (!theirs || !system_ || !theirs->system_) return AnswerOptional(equal, theirs == this);
+        return AnswerOptional(equal, EqualWithoutNames(*system_, *theirs->system_));
     });
 }
 
@@ -179,19 +181,6 @@ HRESULT ProjectedCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT* 
 
 HRESULT ProjectedCoordinateSystem::PutInternalFlag(VARIANT_BOOL flag) {
     internalFlag_ = flag == VARIANT_TRUE;
-    return S_OK;
-}
-
-HRESULT ProjectedCoordinateSystem::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) {
-    if (!bytes) return E_POINTER;
-    *bytes = sizeof *this + labels_.Bytes();
-    for (IUnknown* part : {static_cast<IUnknown*>(heights_.Get()), static_cast<IUnknown*>(static_cast<IClone*>(geographic_.Get()))}) {
-        uint64_t more = 0;
-        if (const auto estimate = Query<IGeometryMemoryEstimatorImpl>(part)) {
-            estimate->EstimateMemory(withoutSpatialReference, reserved, &more);
-        }
-        *bytes += more;
-    }
     return S_OK;
 }
 

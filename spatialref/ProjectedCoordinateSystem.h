@@ -34,6 +34,7 @@ public:
 
     // For CoordinateSystem
     double LeftLongitude() const { return kNoValue; }
+    uint64_t OwnMemory() const { return sizeof *this + MemoryOf(static_cast<IClone*>(geographic_.Get())); }
 
     HRESULT Changed() override;
     HRESULT GetZToXYUnitRatio(double* ratio) override;
@@ -143,8 +144,6 @@ public:
     HRESULT GetUnitsPerMeter(double* units) override { return Give(units, 1 / MetersPerUnit()); }
     HRESULT GetSeamLines(IGeometryCollection** lines) override;
     HRESULT PutInternalFlag(VARIANT_BOOL flag) override;
-
-    HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 private:
     double MetersPerUnit() const { return projection::ValueOf(Current().unit).factor; }

@@ -127,7 +127,8 @@ TEST(ProjectedCoordinateSystem, EverySystemOfTheRegistryHasAGrid) {
         ASSERT_TRUE(system->Held()) << code;
         const auto& shape = ShapeOf(*system->Held());
         ASSERT_TRUE(shape) << code;
-        WKSPoint corner{shape->extent.xMin / system->Held()->unit->factor, shape->extent.yMin / system->Held()->unit->factor};
+        WKSPoint corner{shape->extent.xMin / system->Held()->unit->factor,
+                        shape->extent.yMin / system->Held()->unit->factor};
         EXPECT_EQ(system->SnapPoints(1, &corner), S_OK) << code;
     }
 }

@@ -135,13 +135,15 @@ HRESULT ProjectedCoordinateSystem::GetHorizonRectangle(int32_t index, HorizonRec
 }
 
 // Both horizons have coordinates of their own, which `scale` brings into the system's units.
-static HRESULT GiveHorizon(const projection::Horizon& horizon, double scale, double margin, ISpatialReference* reference,
-                           WKSEnvelope* envelope, VARIANT_BOOL* included, IGeometry** polygon) {
+static HRESULT GiveHorizon(const projection::Horizon& horizon, double scale, double margin,
+                           ISpatialReference* reference, WKSEnvelope* envelope, VARIANT_BOOL* included,
+                           IGeometry** polygon) {
     if (!envelope || !included || !polygon) return E_POINTER;
     HorizonArea area;
     if (IsRectangle(horizon)) {
         const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];
-        area.envelope = {low.x * scale + margin, low.y * scale + margin, high.x * scale - margin, high.y * scale - margin};
+        area.envelope = {low.x * scale + margin, low.y * scale + margin, high.x * scale - margin,
+                         high.y * scale - margin};
     } else {
         area = AreaWithin(horizon, scale, reference);
     }
@@ -162,11 +164,12 @@ HRESULT ProjectedCoordinateSystem::GetGeographicHorizon(WKSEnvelope* envelope, V
 }
 
 // Half a metre inside, so that rounding leaves no coordinate without.
-HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included, IGeometry** polygon) {
+HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included,
+                                                       IGeometry** polygon) {
     return AtBoundary([&] {
         const double unitsPerMeter = 1 / MetersPerUnit();
-        return GiveHorizon(Shape().projected, unitsPerMeter, 0.5 * unitsPerMeter, static_cast<ISpatialReference3*>(this),
-                           envelope, included, polygon);
+        return GiveHorizon(Shape().projected, unitsPerMeter, 0.5 * unitsPerMeter,
+                           static_cast<ISpatialReference3*>(this), envelope, included, polygon);
     });
 }
 
@@ -181,7 +184,8 @@ HRESULT ProjectedCoordinateSystem::GetSeamLines(IGeometryCollection** lines) {
     *lines = nullptr;
     return AtBoundary([&] {
         const projection::Horizon& horizon = Shape().geographic;
-        const bool isTorn = std::ranges::count(horizon.records, projection::HorizonKind::Seam, &projection::HorizonRecord::kind);
+        const bool isTorn =
+            std::ranges::count(horizon.records, projection::HorizonKind::Seam, &projection::HorizonRecord::kind);
         if (!isTorn) return S_OK;
         ComPtr<IGeographicCoordinateSystem> geographic;
         Check(GetGeographicCoordinateSystem(geographic.Receive()));

@@ -16,7 +16,8 @@ ComPtr<IGeographicCoordinateSystem> GeographicSystemOf(ISpatialReference* refere
 
 static bool HasHeights(ISpatialReference* reference) {
     ComPtr<IVerticalCoordinateSystem> heights;
-    if (const auto system = Query<ISpatialReference3>(reference)) system->GetVerticalCoordinateSystem(heights.Receive());
+    if (const auto system = Query<ISpatialReference3>(reference))
+        system->GetVerticalCoordinateSystem(heights.Receive());
     return static_cast<bool>(heights);
 }
 

@@ -146,6 +146,10 @@ public:
     HRESULT ReportPendingTransformationError(VARIANT_BOOL clear) override;
 
 private:
+    // For callers who want no heights alone: for those, null.
+    using InfoMaker = HRESULT (SpatialReferenceEnvironment::*)(const char16_t*, ISpatialReferenceInfo**);
+    HRESULT GiveReference(InfoMaker make, const char16_t* source, ISpatialReference** reference);
+
     // A setting holds for the thread, also when the program lets go of the environment.
     void StayWithThread();
 

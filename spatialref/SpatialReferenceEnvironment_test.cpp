@@ -66,10 +66,13 @@ TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
     EXPECT_FALSE(reference);
     EXPECT_EQ(environment->CreateSpatialReferenceInfoFromText(heights.c_str(), info.Receive()), S_OK);
     EXPECT_TRUE(Query<IVerticalCoordinateSystem>(info));
-    EXPECT_EQ(environment->CreateSpatialReferenceFromText(u"{B286C06B-0879-11D2-AACA-00C04FA33C20}", reference.Receive()), S_OK);
+    EXPECT_EQ(
+        environment->CreateSpatialReferenceFromText(u"{B286C06B-0879-11D2-AACA-00C04FA33C20}", reference.Receive()),
+        S_OK);
     EXPECT_TRUE(Query<IUnknownCoordinateSystem>(reference));
     EXPECT_EQ(environment->CreateSpatialReferenceFromText(u"nothing", reference.Receive()), E_FAIL);
-    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"nothing", reference.Receive()), SPATIALREF_E_NOT_A_PRJ_FILE);
+    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"nothing", reference.Receive()),
+              SPATIALREF_E_NOT_A_PRJ_FILE);
 }
 
 TEST(SpatialReferenceEnvironment, KeepsProjectionFilesWhole) {

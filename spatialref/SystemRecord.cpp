@@ -51,7 +51,8 @@ void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& f
         Write(stream, record.leftLongitude + 2 * HalfCircle(system ? system->unit->factor : kNoValue));
     }
     if (version >= form.grid) {
-        WriteGrid(stream, record.precision.grid, version >= form.gridPrecision ? GridForm::WithPrecision : GridForm::Old);
+        WriteGrid(stream, record.precision.grid,
+                  version >= form.gridPrecision ? GridForm::WithPrecision : GridForm::Old);
     }
     if (version >= form.tolerances) Write(stream, record.precision.tolerances);
 }
@@ -151,7 +152,7 @@ SystemRecord ReadSystem(IXMLSerializeData& data, const SystemForm& form) {
     record.systems = *systems;
 
     record.precision = ReadPrecision(data, DocumentVersion(data) >= kXmlVersion92);
-    if (form.longitudes != SystemForm::kNever) record.leftLongitude = FindDouble(data, u"LeftLongitude").value_or(kNoValue);
+    record.leftLongitude = FindDouble(data, u"LeftLongitude").value_or(kNoValue);
     return record;
 }
 
