@@ -27,6 +27,8 @@ public:
     // The geographic side of a projected system: it answers everything and refuses to change.
     static ComPtr<GeographicCoordinateSystem> OfProjected(const projection::SystemPair& systems);
 
+    bool Withholds(const GUID& id) const { return isFixed_ && id == IGeographicCoordinateSystemEdit::Id; }
+
     // For PreciseReference
     PrecisionTraits Traits() const;
     XYGrid HorizonGrid(bool highPrecision) const { return AngularXYGrid(Traits(), highPrecision); }

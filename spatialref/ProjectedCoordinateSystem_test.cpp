@@ -86,6 +86,7 @@ TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
     EXPECT_EQ(made->IsEqualExceptNames(utm.Get(), nullptr), S_OK);
 
     // The geographic side cannot be turned against its map.
+    EXPECT_FALSE(Query<IGeographicCoordinateSystemEdit>(geographic));
     EXPECT_EQ(Query<IClone>(geographic)->Assign(Query<IClone>(geographic).Get()), E_FAIL);
 }
 
