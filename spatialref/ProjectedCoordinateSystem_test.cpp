@@ -65,6 +65,24 @@ TEST(ProjectedCoordinateSystem, ReadsWhatItWrites) {
     }
 }
 
+TEST(ProjectedCoordinateSystem, StaysAsItIsWhenAStreamIsCut) {
+    ComPtr<IStream> whole;
+    CreateMemoryStream(whole.Receive());
+    ASSERT_EQ(System(2263, 6360)->Save(whole.Get(), false), S_OK);
+    uint64_t size;
+    whole->Seek(0, SeekOrigin::Current, &size);
+    const auto utm = System(32633);
+    for (uint64_t cut = 0; cut <= size; ++cut) {
+        ComPtr<IStream> part;
+        CreateMemoryStream(part.Receive());
+        whole->Seek(0, SeekOrigin::Begin, nullptr);
+        whole->CopyTo(part.Get(), cut, nullptr, nullptr);
+        part->Seek(0, SeekOrigin::Begin, nullptr);
+        EXPECT_EQ(utm->Load(part.Get()) == S_OK, cut == size) << cut;
+        EXPECT_EQ(utm->Held()->code, cut == size ? 2263 : 32633) << cut;
+    }
+}
+
 TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
     const auto made = Create<ProjectedCoordinateSystem>(), utm = System(32633);
     EXPECT_EQ(made->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
