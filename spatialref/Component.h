@@ -155,7 +155,7 @@ public:
         if (Self().Refuses(kByAssign)) return E_FAIL;
         return AtBoundary([&] {
             Definition theirs = DefinitionOf<Class>(source);
-            if (!theirs && !Own<Class>(source)) return E_FAIL;
+            if (!theirs && !Own<Class>(source)) return E_FAIL;   // it has none of this kind
             Self().Become(std::move(theirs), kFromDefinition);
             return S_OK;
         });

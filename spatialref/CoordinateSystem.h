@@ -97,10 +97,10 @@ public:
                 changed = Create<VerticalCoordinateSystem>(std::move(inUnit));
             }
             heights_ = std::move(changed);
-            return S_OK;
+            return Self().Changed();
         });
     }
-    HRESULT Changed() override { return S_OK; }    // a definition that differs is another one
+    HRESULT Changed() override { return S_OK; }    // nothing here is derived from the definition
 
     // ISpatialReference3
 
@@ -109,7 +109,7 @@ public:
     }
     HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) override {
         heights_ = system;
-        return S_OK;
+        return Self().Changed();
     }
     HRESULT CheckProjection(IGeometry* geometry, ISpatialReference* target, TransformDirection* direction,
                             ITransformation** transformation, uint32_t* hint) override {

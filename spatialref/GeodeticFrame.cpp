@@ -7,6 +7,8 @@
 #include "platform/com/Boundary.h"
 #include "platform/foundation/Points.h"
 #include "platform/projection/Geocentric.h"
+#include "spatialref/CoordinateSystem.h"
+#include "zeph/CoordinateSystems.h"
 #include "zeph/Errors.h"
 
 namespace ZEPH {
@@ -89,6 +91,16 @@ GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongit
     ellipsoid_ = {spheroid.semiMajor, spheroid.flattening};
     halfCircle_ = HalfCircle(radiansPerUnit_);
     middle_ = HasValue(leftLongitude) ? leftLongitude + halfCircle_ : 0;
+}
+
+GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
+    const projection::SystemPair systems = SystemsOf(reference);
+    const auto system = projection::As<projection::GeogCS>(systems.horizontal);
+    const auto range = Query<IGeographicCoordinateSystem2>(reference);
+    if (!system || !range) throw FailedCall{E_INVALIDARG};
+    double left = kNoValue;
+    Check(range->GetLeftLongitude(VARIANT_FALSE, &left));
+    return GeodeticFrame(*system, left, systems.vertical ? systems.vertical->unit->factor : 1);
 }
 
 WKSPoint GeodeticFrame::ToRadians(const WKSPoint& point) const {

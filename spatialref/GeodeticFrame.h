@@ -8,6 +8,7 @@
 #include "platform/projection/Definitions.h"
 #include "platform/projection/Geodesics.h"
 #include "zeph/Coordinates.h"
+#include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
@@ -26,6 +27,9 @@ public:
     const projection::Ellipsoid& Ellipsoid() const { return ellipsoid_; }
     double MetersPerZUnit() const { return metersPerZUnit_; }
     double RadiansPerUnit() const { return radiansPerUnit_; }
+
+    // The frame of a geographic reference; E_INVALIDARG for any other.
+    static GeodeticFrame Of(ISpatialReference* reference);
 
     // Radians count from the middle of the system's turn, so that its edge lies half a turn away. Latitudes beyond a
     // pole count as the pole's.
