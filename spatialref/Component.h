@@ -37,7 +37,7 @@ struct ComponentTraits {
 inline constexpr Failure kUndefinable{SPATIALREF_E_UNDEFINED, 211};
 inline constexpr Failure kNothingToName{SPATIALREF_E_EMPTY, 313};
 
-// Texts that callers attach to an object. They are neither saved nor exported.
+// Texts that callers attach to an object, beside its definition.
 struct Labels {
     using Text = std::optional<std::u16string>;
     Text alias, abbreviation, remarks, usage;
@@ -132,11 +132,7 @@ public:
         return GiveText(version, [&] { return AuthorityOf(Current()).version; });
     }
     HRESULT GetAuthorityCode(int32_t* code) override {
-        if (!code) return E_POINTER;
-        return AtBoundary([&] {
-            *code = AuthorityOf(Current()).code;
-            return S_OK;
-        });
+        return AtBoundary([&] { return Give(code, AuthorityOf(Current()).code); });
     }
     HRESULT SetAuthority(const char16_t* name, int32_t code, const char16_t* version) override {
         if (!definition_) return PostError(Class::kClass, IXMLSerialize::Id, kNothingToName);
@@ -155,7 +151,7 @@ public:
         if (Self().Refuses(kByAssign)) return E_FAIL;
         return AtBoundary([&] {
             Definition theirs = DefinitionOf<Class>(source);
-            if (!theirs && !Own<Class>(source)) return E_FAIL;   // it has none of this kind
+            if (!Query<typename Class::Main>(source) || (!theirs && !Own<Class>(source))) return E_FAIL;
             Self().Become(std::move(theirs), kFromDefinition);
             return S_OK;
         });
@@ -183,7 +179,8 @@ public:
             const std::string text = ReadRecord(*stream, Class::kClass);
             Definition read = Read(text);
             if (!read && !text.empty()) return E_FAIL;   // an empty object has an empty text
-            Self().Become(std::move(read), code_);
+            const int32_t code = CodeOfSame(read);
+            Self().Become(std::move(read), code);
             return S_OK;
         });
     }
@@ -218,10 +215,14 @@ protected:
     static bool AreEqual(const Value& a, const Value& b) { return ToText(a) == ToText(b); }
     static bool IsSameThing(const Value& a, const Value& b) { return projection::Equal(a, b); }
 
-    // The code under which an object was made stays with it as long as it is the same thing.
     void Become(Definition definition, int32_t code) {
-        code_ = code > 0 && !Class::IsSameThing(projection::ValueOf(definition), Current()) ? kFromDefinition : code;
         definition_ = std::move(definition);
+        code_ = code;
+    }
+
+    // The code under which an object was made stays with it as long as it is the same thing.
+    int32_t CodeOfSame(const Definition& next) const {
+        return code_ <= 0 || Class::IsSameThing(projection::ValueOf(next), Current()) ? code_ : kFromDefinition;
     }
 
     // The end of every Define.
@@ -229,7 +230,8 @@ protected:
     HRESULT Redefine(Definition made, const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks) {
         if (!made || !(made->kinds & Class::kTraits.kinds)) return PostError(Class::kClass, Edit::Id, kUndefinable);
         Labels changed = labels_.With(alias, abbreviation, remarks);
-        Self().Become(std::move(made), code_);
+        const int32_t code = CodeOfSame(made);
+        Self().Become(std::move(made), code);
         labels_ = std::move(changed);
         return S_OK;
     }

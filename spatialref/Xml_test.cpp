@@ -63,6 +63,15 @@ TEST(Xml, OfUnits) {
     EXPECT_FALSE(degree->Held());
     EXPECT_EQ(read->Deserialize(NewElement(kXmlVersionNewest).Get()), SPATIALREF_E_NO_UNIT_GIVEN);
 
+    uint32_t bytes;
+    const auto metre = Create<LinearUnit>(), again = Create<LinearUnit>();
+    const auto called = NewElement(kXmlVersionNewest);
+    metre->ImportText(u"UNIT[\"metre\",1.0]", &bytes);
+    metre->Serialize(called.Get());
+    EXPECT_TRUE(called->Has(u"WKID"));
+    EXPECT_EQ(again->Deserialize(called.Get()), S_OK);
+    EXPECT_EQ(again->Held()->name, "metre");
+
     // A unit that only has the size of a known one must not come back as that.
     const auto renamed = NewElement(kXmlVersionNewest);
     foot->Define(u"My foot", nullptr, nullptr, nullptr, nullptr);
