@@ -47,7 +47,12 @@ consteval void AddChain(Slots& slots) {
         while (!(slots[i].id == GUID{}) && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
         if (slots[i].id == GUID{}) {
             slots[i] = {I::Id, [](void* object) -> void* {
-                return static_cast<I*>(static_cast<Listed*>(static_cast<Class*>(object)));
+                auto* own = static_cast<Class*>(object);
+                // Some objects keep an interface of their class to themselves.
+                if constexpr (requires { own->Withholds(I::Id); }) {
+                    if (own->Withholds(I::Id)) return nullptr;
+                }
+                return static_cast<I*>(static_cast<Listed*>(own));
             }};
         }
         AddChain<Class, Listed, typename I::Base>(slots);
