@@ -296,10 +296,6 @@ HRESULT Point::Deserialize(IXMLSerializeData* data) {
     });
 }
 
-HRESULT Point::GetMinimumNamespace(BSTR* xmlNamespace) {
-    if (!xmlNamespace) return E_POINTER;
-    *xmlNamespace = SysAllocString(kXmlNamespace90);
-    return *xmlNamespace ? S_OK : E_OUTOFMEMORY;
-}
+HRESULT Point::GetMinimumNamespace(BSTR* xmlNamespace) { return GiveText(xmlNamespace, kXmlNamespace90); }
 
 }  // namespace ZEPH

@@ -5,7 +5,6 @@
 
 #include <cstdint>
 #include <limits>
-#include <memory>
 
 #include "zeph/ComPtr.h"
 #include "zeph/Types.h"
@@ -54,7 +53,6 @@ struct ThreadSettings {
     bool shapePreservingFlag2 = false;
 
     ComPtr<IUnknown> spatialReferenceEnvironment;
-    std::shared_ptr<void> defaultSpatialReferences;  // of the operations that found none on their operands
 
     bool HasXYTolerance() const { return xyToleranceInForce == xyToleranceInForce; }
 };

@@ -10,8 +10,15 @@ namespace ZEPH {
 
 Tolerances CurrentTolerances() {
     const ThreadSettings& settings = ThreadSettings::Current();
-    return {settings.xyToleranceInForce, settings.HasXYTolerance(), settings.zToleranceInForce, settings.mToleranceInForce,
-            settings.zmToleranceBits, settings.mSnapInProgress, settings.zToXYRatioInForce};
+    return {
+        .xy = settings.xyToleranceInForce,
+        .xyInForce = settings.HasXYTolerance(),
+        .z = settings.zToleranceInForce,
+        .m = settings.mToleranceInForce,
+        .attributes = settings.zmToleranceBits,
+        .snapsM = settings.mSnapInProgress,
+        .zToXYRatio = settings.zToXYRatioInForce,
+    };
 }
 
 uint32_t AttributeAwareness(IUnknown* first, IUnknown* second) {
@@ -25,7 +32,9 @@ uint32_t AttributeAwareness(IUnknown* first, IUnknown* second) {
 }
 
 ToleranceScope::ToleranceScope(Enclosing enclosing, uint32_t attributes)
-    : settings_(ThreadSettings::Current()), outerXY_(settings_.xyToleranceInForce), outerRatio_(settings_.zToXYRatioInForce),
+    : settings_(ThreadSettings::Current()),
+      outerXY_(settings_.xyToleranceInForce),
+      outerRatio_(settings_.zToXYRatioInForce),
       setsXY_(enclosing == Enclosing::Replace || !settings_.HasXYTolerance()),
       setsAttributes_(attributes & (kVertexZ | kVertexM)) {
     if (enclosing == Enclosing::Keep) setsAttributes_ &= ~settings_.zmToleranceBits;
@@ -42,7 +51,7 @@ ToleranceScope::~ToleranceScope() {
 }
 
 void ToleranceScope::TakeFrom(ISpatialReference* reference) {
-    const auto tolerances = Query<ISpatialReferenceTolerance>(reference);
+    const auto tolerances = SetsAnything() ? Query<ISpatialReferenceTolerance>(reference) : nullptr;
     if (!tolerances) return;
     if (setsXY_) tolerances->GetXYTolerance(&settings_.xyToleranceInForce);
     double z = kNoValue, m = kNoValue;
@@ -50,7 +59,8 @@ void ToleranceScope::TakeFrom(ISpatialReference* reference) {
     if (setsAttributes_ & kVertexM) tolerances->GetMTolerance(&m);
     if (HasValue(z)) {
         SetAttribute(kVertexZ, z);
-        if (const auto units = Query<ISpatialReference4>(reference)) units->GetZToXYUnitRatio(&settings_.zToXYRatioInForce);
+        const auto units = Query<ISpatialReference4>(reference);
+        if (units) units->GetZToXYUnitRatio(&settings_.zToXYRatioInForce);
     }
     if (HasValue(m)) SetAttribute(kVertexM, m);
 }
@@ -110,7 +120,7 @@ ToleranceScope::ToleranceScope(IGeometry* geometry, uint32_t attributes, Enclosi
 
 ToleranceScope::ToleranceScope(IGeometry* first, IGeometry* second, uint32_t attributes, Enclosing enclosing)
     : ToleranceScope(enclosing, attributes) {
-    if (first && (setsXY_ || setsAttributes_)) {
+    if (first && SetsAnything()) {
         ComPtr<ISpatialReference> reference;
         first->GetSpatialReference(reference.Receive());
         TakeFrom(reference.Get());

@@ -45,6 +45,7 @@ public:
 private:
     ToleranceScope(Enclosing enclosing, uint32_t attributes);
 
+    bool SetsAnything() const { return setsXY_ || setsAttributes_; }
     void TakeFrom(ISpatialReference* reference);
     void SetAttribute(VertexAttributeType type, double tolerance);
     void Publish() { static_cast<Tolerances&>(*this) = CurrentTolerances(); }

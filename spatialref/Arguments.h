@@ -8,6 +8,7 @@
 
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
+#include "runtime/Answers.h"
 #include "runtime/ErrorReporter.h"
 #include "zeph/ComPtr.h"
 
@@ -66,19 +67,6 @@ template <class T>
 const T* AddressOf(const std::optional<T>& value) { return value ? &*value : nullptr; }
 
 // Answers of methods.
-
-template <class Out, class Value>
-HRESULT Give(Out* out, const Value& value) {
-    if (!out) return E_POINTER;
-    *out = value;
-    return S_OK;
-}
-
-// For questions whose result tells the answer too. The caller need not want it twice.
-inline HRESULT Answer(VARIANT_BOOL* out, bool answer) {
-    if (out) *out = ToVariantBool(answer);
-    return answer ? S_OK : S_FALSE;
-}
 
 // What `make` makes, handed over to the caller.
 template <class I, class Make>

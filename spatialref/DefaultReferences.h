@@ -8,8 +8,8 @@
 
 namespace ZEPH {
 
-// One of a few grids around zero, of growing size, so that most coordinates share one. Only what they cannot hold gets a
-// grid of its own.
+// One of a few grids around zero, of growing size, so that most coordinates share one. Only what they cannot hold
+// gets a grid of its own.
 Grid DefaultGrid(const WKSEnvelope& extent);
 double DefaultXYTolerance(const WKSEnvelope& extent);   // two steps of that grid
 

@@ -92,9 +92,9 @@ HRESULT Grid::Snap(std::span<WKSPoint> points, std::span<double> zs, std::span<d
     const auto axisOf = [&](const ValueGrid& grid) { return GridAxis(grid.origin, grid.scale, Steps()); };
     if (!z) zs = {};
     if (!m) ms = {};
-    if (!Cover(xAxis, yAxis, points) || (!zs.empty() && !Cover(axisOf(z), zs)) || (!ms.empty() && !Cover(axisOf(m), ms))) {
-        return GEOMETRY_E_OUT_OF_BOUNDS;
-    }
+    const bool covered = Cover(xAxis, yAxis, points) && (zs.empty() || Cover(axisOf(z), zs)) &&
+                         (ms.empty() || Cover(axisOf(m), ms));
+    if (!covered) return GEOMETRY_E_OUT_OF_BOUNDS;
     ZEPH::Snap(xAxis, yAxis, points);
     if (!zs.empty()) ZEPH::Snap(axisOf(z), zs);
     if (!ms.empty()) ZEPH::Snap(axisOf(m), ms);
@@ -104,11 +104,13 @@ HRESULT Grid::Snap(std::span<WKSPoint> points, std::span<double> zs, std::span<d
 // Comparison
 
 static bool IsSame(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
-static bool IsSame(const ValueGrid& a, const ValueGrid& b) { return IsSame(a.origin, b.origin) && IsSame(a.scale, b.scale); }
+static bool IsSame(const ValueGrid& a, const ValueGrid& b) {
+    return IsSame(a.origin, b.origin) && IsSame(a.scale, b.scale);
+}
 
 bool operator==(const Grid& a, const Grid& b) {
-    return IsSame(a.x, b.x) && IsSame(a.y, b.y) && IsSame(a.xyScale, b.xyScale) && IsSame(a.z, b.z) && IsSame(a.m, b.m) &&
-           a.highPrecision == b.highPrecision;
+    return IsSame(a.x, b.x) && IsSame(a.y, b.y) && IsSame(a.xyScale, b.xyScale) && IsSame(a.z, b.z) &&
+           IsSame(a.m, b.m) && a.highPrecision == b.highPrecision;
 }
 
 bool HaveSimilarXY(const Grid& a, const Grid& b) {

@@ -11,6 +11,7 @@
 #pragma once
 
 #include "platform/com/ArrayView.h"
+#include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "spatialref/Precision.h"
 
@@ -30,9 +31,9 @@ public:
     HRESULT GetGrid(const void** grid) override { return Give(grid, &precision_.grid); }
     HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
 
-    HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return Answer(has, precision_.grid.HasXY()); }
-    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.z.origin)); }
-    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return Answer(has, HasValue(precision_.grid.m.origin)); }
+    HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, precision_.grid.HasXY()); }
+    HRESULT HasZPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, bool(precision_.grid.z)); }
+    HRESULT HasMPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, bool(precision_.grid.m)); }
 
     HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
         return CompareGrids(other, equal, [](const Grid& a, const Grid& b) {
@@ -99,7 +100,9 @@ public:
         return CompareGrids(other, equal, [](const Grid& a, const Grid& b) { return AreSimilar(a.z, b.z); });
     }
 
-    HRESULT SnapPoints(int32_t count, WKSPoint* points) override { return SnapVertices(count, points, nullptr, nullptr); }
+    HRESULT SnapPoints(int32_t count, WKSPoint* points) override {
+        return SnapVertices(count, points, nullptr, nullptr);
+    }
     HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) override {
         if (count < 0) return E_INVALIDARG;
         const auto size = static_cast<size_t>(count);
@@ -123,12 +126,16 @@ public:
 
     // IControlPrecision3
 
-    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override { return Answer(usePrecision, precision_.usesGrid); }
+    HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) override {
+        return AnswerOptional(usePrecision, precision_.usesGrid);
+    }
     HRESULT PutUsePrecision(VARIANT_BOOL usePrecision) override {
         precision_.usesGrid = usePrecision == VARIANT_TRUE;
         return S_OK;
     }
-    HRESULT GetHighPrecision(VARIANT_BOOL* high) override { return Give(high, ToVariantBool(precision_.grid.highPrecision)); }
+    HRESULT GetHighPrecision(VARIANT_BOOL* high) override {
+        return Give(high, ToVariantBool(precision_.grid.highPrecision));
+    }
     HRESULT PutHighPrecision(VARIANT_BOOL high) override {
         precision_.grid.PutHighPrecision(high != VARIANT_FALSE);
         Self().XYGridChanged();
@@ -200,22 +207,29 @@ public:
     }
     HRESULT SetDefaultZResolution() override { return this->PutZResolution(VARIANT_TRUE, 0); }
 
-    HRESULT PutMResolution(double resolution) override { return PutValueResolution(Axis::M, VARIANT_FALSE, resolution); }
+    HRESULT PutMResolution(double resolution) override {
+        return PutValueResolution(Axis::M, VARIANT_FALSE, resolution);
+    }
     HRESULT GetMResolution(double* resolution) override { return GetResolution(Axis::M, VARIANT_FALSE, resolution); }
     HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
 
 protected:
-    template <class Out, class Value>
-    static HRESULT Give(Out* out, const Value& value) {
-        if (!out) return E_POINTER;
-        *out = value;
-        return S_OK;
+    // Where none is set: the smallest that the grid allows.
+    void FillTolerance(Axis axis) {
+        double& tolerance = precision_.Tolerance(axis);
+        if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
+    }
+    void FillTolerances() {
+        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) FillTolerance(axis);
     }
 
-    // For questions whose result tells the answer too.
-    static HRESULT Answer(VARIANT_BOOL* out, bool answer) {
-        if (out) *out = ToVariantBool(answer);
-        return answer ? S_OK : S_FALSE;
+    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest.
+    void SetDefaults() {
+        Check(this->ConstructXYDomainFromHorizon());
+        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) SetDefaultTolerance(axis);
+        Check(this->SetDefaultXYResolution());
+        Check(this->SetDefaultZResolution());
+        Check(this->SetDefaultMResolution());
     }
 
     HRESULT SetDefaultTolerance(Axis axis) {
@@ -232,7 +246,8 @@ private:
 
     template <class Compare>
     HRESULT CompareGrids(ISpatialReference* other, VARIANT_BOOL* equal, const Compare& compare) {
-        return Answer(equal, Query<typename Class::Kind>(other) && compare(precision_.grid, PrecisionOf(other).grid));
+        const bool kindred = static_cast<bool>(Query<typename Class::Kind>(other));
+        return AnswerOptional(equal, kindred && compare(precision_.grid, PrecisionOf(other).grid));
     }
 
     // Grids
@@ -248,11 +263,6 @@ private:
         FillTolerance(Axis::XY);
     }
 
-    void FillTolerance(Axis axis) {
-        double& tolerance = precision_.Tolerance(axis);
-        if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
-    }
-
     HRESULT PutValues(Axis axis, double origin, double scale) {
         const HRESULT result = precision_.Values(axis).Put(origin, scale);
         if (Succeeded(result)) FillTolerance(axis);
@@ -266,7 +276,8 @@ private:
     }
 
     HRESULT FoundIf(Axis axis) const {
-        return precision_.Values(axis) ? S_OK : axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
+        if (precision_.Values(axis)) return S_OK;
+        return axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
     }
 
     HRESULT GetValues(Axis axis, double* origin, double* scale) const {
@@ -312,7 +323,7 @@ private:
     HRESULT CompareTolerances(Axis axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
         if (!other || !equal) return E_POINTER;
         const double ours = precision_.Tolerance(axis), theirs = PrecisionOf(other).Tolerance(axis);
-        return Answer(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
+        return AnswerOptional(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
     }
 
     // Resolutions

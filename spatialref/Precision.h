@@ -15,7 +15,7 @@ enum class Axis { XY, Z, M };
 struct Precision {
     Grid grid;
     std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};   // by Axis
-    bool usesGrid = true;     // a choice that is kept for callers
+    bool usesGrid = true;     // whether geometries snap to it
 
     double& Tolerance(Axis axis) { return tolerances[static_cast<size_t>(axis)]; }
     double Tolerance(Axis axis) const { return tolerances[static_cast<size_t>(axis)]; }
@@ -49,7 +49,9 @@ struct PrecisionTraits {
     bool replacesRefusedDomain = false;                    // for x and y: by the default one
     bool raisesXYTolerance = false;                        // to the minimum of a new grid
 
-    double PerStandardUnit(Axis axis) const { return axis == Axis::XY ? xyPerStandardUnit : axis == Axis::Z ? zPerMetre : 1; }
+    double PerStandardUnit(Axis axis) const {
+        return axis == Axis::XY ? xyPerStandardUnit : axis == Axis::Z ? zPerMetre : 1;
+    }
     double DefaultTolerance(Axis axis) const { return axis == Axis::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis); }
     double DefaultResolution(Axis axis, bool highPrecision) const;
     // Of a grid with steps of this length. 0 stands for the default.

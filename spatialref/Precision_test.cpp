@@ -7,7 +7,8 @@ namespace ZEPH {
 constexpr double kFoot = 0.3048, kDegree = 0.0174532925199433;   // as texts write it
 
 TEST(Precision, DefaultGrids) {
-    const PrecisionTraits degrees = AngularTraits(kDegree, 6378137), metres = LinearTraits(1), feet = LinearTraits(kFoot);
+    const PrecisionTraits degrees = AngularTraits(kDegree, 6378137);
+    const PrecisionTraits metres = LinearTraits(1), feet = LinearTraits(kFoot);
     const WKSEnvelope world{-20037700, -30241100, 20037700, 30241100}, island{1000, 2000, 5000, 5000};
     const double high = 9007199254740990;
     const struct { const char* name; XYGrid actual, expected; } cases[] = {
@@ -15,7 +16,8 @@ TEST(Precision, DefaultGrids) {
         {"degrees", AngularXYGrid(degrees, true), {-400, -400, high / 800}},
         {"degrees, low precision", AngularXYGrid(degrees, false), {-400, -400, 1800000}},
         {"from the horizon's corner", LinearXYGrid(metres, world, true), {-20037700, -30241100, high / 60482200}},
-        {"low precision, smaller than the horizon", LinearXYGrid(metres, world, false), {-1073741.823, -1073741.823, 1000}},
+        {"low precision, smaller than the horizon", LinearXYGrid(metres, world, false),
+         {-1073741.823, -1073741.823, 1000}},
         {"low precision, larger", LinearXYGrid(metres, island, false), {900, 1900, 1000}},
         {"feet", LinearXYGrid(feet, island, false), {671.92, 1671.92, 304.8}},
     };
@@ -31,6 +33,7 @@ class Feet final : public PreciseReference<Feet, ISpatialReference2> {
 public:
     static constexpr ClassInfo kClass{NameUuid("Feet"), u"Feet", u"Feet"};
 
+    using PreciseReference::SetDefaults;
     int changes = 0;
     PrecisionTraits Traits() const { return LinearTraits(kFoot, kFoot); }
     XYGrid HorizonGrid(bool high) const { return LinearXYGrid(Traits(), {0, 0, 1e6, 1e6}, high); }
@@ -63,6 +66,16 @@ TEST(Precision, CountsInTheUnitsOfTheSystem) {
     EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
     feet->PutXYOriginAndScale(0, 0, 10);                 // too coarse for this tolerance
     EXPECT_EQ(precision.Tolerance(Axis::XY), 0.2);
+}
+
+TEST(Precision, ANewDefinitionBringsDefaults) {
+    const auto feet = Create<Feet>();
+    feet->SetDefaults();
+    const Precision& precision = feet->GetPrecision();
+    EXPECT_DOUBLE_EQ(precision.grid.xyScale, 10000 * kFoot);
+    EXPECT_DOUBLE_EQ(precision.grid.z.scale, 10000 * kFoot);
+    EXPECT_EQ(precision.grid.m.scale, 10000);
+    EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
 }
 
 TEST(Precision, ARefusedDomainBecomesTheDefaultOne) {

@@ -2,11 +2,12 @@
 
 #include <utility>
 
-#include "platform/com/Holders.h"
 #include "platform/foundation/Persistence.h"
 #include "platform/foundation/Text.h"
 #include "runtime/ClassTable.h"
+#include "spatialref/Arguments.h"
 #include "spatialref/DefaultReferences.h"
+#include "spatialref/PrecisionXml.h"
 #include "zeph/Envelopes.h"
 
 namespace ZEPH {
@@ -15,29 +16,27 @@ const ClassRow kUnknownCoordinateSystemClass = RowOf<UnknownCoordinateSystem>();
 
 UnknownCoordinateSystem::UnknownCoordinateSystem(const Grid& grid) {
     precision_.grid = grid;
-    for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) precision_.Tolerance(axis) = precision_.MinimumTolerance(axis);
+    FillTolerances();
 }
 
 // ISpatialReference
 
-static HRESULT GiveText(const std::u16string& text, BSTR* out) {
-    if (!out) return E_POINTER;
-    *out = SysAllocStringLen(text.data(), static_cast<uint32_t>(text.size()));
-    return *out ? S_OK : E_OUTOFMEMORY;
+static HRESULT Copy(const std::u16string& text, BSTR* copy) {
+    return GiveText(copy, [&] { return std::u16string_view(text); });
 }
 
-HRESULT UnknownCoordinateSystem::GetName(BSTR* name) { return GiveText(texts_.name, name); }
-HRESULT UnknownCoordinateSystem::GetAlias(BSTR* alias) { return GiveText(texts_.alias, alias); }
-HRESULT UnknownCoordinateSystem::GetAbbreviation(BSTR* abbreviation) { return GiveText(texts_.abbreviation, abbreviation); }
-HRESULT UnknownCoordinateSystem::GetRemarks(BSTR* remarks) { return GiveText(texts_.remarks, remarks); }
+HRESULT UnknownCoordinateSystem::GetName(BSTR* name) { return Copy(texts_.name, name); }
+HRESULT UnknownCoordinateSystem::GetAlias(BSTR* alias) { return Copy(texts_.alias, alias); }
+HRESULT UnknownCoordinateSystem::GetAbbreviation(BSTR* abbreviation) { return Copy(texts_.abbreviation, abbreviation); }
+HRESULT UnknownCoordinateSystem::GetRemarks(BSTR* remarks) { return Copy(texts_.remarks, remarks); }
 HRESULT UnknownCoordinateSystem::GetFactoryCode(int32_t* code) { return Give(code, 0); }
 HRESULT UnknownCoordinateSystem::GetDefinition(const void** definition) { return Give(definition, nullptr); }
 
 // Here the very same numbers count. Without any grid there is nothing to compare.
 HRESULT UnknownCoordinateSystem::IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) {
-    if (!other) return Answer(equal, false);
+    if (!other) return AnswerOptional(equal, false);
     const Grid theirs = PrecisionOf(other).grid;
-    const HRESULT result = Answer(equal, precision_.grid == theirs);
+    const HRESULT result = AnswerOptional(equal, precision_.grid == theirs);
     const auto isSet = [](const Grid& grid) { return grid.HasXY() || grid.z || grid.m; };
     return isSet(precision_.grid) || isSet(theirs) ? result : SPATIALREF_E_NO_XY_PRECISION;
 }
@@ -76,17 +75,17 @@ HRESULT UnknownCoordinateSystem::Assign(IClone* source) {
 }
 
 HRESULT UnknownCoordinateSystem::IsEqual(IClone* other, VARIANT_BOOL* equal) {
-    return Answer(equal, Own<UnknownCoordinateSystem>(other));
+    return AnswerOptional(equal, Own<UnknownCoordinateSystem>(other));
 }
 
 HRESULT UnknownCoordinateSystem::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
-    return Answer(identical, Own<UnknownCoordinateSystem>(other) == this);
+    return AnswerOptional(identical, Own<UnknownCoordinateSystem>(other) == this);
 }
 
 // ICompareCoordinateSystems, IExactEquality
 
 HRESULT UnknownCoordinateSystem::IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) {
-    return Answer(same, Own<UnknownCoordinateSystem>(other));
+    return AnswerOptional(same, Own<UnknownCoordinateSystem>(other));
 }
 
 HRESULT UnknownCoordinateSystem::IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL, VARIANT_BOOL* same) {
@@ -95,7 +94,7 @@ HRESULT UnknownCoordinateSystem::IsSameCoordinateSystemEx(ISpatialReference* oth
 
 HRESULT UnknownCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) {
     const auto* theirs = Own<UnknownCoordinateSystem>(other);
-    return Answer(equal, theirs && texts_ == theirs->texts_ && precision_ == theirs->precision_);
+    return AnswerOptional(equal, theirs && texts_ == theirs->texts_ && precision_ == theirs->precision_);
 }
 
 // Texts: there is nothing to tell but the class.
@@ -131,8 +130,7 @@ HRESULT UnknownCoordinateSystem::ExportText(char16_t* buffer, uint32_t* bytesWri
 HRESULT UnknownCoordinateSystem::ExportText(BSTR* text, uint32_t* bytesWritten) {
     if (!text || !bytesWritten) return E_POINTER;
     *bytesWritten = sizeof kText;
-    *text = SysAllocString(kText);
-    return *text ? S_OK : E_OUTOFMEMORY;
+    return GiveText(text, [] { return std::u16string_view(kText); });
 }
 
 // IPersistStream: a version; the texts; from version 1 on the grids, from 2 on with their precision; from 3 on the
@@ -172,7 +170,8 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
     return AtBoundary([&] {
         const int16_t version = SaveVersion(*stream, {1, 1, 3});
         Write(*stream, version);
-        for (const auto* text : {&texts_.name, &texts_.alias, &texts_.abbreviation, &texts_.remarks}) WriteText(*stream, *text);
+        const Texts& t = texts_;
+        for (const auto* text : {&t.name, &t.alias, &t.abbreviation, &t.remarks}) WriteText(*stream, *text);
         WriteGrid(*stream, precision_.grid, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
         if (version >= 3) Write(*stream, precision_.tolerances);
         return S_OK;
@@ -180,8 +179,37 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
 }
 
 HRESULT UnknownCoordinateSystem::GetSizeMax(uint64_t* size) {
-    const size_t characters = texts_.name.size() + texts_.alias.size() + texts_.abbreviation.size() + texts_.remarks.size();
+    const Texts& t = texts_;
+    const size_t characters = t.name.size() + t.alias.size() + t.abbreviation.size() + t.remarks.size();
     return Give(size, 100 + characters * sizeof(char16_t));
+}
+
+// IXMLSerialize, IXMLVersionSupport: the texts are not part of it.
+
+HRESULT UnknownCoordinateSystem::Serialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        const XmlVersion version = DocumentVersion(*data);
+        Check(data->PutTypeName(kClass.name));
+        Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
+        WritePrecision(*data, precision_, version);
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::Deserialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        Precision read = ReadPrecision(*data, false);
+        read.usesGrid = precision_.usesGrid;
+        precision_ = read;
+        FillTolerances();
+        return S_OK;
+    });
+}
+
+HRESULT UnknownCoordinateSystem::GetMinimumNamespace(BSTR* xmlNamespace) {
+    return GiveText(xmlNamespace, [] { return std::u16string_view(NamespaceOfVersion(kXmlVersion90)); });
 }
 
 HRESULT UnknownCoordinateSystem::IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) {

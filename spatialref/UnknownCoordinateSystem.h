@@ -16,8 +16,8 @@ namespace ZEPH {
 class UnknownCoordinateSystem final
     : public PreciseReference<UnknownCoordinateSystem, ISpatialReference2, IUnknownCoordinateSystem, ISpatialReference4,
                               IClone, ICompareCoordinateSystems, IZEPHSpatialReference, IZEPHSpatialReferenceGEN,
-                              IPersistStream, IConstructUnknownCoordinateSystem, IDocumentVersionSupportGEN, IExactEquality,
-                              IGeometryMemoryEstimatorImpl> {
+                              IPersistStream, IXMLSerialize, IXMLVersionSupport, IConstructUnknownCoordinateSystem,
+                              IDocumentVersionSupportGEN, IExactEquality, IGeometryMemoryEstimatorImpl> {
 public:
     static constexpr ClassInfo kClass{CLSID_UnknownCoordinateSystem, u"UnknownCoordinateSystem",
                                       u"\"zeph.UnknownCoordinateSystem\"", kSpatialReferenceHelp};
@@ -46,7 +46,7 @@ public:
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
     HRESULT IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) override;
-    HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical, VARIANT_BOOL* same) override;
+    HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL withHeights, VARIANT_BOOL* same) override;
     HRESULT IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) override;
 
     HRESULT GetTextSize(uint32_t* bytes) override;
@@ -59,6 +59,9 @@ public:
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
     HRESULT GetSizeMax(uint64_t* size) override;
+    HRESULT Serialize(IXMLSerializeData* data) override;
+    HRESULT Deserialize(IXMLSerializeData* data) override;
+    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override;
     HRESULT IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) override;
     HRESULT ConvertToSupportedObject(int32_t documentVersion, IUnknown** object) override;
 

@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "platform/com/Holders.h"
+#include "platform/com/PlainObject.h"
 #include "platform/foundation/Persistence.h"
+#include "platform/foundation/XmlData.h"
 #include "spatialref/DefaultReferences.h"
 #include "zeph/Streams.h"
 
@@ -167,6 +169,70 @@ TEST(UnknownCoordinateSystem, ItsTextIsItsClass) {
     EXPECT_EQ(system->ImportText(u"GEOGCS[]", &bytes), E_FAIL);
     EXPECT_EQ(system->ImportText(text.Get(), &bytes), S_OK);
     EXPECT_EQ(system->HasZPrecision(nullptr), S_OK);
+}
+
+// As much of an element as the class asks for.
+struct Element final : PlainObject<Element, IXMLSerializeData> {
+    std::u16string documentNamespace;
+    std::vector<std::pair<std::u16string, double>> children;
+
+    HRESULT GetTypeNamespace(BSTR* typeNamespace) override {
+        *typeNamespace = NewText(documentNamespace);
+        return S_OK;
+    }
+    HRESULT PutTypeName(const char16_t*) override { return S_OK; }
+    HRESULT PutTypeNamespace(const char16_t*) override { return S_OK; }
+    HRESULT Find(const char16_t* name, int32_t* index) override {
+        const auto found = std::ranges::find(children, name, &std::pair<std::u16string, double>::first);
+        *index = static_cast<int32_t>(found - children.begin());
+        return found == children.end() ? S_FALSE : S_OK;
+    }
+    HRESULT GetBoolean(int32_t index, VARIANT_BOOL* value) override {
+        *value = static_cast<VARIANT_BOOL>(children[static_cast<size_t>(index)].second);
+        return S_OK;
+    }
+    HRESULT GetDouble(int32_t index, double* value) override {
+        *value = children[static_cast<size_t>(index)].second;
+        return S_OK;
+    }
+    HRESULT AddBoolean(const char16_t* name, VARIANT_BOOL value) override { return AddDouble(name, value); }
+    HRESULT AddDouble(const char16_t* name, double value) override {
+        children.emplace_back(name, value);
+        return S_OK;
+    }
+
+    HRESULT GetTypeName(BSTR*) override { return E_NOTIMPL; }
+    HRESULT GetCount(int32_t*) override { return E_NOTIMPL; }
+    HRESULT GetString(int32_t, BSTR*) override { return E_NOTIMPL; }
+    HRESULT GetInteger(int32_t, int32_t*) override { return E_NOTIMPL; }
+    HRESULT GetObject(int32_t, const char16_t*, const char16_t*, IUnknown**) override { return E_NOTIMPL; }
+    HRESULT GetVariant(int32_t, VARIANT*) override { return E_NOTIMPL; }
+    HRESULT AddString(const char16_t*, const char16_t*) override { return E_NOTIMPL; }
+    HRESULT AddInteger(const char16_t*, int32_t) override { return E_NOTIMPL; }
+    HRESULT AddObject(const char16_t*, IUnknown*) override { return E_NOTIMPL; }
+    HRESULT AddBinary(const char16_t*, SAFEARRAY*) override { return E_NOTIMPL; }
+    HRESULT PutProperty(const char16_t*, VARIANT_BOOL) override { return E_NOTIMPL; }
+    HRESULT GetProperty(const char16_t*, VARIANT_BOOL*) override { return E_NOTIMPL; }
+};
+
+TEST(UnknownCoordinateSystem, Xml) {
+    const struct { XmlVersion version; bool highPrecision; size_t elements; } cases[] = {
+        {kXmlVersion90, true, 0},            // no grid in high precision was known
+        {kXmlVersion90, false, 5},           // x and y, m
+        {kXmlVersionNewest, true, 8},        // two tolerances and the precision besides
+    };
+    for (const auto& c : cases) {
+        const auto system = Create<System>(), read = Create<System>();
+        system->PutHighPrecision(ToVariantBool(c.highPrecision));
+        system->PutXYOriginAndScale(-5, -6, 100);
+        system->PutMOriginAndScale(1, 10);
+        const auto element = ComPtr<Element>::Adopt(new Element);
+        element->documentNamespace = NamespaceOfVersion(c.version);
+        ASSERT_EQ(system->Serialize(element.Get()), S_OK);
+        EXPECT_EQ(element->children.size(), c.elements);
+        ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
+        EXPECT_TRUE(!c.elements || read->GetPrecision() == system->GetPrecision());
+    }
 }
 
 TEST(DefaultReferences, SuitTheExtent) {

@@ -127,7 +127,7 @@ HRESULT VerticalCoordinateSystem::Assign(IClone* source) {
 HRESULT VerticalCoordinateSystem::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
         const auto theirs = DefinitionOf<VerticalCoordinateSystem>(other);
-        return Answer(equal, theirs && projection::Equal(*theirs, Current()));
+        return AnswerOptional(equal, theirs && projection::Equal(*theirs, Current()));
     });
 }
 
@@ -135,7 +135,7 @@ HRESULT VerticalCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* 
     return AtBoundary([&] {
         using projection::TextForm;
         const auto* theirs = Own<VerticalCoordinateSystem>(other);
-        return Answer(equal, theirs && theirs->labels_ == labels_ &&
+        return AnswerOptional(equal, theirs && theirs->labels_ == labels_ &&
                                  (theirs->Held() == Held() || ToText(theirs->Current(), TextForm::WithAuthority) ==
                                                                   ToText(Current(), TextForm::WithAuthority)));
     });
@@ -168,7 +168,7 @@ HRESULT VerticalCoordinateSystem::Deserialize(IXMLSerializeData* data) {
 // For the library itself
 
 HRESULT VerticalCoordinateSystem::IsEllipsoidal(VARIANT_BOOL* ellipsoidal) {
-    return Answer(ellipsoidal, Held() && IsAboveSpheroid(*Held()));
+    return AnswerOptional(ellipsoidal, Held() && IsAboveSpheroid(*Held()));
 }
 
 HRESULT VerticalCoordinateSystem::GetDefinition(const void** definition) {

@@ -89,6 +89,11 @@ struct IXMLSerializeImpl : Interface<IXMLSerializeImpl> {
     virtual HRESULT GetSerializedObject(ISegment** segment) = 0;
 };
 
+// Answered by objects that write themselves as JSON objects.
+struct JSONObjectInterface : Interface<JSONObjectInterface> {
+    static constexpr GUID Id = Uuid("6D7E3A0F-78EA-4859-AA1B-0D9245E9128C");
+};
+
 // What lists are written to and read from in JSON. `context` is the caller's and handed on as it is.
 struct IJSONArrayTarget : Interface<IJSONArrayTarget> {
     static constexpr GUID Id = NameUuid("IJSONArrayTarget");

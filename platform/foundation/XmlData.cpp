@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "platform/foundation/Text.h"
+#include "platform/foundation/XmlNames.h"
 
 namespace ZEPH {
 
@@ -10,10 +11,10 @@ static constexpr struct {
     XmlVersion version;
     const char16_t* xmlNamespace;
 } kNamespaces[] = {   // the newest first
-    {kXmlVersionNewest, u"urn:zeph:schema:10.0"},
-    {kXmlVersion93, u"urn:zeph:schema:9.3"},
-    {kXmlVersion92, u"urn:zeph:schema:9.2"},
-    {kXmlVersion90, u"urn:zeph:schema:9.0"},
+    {kXmlVersionNewest, kXmlNamespace},
+    {kXmlVersion93, kXmlNamespace93},
+    {kXmlVersion92, kXmlNamespace92},
+    {kXmlVersion90, kXmlNamespace90},
 };
 
 const char16_t* NamespaceOfVersion(int32_t version) {

@@ -3,28 +3,12 @@
 
 #pragma once
 
-#include <cstdint>
-
 namespace ZEPH {
 
 inline constexpr const char16_t* kXmlNamespace90 = u"urn:zephgeometry:9.0";
 inline constexpr const char16_t* kXmlNamespace92 = u"urn:zephgeometry:9.2";
 inline constexpr const char16_t* kXmlNamespace93 = u"urn:zephgeometry:9.3";
 inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";   // of the newest documents
-
-// The document version in which a namespace came up. An unknown namespace counts as the newest.
-inline constexpr struct {
-    int32_t version;
-    const char16_t* text;
-} kXmlNamespaces[] = {{0, kXmlNamespace90}, {2, kXmlNamespace92}, {3, kXmlNamespace93}, {100, kXmlNamespace}};
-
-constexpr const char16_t* XmlNamespaceOf(int32_t documentVersion) {
-    const char16_t* found = kXmlNamespace90;
-    for (const auto& [version, text] : kXmlNamespaces) {
-        if (documentVersion >= version) found = text;
-    }
-    return found;
-}
 
 inline constexpr const char16_t* kXmlBinaryOption = u"XMLBinary";                      // shape buffers instead of elements
 inline constexpr const char16_t* kXmlNoSpatialReferenceOption = u"NoSpatialReference";

@@ -34,13 +34,13 @@ ZEPH_INLINE size_t ForEachBlock(std::span<WKSPoint> points, const Work& work, st
     };
     Mask<V> converted{};
     size_t i = 0, count = 0;
-    for (; i + N <= points.size(); i += N) convert(&points[i].x, converted);
+    for (; i + N <= points.size(); i += N) convert(reinterpret_cast<double*>(&points[i]), converted);
     for (int k = 0; k < N; ++k) count += converted[k];
     if (const size_t rest = points.size() - i) {
         WKSPoint block[N] = {};
         std::memcpy(block, &points[i], rest * sizeof(WKSPoint));
         Mask<V> last{};
-        convert(&block[0].x, last);
+        convert(reinterpret_cast<double*>(block), last);
         std::memcpy(&points[i], block, rest * sizeof(WKSPoint));
         for (size_t k = 0; k < rest; ++k) count += last[k];
     }
@@ -103,7 +103,7 @@ public:
     size_t Forward(std::span<WKSPoint> points) const override {
         return ForEachPoint(points, [map = map_, frame = frame_]<class V>(V& x, V& y) __attribute__((always_inline)) {
             // A pole given in grads or seconds can come out a few digits beyond a quarter turn.
-            constexpr double kSlack = 1e-14, kManyTurns = 1e6;
+            constexpr double kSlack = 1e-14, kManyTurns = 1e6;   // radians
             const Mask<V> usable = (Abs(y) <= kHalfPi + kSlack) & (Abs(x) <= kManyTurns);
             y = y > kHalfPi ? kHalfPi + V{} : y < -kHalfPi ? -kHalfPi + V{} : y;
             y = usable ? y : NAN + V{};
@@ -116,8 +116,11 @@ public:
     }
 
     size_t Inverse(std::span<WKSPoint> points, double centre) const override {
-        return ForEachPoint(points, [map = map_, frame = frame_, centre]<class V>(V& x, V& y) __attribute__((always_inline)) {
-            x = (x - frame.falseEasting) * frame.eastward;
+        return ForEachPoint(points, [map = map_, frame = frame_, centre]<class V>(V& x, V& y)
+                                        __attribute__((always_inline)) {
+            constexpr double kFarAway = 1e13;   // metres; formulas could bring an infinite distance back to some place
+            const Mask<V> usable = (Abs(x) <= kFarAway) & (Abs(y) <= kFarAway);
+            x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
             y = (y - frame.falseNorthing) * frame.northward;
             map.Inverse(x, y);
             x += frame.meridian;

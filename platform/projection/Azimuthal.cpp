@@ -20,7 +20,7 @@ struct PolarStereographic {
     double radius;       // of the equator on the conformal sphere
     double origin = 0;   // distance from the pole to the northing's origin
 
-    // The map's distances from the pole, of a sphere's radius
+    // From the pole, for a radius of 1
     template <class V>
     ZEPH_INLINE V Distance(const V& latitude) const {
         V s, c;
@@ -55,11 +55,10 @@ MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const Places& pl
     if (latitude == 0 || (method == 9810 && !atPole)) return nullptr;
     PolarStereographic map{ConformalLatitude(ellipsoid), std::copysign(1., latitude), 1};
     if (atPole) {
-        const double e = std::sqrt(std::abs(e2)), x = e2 > 0 ? e * std::atanh(e) : -e * std::atan(e);
         const double scale = method == 9810 ? places[kScaleFactor] : 1;
-        map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(x));
+        map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
     } else {
-        const double s = std::sin(latitude), parallel = ellipsoid.semiMajor * std::cos(latitude) / std::sqrt(1 - e2 * s * s);
+        const double parallel = ParallelRadius(ellipsoid, latitude);
         map.radius = parallel / map.Distance<Lanes<2>>(latitude + Lanes<2>{})[0];
         if (method == 9830) map.origin = parallel;
     }
@@ -84,7 +83,8 @@ struct DoubleStereographic {
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        const V east = x / diameter, north = y / diameter, square = east * east + north * north, size = 1 / (1 + square);
+        const V east = x / diameter, north = y / diameter;
+        const V square = east * east + north * north, size = 1 / (1 + square);
         V longitude, s, c;
         sphere.centre.ToSphere<V>(2 * east * size, 2 * north * size, (1 - square) * size, longitude, s, c);
         x = longitude / sphere.stretch;
@@ -129,9 +129,7 @@ MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const Places
     map.authalic.SinCosFrom<Lanes<2>>(latitude + Lanes<2>{}, s, c);
     map.centre = {s[0], c[0]};
     if (method == 9820 && c[0] > 1e-9) {
-        const double sine = std::sin(latitude), e2 = EccentricitySquared(ellipsoid);
-        const double parallel = ellipsoid.semiMajor * std::cos(latitude) / std::sqrt(1 - e2 * sine * sine);
-        map.width = parallel / c[0];
+        map.width = ParallelRadius(ellipsoid, latitude) / c[0];
         map.height = radius * radius / map.width;
     }
     return Projected(map, FrameOf(places));
@@ -201,9 +199,8 @@ MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const Places
             return MakePolar(method, ellipsoid, places);
         case 9809: {
             const GaussSphere sphere(ellipsoid, places[kLatitudeOfOrigin]);
-            return std::isfinite(sphere.shift)
-                       ? Projected(DoubleStereographic{sphere, 2 * places[kScaleFactor] * sphere.radius}, FrameOf(places))
-                       : nullptr;
+            if (!std::isfinite(sphere.shift)) return nullptr;
+            return Projected(DoubleStereographic{sphere, 2 * places[kScaleFactor] * sphere.radius}, FrameOf(places));
         }
         case 9820:
         case 1027:

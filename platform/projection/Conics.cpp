@@ -13,11 +13,6 @@ namespace {
 // The constants of a cone come from differences of nearly equal numbers, so they take the longer type.
 using Long = long double;
 
-Long AtanhByE(Long e2, Long s) {
-    const Long e = std::sqrt(std::abs(e2));
-    return e == 0 ? s : (e2 > 0 ? std::atanh(e * s) : std::atan(e * s)) / e;
-}
-
 // A parallel of latitude on an ellipsoid with a major axis of 1.
 struct Parallel {
     Long sine, radius, isometric, area;   // area: from the equator, per radian of longitude, times 2

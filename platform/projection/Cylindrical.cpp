@@ -39,7 +39,7 @@ struct SphericalMercator {
         V s, c;
         SinCosOfLatitude(y, s, c);
         x = radius * x;
-        y = c == 0 ? NAN + V{} : radius * LogOfRatio<V>(1 + s, c);
+        y = radius * IsometricLatitude(s, c);
     }
 
     template <class V>
@@ -142,38 +142,31 @@ struct EqualEarth {
 
 MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const Frame frame = FrameOf(places);
-    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid);
-    const auto parallelRadius = [&](double latitude) {
-        const double s = std::sin(latitude);
-        return a * std::cos(latitude) / std::sqrt(1 - e2 * s * s);
-    };
+    const double a = ellipsoid.semiMajor, sphere = AuthalicRadius(ellipsoid);
     const double parallel = places[method == 9842 || method == 9823 ? kLatitudeOfOrigin : kStandardParallel1];
-    const double authalicRadius = AuthalicRadius(ellipsoid);
+    const double radius = ParallelRadius(ellipsoid, parallel);
+    if (!(radius > a * 1e-9)) return nullptr;   // a cylinder through the poles
     switch (method) {
         case 9804:
             return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
         case 9805:
-            return Projected(Mercator{ConformalLatitude(ellipsoid), parallelRadius(parallel)}, frame);
+            return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
         case 9841:
             return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
         case 1024:
             return Projected(SphericalMercator{a}, frame);
         case 1028:
         case 9842:
-            return Projected(Equidistant{Meridian(ellipsoid), parallelRadius(parallel)}, frame);
+            return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
         case 1029:
         case 9823:
             return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
-        case 9835: {
-            const double radius = parallelRadius(parallel);
-            return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, authalicRadius * authalicRadius / radius}, frame);
-        }
-        case 9834: {
-            const double radius = authalicRadius * std::cos(parallel);
-            return Projected(EqualArea{{}, radius, authalicRadius * authalicRadius / radius}, frame);
-        }
+        case 9835:
+            return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
+        case 9834:
+            return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);
         case 1078:
-            return Projected(EqualEarth{AuthalicLatitude(ellipsoid), authalicRadius}, frame);
+            return Projected(EqualEarth{AuthalicLatitude(ellipsoid), sphere}, frame);
     }
     return nullptr;
 }

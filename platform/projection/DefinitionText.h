@@ -68,7 +68,6 @@ public:
     TextWriter& Parameter(std::string_view name, double value);
     void Close(const Definition&);                     // with its authority, where the form has it
 
-    TextForm Form() const { return form_; }
     std::string Take();                                // empty when the text is too long
 
 private:

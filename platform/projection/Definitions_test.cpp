@@ -178,6 +178,17 @@ TEST(Definitions, WhatTheRegistryLacks) {
     }
 }
 
+TEST(Definitions, HeightsOfUnknownOrigin) {
+    const char* text = "VERTCS[\"Somewhere\",   VDATUM[\"Unknown\"],PARAMETER[\"Vertical_Shift\",0.5],"
+                       "PARAMETER[\"Direction\",-1.0],UNIT[\"Meter\",1.0]]";
+    const auto depth = FromText<VertCS>(text);
+    ASSERT_TRUE(depth);
+    EXPECT_EQ(depth->direction, -1);
+    EXPECT_EQ(depth->unit, ByCode<Unit>(9001));
+    EXPECT_DOUBLE_EQ(WithUnit(*depth, ByCode<Unit>(9002))->shift, 0.5 / 0.3048);
+    EXPECT_TRUE(Equal(*depth, *FromText<VertCS>(ToText(*depth))));
+}
+
 TEST(Definitions, PairsOfSystems) {
     const std::string utm = ToText(*ByCode<ProjCS>(32633)), heights = ToText(*ByCode<VertCS>(5773));
     const auto pair = PairFromText(utm + ", " + heights);

@@ -120,9 +120,10 @@ ZEPH_INLINE void SinCosOfLatitude(const V& latitude, V& sine, V& cosine) {
 // Within half a turn; a zero y counts by its sign. 0 for (0, 0).
 template <class V>
 ZEPH_INLINE V Atan2(const V& y, const V& x) {
-    static constexpr double c[] = {-0.3333333333333333,  0.19999999999995519,  -0.1428571428466637,  0.11111111015242496,
-                                   -0.09090904577560532, 0.07692183177738345,  -0.06664511263029486, 0.05858147311343138,
-                                   -0.05085441357604489, 0.039231416193385285, -0.019176590625538};
+    static constexpr double c[] = {-0.3333333333333333,  0.19999999999995519,  -0.1428571428466637,
+                                   0.11111111015242496,  -0.09090904577560532, 0.07692183177738345,
+                                   -0.06664511263029486, 0.05858147311343138,  -0.05085441357604489,
+                                   0.039231416193385285, -0.019176590625538};
     const V ax = Abs(x), ay = Abs(y);
     const Mask<V> steep = ay > ax;
     const V small = steep ? ax : ay, large = steep ? ay : ax;
@@ -168,9 +169,10 @@ ZEPH_INLINE V LogOfRatio(const V& a, const V& b) {
 // 0, above 700 infinite.
 template <class V>
 ZEPH_INLINE V Exp(const V& x, V& minusOne) {
-    static constexpr double c[] = {0.5000000000000001,     0.16666666666666669,    0.041666666666623824,  0.008333333333330039,
-                                   0.0013888888917367081,  0.00019841269863171557, 2.4801521057868204e-05, 2.7557268276905696e-06,
-                                   2.7620201591031547e-07, 2.5100472505694996e-08};
+    static constexpr double c[] = {0.5000000000000001,     0.16666666666666669,    0.041666666666623824,
+                                   0.008333333333330039,   0.0013888888917367081,  0.00019841269863171557,
+                                   2.4801521057868204e-05, 2.7557268276905696e-06, 2.7620201591031547e-07,
+                                   2.5100472505694996e-08};
     const V shifted = x * 1.4426950408889634 + kRounder;
     const V power = shifted - kRounder;
     const V r = (x - power * 0x1.62e42fefp-1) - power * 0x1.473de6af278edp-34;

@@ -22,9 +22,12 @@ struct Case {
 };
 
 template <class Work>
-Case Make(const char* name, double low, double high, Work, long double (*exact)(long double, long double), double tolerance) {
+Case Make(const char* name, double low, double high, Work, long double (*exact)(long double, long double),
+          double tolerance) {
     return {name, low, high,
-            [](std::span<WKSPoint> points) { return ForEachBlock<2>(points, Work(), std::make_integer_sequence<int, 2>()); },
+            [](std::span<WKSPoint> points) {
+                return ForEachBlock<2>(points, Work(), std::make_integer_sequence<int, 2>());
+            },
             [](std::span<WKSPoint> points) { return ForEachBy4(points, Work()); },
             [](std::span<WKSPoint> points) { return ForEachBy8(points, Work()); }, exact, tolerance};
 }

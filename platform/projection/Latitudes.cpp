@@ -1,13 +1,14 @@
 #include "platform/projection/Latitudes.h"
 
 #include <cmath>
+#include <utility>
 
 namespace ZEPH::projection {
 
 namespace {
 
 constexpr int kTerms = SineSeries::kTerms;
-constexpr int kSamples = 3 * kTerms;   // of a quarter turn; the rule is exact for harmonics up to twice that
+constexpr int kSamples = 12;   // of a quarter turn: harmonic 16 is the first to be taken for one of the 8
 
 // The coefficients in both directions are mean values over a quarter turn. For the way back, the mean
 // over the auxiliary latitude becomes one over the geographic latitude, so nothing has to be inverted.
@@ -18,18 +19,17 @@ AuxiliaryLatitude Fit(const Difference& difference) {
     for (int i = 0; i < kSamples; ++i) {
         const double latitude = (i + 0.5) / kSamples * kHalfPi;
         const double d = difference(latitude);
-        for (int k = 1; k <= kTerms; ++k) {
-            from[k - 1] += 2 * d * std::sin(2 * k * latitude) / kSamples;
-            to[k - 1] += std::cos(2 * k * (latitude + d)) / (k * kSamples);
+        // Sines and cosines of the multiples, each from the two before it
+        const double c = std::cos(2 * latitude), other = std::cos(2 * (latitude + d));
+        double sine = std::sin(2 * latitude), lastSine = 0, cosine = other, lastCosine = 1;
+        for (int k = 0; k < kTerms; ++k) {
+            from[k] += 2 * d * sine / kSamples;
+            to[k] += cosine / ((k + 1) * kSamples);
+            lastSine = std::exchange(sine, 2 * c * sine - lastSine);
+            lastCosine = std::exchange(cosine, 2 * other * cosine - lastCosine);
         }
     }
     return {SineSeries(from), SineSeries(to)};
-}
-
-// atanh(e s) / e, also for a sphere and for a prolate ellipsoid
-double AtanhByE(double e2, double s) {
-    const double e = std::sqrt(std::abs(e2));
-    return e == 0 ? s : (e2 > 0 ? std::atanh(e * s) : std::atan(e * s)) / e;
 }
 
 }  // namespace
@@ -51,9 +51,14 @@ double EccentricitySquared(const Ellipsoid& e) { return e.flattening * (2 - e.fl
 
 double ThirdFlattening(const Ellipsoid& e) { return e.flattening / (2 - e.flattening); }
 
+double ParallelRadius(const Ellipsoid& e, double latitude) {
+    const double s = std::sin(latitude);
+    return e.semiMajor * std::cos(latitude) / std::sqrt(1 - EccentricitySquared(e) * s * s);
+}
+
 double AuthalicRadius(const Ellipsoid& e) {
     const double e2 = EccentricitySquared(e);
-    return e.semiMajor * std::sqrt((1 + (1 - e2) * AtanhByE(e2, 1)) / 2);
+    return e.semiMajor * std::sqrt((1 + (1 - e2) * AtanhByE(e2, 1.)) / 2);
 }
 
 double RectifyingRadius(const Ellipsoid& e) {

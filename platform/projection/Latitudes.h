@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <cmath>
+
 #include "platform/projection/Lanes.h"
 #include "platform/projection/Projector.h"
 
@@ -50,15 +52,21 @@ struct AuxiliaryLatitude {
     }
 };
 
-// The isometric latitude, in which a conformal map's scale is the same both ways; infinite at the poles.
+// The isometric latitude, in which a conformal map's scale is the same both ways, from sine and cosine
+// of the latitude on a sphere; infinite at the poles.
+template <class V>
+ZEPH_INLINE V IsometricLatitude(const V& sine, const V& cosine) {
+    return CopySign<V>(cosine == 0 ? __builtin_inf() + V{} : LogOfRatio<V>(1 + Abs(sine), cosine), sine);
+}
+
 template <class V>
 ZEPH_INLINE V ToIsometric(const AuxiliaryLatitude& conformal, const V& latitude) {
     V s, c;
     conformal.SinCosFrom(latitude, s, c);
-    return c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
+    return IsometricLatitude(s, c);
 }
 
-// Sine and cosine of the latitude on a sphere.
+// Back to sine and cosine.
 template <class V>
 ZEPH_INLINE void SinCosOfIsometric(const V& isometric, V& sine, V& cosine) {
     const V t = Exp<V>(-Abs(isometric)), size = 1 / (1 + t * t);
@@ -77,8 +85,16 @@ AuxiliaryLatitude ConformalLatitude(const Ellipsoid&);
 AuxiliaryLatitude AuthalicLatitude(const Ellipsoid&);
 AuxiliaryLatitude RectifyingLatitude(const Ellipsoid&);
 
+// atanh(e s) / e, also for a sphere and for an ellipsoid that is higher than wide
+template <class Number>
+Number AtanhByE(Number e2, Number s) {
+    const Number e = std::sqrt(std::abs(e2));
+    return e == 0 ? s : (e2 > 0 ? std::atanh(e * s) : std::atan(e * s)) / e;
+}
+
 double EccentricitySquared(const Ellipsoid&);
 double ThirdFlattening(const Ellipsoid&);
+double ParallelRadius(const Ellipsoid&, double latitude);
 double AuthalicRadius(const Ellipsoid&);     // of the sphere with the ellipsoid's area
 double RectifyingRadius(const Ellipsoid&);   // of the circle with the meridian's length
 

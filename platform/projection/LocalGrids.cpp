@@ -39,8 +39,8 @@ struct OneWay {
 template <class Formula>
 MadeProjector ProjectedOneWay(const Formula& formula, const Ellipsoid& ellipsoid, const Places& places) {
     const Meridian meridian(ellipsoid);
-    return Projected(OneWay<Formula>{formula, meridian, ellipsoid.semiMajor, meridian.Length(places[kLatitudeOfOrigin])},
-                     FrameOf(places));
+    const double origin = meridian.Length(places[kLatitudeOfOrigin]);
+    return Projected(OneWay<Formula>{formula, meridian, ellipsoid.semiMajor, origin}, FrameOf(places));
 }
 
 struct Guam {
@@ -193,9 +193,10 @@ MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const Places
             const Meridian meridian(ellipsoid);
             return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places);
         }
-        case 1052:
-            return ProjectedOneWay(Urban{a, e2, latitude, places[kPlaneRotation], across, along, s / (2 * c * along * across)},
-                                   ellipsoid, places);
+        case 1052: {
+            const double height = places[kPlaneRotation], bending = s / (2 * c * along * across);
+            return ProjectedOneWay(Urban{a, e2, latitude, height, across, along, bending}, ellipsoid, places);
+        }
         case 9832:
             return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, places) : nullptr;
         case 9811:

@@ -41,12 +41,12 @@ Outline Cone(double parallels) {
     return {kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
 }
 
-Outline Azimuthal(double centre, double cap, bool rectangular) {
+Outline Azimuthal(double centre, double cap) {
     const double farthest = kHalfPi - cap;
-    if (centre > kHalfPi - 1e-6) return {kPi, -farthest, kHalfPi, Poles(kInnerPoint, 0) | kStraightMeridian, rectangular};
-    if (centre < 1e-6 - kHalfPi) return {kPi, -kHalfPi, farthest, Poles(0, kInnerPoint) | kStraightMeridian, rectangular};
+    if (centre > kHalfPi - 1e-6) return {kPi, -farthest, kHalfPi, Poles(kInnerPoint, 0) | kStraightMeridian, false};
+    if (centre < 1e-6 - kHalfPi) return {kPi, -kHalfPi, farthest, Poles(0, kInnerPoint) | kStraightMeridian, false};
     const uint32_t north = -centre + cap < kHalfPi ? kInnerPoint : 0, south = centre + cap < kHalfPi ? kInnerPoint : 0;
-    return {2 * kPi, -kHalfPi, kHalfPi, Poles(north, south) | kStraightMeridian, rectangular, cap};
+    return {2 * kPi, -kHalfPi, kHalfPi, Poles(north, south) | kStraightMeridian, false, cap};
 }
 
 // A map made for the surroundings of its centre.
@@ -69,7 +69,7 @@ Outline OutlineOf(int method, const Places& places) {
             return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
         case 9824:
             return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint)};
-        case 9807: case 9808: case 1111: case 9806: case 9833:
+        case 9807: case 9808: case 1111: case 9806:
             return Around(0, kHalfPi, 45 * kDegree);
         case 9818:
             return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
@@ -81,12 +81,14 @@ Outline OutlineOf(int method, const Places& places) {
             return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
         case 9829: case 9830:
             return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
-        case 9809:
-            return Azimuthal(latitude, 30 * kDegree, true);
+        case 9809:   // its sphere has a little more than a full turn, so the far meridian is no place to be
+            return Around(latitude, 60 * kDegree, 80 * kDegree);
         case 9820: case 1027:
-            return Azimuthal(latitude, 0.1 * kDegree, false);
+            return Azimuthal(latitude, 0.1 * kDegree);
         case kAzimuthalEquidistant:   // on an ellipsoid, the shortest lines end before they reach the point opposite
-            return Azimuthal(latitude, 1 * kDegree, false);
+            return Azimuthal(latitude, 1 * kDegree);
+        case 9833:
+            return Around(latitude, 45 * kDegree, 45 * kDegree);
         case 9812: case 9815:
             return Around(centre, 45 * kDegree, 45 * kDegree);
         case 9813:
@@ -134,7 +136,8 @@ std::vector<WKSPoint> Circle(double longitude, double latitude, double radius) {
         const double azimuth = i % kSides * (2 * kPi / kSides);
         const double north = std::sin(radius) * std::cos(azimuth), east = std::sin(radius) * std::sin(azimuth);
         const double across = std::cos(radius) * c - north * s;
-        ring.push_back({longitude + std::atan2(east, across), std::atan2(std::cos(radius) * s + north * c, std::hypot(east, across))});
+        ring.push_back({longitude + std::atan2(east, across),
+                        std::atan2(std::cos(radius) * s + north * c, std::hypot(east, across))});
     }
     return ring;
 }
@@ -230,7 +233,8 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
     }
 
     if (method == 9824) {
-        for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack; x += places[kZoneWidth]) {
+        for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack;
+             x += places[kZoneWidth]) {
             shape.geographic.records.push_back({HorizonKind::Seam, {{x, -kHalfPi}, {x, kHalfPi}}});
         }
     }

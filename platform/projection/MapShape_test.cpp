@@ -25,7 +25,9 @@ double AreaOnMap(const Projector& projector, double west, double south, double e
     ring.push_back(corners[0]);
     EXPECT_EQ(projector.Forward(ring), ring.size());
     double sum = 0;
-    for (size_t i = 1; i < ring.size(); ++i) sum += (ring[i].x - ring[i - 1].x) * (ring[i].y + ring[i - 1].y - 2 * ring[0].y);
+    for (size_t i = 1; i < ring.size(); ++i) {
+        sum += (ring[i].x - ring[i - 1].x) * (ring[i].y + ring[i - 1].y - 2 * ring[0].y);
+    }
     return std::abs(sum);
 }
 
@@ -39,10 +41,12 @@ TEST(MapShape, AreaAcrossTheFarMeridian) {
         const auto projector = MakeProjector(system.method, system.ellipsoid, system.places);
         const MapShape shape = ShapeOf(system.method, system.places, *projector).value();
         const HorizonRecord& rim = shape.geographic.records[0];
-        if (rim.kind != HorizonKind::Rectangle || rim.points[1].x - rim.points[0].x < 359 * kDegree || system.method == 9824) continue;
+        if (rim.kind != HorizonKind::Rectangle || rim.points[1].x - rim.points[0].x < 359 * kDegree) continue;
+        if (system.method == 9824) continue;   // torn in 60 places
         SCOPED_TRACE(system.name);
         const double centre = shape.centralLongitude, west = rim.points[0].x, east = rim.points[1].x;
-        const double turn = 360 * kDegree, south = rim.points[0].y < -61 * kDegree ? -50 * kDegree : 10 * kDegree, north = south + 20 * kDegree;
+        const double turn = 360 * kDegree;
+        const double south = (rim.points[0].y < -61 * kDegree ? -50 : 10) * kDegree, north = south + 20 * kDegree;
         const double whole = AreaOnMap(*projector, centre - 10 * kDegree, south, centre + 10 * kDegree, north);
         const double across = east - west < turn
                                   ? AreaOnMap(*projector, centre + 170 * kDegree, south, east, north) +
@@ -77,16 +81,18 @@ TEST(MapShape, HorizonsHoldWhatIsMappedAndNothingElse) {
             if (rim.kind == HorizonKind::Rectangle) {
                 for (int i = 0; i <= 16; ++i) {
                     for (int k = 0; k <= 16; ++k) {
-                        points.push_back({std::lerp(rim.points[0].x, rim.points[1].x, i / 16.), std::lerp(rim.points[0].y, rim.points[1].y, k / 16.)});
+                        points.push_back({std::lerp(rim.points[0].x, rim.points[1].x, i / 16.),
+                                          std::lerp(rim.points[0].y, rim.points[1].y, k / 16.)});
                     }
                 }
             }
-            const size_t converted = geographic ? projector->Forward(points) : projector->Inverse(points, shape->centralLongitude);
+            const size_t converted =
+                geographic ? projector->Forward(points) : projector->Inverse(points, shape->centralLongitude);
             EXPECT_EQ(converted, points.size()) << geographic;
             if (!geographic) continue;
             for (const WKSPoint& point : points) {
-                ASSERT_TRUE(point.x >= shape->extent.xMin && point.x <= shape->extent.xMax && point.y >= shape->extent.yMin &&
-                            point.y <= shape->extent.yMax);
+                ASSERT_TRUE(point.x >= shape->extent.xMin && point.x <= shape->extent.xMax &&
+                            point.y >= shape->extent.yMin && point.y <= shape->extent.yMax);
             }
         }
     }

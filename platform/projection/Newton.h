@@ -13,7 +13,9 @@ ZEPH_INLINE void SolveInverse(const Forward& forward, V& x, V& y, const V& first
     constexpr double kBeside = 1e-6;
     V longitude = firstLongitude, latitude = firstLatitude, step{};
     for (int i = 0; i < 9; ++i) {
-        V x0 = longitude, y0 = latitude, x1 = longitude + kBeside, y1 = latitude, x2 = longitude, y2 = latitude + kBeside;
+        V x0 = longitude, y0 = latitude;
+        V x1 = longitude + kBeside, y1 = latitude;
+        V x2 = longitude, y2 = latitude + kBeside;
         forward(x0, y0);
         forward(x1, y1);
         forward(x2, y2);

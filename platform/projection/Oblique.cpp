@@ -112,10 +112,9 @@ MadeProjector MakeLaborde(const Ellipsoid& ellipsoid, const Places& places) {
     const double azimuth = places[kAzimuth];
     Frame frame = FrameOf(places);
     frame.meridian = places[kLongitudeOfCenter];
-    return std::isfinite(sphere.shift)
-               ? Projected(Laborde{sphere, places[kScaleFactor] * sphere.radius, (1 - std::cos(2 * azimuth)) / 12,
-                                   std::sin(2 * azimuth) / 12}, frame)
-               : nullptr;
+    if (!std::isfinite(sphere.shift)) return nullptr;
+    const double radius = places[kScaleFactor] * sphere.radius;
+    return Projected(Laborde{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12}, frame);
 }
 
 // Krovak's cone stands askew on the sphere. It counts southing and westing, from the apex.
@@ -130,17 +129,18 @@ struct Krovak {
     double xSouth, xWest, ySouth, yWest;
     bool modified;
 
-    // Small corrections that fit the grid to a newer survey.
+    // Small corrections that fit the grid to a newer survey: a polynomial about a point in its middle.
     template <class V>
     ZEPH_INLINE void Correction(const V& southing, const V& westing, V& ds, V& dw) const {
+        constexpr double c1 = 2.946529277e-02, c2 = 2.515965696e-02, c3 = 1.193845912e-07, c4 = -4.668270147e-07;
+        constexpr double c5 = 9.233980362e-12, c6 = 1.523735715e-12, c7 = 1.696780024e-18, c8 = 4.408314235e-18;
+        constexpr double c9 = -8.331083518e-24, c10 = -3.689471323e-24;
         const V x = southing - 1089000, y = westing - 654000, x2 = x * x, y2 = y * y;
-        const V fourth = x2 * x2 + y2 * y2 - 6 * x2 * y2, mixed = 4 * x * y * (x2 - y2);
-        ds = 2.946529277e-02 + 1.193845912e-07 * x + 4.668270147e-07 * y - 2 * 1.523735715e-12 * x * y +
-             9.233980362e-12 * (x2 - y2) + 1.696780024e-18 * x * (x2 - 3 * y2) - 4.408314235e-18 * y * (3 * x2 - y2) -
-             8.331083518e-24 * mixed - 3.689471323e-24 * fourth;
-        dw = 2.515965696e-02 + 1.193845912e-07 * y - 4.668270147e-07 * x + 2 * 9.233980362e-12 * x * y +
-             1.523735715e-12 * (x2 - y2) + 4.408314235e-18 * x * (x2 - 3 * y2) + 1.696780024e-18 * y * (3 * x2 - y2) +
-             3.689471323e-24 * mixed - 8.331083518e-24 * fourth;
+        // Real and imaginary part of (x + iy)^2 to (x + iy)^4
+        const V re2 = x2 - y2, im2 = 2 * x * y, re3 = x * (x2 - 3 * y2), im3 = y * (3 * x2 - y2);
+        const V re4 = re2 * re2 - im2 * im2, im4 = 2 * re2 * im2;
+        ds = c1 + c3 * x - c4 * y + c5 * re2 - c6 * im2 + c7 * re3 - c8 * im3 + c9 * im4 + c10 * re4;
+        dw = c2 + c3 * y + c4 * x + c5 * im2 + c6 * re2 + c7 * im3 + c8 * re3 - c10 * im4 + c9 * re4;
     }
 
     template <class V>
@@ -151,7 +151,7 @@ struct Krovak {
         const V across = c * cosLon, height = axis.cosine * across + axis.sine * s;
         const V side = c * sinLon, front = axis.sine * across - axis.cosine * s;
         const V left = Sqrt<V>(side * side + front * front);
-        const V distance = radius * Exp<V>(-cone * LogOfRatio<V>(1 + height, left));
+        const V distance = radius * Exp<V>(-cone * IsometricLatitude(height, left));
         V sine, cosine;
         SinCos<V>(cone * Atan2(side, front), sine, cosine);
         V southing = distance * cosine, westing = distance * sine;
@@ -170,7 +170,8 @@ struct Krovak {
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         const double size = xSouth * yWest - xWest * ySouth;
-        const V mapSouthing = (yWest * x - xWest * y) / size - south, mapWesting = (xSouth * y - ySouth * x) / size - west;
+        const V mapSouthing = (yWest * x - xWest * y) / size - south;
+        const V mapWesting = (xSouth * y - ySouth * x) / size - west;
         V southing = mapSouthing, westing = mapWesting;
         if (modified) {
             for (int i = 0; i < 4; ++i) {

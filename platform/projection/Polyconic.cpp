@@ -88,9 +88,8 @@ MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const Places
     Frame frame = FrameOf(places);
     if (method == 9818) return Projected(Polyconic{meridian, a, e2, meridian.Length(latitude)}, frame);
     frame.eastward = frame.northward = -1;
-    const double s = std::sin(latitude);
-    if (std::abs(s) < 1e-6) return nullptr;   // the parallels would be straight
-    const double origin = a * std::cos(latitude) / (s * std::sqrt(1 - e2 * s * s));
+    if (std::abs(latitude) < 1e-6) return nullptr;   // the parallels would be straight
+    const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
     return Projected(Bonne{meridian, a, e2, origin + meridian.Length(latitude), origin}, frame);
 }
 

@@ -55,7 +55,7 @@ void Scale(std::span<WKSPoint> points, double factor) {
 }
 
 // Small enough that a block stays in the nearest cache from the first to the last step.
-constexpr size_t kBlock = 1024;
+constexpr size_t kBlock = 512;
 
 template <class Convert>
 size_t InBlocks(const ProjCS& system, std::span<WKSPoint> points, double before, double after, Convert&& convert) {

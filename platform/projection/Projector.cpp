@@ -1,5 +1,6 @@
 #include "platform/projection/Projector.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "platform/projection/Families.h"
@@ -34,7 +35,7 @@ constexpr Maker kMakers[] = {
 };
 
 bool IsSound(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    if (!(ellipsoid.semiMajor > 0 && ellipsoid.semiMajor < 1e12 && std::abs(ellipsoid.flattening) <= 0.2)) return false;
+    if (!(ellipsoid.semiMajor > 0 && ellipsoid.semiMajor < 1e12 && std::abs(ellipsoid.flattening) <= 0.1)) return false;
     for (const MethodParameter& parameter : ParametersOf(method)) {
         const double value = places[parameter.place];
         if (!(std::abs(value) < 1e12)) return false;
@@ -49,10 +50,9 @@ bool IsSound(int method, const Ellipsoid& ellipsoid, const Places& places) {
 }  // namespace
 
 std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    for (const Maker& maker : kMakers) {
-        if (maker.method == method) return IsSound(method, ellipsoid, places) ? maker.make(method, ellipsoid, places) : nullptr;
-    }
-    return nullptr;
+    const auto maker = std::ranges::find(kMakers, method, &Maker::method);
+    if (maker == std::end(kMakers) || !IsSound(method, ellipsoid, places)) return nullptr;
+    return maker->make(method, ellipsoid, places);
 }
 
 }  // namespace ZEPH::projection

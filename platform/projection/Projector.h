@@ -45,6 +45,8 @@ public:
     // Both work in place and answer how many points were converted; a point that has no
     // image becomes NaN and the others go on. Longitude and latitude are in radians, longitude
     // first and counted from the system's own prime meridian; eastings and northings in metres.
+    // A cylindrical map goes on beside itself: 190 degrees from its centre lies right of its edge, so that
+    // no line is smeared over the map. Other maps take a longitude whatever turn it is given in.
     virtual size_t Forward(std::span<WKSPoint> points) const = 0;
 
     // Longitudes come back within half a turn of `centre`.

@@ -61,7 +61,8 @@ Peer PeerOf(const RegisteredSystem& system) {
     using namespace GeographicLib;
     const double a = system.ellipsoid.semiMajor, f = system.ellipsoid.flattening;
     const auto degrees = [&](Place place) { return system.places[place] / kDegree; };
-    const double meridian = degrees(kCentralMeridian), latitude = degrees(kLatitudeOfOrigin), scale = system.places[kScaleFactor];
+    const double meridian = degrees(kCentralMeridian), latitude = degrees(kLatitudeOfOrigin),
+                 scale = system.places[kScaleFactor];
     const double parallel1 = degrees(kStandardParallel1), parallel2 = degrees(kStandardParallel2);
     switch (system.method) {
         case 9807:
@@ -76,7 +77,8 @@ Peer PeerOf(const RegisteredSystem& system) {
         case 9822: {
             // The peer is wrong for cones that open to the north, so the southern ones are compared upside down.
             const double sign = parallel1 + parallel2 < 0 ? -1 : 1;
-            const Peer north = PeerConic(AlbersEqualArea(a, f, sign * parallel1, sign * parallel2, 1), meridian, sign * latitude);
+            const Peer north =
+                PeerConic(AlbersEqualArea(a, f, sign * parallel1, sign * parallel2, 1), meridian, sign * latitude);
             return [=](double lon, double lat, double& x, double& y) {
                 north(lon, sign * lat, x, y);
                 y *= sign;
@@ -85,9 +87,8 @@ Peer PeerOf(const RegisteredSystem& system) {
         case 9835:
             return PeerConic(AlbersEqualArea(a, f, parallel1, -parallel1, 1), meridian, 0);
         case 9806:
-            return [=, cassini = CassiniSoldner(latitude, meridian, Geodesic(a, f))](double lon, double lat, double& x, double& y) {
-                cassini.Forward(lat, lon, x, y);
-            };
+            return [=, cassini = CassiniSoldner(latitude, meridian, Geodesic(a, f))](
+                       double lon, double lat, double& x, double& y) { cassini.Forward(lat, lon, x, y); };
         case 9829: {
             PolarStereographic polar(a, f, 1);
             polar.SetScale(std::abs(parallel1), 1);
@@ -123,7 +124,9 @@ TEST(Projector, ExamplesInPrint) {
         int code, method;
         char axes[9];
         double longitude, latitude, x, y;
-        if (std::sscanf(line.c_str(), "projection\t%d\t%d %8s %lf %lf %lf %lf", &code, &method, axes, &longitude, &latitude, &x, &y) != 7) continue;
+        if (std::sscanf(line.c_str(), "projection\t%d\t%d %8s %lf %lf %lf %lf", &code, &method, axes, &longitude,
+                        &latitude, &x, &y) != 7)
+            continue;
         const RegisteredSystem& system = Systems().at(code);
         WKSPoint point{longitude * kDegree, latitude * kDegree};
         ASSERT_EQ(Make(system)->Forward({&point, 1}), 1u) << line;
@@ -143,7 +146,9 @@ TEST(Projector, EverySystemGoesThereAndBack) {
         const std::vector<WKSPoint> degrees = AreaOfUse(system);
         std::vector<WKSPoint> points = Radians(degrees);
         ASSERT_EQ(projector->Forward(points), points.size());
-        ASSERT_EQ(projector->Inverse(points, (system.west + system.east) / 2 * kDegree - system.primeMeridian * kDegree), points.size());
+        ASSERT_EQ(
+            projector->Inverse(points, (system.west + system.east) / 2 * kDegree - system.primeMeridian * kDegree),
+            points.size());
         double worst = 0;
         for (size_t i = 0; i < points.size(); ++i) {
             const double shrunk = std::cos(degrees[i].y * kDegree);
@@ -167,7 +172,8 @@ TEST(Projector, AgreesWithAnotherLibraryOverEachAreaOfUse) {
         for (size_t i = 0; i < points.size(); ++i) {
             double x, y;
             peer(degrees[i].x, degrees[i].y, x, y);
-            worst = std::max(worst, std::hypot(points[i].x - system.places[kFalseEasting] - x, points[i].y - system.places[kFalseNorthing] - y));
+            worst = std::max(worst, std::hypot(points[i].x - system.places[kFalseEasting] - x,
+                                               points[i].y - system.places[kFalseNorthing] - y));
         }
         EXPECT_LT(worst, 1e-6);
         ++compared;
@@ -209,6 +215,12 @@ TEST(Projector, PointsWithoutAnImage) {
             EXPECT_EQ(points, std::vector<WKSPoint>(size, alone)) << c.name;
         }
     }
+    for (const Method& method : Methods()) {
+        const auto system = std::ranges::find(Systems(), method.code, [](const auto& s) { return s.second.method; });
+        if (system == Systems().end()) continue;
+        std::vector<WKSPoint> points{{inf, 0}, {0, -inf}, {NAN, 0}, {0, NAN}, {inf, inf}};
+        EXPECT_EQ(Make(system->second)->Inverse(points, 0), 0u) << method.name;
+    }
 }
 
 // True distances and directions nearly to the point opposite; what lies beyond it comes from nowhere.
@@ -220,7 +232,8 @@ TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
         places[kCentralMeridian] = centre.x * kDegree;
         places[kLatitudeOfOrigin] = centre.y * kDegree;
         const auto projector = MakeProjector(kAzimuthalEquidistant, ellipsoid, places);
-        for (const WKSPoint away : {WKSPoint{0, 0}, {1e-6, 0}, {90, 20}, {179.2, 0.3 - 2 * centre.y}, {-179.9, -2 * centre.y}}) {
+        for (const WKSPoint away :
+             {WKSPoint{0, 0}, {1e-6, 0}, {90, 20}, {179.2, 0.3 - 2 * centre.y}, {-179.9, -2 * centre.y}}) {
             const double latitude = std::clamp(centre.y + away.y, -90., 90.), longitude = centre.x + away.x;
             double distance, azimuth, unused;
             geodesic.Inverse(centre.y, centre.x, latitude, longitude, distance, azimuth, unused);

@@ -73,7 +73,8 @@ inline std::map<int, RegisteredSystem> RegisteredSystems() {
         std::istringstream parameters(row["parameters"]);
         for (std::string text; std::getline(parameters, text, ';');) {
             const int parameter = std::stoi(text);
-            const double value = number(text.substr(text.find('=') + 1)) * number(units[text.substr(text.find('@') + 1)]["factor"]);
+            const double value =
+                number(text.substr(text.find('=') + 1)) * number(units[text.substr(text.find('@') + 1)]["factor"]);
             for (const MethodParameter& place : ParametersOf(system.method)) {
                 if (place.code == parameter) system.places[place.place] = value;
             }

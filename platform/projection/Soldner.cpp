@@ -103,7 +103,7 @@ struct Soldner {
     }
 };
 
-// Northings shortened by the cube of their size.
+// Northings shortened by a sixth of their cube over the squared radius of curvature.
 struct HyperbolicSoldner {
     static constexpr FarSide kFarSide = FarSide::Folds;
 
@@ -111,30 +111,34 @@ struct HyperbolicSoldner {
     double e2, cube;   // cube: 1 / (6 a^2 (1 - e^2))
 
     template <class V>
-    ZEPH_INLINE V Shortening(const V& northing, const V& latitude) const {
+    ZEPH_INLINE V Cube(const V& latitude) const {
         V s, c;
         SinCosOfLatitude(latitude, s, c);
-        const V bend = 1 - e2 * s * s;   // its square over a^2 (1 - e^2) is the Gaussian curvature
-        return cube * bend * bend * northing * northing * northing;
+        const V bend = 1 - e2 * s * s;
+        return cube * bend * bend;
     }
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
-        const V latitude = y;
+        const V factor = Cube(y);
         map.Forward(x, y);
-        y -= Shortening(y, latitude);
+        const V share = factor * y * y;
+        y = share < 1. / 3 ? y * (1 - share) : NAN + V{};   // from there on, northings would shrink again
     }
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         const V easting = x, northing = y;
-        V full = y;
-        for (int i = 0; i < 12; ++i) {
+        V full = y, step{};
+        for (int i = 0; i < 9; ++i) {
             x = easting;
             y = full;
             map.Inverse(x, y);
-            full = northing + Shortening(full, y);
+            const V factor = Cube(y), share = factor * full * full;
+            step = (full * (1 - share) - northing) / (1 - 3 * share);
+            full -= step;
         }
+        x = Abs(step) < 1e-6 ? x : NAN + V{};
     }
 };
 

@@ -45,7 +45,8 @@ struct GaussSphere {
         radius = ellipsoid.semiMajor * std::sqrt(1 - e2) / (1 - e2 * s * s);
         centre.sine = s / stretch;
         centre.cosine = c * std::sqrt((1 - e2 * s * s) / (1 - e2)) / stretch;
-        shift = std::asinh(centre.sine / centre.cosine) - stretch * ToIsometric<Lanes<2>>(conformal, latitude + Lanes<2>{})[0];
+        shift = std::asinh(centre.sine / centre.cosine) -
+                stretch * ToIsometric<Lanes<2>>(conformal, latitude + Lanes<2>{})[0];
     }
 
     template <class V>
@@ -55,8 +56,7 @@ struct GaussSphere {
 
     template <class V>
     ZEPH_INLINE V FromSphere(const V& s, const V& c) const {
-        const V isometric = c == 0 ? CopySign<V>(__builtin_inf() + V{}, s) : LogOfRatio<V>(1 + s, c);
-        return FromIsometric<V>(conformal, (isometric - shift) / stretch);
+        return FromIsometric<V>(conformal, (IsometricLatitude(s, c) - shift) / stretch);
     }
 };
 

@@ -117,8 +117,9 @@ struct TransverseMercator {
         ComplexSum<V>(fromMap, 2 * s * c, (c - s) * (c + s), 2 * sh * ch, 1 + 2 * sh * sh, u, v);
         // Both sums are small: turn the sines and cosines instead of taking new ones.
         const V u2 = u * u, v2 = v * v;
-        const V sinU = u - u * u2 * (1. / 6 - u2 * (1. / 120)), cosU = 1 - u2 * (0.5 - u2 * (1. / 24 - u2 * (1. / 720)));
-        const V sinhV = v + v * v2 * (1. / 6 + v2 * (1. / 120)), coshV = 1 + v2 * (0.5 + v2 * (1. / 24 + v2 * (1. / 720)));
+        constexpr double c2 = 1. / 2, c3 = 1. / 6, c4 = 1. / 24, c5 = 1. / 120, c6 = 1. / 720;
+        const V sinU = u - u * u2 * (c3 - u2 * c5), cosU = 1 - u2 * (c2 - u2 * (c4 - u2 * c6));
+        const V sinhV = v + v * v2 * (c3 + v2 * c5), coshV = 1 + v2 * (c2 + v2 * (c4 + v2 * c6));
         const V sinXi = s * cosU + c * sinU, cosXi = c * cosU - s * sinU;
         const V sinhEta = sh * coshV + ch * sinhV;
         const V across = Sqrt<V>(sinhEta * sinhEta + cosXi * cosXi);
