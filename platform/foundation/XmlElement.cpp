@@ -66,13 +66,20 @@ std::string XmlElement::Text() const {
     return text;
 }
 
+std::vector<XmlAttribute> XmlElement::Attributes() const {
+    std::vector<XmlAttribute> attributes;
+    for (const pugi::xml_attribute& attribute : Node().attributes()) {
+        const auto [prefix, name] = PrefixAndName(attribute.name());
+        if (prefix == "xmlns" || (prefix.empty() && name == "xmlns")) continue;
+        attributes.push_back({std::string(prefix.empty() ? "" : NamespaceOf(prefix)), std::string(name), attribute.value()});
+    }
+    return attributes;
+}
+
 std::optional<std::string> XmlElement::Attribute(std::string_view xmlNamespace, std::string_view localName) const {
     for (const pugi::xml_attribute& attribute : Node().attributes()) {
         const auto [prefix, name] = PrefixAndName(attribute.name());
-        // Attributes without a prefix are in no namespace, whatever the default one is.
-        if (name == localName && (prefix.empty() ? std::string_view() : NamespaceOf(prefix)) == xmlNamespace) {
-            return attribute.value();
-        }
+        if (name == localName && (prefix.empty() ? "" : NamespaceOf(prefix)) == xmlNamespace) return attribute.value();
     }
     return std::nullopt;
 }

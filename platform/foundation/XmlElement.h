@@ -6,6 +6,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace pugi {
 struct xml_node_struct;
@@ -14,6 +15,10 @@ class xml_node;
 }  // namespace pugi
 
 namespace ZEPH {
+
+struct XmlAttribute {
+    std::string xmlNamespace, localName, value;   // without a prefix, an attribute is in no namespace
+};
 
 // A place in a document, which lives as long as any of its elements is held. Copies stand for the
 // same element. A default one stands for none. Texts are UTF-8; names that are put carry their prefix.
@@ -34,6 +39,7 @@ public:
     std::string_view Namespace() const;
     std::string Text() const;     // without that of child elements
     std::optional<std::string> Attribute(std::string_view xmlNamespace, std::string_view localName) const;
+    std::vector<XmlAttribute> Attributes() const;   // but no declarations of namespaces
 
     XmlElement Parent() const;
     XmlElement FirstChild() const;

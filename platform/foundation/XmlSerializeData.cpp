@@ -11,6 +11,7 @@
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlNames.h"
 #include "platform/foundation/XmlTypes.h"
+#include "platform/foundation/XmlValues.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -110,16 +111,11 @@ HRESULT XmlSerializeData::GetString(int32_t index, BSTR* value) {
     });
 }
 
-static std::string WithoutBlanksAround(const std::string& text) {
-    constexpr const char* kBlanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
-}
-
 HRESULT XmlSerializeData::GetBoolean(int32_t index, VARIANT_BOOL* value) {
     if (!value) return E_POINTER;
     return AtBoundary([&] {
-        const std::string text = WithoutBlanksAround(Child(index).Text());
+        const std::string element = Child(index).Text();
+        const std::string_view text = WithoutBlanksAround(element);
         const bool isTrue = text == "true" || text == "1";
         if (!isTrue && text != "false" && text != "0") return DISP_E_TYPEMISMATCH;
         *value = ToVariantBool(isTrue);
@@ -142,12 +138,9 @@ HRESULT XmlSerializeData::GetInteger(int32_t index, int32_t* value) {
 HRESULT XmlSerializeData::GetDouble(int32_t index, double* value) {
     if (!value) return E_POINTER;
     return AtBoundary([&] {
-        const std::string text = WithoutBlanksAround(Child(index).Text());
-        if (text == "NaN") *value = std::numeric_limits<double>::quiet_NaN();
-        else if (text == "INF") *value = HUGE_VAL;
-        else if (text == "-INF") *value = -HUGE_VAL;
-        else if (const auto number = ParseNumber(text)) *value = *number;
-        else return DISP_E_TYPEMISMATCH;
+        const auto number = ParseXmlNumber(Child(index).Text());
+        if (!number) return DISP_E_TYPEMISMATCH;
+        *value = *number;
         return S_OK;
     });
 }
@@ -218,10 +211,7 @@ HRESULT XmlSerializeData::AddBoolean(const char16_t* name, VARIANT_BOOL value) {
 HRESULT XmlSerializeData::AddInteger(const char16_t* name, int32_t value) { return AddText(name, std::to_string(value)); }
 
 HRESULT XmlSerializeData::AddDouble(const char16_t* name, double value) {
-    if (std::isnan(value)) return AddText(name, "NaN");
-    if (std::isinf(value)) return AddText(name, value > 0 ? "INF" : "-INF");
-    char text[kNumberSize];
-    return AddText(name, {text, WriteNumber(text, value)});
+    return AtBoundary([&] { return AddText(name, XmlNumberText(value)); });
 }
 
 void XmlSerializeData::WriteObject(IUnknown* object) {

@@ -10,8 +10,10 @@
 #include "platform/foundation/XmlSerializeData.h"
 #include "runtime/AllocationFaults.h"
 #include "zeph/ClassIds.h"
+#include "zeph/Gml.h"
 #include "zeph/Library.h"
 #include "zeph/Points.h"
+#include "zeph/Streams.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -176,6 +178,59 @@ TEST(Xml, OptionsHoldForAnElementAndAllBelow) {
     VARIANT_BOOL binary = VARIANT_TRUE;
     data->GetProperty(kXmlBinaryOption, &binary);
     EXPECT_EQ(binary, VARIANT_FALSE);
+}
+
+TEST(XmlStreams, WriterAndCursor) {
+    ComPtr<IStream> stream;
+    ComPtr<IXMLWriter> writer;
+    CreateMemoryStream(stream.Receive());
+    ASSERT_EQ(CreateXmlWriter(stream.Get(), writer.Receive()), S_OK);
+    const auto attributes = CreateObject<IXMLAttributes>(CLSID_XMLAttributes);
+    const auto declarations = CreateObject<IXMLNamespaces>(CLSID_XMLNamespaces);
+    attributes->Add(u"srsName", nullptr, u"\"EPSG:4326\"");
+    declarations->Add(u"gml", u"urn:gml");
+    TextHolder prefix;
+    EXPECT_EQ(writer->GetPrefix(u"urn:gml", prefix.Receive()), E_FAIL);
+    writer->StartElement(u"Point", u"urn:gml", attributes.Get(), declarations.Get());
+    EXPECT_EQ(writer->GetPrefix(u"urn:gml", prefix.Receive()), S_OK);
+    EXPECT_EQ(prefix.View(), u"gml");
+    writer->StartElement(u"pos", u"urn:gml", nullptr, nullptr);
+    writer->WriteNumber(1.5);
+    writer->WriteText(u" <");
+    writer->EndElement();
+    writer->StartElement(u"note", u"urn:other", nullptr, nullptr);
+    writer->EndElement();
+    writer->EndElement();
+    EXPECT_EQ(writer->EndElement(), E_UNEXPECTED);
+
+    char text[200] = {};
+    uint32_t size = 0;
+    stream->Seek(0, SeekOrigin::Begin, nullptr);
+    stream->Read(text, sizeof text - 1, &size);
+    EXPECT_STREQ(text, "<gml:Point xmlns:gml=\"urn:gml\" srsName=\"&quot;EPSG:4326&quot;\"><gml:pos>1.5 &lt;</gml:pos>"
+                       "<note xmlns=\"urn:other\"></note></gml:Point>");
+
+    ComPtr<IXMLReader> reader;
+    ASSERT_EQ(CreateXmlReader(ToUtf16(text).c_str(), reader.Receive()), S_OK);
+    ComPtr<IXMLAttributes> read;
+    TextHolder value;
+    int32_t index = -1;
+    VARIANT_BOOL last = VARIANT_TRUE;
+    reader->GetAttributes(read.Receive());
+    EXPECT_EQ(read->Find(u"srsName", u"urn:gml", &index), S_OK);
+    EXPECT_EQ(read->GetValue(index, value.Receive()), S_OK);
+    EXPECT_EQ(value.View(), u"\"EPSG:4326\"");
+    EXPECT_EQ(reader->HasChildren(), S_OK);
+    EXPECT_EQ(reader->Enter(), S_OK);
+    EXPECT_EQ(reader->IsLast(&last), S_OK);
+    EXPECT_EQ(last, VARIANT_FALSE);
+    EXPECT_EQ(reader->MoveNext(), S_OK);
+    reader->GetNamespace(value.Receive());
+    EXPECT_EQ(value.View(), u"urn:other");
+    EXPECT_EQ(reader->MoveNext(), E_FAIL);
+    EXPECT_EQ(reader->Enter(), E_FAIL);
+    EXPECT_EQ(reader->Leave(), S_OK);
+    EXPECT_EQ(reader->Leave(), E_FAIL);
 }
 
 TEST(Xml, SurvivesAnyFailedAllocation) {
