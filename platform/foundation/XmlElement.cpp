@@ -28,7 +28,8 @@ static pugi::xml_node ElementFrom(pugi::xml_node node) {
 
 XmlElement XmlElement::Parse(std::string_view text) {
     const auto document = std::make_shared<pugi::xml_document>();
-    const auto result = document->load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_ws_pcdata_single);
+    constexpr unsigned kOptions = pugi::parse_default | pugi::parse_ws_pcdata_single;   // texts of blanks are kept
+    const auto result = document->load_buffer(text.data(), text.size(), kOptions);
     if (result.status == pugi::status_out_of_memory) throw std::bad_alloc();
     const pugi::xml_node root = ElementFrom(document->first_child());
     if (!result || ElementFrom(root.next_sibling())) return {};
@@ -71,7 +72,8 @@ std::vector<XmlAttribute> XmlElement::Attributes() const {
     for (const pugi::xml_attribute& attribute : Node().attributes()) {
         const auto [prefix, name] = PrefixAndName(attribute.name());
         if (prefix == "xmlns" || (prefix.empty() && name == "xmlns")) continue;
-        attributes.push_back({std::string(prefix.empty() ? "" : NamespaceOf(prefix)), std::string(name), attribute.value()});
+        const std::string_view xmlNamespace = prefix.empty() ? "" : NamespaceOf(prefix);
+        attributes.push_back({std::string(xmlNamespace), std::string(name), attribute.value()});
     }
     return attributes;
 }

@@ -22,7 +22,8 @@ static constexpr const char* kInstance = "http://www.w3.org/2001/XMLSchema-insta
 static std::u16string Copy(const char16_t* text) { return text ? text : u""; }
 
 XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties)
-    : element_(std::move(element)), documentNamespace_(std::move(documentNamespace)), properties_(std::move(properties)) {
+    : element_(std::move(element)), documentNamespace_(std::move(documentNamespace)),
+      properties_(std::move(properties)) {
     for (XmlElement child = element_.FirstChild(); child; child = child.NextSibling()) children_.push_back(child);
     if (const auto type = element_.Attribute(kInstance, "type")) {
         const size_t colon = type->find(':');
@@ -32,7 +33,8 @@ XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNa
     }
 }
 
-ComPtr<XmlSerializeData> XmlSerializeData::Within(const XmlElement& child, const std::u16string& documentNamespace) const {
+ComPtr<XmlSerializeData> XmlSerializeData::Within(const XmlElement& child,
+                                                   const std::u16string& documentNamespace) const {
     return ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(child, documentNamespace, properties_));
 }
 
@@ -208,7 +210,9 @@ HRESULT XmlSerializeData::AddBoolean(const char16_t* name, VARIANT_BOOL value) {
     return AddText(name, value ? "true" : "false");
 }
 
-HRESULT XmlSerializeData::AddInteger(const char16_t* name, int32_t value) { return AddText(name, std::to_string(value)); }
+HRESULT XmlSerializeData::AddInteger(const char16_t* name, int32_t value) {
+    return AddText(name, std::to_string(value));
+}
 
 HRESULT XmlSerializeData::AddDouble(const char16_t* name, double value) {
     return AtBoundary([&] { return AddText(name, XmlNumberText(value)); });

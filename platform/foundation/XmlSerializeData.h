@@ -36,7 +36,8 @@ public:
     HRESULT GetBoolean(int32_t index, VARIANT_BOOL* value) override;
     HRESULT GetInteger(int32_t index, int32_t* value) override;
     HRESULT GetDouble(int32_t index, double* value) override;
-    HRESULT GetObject(int32_t index, const char16_t* typeNamespace, const char16_t* typeName, IUnknown** object) override;
+    HRESULT GetObject(int32_t index, const char16_t* typeNamespace, const char16_t* typeName,
+                      IUnknown** object) override;
     HRESULT GetVariant(int32_t index, VARIANT* value) override;
 
     HRESULT AddString(const char16_t* name, const char16_t* value) override;

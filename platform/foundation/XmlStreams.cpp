@@ -176,7 +176,7 @@ const XmlDeclaration* XMLWriter::Declared(std::string_view xmlNamespace) const {
         if (candidate.xmlNamespace != xmlNamespace) continue;
         // A later declaration may have given the prefix another meaning.
         const bool isHidden = std::any_of(declarations_.begin() + static_cast<ptrdiff_t>(i) + 1, declarations_.end(),
-                                          [&](const XmlDeclaration& later) { return later.prefix == candidate.prefix; });
+                                          [&](const auto& later) { return later.prefix == candidate.prefix; });
         if (!isHidden) return &candidate;
     }
     return nullptr;
@@ -210,7 +210,8 @@ HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNa
         const XmlAttributeList* const list = PlainOf<XmlAttributeList>(attributes);
         if (attributes && !list) return E_INVALIDARG;
         for (const XmlAttribute& attribute : list ? *list : XmlAttributeList()) {
-            markup += " " + Qualified(attribute.localName, attribute.xmlNamespace) + "=\"" + Escaped(attribute.value) + "\"";
+            markup += " " + Qualified(attribute.localName, attribute.xmlNamespace);
+            markup += "=\"" + Escaped(attribute.value) + "\"";
         }
         Write(markup + ">");
         open_.push_back({name, before});
