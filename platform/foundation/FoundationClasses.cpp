@@ -2,6 +2,7 @@
 
 #include "platform/com/Boundary.h"
 #include "platform/foundation/JsonObjects.h"
+#include "platform/foundation/XmlStreams.h"
 
 namespace ZEPH {
 
@@ -18,6 +19,8 @@ static constexpr struct {
     {CLSID_JSONWriter, Make<JSONWriter>},
     {CLSID_JSONObject, Make<JSONObject>},
     {CLSID_JSONArray, Make<JSONArray>},
+    {CLSID_XMLAttributes, Make<XMLAttributes>},
+    {CLSID_XMLNamespaces, Make<XMLNamespaces>},
 };
 
 HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object) {
