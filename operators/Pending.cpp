@@ -1,6 +1,8 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/Envelope.h"
+#include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
@@ -172,6 +174,14 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+
+// geometry/EnvelopeProjection.cpp
+
+HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
+                                       IGeometryBag**) { return E_NOTIMPL; }
+HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
+                   std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
+
 // The projection of segments, and the enumerator of places
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }

@@ -163,9 +163,9 @@ public:
             if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) {
                 return AnswerOptional(equal, false);
             }
-            const bool sameHeights =
-                heights_ == theirs->heights_ ||
-                (heights_ && Query<IExactEquality>(heights_)->IsExactlyEqual(theirs->heights_.Get(), nullptr) == S_OK);
+            const auto heights = Query<IExactEquality>(heights_);
+            const bool sameHeights = heights_ == theirs->heights_ ||
+                                     (heights && heights->IsExactlyEqual(theirs->heights_.Get(), nullptr) == S_OK);
             return AnswerOptional(equal,
                                   sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
         });

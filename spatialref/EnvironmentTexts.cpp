@@ -83,16 +83,6 @@ HRESULT SpatialReferenceEnvironment::CreateVerticalCoordinateSystemFromText(cons
 
 // Files
 
-// What the system says of a file, as callers know it.
-static HRESULT FileFailure(const std::system_error& error) {
-    switch (error.code().value()) {
-    case ENOENT: case ENOTDIR: return Result(0x80070002);
-    case EACCES: case EPERM: case EROFS: case EISDIR: return Result(0x80070005);
-    case ENOSPC: case EDQUOT: return Result(0x80070070);
-    default: return E_FAIL;
-    }
-}
-
 static std::filesystem::path WithExtension(const char16_t* path) {
     std::filesystem::path file(path);
     if (!file.has_extension()) file += ".prj";
@@ -117,7 +107,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
         try {
             return CreateSpatialReferenceInfoFromText(ToUtf16(ReadPrjFile(path)).c_str(), reference);
         } catch (const std::system_error& error) {
-            return FileFailure(error);
+            return ResultOf(error);
         }
     });
 }
@@ -139,7 +129,7 @@ HRESULT SpatialReferenceEnvironment::ExportSpatialReferenceToPrjFile(const char1
             ReplaceFile(WithExtension(path), content);
             return S_OK;
         } catch (const std::system_error& error) {
-            return FileFailure(error);
+            return ResultOf(error);
         }
     });
 }

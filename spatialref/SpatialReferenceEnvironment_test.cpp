@@ -6,6 +6,7 @@
 
 #include "platform/com/Holders.h"
 #include "runtime/LiveObjects.h"
+#include "spatialref/ObjectFiles.h"
 #include "spatialref/ProjectionPairs.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "zeph/Library.h"
@@ -88,7 +89,8 @@ TEST(SpatialReferenceEnvironment, KeepsProjectionFilesWhole) {
     int32_t code = 0;
     if (read) read->GetFactoryCode(&code);
     EXPECT_EQ(code, 32633);
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
+    SaveObjectToFile(ByCode(4326).Get(), folder / "object");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);   // nothing else was left behind
     std::filesystem::remove_all(folder);
 }
 

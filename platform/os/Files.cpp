@@ -42,6 +42,15 @@ std::string ReadFile(const std::filesystem::path& path, size_t mostBytes) {
     }
 }
 
+HRESULT ResultOf(const std::system_error& error) {
+    switch (error.code().value()) {
+    case ENOENT: case ENOTDIR: return Result(0x80070002);
+    case EACCES: case EPERM: case EROFS: case EISDIR: return Result(0x80070005);
+    case ENOSPC: case EDQUOT: return Result(0x80070070);
+    default: return E_FAIL;
+    }
+}
+
 void ReplaceFile(const std::filesystem::path& path, std::string_view content) {
     static std::atomic<unsigned> count{0};
     const std::string aside = path.string() + '.' + std::to_string(getpid()) + '-' + std::to_string(++count);
