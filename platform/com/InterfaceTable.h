@@ -41,9 +41,11 @@ consteval size_t ChainLength() {
 template <class Class, class Listed, class I, class Slots>
 consteval void AddChain(Slots& slots) {
     if constexpr (!std::is_same_v<I, IUnknown>) {
+        // A free slot is known by its empty ID: under the undefined-behaviour sanitizer, whether a function's address
+        // is null is no question for the compiler.
         size_t i = I::Id.data1 & (slots.size() - 1);
-        while (slots[i].cast && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
-        if (!slots[i].cast) {
+        while (!(slots[i].id == GUID{}) && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
+        if (slots[i].id == GUID{}) {
             slots[i] = {I::Id, [](void* object) -> void* {
                 auto* own = static_cast<Class*>(object);
                 // Some objects keep an interface of their class to themselves.

@@ -1,0 +1,39 @@
+#include "geometry/AnySegment.h"
+
+#include "geometry/Line.h"
+
+namespace ZEPH {
+
+// The object around each kind of core.
+template <class Core>
+struct ShellOf;
+template <>
+struct ShellOf<LineCore> {
+    using Class = Line;
+};
+
+template <class... Cores>
+static std::optional<AnySegment> ReadOneOf(ISegment* segment, const std::variant<Cores...>*) {
+    std::optional<AnySegment> found;
+    const auto read = [&]<class Core>(Core core) {
+        if (const auto* own = Own<typename ShellOf<Core>::Class>(segment)) found = own->Core();
+        else if (ReadSegment(segment, core)) found = core;
+        return found.has_value();
+    };
+    (read(Cores{}) || ...);
+    return found;
+}
+
+std::optional<AnySegment> ReadSegment(ISegment* segment) {
+    if (!segment) return std::nullopt;
+    return ReadOneOf(segment, static_cast<const AnySegment*>(nullptr));
+}
+
+ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
+                            const SegmentAttributeBlock& attributes) {
+    return std::visit([&]<class Core>(const Core& core) -> ComPtr<ISegment> {
+        return Create<typename ShellOf<Core>::Class>(core, reference, attributes);
+    }, segment);
+}
+
+}  // namespace ZEPH
