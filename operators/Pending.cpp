@@ -6,6 +6,10 @@
 #include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
+#include "spatialref/Horizons.h"
+#include "spatialref/ProjectedCoordinateSystem.h"
+#include "spatialref/ProjectionCheck.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -45,13 +49,6 @@ HRESULT Point::FromGEOREF(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
-
-// geometry/EnvelopeProjection.cpp
-
-HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
-                                       IGeometryBag**) { return E_NOTIMPL; }
-HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
-                   std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
 
 // The projection of segments
 
