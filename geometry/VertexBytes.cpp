@@ -4,25 +4,32 @@
 
 namespace ZEPH {
 
+// Writes with a copy of the writer: for all that the compiler knows, bytes may change whatever others can reach.
+template <class PutOne>
+static void PutEach(ByteWriter& writer, size_t count, PutOne&& putOne) {
+    ByteWriter own = writer;
+    for (size_t i = 0; i < count; ++i) putOne(own, i);
+    writer = own;
+}
+
 void PutPlaces(ByteWriter& writer, const VertexArrays& vertices) {
-    for (size_t i = 0; i < vertices.Count(); ++i) {
-        const WKSPoint place = vertices.Place(i);
-        writer.Put(place.x);
-        writer.Put(place.y);
-    }
+    PutEach(writer, vertices.Count(), [places = vertices.places.data()](ByteWriter& own, size_t i) {
+        const WKSPoint place = IsEmpty(places[i]) ? kEmptyPoint : places[i];
+        own.Put(place.x);
+        own.Put(place.y);
+    });
 }
 
 void PutSection(ByteWriter& writer, const VertexArrays& vertices, VertexAttributeType type,
                 const EnvelopeAttributeBlock& ranges, uint32_t exportFlags) {
     if (type == kVertexID) {
-        for (size_t i = 0; i < vertices.Count(); ++i) writer.Put(vertices.ID(i));
-        return;
+        return PutEach(writer, vertices.Count(), [&](ByteWriter& own, size_t i) { own.Put(vertices.ID(i)); });
     }
     writer.Put(ToShapeValue(ValueOf(ranges.low, type), exportFlags));
     writer.Put(ToShapeValue(ValueOf(ranges.high, type), exportFlags));
-    for (size_t i = 0; i < vertices.Count(); ++i) {
-        writer.Put(ToShapeValue(type == kVertexZ ? vertices.Z(i) : vertices.M(i), exportFlags));
-    }
+    PutEach(writer, vertices.Count(), [&](ByteWriter& own, size_t i) {
+        own.Put(ToShapeValue(type == kVertexZ ? vertices.Z(i) : vertices.M(i), exportFlags));
+    });
 }
 
 template <class T>
