@@ -112,7 +112,7 @@ void JoinAlongSources(const FaceGraph& graph, const Inputs& inputs, std::span<co
             sides.push_back(side);
         }
         size_t last = starts.size();
-        const bool closed = entry.kind == PathKind::Ring || inputs.VertexOf(entry.first) == inputs.VertexOf(entry.first + entry.Size() - 1);
+        const bool closed = entry.kind != PathKind::Line || inputs.VertexOf(entry.first) == inputs.VertexOf(entry.first + entry.Size() - 1);
         if (closed && starts.size() > 1 && graph.Target(sides.back()) == graph.Origin(sides[0]) && labels[sides.back() >> 1] == labels[sides[0] >> 1]) {
             const size_t moved = starts.back();
             std::rotate(sides.begin(), sides.begin() + moved, sides.end());

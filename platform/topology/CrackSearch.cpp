@@ -10,8 +10,8 @@ static constexpr size_t kFew = 12;          // edges that are quicker tested tha
 static constexpr double kWide = 0x1p42;        // from here on the products of doubles lose whole units
 static constexpr int kMostCells = 2048;      // in a row
 
-std::vector<uint64_t>& CrackSearch::Run(double share) {
-    reach2_ = share * tolerance_ * tolerance_;
+std::vector<uint64_t>& CrackSearch::Run(double reach) {
+    reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
     const auto& points = net_.points;
     constexpr double kFar = std::numeric_limits<double>::infinity();

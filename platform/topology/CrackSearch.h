@@ -10,9 +10,9 @@ class CrackSearch {
 public:
     explicit CrackSearch(Net& net) : net_(net), tolerance_(net.store_.Tolerance()) {}
 
-    // A vertex cuts an edge when it lies within sqrt(share) tolerances of it. Each crack is the edge's
+    // A vertex cuts an edge when it lies within `reach` tolerances of it. Each crack is the edge's
     // number, in the upper half, and the node's.
-    std::vector<uint64_t>& Run(double share);
+    std::vector<uint64_t>& Run(double reach);
 
 private:
     struct Box {

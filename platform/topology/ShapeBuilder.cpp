@@ -1,39 +1,8 @@
 #include "platform/topology/ShapeBuilder.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace ZEPH::topology {
-
-static constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
-
-ShapeBuilder::ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
-    : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {
-    GatherAttributes();
-}
-
-// Where several input points have become one vertex, the first value that there is counts.
-void ShapeBuilder::GatherAttributes() {
-    if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
-    uint32_t vertices = 0;
-    for (uint32_t vertex : net_.vertices) vertices = std::max(vertices, vertex + 1);
-    if (inputs_.HasZ()) z_.assign(vertices, kNoValue);
-    if (inputs_.HasM()) m_.assign(vertices, kNoValue);
-    if (inputs_.HasIds()) ids_.assign(vertices, 0);
-    std::vector<bool> hasId(ids_.size());
-    for (const Inputs::Entry& entry : inputs_.Entries()) {
-        for (uint32_t i = 0; i < entry.Size(); ++i) {
-            const uint32_t vertex = inputs_.VertexOf(entry.first + i);
-            if (vertex >= vertices) continue;
-            if (!entry.path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = entry.path.z[i];
-            if (!entry.path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = entry.path.m[i];
-            if (!entry.path.ids.empty() && !hasId[vertex]) {
-                ids_[vertex] = entry.path.ids[i];
-                hasId[vertex] = true;
-            }
-        }
-    }
-}
 
 ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     Stretch best{kNone, false};
@@ -54,14 +23,14 @@ double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const 
 }
 
 // From the lines that meet at a node that no input point has made.
-double ShapeBuilder::Interpolate(uint32_t node, const std::vector<double>& values) const {
+double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*values) const {
     double value = kNoValue;
     uint32_t best = kNone;
     for (uint32_t side : graph_.Star(node)) {
         lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t source, bool) {
             if (source >= best) return;
             const Inputs::LineEnds line = inputs_.EndsOf(source);
-            const std::span<const double> own = &values == &z_ ? line.entry->path.z : line.entry->path.m;
+            const std::span<const double> own = line.entry->path.*values;
             if (own.empty()) return;
             const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
             const double here = a + t * (b - a);
@@ -76,12 +45,10 @@ double ShapeBuilder::Interpolate(uint32_t node, const std::vector<double>& value
 void ShapeBuilder::AddPoint(uint32_t node) {
     const uint32_t vertex = net_.vertices[node], point = inputs_.PointAt(vertex);
     shape_.points.push_back(point == kNone ? inputs_.GridOfJob().FromGrid(net_.points[node]) : inputs_.CoordinatesOf(point));
-    auto value = [&](const std::vector<double>& values) {
-        return std::isnan(values[vertex]) ? Interpolate(node, values) : values[vertex];
-    };
-    if (!z_.empty()) shape_.z.push_back(value(z_));
-    if (!m_.empty()) shape_.m.push_back(value(m_));
-    if (!ids_.empty()) shape_.ids.push_back(ids_[vertex]);
+    auto orBetween = [&](double value, std::span<const double> Path::*values) { return std::isnan(value) ? Interpolate(node, values) : value; };
+    if (inputs_.HasZ()) shape_.z.push_back(orBetween(inputs_.ZAt(vertex), &Path::z));
+    if (inputs_.HasM()) shape_.m.push_back(orBetween(inputs_.MAt(vertex), &Path::m));
+    if (inputs_.HasIds()) shape_.ids.push_back(inputs_.IdAt(vertex));
 }
 
 ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {

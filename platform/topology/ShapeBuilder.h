@@ -9,7 +9,8 @@ namespace ZEPH::topology {
 
 class ShapeBuilder {
 public:
-    ShapeBuilder(const Inputs&, const Net&, const FaceGraph&, const SourceLists&);
+    ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
+        : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {}
 
     // Sides follow each other; a ring closes itself. It may be turned to begin where a curve does.
     void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
@@ -39,16 +40,13 @@ private:
     OnCurve CurveOf(uint32_t side) const;
     void AddPoint(uint32_t node);
     void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
-    void GatherAttributes();
-    double Interpolate(uint32_t node, const std::vector<double>& values) const;
+    double Interpolate(uint32_t node, std::span<const double> Path::*values) const;
 
     const Inputs& inputs_;
     const Net& net_;
     const FaceGraph& graph_;
     const SourceLists& lists_;
     Shape shape_;
-    std::vector<double> z_, m_;         // by vertex
-    std::vector<int32_t> ids_;
 };
 
 }  // namespace ZEPH::topology
