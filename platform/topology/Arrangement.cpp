@@ -24,6 +24,11 @@ uint32_t Arrangement::AddBorder(int operand, const Path& path, uint32_t feature)
 uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Line, path, feature); }
 uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Points, path, feature); }
 
+void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
+    const PathKind kind = feature.kind == Kind::Area ? PathKind::Ring : feature.kind == Kind::Lines ? PathKind::Line : PathKind::Points;
+    for (const Path& path : feature.paths) state_->inputs.Add(operand, kind, path, number);
+}
+
 void Arrangement::Build() {
     state_->Store();
     std::vector<Edge> edges;

@@ -70,6 +70,8 @@ public:
     uint32_t AddLine(int operand, const Path&, uint32_t feature = 0);
     uint32_t AddPoints(int operand, const Path&, uint32_t feature = 0);
 
+    void Add(int operand, const Feature&, uint32_t number = 0);             // each path for what the feature is
+
     void Build();
 
     // Neighbouring faces with the same label become one; 0 or false leaves a face out.

@@ -7,7 +7,7 @@
 namespace ZEPH::topology {
 
 // Needs Sources::All. `areaOf` gives each input line's area, below `areas`, or kNone for what is none.
-// visit(face, covering areas in no order)
+// visit(face, covering areas in no order, sides of the face)
 template <class Visit>
 void WalkCovers(const FaceGraph& graph, const SourceLists& lists, std::span<const uint32_t> areaOf, uint32_t areas, Visit&& visit) {
     // Sides by face.
@@ -38,7 +38,8 @@ void WalkCovers(const FaceGraph& graph, const SourceLists& lists, std::span<cons
     std::vector<bool> seen(graph.Faces());
     std::vector<Step> way{{0, starts[0], kNone}};
     seen[0] = true;
-    visit(0, std::span<const uint32_t>(covering));
+    auto sidesOf = [&](uint32_t face) { return std::span<const uint32_t>(sides.data() + starts[face], sides.data() + starts[face + 1]); };
+    visit(0, std::span<const uint32_t>(covering), sidesOf(0));
     while (!way.empty()) {
         Step& step = way.back();
         if (step.next == starts[step.face + 1]) {
@@ -50,7 +51,7 @@ void WalkCovers(const FaceGraph& graph, const SourceLists& lists, std::span<cons
         if (seen[face]) continue;
         seen[face] = true;
         cross(side);
-        visit(face, std::span<const uint32_t>(covering));
+        visit(face, std::span<const uint32_t>(covering), sidesOf(face));
         way.push_back({face, starts[face], side});
     }
 }

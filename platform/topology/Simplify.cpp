@@ -7,16 +7,6 @@
 
 namespace ZEPH::topology {
 
-static void Add(Arrangement& arrangement, const Feature& feature) {
-    for (const Path& path : feature.paths) {
-        switch (feature.kind) {
-            case Kind::Area: arrangement.AddRing(0, path); break;
-            case Kind::Lines: arrangement.AddLine(0, path); break;
-            case Kind::Points: arrangement.AddPoints(0, path); break;
-        }
-    }
-}
-
 // Rings have their inside on the right, by the odd rule, and come to no point twice.
 static bool AreRingsSound(const Arrangement::State& state) {
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
@@ -38,7 +28,7 @@ static bool AreRingsSound(const Arrangement::State& state) {
 
 Validity Validate(const Frame& frame, const Feature& feature) {
     Arrangement arrangement(frame);
-    Add(arrangement, feature);
+    arrangement.Add(0, feature);
     Arrangement::State& state = arrangement.Inner();
     state.Store();
     const Inputs& inputs = state.inputs;
@@ -69,7 +59,7 @@ std::optional<Shape> Simplify(const Frame& frame, const Feature& feature) {
     // A simple geometry stays as it is: each new pass through the grid could move it a little.
     if (Validate(frame, feature) == Validity::Simple) return std::nullopt;
     Arrangement arrangement(frame);
-    Add(arrangement, feature);
+    arrangement.Add(0, feature);
     arrangement.Build();
     switch (feature.kind) {
         case Kind::Area: return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1; });
