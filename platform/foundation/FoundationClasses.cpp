@@ -1,6 +1,7 @@
 #include "platform/foundation/FoundationClasses.h"
 
 #include "platform/com/Boundary.h"
+#include "platform/foundation/Containers.h"
 #include "platform/foundation/JsonObjects.h"
 #include "platform/foundation/XmlStreams.h"
 
@@ -21,6 +22,10 @@ static constexpr struct {
     {CLSID_JSONArray, Make<JSONArray>},
     {CLSID_XMLAttributes, Make<XMLAttributes>},
     {CLSID_XMLNamespaces, Make<XMLNamespaces>},
+    {CLSID_ObjectSet, Make<ObjectSet>},
+    {CLSID_ObjectArray, Make<ObjectArray>},
+    {CLSID_DoubleArray, Make<DoubleArray>},
+    {CLSID_OptionSet, Make<OptionSet>},
 };
 
 HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object) {
