@@ -64,8 +64,6 @@ ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace>) { throw F
 
 namespace operators {
 
-HRESULT TurnCode(ISegment*, ISegment*, uint32_t*) { return E_NOTIMPL; }
-HRESULT MergeCollinear(ITopologicalSegment2*, ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -81,7 +79,5 @@ HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 
 }  // namespace operators
-
-HRESULT Line::MergeCollinear(ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 
 }  // namespace ZEPH
