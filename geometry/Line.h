@@ -18,6 +18,9 @@ public:
 
     using SegmentObject::SegmentObject;
 
+    static void* operator new(size_t);
+    static void operator delete(void* memory);
+
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 

@@ -548,7 +548,7 @@ private:
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);
         const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength, tolerances);
 
-        PrepareResult(line, reference_.Get(), attributes_);
+        PrepareResult(line, reference_.Get(), attributes_.from.presence);
         if (isEmpty) return ReportEmpty();
         if (!(ownLength > 0)) return this->template Report<ICurve>(kNoTangent);
         if (ZEPH::IsEmpty(start)) return ReportUndefined();
