@@ -62,9 +62,9 @@ HRESULT Line::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, doubl
 
 HRESULT Line::ShiftAcrossPeriod(double longitude) {
     WKSPoint ends[] = {core_.from, core_.to};
-    const HRESULT result = ZEPH::ShiftAcrossPeriod(ends, longitude, reference_.Get());
+    const HRESULT result = ShiftVertices(ends, longitude);
     if (Succeeded(result)) core_ = {ends[0], ends[1]};
-    return result == E_NOINTERFACE ? Report<IGeometry>(kNoSpatialReference) : result;
+    return result;
 }
 
 // ITransform2D
@@ -159,10 +159,9 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const auto source = Query<ISegment>(line);
     if (!source) return E_POINTER;
     LineCore core;
-    SegmentAttributeBlock attributes;
     ComPtr<ISpatialReference> reference;
     if (!ReadSegment(source.Get(), core)) return Report<IConstructLine>(kWrongGeometryKind);
-    source->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
+    const SegmentAttributeBlock attributes = AttributesOf(source.Get());
     source->GetSpatialReference(reference.Receive());
 
     *this = Line({}, reference.Get());

@@ -4,6 +4,7 @@
 
 #include "platform/projection/Methods.h"
 #include "platform/projection/Registry.h"
+#include "platform/projection/TransformationCatalogue.h"
 
 namespace ZEPH::projection {
 
@@ -44,6 +45,13 @@ std::vector<int> ProjectionCodes() {
     return codes;
 }
 
+template <class T>
+std::vector<int> TransformationCodes() {
+    std::vector<int> codes = CodesInUse(TableFile::Transformations);
+    std::erase_if(codes, [](int code) { return !Find(Of<T>{}, code); });
+    return codes;
+}
+
 std::vector<int> MakeCodes(Kind kind) {
     switch (kind) {
         case kLinearUnit: case kAngularUnit: return UnitCodes(kind);
@@ -55,6 +63,8 @@ std::vector<int> MakeCodes(Kind kind) {
         case kGeographicSystem: return CodesInUse(TableFile::GeographicSystems);
         case kProjectedSystem: return CodesInUse(TableFile::ProjectedSystems);
         case kVerticalSystem: return VerticalCodes();
+        case kGeographicTransformation: return TransformationCodes<GeogTran>();
+        case kVerticalTransformation: return TransformationCodes<VertTran>();
         default: return {};
     }
 }
@@ -74,7 +84,7 @@ constexpr struct {
 }  // namespace
 
 std::span<const int> Codes(Kind kind) {
-    static const Lazy<std::vector<int>> lists[32];
+    static const auto& lists = *new std::array<Lazy<std::vector<int>>, 32>;
     const uint32_t bits = kind;
     if (!std::has_single_bit(bits)) return {};
     return lists[std::countr_zero(bits) % 32].Get([&] { return MakeCodes(kind); });
@@ -98,6 +108,8 @@ std::optional<CodeChange> FindCodeChange(Kind kind, int earlier) {
     int latest = 0;
     if (kind == kGeographicSystem) latest = ValueOf(Find(Of<GeogCS>{}, earlier)).code;
     if (kind == kProjectedSystem) latest = ValueOf(Find(Of<ProjCS>{}, earlier)).code;
+    if (kind == kGeographicTransformation) latest = ValueOf(Find(Of<GeogTran>{}, earlier)).code;
+    if (kind == kVerticalTransformation) latest = ValueOf(Find(Of<VertTran>{}, earlier)).code;
     return latest && latest != earlier ? std::optional(CodeChange{earlier, latest}) : std::nullopt;
 }
 

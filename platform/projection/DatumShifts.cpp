@@ -100,7 +100,8 @@ struct NearIdentity {
         std::array<std::array<double, 3>, 3> inverse;
         double determinant = 0;
         for (int i = 0; i < 3; ++i) {
-            for (int j = 0; j < 3; ++j) inverse[j][i] = m(i + 1, j + 1) * m(i + 2, j + 2) - m(i + 1, j + 2) * m(i + 2, j + 1);
+            for (int j = 0; j < 3; ++j)
+                inverse[j][i] = m(i + 1, j + 1) * m(i + 2, j + 2) - m(i + 1, j + 2) * m(i + 2, j + 1);
             determinant += m(0, i) * inverse[i][0];
         }
         NearIdentity result;
@@ -125,7 +126,8 @@ public:
     void Inverse(PositionBlock& block, size_t count) const override { Move(block, count, to_, inverse_, from_); }
 
 private:
-    static void Move(PositionBlock& block, size_t count, const Figure& from, const NearIdentity& change, const Figure& to) {
+    static void Move(PositionBlock& block, size_t count, const Figure& from, const NearIdentity& change,
+                     const Figure& to) {
         ForEach(block, count, [=]<class V>(V& x, V& y, V& z) __attribute__((always_inline)) {
             from.ToCartesian(x, y, z);
             change.Apply(x, y, z);
@@ -194,7 +196,8 @@ private:
             dz = upward + both * s * s - da;
         } else {
             dx = eastward / ((normal + z) * parallel);
-            dy = (northward + s * c * (da * normal * e2 / a + df * (meridian * (a / b) + normal * (b / a)))) / (meridian + z);
+            dy = (northward + s * c * (da * normal * e2 / a + df * (meridian * (a / b) + normal * (b / a)))) /
+                 (meridian + z);
             dz = upward - da * a / normal + df * (b / a) * normal * s * s;
         }
     }
@@ -237,7 +240,8 @@ std::shared_ptr<const DatumShift> MakeGeocentricShift(const Ellipsoid& from, con
                       {-m * p.rotation.y, m * p.rotation.x, scale}}};
     // About a point P, X becomes (1 + C) (X - P) + P + T, so C P is taken off.
     const auto atOrigin = [&](int row) {
-        return change.change[row][0] * p.origin.x + change.change[row][1] * p.origin.y + change.change[row][2] * p.origin.z;
+        return change.change[row][0] * p.origin.x + change.change[row][1] * p.origin.y +
+               change.change[row][2] * p.origin.z;
     };
     change.shift = {p.translation.x - atOrigin(0), p.translation.y - atOrigin(1), p.translation.z - atOrigin(2)};
     return std::make_shared<GeocentricShift>(from, to, change);

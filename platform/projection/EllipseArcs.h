@@ -4,10 +4,25 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <utility>
 
 namespace ZEPH::projection {
+
+// A latitude on the sphere to which an ellipsoid is stretched along its axis.
+struct ReducedLatitude {
+    double sine, cosine;
+    double radius;   // what both were divided by
+
+    ReducedLatitude(double latitude, double axisRatio)
+        : sine(axisRatio * std::sin(latitude)),
+          cosine(std::cos(latitude)) {
+        radius = std::sqrt(sine * sine + cosine * cosine);
+        sine /= radius;
+        cosine /= radius;
+    }
+};
 
 // The sum of c[k - 1] sin(2 k angle), by Clenshaw's rule.
 template <size_t N>

@@ -50,40 +50,30 @@ static double Epsilon(double k2) {
     return k2 / ((1 + root) * (1 + root));
 }
 
-struct ReducedLatitude {
-    double sine, cosine, radius;
-
-    ReducedLatitude(double latitude, double axisRatio)
-        : sine(axisRatio * std::sin(latitude)), cosine(std::cos(latitude)) {
-        radius = std::sqrt(sine * sine + cosine * cosine);
-        sine /= radius;
-        cosine /= radius;
-    }
-};
+namespace {
 
 struct Turn {
     double sine, cosine;
 };
 
 // For angles up to 0.02.
-static Turn SmallTurn(double angle) {
+Turn SmallTurn(double angle) {
     const double a2 = angle * angle;
     return {angle * (1 - a2 / 6 * (1 - a2 / 20 * (1 - a2 / 42))), 1 - a2 / 2 * (1 - a2 / 12 * (1 - a2 / 30))};
 }
+
+}  // namespace
 
 bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
     const ReducedLatitude p(from.y, axisRatio_), q(to.y, axisRatio_);
     // Both the difference of latitude and half the longitude keep their digits when the points are close.
     const double sinLatitudes = axisRatio_ * std::sin(to.y - from.y) / (p.radius * q.radius);
-    const double difference = to.x - from.x;
-    const double minusFrom = difference - to.x;
-    const double cutOff = (to.x - (difference - minusFrom)) - (from.x + minusFrom);   // what rounding took away
-    const double longitude = std::remainder(difference, 2 * pi);
+    const double longitude = std::remainder(to.x - from.x, 2 * pi);
     const double halfSine = std::sin(longitude / 2), halfCosine = std::cos(longitude / 2);
     const double cosines = p.cosine * q.cosine, sines = p.sine * q.sine;
 
     // On the sphere the difference of longitude is larger by a little, and only that is iterated.
-    double excess = cutOff, correction = 1;
+    double excess = 0, correction = 1;
     for (int step = 0; step < 8; ++step) {
         const Turn turn = SmallTurn(excess / 2);
         const double sinHalf = halfSine * turn.cosine + halfCosine * turn.sine;
@@ -121,7 +111,7 @@ bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
         const LongitudeTerms terms = Longitude(epsilon);
         double sum = arc;
         for (size_t k = 0; k < 5; ++k) sum += terms.sines[k] * waves[k];
-        const double gap = cutOff + flattening_ * sinAzimuth0 * terms.scale * sum - excess;
+        const double gap = flattening_ * sinAzimuth0 * terms.scale * sum - excess;
         const double slope = cosines * (cosine * sinArc - sine * cosArc * sinAzimuth0) / (sinArc * sinArc);
         correction = gap / (1 - flattening_ * (slope * arc + sinAzimuth0 * sinAzimuth0));
         excess += correction;

@@ -13,21 +13,28 @@ namespace ZEPH::projection {
 
 using std::numbers::pi;
 
-static constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
-static constexpr double kDegree = pi / 180;
+namespace {
 
-static bool HasSeries(const Ellipsoid& ellipsoid) {
+constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+constexpr double kDegree = pi / 180;
+
+bool HasSeries(const Ellipsoid& ellipsoid) {
     return std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening;
 }
 
-static bool IsFigure(const Ellipsoid& ellipsoid) {
+bool IsFigure(const Ellipsoid& ellipsoid) {
     return ellipsoid.semiMajor > 0 && std::isfinite(ellipsoid.semiMajor) && std::isfinite(ellipsoid.flattening) &&
            ellipsoid.flattening < 1;
 }
 
-static bool IsPlace(WKSPoint p) { return std::isfinite(p.x) && std::abs(p.y) <= pi / 2; }
+// A pole given in other units can come out a few digits beyond a quarter turn.
+bool IsPlace(WKSPoint& p) {
+    if (!std::isfinite(p.x) || !(std::abs(p.y) <= pi / 2 + 1e-12)) return false;
+    p.y = std::clamp(p.y, -pi / 2, pi / 2);
+    return true;
+}
 
-static bool IsPole(WKSPoint p) { return std::cos(p.y) < 1e-15; }
+bool IsPole(WKSPoint p) { return std::cos(p.y) < 1e-15; }
 
 // What is worth preparing for an ellipsoid: callers pass its figure with every call, and rarely change it.
 struct Prepared {
@@ -37,7 +44,7 @@ struct Prepared {
     std::unique_ptr<const GeographicLib::GeodesicExact> exactGeodesic;
 };
 
-static Prepared& PreparedFor(const Ellipsoid& ellipsoid) {
+Prepared& PreparedFor(const Ellipsoid& ellipsoid) {
     static thread_local std::array<Prepared, 4> recent;
     static thread_local size_t oldest = 0;
     for (Prepared& prepared : recent) {
@@ -49,18 +56,18 @@ static Prepared& PreparedFor(const Ellipsoid& ellipsoid) {
 }
 
 template <class Solver>
-static const Solver& Make(std::unique_ptr<const Solver>& solver, const Ellipsoid& ellipsoid) {
+const Solver& Make(std::unique_ptr<const Solver>& solver, const Ellipsoid& ellipsoid) {
     if (!solver) solver = std::make_unique<const Solver>(ellipsoid.semiMajor, ellipsoid.flattening);
     return *solver;
 }
 
 // `arrival` is the azimuth at the second point, pointing onwards.
-static GeodeticLine Line(double length, double azimuth, double arrival) {
+GeodeticLine Line(double length, double azimuth, double arrival) {
     if (length == 0) return {};
     return {length, azimuth, arrival > 0 ? arrival - pi : arrival + pi};
 }
 
-static GeodeticLine Geodesic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to) {
+GeodeticLine Geodesic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to) {
     Prepared& prepared = PreparedFor(ellipsoid);
     if (HasSeries(ellipsoid)) {
         GeodesicSeries::Line line;
@@ -78,12 +85,18 @@ static GeodeticLine Geodesic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint
     return Line(length, azimuth * kDegree, arrival * kDegree);
 }
 
+}  // namespace
+
 GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, CurveType type) {
     if (!IsFigure(ellipsoid) || !IsPlace(from) || !IsPlace(to)) return {kNaN, kNaN, kNaN};
     if (from == to) return {};
     switch (type) {
         case CurveType::RhumbLine: {
-            if (IsPole(from) || IsPole(to)) return Geodesic(ellipsoid, from, to);
+            if (IsPole(from) || IsPole(to)) {
+                GeodeticLine meridian = Geodesic(ellipsoid, from, to);
+                if (IsPole(to)) meridian.azimuth = to.y > 0 ? 0 : pi;
+                return meridian;
+            }
             const RhumbLine line = RhumbInverse(ellipsoid, from, to);
             return Line(line.length, line.azimuth, line.azimuth);
         }

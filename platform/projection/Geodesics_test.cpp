@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 
+#include "platform/projection/Convergence.h"
 #include "platform/projection/Geocentric.h"
 
 namespace ZEPH::projection {
@@ -68,6 +69,8 @@ TEST(Geodesics, WithoutAnAnswer) {
         EXPECT_EQ(none.azimuth, 0);
         EXPECT_EQ(none.backAzimuth, 0);
         EXPECT_TRUE(std::isnan(GeodeticInverse(kWGS84, {0, kNaN}, {1, 1}, type).length));
+        // A pole of a system in grads.
+        EXPECT_NEAR(GeodeticInverse(kWGS84, {0, 0}, {0, 100 * 0.015707963267948967}, type).length, 10001965.729, 1e-3);
         EXPECT_TRUE(std::isnan(GeodeticInverse({0, 0}, {0, 0}, {1, 1}, type).length));
         EXPECT_TRUE(std::isnan(GeodeticDirect(kWGS84, {0, 0}, 1, kNaN, type).y));
         // A meridian of every type comes out on the other side of the pole.
@@ -103,6 +106,15 @@ TEST(Geocentric, ThereAndBack) {
         EXPECT_NEAR(back.x, p.x, 1e-15);
         EXPECT_NEAR(back.y, p.y, 1e-13);
         EXPECT_NEAR(back.z, p.z, 1e-8);
+    }
+}
+
+TEST(Convergence, OfTheGridNorth) {
+    const auto utm = ByCode<ProjCS>(32633);
+    for (const auto& [latitude, angle] : {std::pair{-60., -2.5986726938}, {0., 0.}, {50., 2.2990084351}}) {
+        WKSPoint point{18, latitude};
+        Forward(*utm, {&point, 1});
+        EXPECT_NEAR(ConvergenceAngle(*utm, point) / kDegree, angle, 1e-9);   // from GeographicLib
     }
 }
 

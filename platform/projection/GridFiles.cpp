@@ -52,14 +52,16 @@ public:
     // Columns and rows that stand as numbers in a file; `bytes` is what each node takes of it.
     void CheckNodes(int64_t columns, int64_t rows, size_t at, size_t bytes) const {
         const bool sane = columns >= 2 && rows >= 2 && columns <= kMaxSize && rows <= kMaxSize;
-        if (!sane || static_cast<uint64_t>(columns * rows) > (content_.size() - std::min(at, content_.size())) / bytes) {
+        if (!sane ||
+            static_cast<uint64_t>(columns * rows) > (content_.size() - std::min(at, content_.size())) / bytes) {
             Fail("it has not the nodes that it claims");
         }
     }
 
     void CheckTable(const GridTable& table) const {
         const bool onGlobe = std::abs(table.west) <= 360 && std::abs(table.south) <= 90 && table.North() <= 90 + 1e-6;
-        if (!onGlobe || !(table.columnWidth > 0) || !(table.rowHeight > 0) || !(table.East() - table.west <= 360 + 1e-6)) {
+        if (!onGlobe || !(table.columnWidth > 0) || !(table.rowHeight > 0) ||
+            !(table.East() - table.west <= 360 + 1e-6)) {
             Fail("it lies nowhere on the globe");
         }
     }

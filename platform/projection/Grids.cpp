@@ -76,7 +76,8 @@ Grid::Values Grid::At(double longitude, double latitude, double margin) const {
     for (size_t component = 0; component < components_; ++component) {
         double sum = 0;
         for (size_t j = 0; j < size; ++j) {
-            const float* node = &table->values[((row.first + j) * table->columns + column.first) * components_ + component];
+            const float* node =
+                &table->values[((row.first + j) * table->columns + column.first) * components_ + component];
             double along = 0;
             for (size_t i = 0; i < size; ++i) along += column.weights[i] * node[i * components_];
             sum += row.weights[j] * along;
@@ -106,7 +107,8 @@ static std::filesystem::path FindGridFile(std::string_view name) {
 std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
     if (dataset.starts_with(kDatasetPrefix)) dataset.remove_prefix(kDatasetPrefix.size());
     const std::filesystem::path path = FindGridFile(dataset);
-    if (path.empty()) throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
+    if (path.empty())
+        throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
 
     static std::mutex mutex;
     static std::map<std::filesystem::path, std::weak_ptr<const Grid>> grids;

@@ -42,8 +42,9 @@ private:
 // seconds to the west for each degree west of 0, and the finer table adds `more` to both.
 void AddTable(Bytes& file, const char* name, const char* parent, double south, double east, double step, float more) {
     file.Text("SUB_NAME", 8).Text(name, 8).Text("PARENT", 8).Text(parent, 8).Text("CREATED", 16).Text("UPDATED", 16);
-    const std::pair<const char*, double> numbers[] = {{"S_LAT", south}, {"N_LAT", south + 2 * step}, {"E_LONG", east},
-                                                      {"W_LONG", east + 2 * step}, {"LAT_INC", step}, {"LONG_INC", step}};
+    const std::pair<const char*, double> numbers[] = {{"S_LAT", south},  {"N_LAT", south + 2 * step},
+                                                      {"E_LONG", east},  {"W_LONG", east + 2 * step},
+                                                      {"LAT_INC", step}, {"LONG_INC", step}};
     for (const auto& [label, degrees] : numbers) file.Text(label, 8).Add(degrees * 3600);
     file.Text("GS_COUNT", 8).Add(int32_t{9}).Add(int32_t{0});
     for (int row = 0; row < 3; ++row) {
@@ -84,7 +85,8 @@ protected:
 std::shared_ptr<const GeogTran> ByGrid(const char* method, const char* dataset) {
     ParameterList parameters;
     parameters[kDatasetPlace] = MakeParameter(dataset, 0);
-    return MakeGeogTran("by grid", ByCode<GeogCS>(4267), ByCode<GeogCS>(4269), FindTransformationMethod(method), parameters);
+    return MakeGeogTran("by grid", ByCode<GeogCS>(4267), ByCode<GeogCS>(4269), FindTransformationMethod(method),
+                        parameters);
 }
 
 TEST_F(GridFiles, ShiftsInBothDirections) {
@@ -131,7 +133,15 @@ TEST_F(GridFiles, OtherFormats) {
     // Three components with the length of each record around it, from 260 east.
     const auto component = [](float value) {
         Bytes file;
-        file.Add(int32_t{44}).Add(30.).Add(260.).Add(1.).Add(1.).Add(int32_t{3}).Add(int32_t{3}).Add(int32_t{1}).Add(int32_t{44});
+        file.Add(int32_t{44})
+            .Add(30.)
+            .Add(260.)
+            .Add(1.)
+            .Add(1.)
+            .Add(int32_t{3})
+            .Add(int32_t{3})
+            .Add(int32_t{1})
+            .Add(int32_t{44});
         for (int row = 0; row < 3; ++row) {
             file.Add(int32_t{12});
             for (int column = 0; column < 3; ++column) file.Add(value);

@@ -213,16 +213,25 @@ std::string Notations::ToUtm(WKSPoint point, Hemisphere hemisphere, bool spaced)
            Padded(std::llround(position->northing), 7);
 }
 
+// The numbers stand apart, or together with six and seven digits.
 std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hemisphere) const {
     const std::string tidy = Tidy(text);
     std::string_view rest = tidy;
     const int zone = TakeZone(rest);
-    if (zone < 1 || zone > 60 || rest.size() != 14) return std::nullopt;
+    if (zone < 1 || zone > 60 || rest.size() < 3) return std::nullopt;
     const char letter = rest[0];
-    const auto easting = Number(rest.substr(1, 6)), northing = Number(rest.substr(7));
-    if (!easting || !northing || *northing > 10'000'000) return std::nullopt;
-    if ((hemisphere == Hemisphere::NorthOrSouth ? "NS" : kBands).find(letter) == kBands.npos) return std::nullopt;
+    const std::string_view letters = hemisphere == Hemisphere::NorthOrSouth ? "NS" : kBands;
     const bool north = hemisphere == Hemisphere::NorthOrSouth ? letter == 'N' : letter >= 'N';
+    if (letters.find(letter) == letters.npos) return std::nullopt;
+
+    rest.remove_prefix(1);
+    const size_t last = text.find_last_not_of(" \t"), gap = text.find_last_of(" \t", last);
+    const size_t lastWord = gap == text.npos ? text.size() : last - gap;
+    const bool together = lastWord >= rest.size();
+    if (together && rest.size() != 13) return std::nullopt;
+    const size_t eastingSize = rest.size() - (together ? 7 : lastWord);
+    const auto easting = Number(rest.substr(0, eastingSize)), northing = Number(rest.substr(eastingSize));
+    if (!easting || !northing || *easting > 1'000'000 || *northing > 10'000'000) return std::nullopt;
     return FromGlobal(
         Unproject(ellipsoid_, {zone, north, static_cast<double>(*easting), static_cast<double>(*northing)}));
 }

@@ -48,15 +48,18 @@ constexpr KnownParameter kParameters[] = {
     {100050, 9, "Z_Coordinate_of_Rotation_Origin"},
     {100051, 0, "Vertical_Shift"},
     {100052, 1, "Direction"},
+    {100053, 5, "Longitude_Rotation"},
+    {100054, 10, "Longitude_Offset"},
+    {100055, 11, "Latitude_Offset"},
 };
 
 const KnownParameter* KnownByName(std::string_view name) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index;
         for (const KnownParameter& parameter : kParameters) index.Add(NameKey(parameter.name), parameter.code);
         index.Finish();
         return index;
-    }();
+    }());
     const auto found = names.Find(NameKey(name));
     return found.empty() ? nullptr : std::ranges::find(kParameters, found[0].code, &KnownParameter::code);
 }

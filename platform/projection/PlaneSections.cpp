@@ -7,22 +7,9 @@ namespace ZEPH::projection {
 
 using std::numbers::pi;
 
-// Of a point on the unit sphere to which the ellipsoid is stretched: its latitude there.
-struct StretchedLatitude {
-    double sine, cosine;
-
-    StretchedLatitude(double latitude, double axisRatio)
-        : sine(axisRatio * std::sin(latitude)),
-          cosine(std::cos(latitude)) {
-        const double norm = std::hypot(sine, cosine);
-        sine /= norm;
-        cosine /= norm;
-    }
-};
-
 double SectionAzimuth(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, Section section) {
     const double axisRatio = 1 - ellipsoid.flattening, longitude = to.x - from.x;
-    const StretchedLatitude p(from.y, axisRatio), q(to.y, axisRatio);
+    const ReducedLatitude p(from.y, axisRatio), q(to.y, axisRatio);
     const double east = q.cosine * std::sin(longitude);
     if (section == Section::AlongNormal) {
         return std::atan2(east, std::cos(from.y) * axisRatio * (q.sine - p.sine) -
@@ -48,7 +35,7 @@ SectionPath::SectionPath(const Ellipsoid& ellipsoid, WKSPoint start, double azim
     const double norm = std::hypot(normal.x, normal.y, normal.z);
     normal = {normal.x / norm, normal.y / norm, normal.z / norm};
 
-    const StretchedLatitude latitude(start.y, axisRatio_);
+    const ReducedLatitude latitude(start.y, axisRatio_);
     const double height = section == Section::AlongNormal ? normal.x * latitude.cosine + normal.z * latitude.sine : 0;
     const double radius = std::sqrt((1 - height) * (1 + height)), tilt = std::hypot(normal.x, normal.y);
     centre_ = {height * normal.x, height * normal.y, height * normal.z};
@@ -72,7 +59,7 @@ WKSPoint SectionPath::At(double distance) const {
 }
 
 SectionPath::Arrival SectionPath::ArrivalAt(WKSPoint point) const {
-    const StretchedLatitude latitude(point.y, axisRatio_);
+    const ReducedLatitude latitude(point.y, axisRatio_);
     const double sinLongitude = std::sin(point.x - startLongitude_), cosLongitude = std::cos(point.x - startLongitude_);
     const double x = latitude.cosine * cosLongitude, y = latitude.cosine * sinLongitude;
     const double angle =
@@ -81,8 +68,8 @@ SectionPath::Arrival SectionPath::ArrivalAt(WKSPoint point) const {
     if (arc < -pi / 2) arc += 2 * pi;   // anything less below zero is rounding between close points
 
     const double s = std::sin(angle), c = std::cos(angle);
-    const double dx = upward_.x * c - across_.x * s, dy = upward_.y * c - across_.y * s,
-                 dz = axisRatio_ * upward_.z * c;
+    const double dx = upward_.x * c - across_.x * s, dy = upward_.y * c - across_.y * s;
+    const double dz = axisRatio_ * upward_.z * c;
     const double east = dy * cosLongitude - dx * sinLongitude, inwards = -(dx * cosLongitude + dy * sinLongitude);
     return {std::abs(arc) * arcs_.MeanRadius(), std::atan2(east, inwards * std::sin(point.y) + dz * std::cos(point.y))};
 }

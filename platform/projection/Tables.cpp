@@ -1,6 +1,7 @@
 #include "platform/projection/Tables.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <fstream>
 #include <limits>
@@ -34,7 +35,8 @@ constexpr Source kSources[kTableFiles] = {
     {"projected_crs", ""},
     {"spheroids", ""},
     {"supersessions", ""},
-    {"transformations", ""},
+    {"transformations", "108047\tNAD83(NSRS2007) to NAD83(2011) (GEOCON)\t4759\t6318\t109603\t\t"
+                        "8657=nadcon5.nad83_2007.nad83_2011.conus.lat.trn.20160901.b\t\t0.05\t4516\t0\n"},
     {"units", "110001\tinch\tlinear\t0.0254\t0\n"
               "110002\tdecimetre\tlinear\t0.1\t0\n"},
     {"vertical_datums", ""},
@@ -83,7 +85,7 @@ int Row::Integer(size_t column) const { return Parse(Text(column), 0); }
 double Row::Number(size_t column) const { return Parse(Text(column), std::numeric_limits<double>::quiet_NaN()); }
 
 const Table& Table::Of(TableFile file) {
-    static const Lazy<Table> tables[kTableFiles];
+    static const auto& tables = *new std::array<Lazy<Table>, kTableFiles>;
     const auto index = static_cast<size_t>(file);
     return tables[index].Get([&] { return Read(kSources[index]); });
 }

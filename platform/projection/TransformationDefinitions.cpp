@@ -46,13 +46,15 @@ void TakeRow(Transformation& t, const Row& row) {
     t.code = row.Integer(kCode);
     t.name = CutName(Identifier(row.Text(kName)), kMaxName);
     // In the registry, the HARN files are one more set for NADCON.
-    t.method = FindTransformationMethod(
-        row.Integer(kMethodCode) == 9613 && row.Integer(kTarget) == kNad83Harn ? kHarnMethod : row.Integer(kMethodCode));
+    t.method = FindTransformationMethod(row.Integer(kMethodCode) == 9613 && row.Integer(kTarget) == kNad83Harn
+                                            ? kHarnMethod
+                                            : row.Integer(kMethodCode));
     if (!t.method) return;
     for (const TransformationParameter& parameter : t.method->parameters) t.values[parameter.place] = 0;
     ListItem item;
     for (std::string_view list = row.Text(kParameters); NextItem(list, item);) {
-        const auto parameter = std::ranges::find(t.method->parameters, item.code, &TransformationParameter::registryCode);
+        const auto parameter =
+            std::ranges::find(t.method->parameters, item.code, &TransformationParameter::registryCode);
         if (parameter == t.method->parameters.end()) continue;
         t.values[parameter->place] = WithoutDust(item.Number() * FactorTo(parameter->quantity, item.unit));
     }

@@ -58,7 +58,9 @@ struct MethodRow {
     std::span<const TransformationParameter> parameters;
 };
 
-// The first names decide which class of object serves a transformation, so they must stay as they are.
+// The first names decide which class of object serves a transformation, so they must stay as they are. Those behind
+// them have none.
+constexpr size_t kListedRows = 15;
 constexpr MethodRow kRows[] = {
     {9603, "Geocentric_Translation", Formula::GeocentricShift, true, false, kTranslation},
     {9606, "Position_Vector", Formula::GeocentricShift, true, false, kSevenParameters},
@@ -110,6 +112,7 @@ std::shared_ptr<const TransformationMethod> MethodOf(const MethodRow& row) {
         method->changesHeights = row.changesHeights;
         method->rotatesFrame = row.rotatesFrame;
         method->parameters = row.parameters;
+        method->isListed = &row < kRows + kListedRows;
         return method;
     });
 }

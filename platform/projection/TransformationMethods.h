@@ -45,6 +45,7 @@ struct TransformationMethod : Definition {
     Formula formula = Formula::None;
     bool changesHeights = false;
     bool rotatesFrame = false;                              // rotations turn the axes, not the points
+    bool isListed = false;                                  // offered where users choose
     std::span<const TransformationParameter> parameters;
 
     bool UsesGrid() const;

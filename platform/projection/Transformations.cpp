@@ -37,6 +37,7 @@ std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
     const Ellipsoid from = EllipsoidOf(*t.from), to = EllipsoidOf(*t.to);
     const Vector translation{value(0), value(1), value(2)};
     switch (t.method->formula) {
+        // Of shifts that change with time, the one at their reference epoch: coordinates bear no date.
         case Formula::GeocentricShift: {
             const double turn = t.method->rotatesFrame ? -kArcSecond : kArcSecond;
             return MakeGeocentricShift(from, to,
@@ -94,11 +95,16 @@ struct Angles {
         if (std::abs(x) > pi + 1e-12) x = std::remainder(x, 2 * pi);
         return {x / unit, latitude / unit};
     }
+
+    friend bool operator==(const Angles&, const Angles&) = default;
 };
+
+bool IsPlace(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
 // Where there are no heights, the way forward starts from height 0 and drops the height that comes out. The way back
 // starts from that height, which is found by trying.
-void Reverse(const DatumShift& shift, PositionBlock& block, size_t count, const std::bitset<PositionBlock::kSize>& lacksHeight) {
+void Reverse(const DatumShift& shift, PositionBlock& block, size_t count,
+             const std::bitset<PositionBlock::kSize>& lacksHeight) {
     const PositionBlock given = block;
     std::array<double, PositionBlock::kSize> heights;
     std::ranges::copy(given.height, heights.begin());
@@ -128,6 +134,7 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
     }
     const DatumShift* shift = prepared->shift.get();
     const Angles source(forward ? *t.from : *t.to), target(forward ? *t.to : *t.from);
+    if (!shift && source == target) return std::ranges::count_if(points, IsPlace);
 
     size_t converted = 0;
     for (size_t start = 0; start < points.size(); start += PositionBlock::kSize) {
@@ -147,11 +154,11 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
             Reverse(*shift, block, count, lacksHeight);
         }
         for (size_t i = 0; i < count; ++i) {
-            WKSPoint& point = points[start + i];
-            point = target.Back(block.longitude[i], block.latitude[i]);
-            if (!std::isfinite(point.x) || !std::isfinite(point.y)) point = {kNoValue, kNoValue};
-            else ++converted;
-            if (!lacksHeight[i]) heights[start + i] = block.height[i];
+            const WKSPoint point = target.Back(block.longitude[i], block.latitude[i]);
+            const bool isPlace = IsPlace(point);
+            points[start + i] = isPlace ? point : WKSPoint{kNoValue, kNoValue};
+            if (!lacksHeight[i]) heights[start + i] = isPlace ? block.height[i] : kNoValue;
+            converted += isPlace;
         }
     }
     return converted;
@@ -166,25 +173,29 @@ size_t Apply(const VertTran& t, std::span<const WKSPoint> points, std::span<doub
         return 0;
     }
     const auto value = [&](int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; };
-    const Ellipsoid ellipsoid = t.horizontal ? EllipsoidOf(*t.horizontal) : Ellipsoid{1, 0};
-    const double e2 = ellipsoid.flattening * (2 - ellipsoid.flattening);
-    const double w2 = 1 - e2 * std::pow(std::sin(value(7) * kDegree), 2), normal = ellipsoid.semiMajor / std::sqrt(w2);
+    const GeogCS& horizontal = ValueOf(t.horizontal);
+    const Angles angles(horizontal);
+
+    // A plane rises by so much for each radian to the north and to the east, on the ellipsoid's own curves.
+    const auto [semiMajor, flattening] = EllipsoidOf(horizontal);
+    const double e2 = flattening * (2 - flattening), sine = std::sin(value(7) * kDegree), w2 = 1 - e2 * sine * sine;
+    const double eastward = value(4) * kArcSecond * semiMajor / std::sqrt(w2);
+    const double northward = value(3) * kArcSecond * semiMajor / std::sqrt(w2) * (1 - e2) / w2;
 
     // By how much heights, in metres upwards, grow from the first system to the second.
     const auto rise = [&](size_t i) -> double {
-        const Angles angles(ValueOf(t.horizontal));
         const double longitude = needsPlaces ? angles.Longitude(points[i].x) : 0;
         const double latitude = needsPlaces ? angles.Latitude(points[i].y) : 0;
+        const auto ofGrid = [&] {
+            return prepared->grid ? prepared->grid->At(longitude / kDegree, latitude / kDegree)[0] : 0;
+        };
         switch (formula) {
             case Formula::VerticalOffset: return t.from->direction * value(0);
             case Formula::VerticalPlane:
-                return t.from->direction *
-                       (value(0) + value(3) * kArcSecond * normal * (1 - e2) / w2 * (latitude - value(7) * kDegree) +
-                        value(4) * kArcSecond * normal * (longitude - value(8) * kDegree) * std::cos(latitude));
-            case Formula::GeoidGrid:
-                return prepared->grid ? -prepared->grid->At(longitude / kDegree, latitude / kDegree)[0] : 0;
-            case Formula::VerticalOffsetGrid:
-                return prepared->grid ? prepared->grid->At(longitude / kDegree, latitude / kDegree)[0] : 0;
+                return t.from->direction * (value(0) + northward * (latitude - value(7) * kDegree) +
+                                            eastward * (longitude - value(8) * kDegree) * std::cos(latitude));
+            case Formula::GeoidGrid: return -ofGrid();
+            case Formula::VerticalOffsetGrid: return ofGrid();
             default: return 0;
         }
     };

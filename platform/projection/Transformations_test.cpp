@@ -20,7 +20,8 @@ std::shared_ptr<const GeogTran> Translation(int method) {
     parameters[0] = MakeParameter("X_Axis_Translation", 84.87);
     parameters[1] = MakeParameter("Y_Axis_Translation", 96.49);
     parameters[2] = MakeParameter("Z_Axis_Translation", 116.95);
-    return MakeGeogTran("North Sea", ByCode<GeogCS>(4326), ByCode<GeogCS>(4230), FindTransformationMethod(method), parameters);
+    return MakeGeogTran("North Sea", ByCode<GeogCS>(4326), ByCode<GeogCS>(4230), FindTransformationMethod(method),
+                        parameters);
 }
 
 // Worked in IOGP's guidance note 7-2 to a thousandth of a second and a centimetre.
@@ -49,6 +50,16 @@ TEST(Transformations, WorkedExamples) {
     }
 }
 
+// Worked in the same guidance note, to a centimetre.
+TEST(Transformations, HeightsOnAPlane) {
+    const WKSPoint place{9 + 40 / 60., 47 + 20 / 60.};
+    double height = 473;
+    EXPECT_EQ(Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Forward), 1u);
+    EXPECT_NEAR(height, 472.69, 0.005);
+    Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Reverse);
+    EXPECT_NEAR(height, 473, 1e-12);
+}
+
 // Over the whole registry: made, written, read, applied and taken back, from units and meridians of all kinds.
 TEST(Transformations, RegistryRoundTrips) {
     std::mt19937 random(1);
@@ -62,7 +73,8 @@ TEST(Transformations, RegistryRoundTrips) {
         if (!t) continue;
         ++geographic;
         EXPECT_EQ(FromText<GeogTran>(ToText(*t)), t) << code;
-        if (t->method->UsesGrid() || std::abs(t->values[6]) > 1e5) continue;   // two rows multiply the earth by their mistake
+        if (t->method->UsesGrid() || std::abs(t->values[6]) > 1e5)
+            continue;   // two rows multiply the earth by their mistake
 
         const double degrees = ValueOf(t->from->unit).factor * 180 / std::numbers::pi;
         std::vector<WKSPoint> points(8), back;
@@ -76,7 +88,7 @@ TEST(Transformations, RegistryRoundTrips) {
             EXPECT_NEAR(std::remainder((back[i].x - points[i].x) * degrees, 360) * parallel, 0, 1e-11) << code;
         }
     }
-    EXPECT_EQ(geographic, 2072u);
+    EXPECT_EQ(geographic, 2073u);
     EXPECT_EQ(vertical, 467u);
 }
 

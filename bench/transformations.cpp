@@ -1,0 +1,49 @@
+// Datum shifts over whole arrays, beside the same way through GeographicLib's geocentric coordinates.
+
+#include <GeographicLib/Geocentric.hpp>
+#include <benchmark/benchmark.h>
+
+#include <random>
+#include <vector>
+
+#include "platform/projection/TransformationCandidates.h"
+
+using namespace ZEPH;
+using namespace ZEPH::projection;
+
+static std::vector<WKSPoint> AMillionPlaces() {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    std::vector<WKSPoint> places(1'000'000);
+    for (WKSPoint& place : places) place = {180 * unit(random), 85 * unit(random)};
+    return places;
+}
+
+static void BM_Apply(benchmark::State& state) {
+    const auto t = ByCode<GeogTran>(static_cast<int>(state.range(0)));
+    const Direction direction = state.range(1) ? Direction::Reverse : Direction::Forward;
+    std::vector<WKSPoint> places = AMillionPlaces();
+    for (auto _ : state) Apply(*t, places, {}, direction);
+    state.SetItemsProcessed(state.iterations() * places.size());
+}
+BENCHMARK(BM_Apply)->ArgNames({"code", "reverse"})->ArgsProduct({{1173, 1237}, {0, 1}})->Unit(benchmark::kMillisecond);
+
+static void BM_ByGeographicLib(benchmark::State& state) {
+    const GeographicLib::Geocentric from(6378206.4, 1 / 294.978698213898), to(6378137, 1 / 298.257223563);
+    std::vector<WKSPoint> places = AMillionPlaces();
+    for (auto _ : state) {
+        for (WKSPoint& p : places) {
+            double x, y, z, height;
+            from.Forward(p.y, p.x, 0, x, y, z);
+            to.Reverse(x - 8, y + 160, z + 176, p.y, p.x, height);
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * places.size());
+}
+BENCHMARK(BM_ByGeographicLib)->Unit(benchmark::kMillisecond);
+
+static void BM_Candidates(benchmark::State& state) {
+    const auto from = ByCode<GeogCS>(4267), to = ByCode<GeogCS>(4326);
+    for (auto _ : state) benchmark::DoNotOptimize(Candidates(*from, *to, {{}, 10, {}}));
+}
+BENCHMARK(BM_Candidates)->Unit(benchmark::kMicrosecond);

@@ -1,0 +1,50 @@
+#include "tools/ProjectionCases.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+namespace ZEPH::projection {
+namespace {
+
+TEST(ProjectionCases, WorkedExamplesInPrint) {
+    std::ifstream table("tools/cases/projection.tsv");
+    std::ostringstream problems;
+    ProjectionCases cases;
+    cases.Run(table, problems);
+    EXPECT_EQ(cases.failed, 0u) << problems.str();
+    EXPECT_GE(cases.passed, 25u) << "run from the project's folder";
+}
+
+// Geodesics as Karney prints them, grid references by GeographicLib.
+TEST(ProjectionCases, EveryKind) {
+    std::istringstream good(
+        "# a comment\n"
+        "datum\t1237\tWGS 72 to WGS 84\t4 55\t4.000153889 55.000025\r\n"
+        "datum\t3966\ttwo steps\t34 47\t16.33213 46.99961\n"
+        "geodesic\t7030\t\t0 -30 179.8 29.9\t19989832.827610 161.89052473633 18.09073724574\n"
+        "utm\t\t\t-77.035278 38.889472\t18 N 323479.902 4306480.092\n"
+        "utm\t\t\t0 90\t0 N 2000000 2000000\n"
+        "mgrs\t\t\t3 60\t32VJM6564066593\n"
+        "mgrs\t\t\t-157.916 21.41\t4QFJ1235367912\n");
+    std::ostringstream problems;
+    ProjectionCases cases;
+    cases.Run(good, problems);
+    EXPECT_EQ(cases.failed, 0u) << problems.str();
+    EXPECT_EQ(cases.passed, 7u);
+
+    std::istringstream bad(
+        "mgrs\t\t\t3 60\t32VJM6564066594\n"
+        "utm\t\t\t3 60\t32 S 165640 6666593\n"
+        "geodesic\t7030\t\t0 0 1 0\t111319.3 90 90\n"
+        "datum\t1\t\t4 55\t4 55\n"
+        "datum\t1241\t\t4 55\t4 55\n"
+        "projection\t32633\t\t15 x\t500000 0\n"
+        "projection\t32633\t\t15 0\t500000\n"
+        "else\t\t\t\t\n");
+    cases.Run(bad, problems);
+    EXPECT_EQ(cases.failed, 8u) << problems.str();
+}
+
+}  // namespace
+}  // namespace ZEPH::projection

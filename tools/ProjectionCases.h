@@ -1,0 +1,183 @@
+// Tables of projection, datum, geodesic and grid-reference cases, tab-separated: kind, subject, detail, input,
+// expected. `#` begins a comment. Expected values are good to the digits shown: the last one may be off by one.
+
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <cstdio>
+#include <istream>
+#include <numbers>
+#include <ostream>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "platform/projection/Geodesics.h"
+#include "platform/projection/Notations.h"
+#include "platform/projection/Tables.h"
+#include "platform/projection/Transformations.h"
+
+namespace ZEPH::projection {
+
+// One value that came out, with the error that it may have whatever the digits shown.
+struct Outcome {
+    std::string text;        // what is no number
+    double number = 0;
+    double tolerance = 0;
+    bool isAngle = false;    // whole turns do not count
+};
+
+class ProjectionCases {
+public:
+    size_t passed = 0, failed = 0;
+
+    void Run(std::istream& table, std::ostream& problems) {
+        size_t lineNumber = 0;
+        for (std::string line; std::getline(table, line);) {
+            ++lineNumber;
+            if (line.ends_with('\r')) line.pop_back();
+            if (line.empty() || line[0] == '#') continue;
+            std::string problem;
+            try {
+                problem = Check(Split(line, '\t'));
+            } catch (const std::exception& error) {
+                problem = error.what();
+            }
+            ++(problem.empty() ? passed : failed);
+            if (!problem.empty()) problems << "line " << lineNumber << ": " << line << "\n    " << problem << '\n';
+        }
+    }
+
+private:
+    using Fields = std::vector<std::string>;
+    static constexpr double kDegree = std::numbers::pi / 180;
+
+    static Fields Split(const std::string& text, char separator) {
+        Fields fields;
+        std::istringstream stream(text);
+        for (std::string field; std::getline(stream, field, separator);) {
+            if (separator == '\t' || !field.empty()) fields.push_back(field);
+        }
+        return fields;
+    }
+
+    static std::optional<double> Number(const std::string& text) {
+        double number;
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        return error == std::errc{} && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
+    }
+
+    static std::vector<double> Numbers(const std::string& text, size_t count) {
+        std::vector<double> numbers;
+        for (const std::string& field : Split(text, ' ')) numbers.push_back(Number(field).value_or(kNoValue));
+        if (numbers.size() != count || std::ranges::any_of(numbers, [](double n) { return std::isnan(n); })) {
+            throw std::runtime_error("the input should be " + std::to_string(count) + " numbers");
+        }
+        return numbers;
+    }
+
+    static std::string Check(const Fields& fields) {
+        if (fields.size() != 5) return "a case has five columns";
+        const std::string &kind = fields[0], &input = fields[3];
+        const int code = static_cast<int>(Number(fields[1]).value_or(0));
+        if (kind == "projection") return Compare(Project(code, input), fields[4]);
+        if (kind == "datum") return Compare(Transform(code, input), fields[4]);
+        if (kind == "geodesic") return Compare(Geodesic(code, input), fields[4]);
+        if (kind == "utm") return Compare(Utm(input), fields[4]);
+        if (kind == "mgrs") return Compare(Mgrs(input), fields[4]);
+        return "the kind is unknown";
+    }
+
+    static std::vector<Outcome> Project(int code, const std::string& input) {
+        const auto system = ByCode<ProjCS>(code);
+        if (!system) throw std::runtime_error("there is no such system");
+        const std::vector<double> place = Numbers(input, 2);
+        const double unit = system->geographic->unit->factor / kDegree, tolerance = 1e-4 / system->unit->factor;
+        WKSPoint point{place[0] / unit, place[1] / unit};
+        Forward(*system, {&point, 1});
+        return {{"", point.x, tolerance}, {"", point.y, tolerance}};
+    }
+
+    static std::vector<Outcome> Transform(int code, const std::string& input) {
+        const std::vector<double> place = Numbers(input, 2);
+        WKSPoint point{place[0], place[1]};
+        const auto apply = [&](int step) {
+            const auto t = ByCode<GeogTran>(std::abs(step));
+            if (!t) throw std::runtime_error("there is no such transformation");
+            std::string problem;
+            if (LoadGrid(*t, &problem) == GridState::Unavailable) throw std::runtime_error(problem);
+            const double from = t->from->unit->factor / kDegree, to = t->to->unit->factor / kDegree;
+            point = {point.x / (step < 0 ? to : from), point.y / (step < 0 ? to : from)};
+            Apply(*t, {&point, 1}, {}, step < 0 ? Direction::Reverse : Direction::Forward);
+            point = {point.x * (step < 0 ? from : to), point.y * (step < 0 ? from : to)};
+        };
+        if (const Row chain = Table::Of(TableFile::ConcatenatedTransformations).Find(code)) {
+            for (const std::string& step : Split(std::string(chain.Text(4)), ';')) apply(std::stoi(step));
+        } else {
+            apply(code);
+        }
+        return {{"", point.x, 1e-8, true}, {"", point.y, 1e-8}};
+    }
+
+    static std::vector<Outcome> Geodesic(int code, const std::string& input) {
+        const auto spheroid = ByCode<Spheroid>(code);
+        if (!spheroid) throw std::runtime_error("there is no such spheroid");
+        const std::vector<double> places = Numbers(input, 4);
+        const GeodeticLine line = GeodeticInverse({spheroid->semiMajor, spheroid->flattening},
+                                                  {places[0] * kDegree, places[1] * kDegree},
+                                                  {places[2] * kDegree, places[3] * kDegree}, CurveType::Geodesic);
+        // An azimuth is as good as the place where it leads, 15 nanometres to the side.
+        constexpr double length = 1.5e-8;
+        const double reach = spheroid->semiMajor * std::abs(std::sin(line.length / spheroid->semiMajor));
+        const double angle = length / std::max(reach, length) / kDegree;
+        return {{"", line.length, length},
+                {"", line.azimuth / kDegree, angle, true},
+                {"", line.backAzimuth / kDegree + 180, angle, true}};
+    }
+
+    static std::vector<Outcome> Utm(const std::string& input) {
+        const std::vector<double> place = Numbers(input, 2);
+        const auto position = Notations(*ByCode<GeogCS>(4326)).UtmOf({place[0], place[1]});
+        if (!position) throw std::runtime_error("the place has no grid");
+        return {{"", static_cast<double>(position->zone)}, {position->north ? "N" : "S"},
+                {"", position->easting, 1e-4}, {"", position->northing, 1e-4}};
+    }
+
+    static std::vector<Outcome> Mgrs(const std::string& input) {
+        const std::vector<double> place = Numbers(input, 2);
+        return {{Notations(*ByCode<GeogCS>(4326)).ToMgrs({place[0], place[1]}, 5, false, false, kMeridian180InZone1)}};
+    }
+
+    // Empty when all is well.
+    static std::string Compare(const std::vector<Outcome>& outcomes, const std::string& expected) {
+        const Fields fields = Split(expected, ' ');
+        bool same = fields.size() == outcomes.size();
+        std::string came = "came out:";
+        for (size_t i = 0; i < outcomes.size(); ++i) {
+            const Outcome& outcome = outcomes[i];
+            if (!outcome.text.empty()) {
+                came += ' ' + outcome.text;
+                same = same && Plain(outcome.text) == Plain(fields[i]);
+                continue;
+            }
+            char text[40];
+            std::snprintf(text, sizeof text, " %.12g", outcome.number);
+            came += text;
+            if (!same) continue;
+            const size_t point = fields[i].find('.');
+            const double digit = point == std::string::npos ? 0 : std::pow(10., -double(fields[i].size() - point - 1));
+            const double difference = outcome.number - Number(fields[i]).value_or(kNoValue);
+            same = std::abs(outcome.isAngle ? std::remainder(difference, 360) : difference) <=
+                   std::max(outcome.tolerance, 1.1 * digit);
+        }
+        return same ? "" : came;
+    }
+
+    // Zones are written with and without a zero before them.
+    static std::string Plain(std::string text) { return text.starts_with('0') ? text.substr(1) : text; }
+};
+
+}  // namespace ZEPH::projection
