@@ -53,11 +53,13 @@ double DistanceFromCarrier(const LineCore& line, const WKSPoint& p) {
 double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) { return std::abs(arc.DistanceFromCircle(p)); }
 
 // NaN where the curve does not reach.
-double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension) {
+double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension, double) {
     const double ratio = ProjectOnLine(p, line.from, line.to).ratio;
     return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension)) ? ratio : kNoValue;
 }
-double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t extension) {
+double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t extension, double tolerance) {
+    // Of its circle, an arc is what lies beyond the chord.
+    if (extension == Extension::None && Dot(p - arc.from, arc.axis) < -tolerance) return kNoValue;
     return arc.ParameterTowards(p, extension);
 }
 
@@ -82,6 +84,7 @@ public:
     const Tolerances& Within() const { return within_; }
 
     SegmentIntersections Find() {
+        if (AreApart(a_, b_)) return {};
         for (const double endA : {0.0, 1.0}) {
             for (const double endB : {0.0, 1.0}) MeetEnds(endA, endB);
         }
@@ -145,6 +148,12 @@ private:
         return false;
     }
 
+    bool AreApart(const LineCore&, const CircularArcCore&) const { return false; }
+    bool AreApart(const CircularArcCore& a, const CircularArcCore& b) const {
+        const double between = Distance(a.center, b.center), slack = 2 * within_.xy + 1e-14 * (a.radius + b.radius);
+        return between > a.radius + b.radius + slack || between < std::abs(a.radius - b.radius) - slack;
+    }
+
     bool LieOnOneCircle(const LineCore&, const CircularArcCore&) const { return false; }
     bool LieOnOneCircle(const CircularArcCore& a, const CircularArcCore& b) const {
         return within_.xy >= Distance(a.center, b.center) && within_.xy >= std::abs(a.radius - b.radius);
@@ -163,7 +172,8 @@ private:
                 known->touches |= common.touch;
                 continue;
             }
-            const double parameterA = ParameterOf(a_, p, extensionA_), parameterB = ParameterOf(b_, p, extensionB_);
+            const double parameterA = ParameterOf(a_, p, extensionA_, within_.xy);
+            const double parameterB = ParameterOf(b_, p, extensionB_, within_.xy);
             if (HasValue(parameterA) && HasValue(parameterB)) found_.Add({p, parameterA, parameterB, common.touch});
         }
     }
