@@ -117,16 +117,22 @@ TEST(CircularArc, Places) {
     EXPECT_EQ(curvature, 1);
     EXPECT_LE(Distance(normal->Core().to, {0, 0}), 1e-15);
 
-    // Both ends of a closed arc are found.
-    for (const auto& [x, count] : {std::pair{2.0, 2}, {-2.0, 1}}) {
+    // Both ends of a closed arc are found; from its centre, all between them is as near.
+    const struct { double x; int count; HRESULT isMarked; } cases[] = {{2, 2, S_FALSE}, {-2, 1, S_FALSE}, {0, 2, S_OK}};
+    for (const auto& c : cases) {
         ComPtr<IEnumPointAndDistance> nearest;
         double distance;
-        int found = 0;
-        EXPECT_EQ(full->QueryPointsAndDistances(0, -1, At(x, 0).Get(), VARIANT_TRUE, &distance, nearest.Receive()), S_OK);
+        ASSERT_EQ(full->QueryPointsAndDistances(0, -1, At(c.x, 0).Get(), VARIANT_TRUE, &distance, nearest.Receive()), S_OK);
         ComPtr<IPoint> point;
         int32_t part, segment;
-        while (nearest && nearest->Next(point.Receive(), &part, &segment) == S_OK) ++found;
-        EXPECT_EQ(found, count);
+        VARIANT_BOOL marked;
+        int found = 0;
+        while (nearest->Next(point.Receive(), &part, &segment) == S_OK) {
+            const HRESULT isMarked = nearest->IsMarked(&marked);
+            EXPECT_EQ(isMarked, found == 0 ? c.isMarked : S_FALSE) << c.x;
+            ++found;
+        }
+        EXPECT_EQ(found, c.count);
     }
 }
 
