@@ -42,7 +42,8 @@ HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
     return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
 }
 
-HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* tangent) {
+HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                                  ILine* tangent) {
     if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
     if (!tangent) return E_POINTER;
     PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
@@ -59,8 +60,10 @@ HRESULT CircularArc::Densify(int32_t maxCount, double maxDeviation, int32_t* cou
     // However much may be lost, the lines still look like an arc.
     *count = 0;
     const double tolerance = Scope().xy;
-    return PutLines(core_.LineCount({.maxDeviation = std::max(maxDeviation, tolerance), .maxTurn = settings.defaultMaxDeviationAngle,
-                                     .mostLines = maxCount}), false, count, lines);
+    return PutLines(core_.LineCount({.maxDeviation = std::max(maxDeviation, tolerance),
+                                     .maxTurn = settings.defaultMaxDeviationAngle,
+                                     .mostLines = maxCount}),
+                    false, count, lines);
 }
 
 // IZEPHSegment2
@@ -82,10 +85,12 @@ HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count)
     } else {
         const double height = maxDeviation / (2 * core_.radius);
         most = height <= 0.5 ? vertices(4 * std::asin(std::sqrt(height))) : 1;
-        if (std::abs(core_.sweep) / most > settings.defaultMaxDeviationAngle) most = vertices(settings.defaultMaxDeviationAngle);
+        if (std::abs(core_.sweep) / most > settings.defaultMaxDeviationAngle)
+            most = vertices(settings.defaultMaxDeviationAngle);
         most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
     }
-    *count = most < std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(most) : std::numeric_limits<int32_t>::max();
+    *count =
+        most < std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(most) : std::numeric_limits<int32_t>::max();
     return S_OK;
 }
 
@@ -125,11 +130,13 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
     if (orientation == ArcOrientation::CounterClockwise) isCounterClockwise = true;
     if (tolerances.xy >= Distance(c, p) && tolerances.xy >= Distance(c, q)) {
         const bool keepsAngles = core_.form == Form::Arc || core_.form == Form::Point;
-        CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep)
-                                            : PointArc(p, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
-        const bool contradicts = orientation == ArcOrientation::Minor   ? !point.IsMinor()
-                                 : orientation == ArcOrientation::Major ? point.IsMinor()
-                                                                        : point.IsCounterClockwise() != isCounterClockwise;
+        CircularArcCore point = keepsAngles
+                                    ? PointArc(p, core_.FromAngle(), core_.sweep)
+                                    : PointArc(p, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
+        const bool contradicts = orientation == ArcOrientation::Minor ? !point.IsMinor()
+                                 : orientation == ArcOrientation::Major
+                                     ? point.IsMinor()
+                                     : point.IsCounterClockwise() != isCounterClockwise;
         if (contradicts) point.Complement();
         return Take(point, from, to);
     }
@@ -213,7 +220,8 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
         return S_OK;
     }
     const WKSPoint end = core_.center + core_.radius * WKSPoint{std::cos(angle), std::sin(angle)};
-    core_ = ArcAbout(core_.center, movesFrom ? end : core_.from, movesFrom ? core_.to : end, isCounterClockwise, isMinor);
+    core_ =
+        ArcAbout(core_.center, movesFrom ? end : core_.from, movesFrom ? core_.to : end, isCounterClockwise, isMinor);
     return S_OK;
 }
 

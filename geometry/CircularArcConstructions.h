@@ -27,8 +27,8 @@ struct CurveShape {
 CurveShape ShapeOf(const Measured& first, const Measured& second, double tolerance);
 
 // None when the ends are too far apart.
-std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double radius,
-                                           bool isMinor, double tolerance);
+std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                                           double radius, bool isMinor, double tolerance);
 
 // The height over the chord. Of a negative one, the circle has that much beyond the chord, and the arc is the rest.
 CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double height);

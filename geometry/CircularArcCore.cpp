@@ -56,8 +56,10 @@ WKSEnvelope CircularArcCore::Envelope() const {
 ChordMoments CircularArcCore::Moments() const {
     if (form != Form::Arc) return {};
     const double half = std::abs(sweep) / 2, side = IsCounterClockwise() ? -1 : 1;
-    const double area = side * radius * radius / 2 * OverSine(2 * half);
-    const WKSPoint moments = area * Midpoint(from, to) + side * radius * radius * radius * MomentFactor(half) * axis;
+    // From the right, as the powers of a large radius may be too large alone.
+    const double area = side * radius * (radius / 2 * OverSine(2 * half));
+    const double moment = side * radius * (radius * (radius * MomentFactor(half)));
+    const WKSPoint moments = area * Midpoint(from, to) + moment * axis;
     return {area, moments.x, moments.y};
 }
 
@@ -142,7 +144,8 @@ NearestPlace CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
         const double along = Dot(p - end, outwards);
         const WKSPoint place = end + along * outwards;
         if (!(along > 0) || !(Distance(p, place) < nearest.distance)) return;
-        nearest = {place, endParameter + sign * along / Length(), Distance(p, place), sign * Cross(outwards, p - end) < 0};
+        nearest = {place, endParameter + sign * along / Length(), Distance(p, place),
+                   sign * Cross(outwards, p - end) < 0};
     };
     if (leads) tryTangent(from, -1 * DirectionAt(0), 0, -1);
     if (follows) tryTangent(to, DirectionAt(1), 1, 1);
@@ -154,7 +157,8 @@ NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extens
     const auto atEnd = [&](double end) {
         const WKSPoint &place = end == 0 ? from : to, way = p - place;
         const double outwards = radius == 0 ? Cross(way, DirectionAt(end)) : Dot(way, place - center);
-        return NearestPlace{place, end, ZEPH::Length(way), outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
+        return NearestPlace{place, end, ZEPH::Length(way),
+                            outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
     };
     if (sweep == 0 || radius == 0) return atEnd(0);
     const WKSPoint fromCenter = FromCenter(p);
@@ -184,9 +188,9 @@ double CircularArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) co
     if (tolerances.xy >= nearest.distance) return nearest.point.y;
     // From the middle of the arc along its half of the circle, upper or lower.
     const WKSPoint middle = PointAt(0.5);
-    const double aside = p.x - middle.x, height = radius * axis.y;       // over the centre
-    const double gain = std::max(-aside * (2 * radius * axis.x + aside), -height * height);
-    const double sum = height + std::copysign(std::sqrt(height * height + gain), height);
+    const double aside = p.x - middle.x, rise = radius * axis.y;         // over the centre
+    const double gain = std::max(-aside * (2 * radius * axis.x + aside), -rise * rise);
+    const double sum = rise + std::copysign(std::sqrt(rise * rise + gain), rise);
     return sum == 0 ? middle.y : middle.y + gain / sum;
 }
 
@@ -200,7 +204,8 @@ SegmentTurns CircularArcCore::Turns(Axis along) const {
         const bool isWithin = parameter > kAngleRounding && parameter < 1 - kAngleRounding;
         if (isWithin) turns.places[turns.count++] = {parameter, PointFacing(direction)};
     }
-    if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter) std::swap(turns.places[0], turns.places[1]);
+    if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter)
+        std::swap(turns.places[0], turns.places[1]);
     return turns;
 }
 
@@ -211,11 +216,13 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     if (form != Form::Arc || (distance < 0 && !isOnCircle)) return tangents;
     const WKSPoint toCenter = -1 * FromCenter(p);
     const double power = isOnCircle ? 0 : PowerOf(p), squared = SquaredLength(toCenter);
-    const WKSPoint along = (power / squared) * toCenter, across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
-    for (const WKSPoint& step : {along - across, along + across}) {          // the right one first; this frame is mirrored
+    const WKSPoint along = (power / squared) * toCenter,
+                   across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
+    for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
         const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
         const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
-        if (parameter >= -slack && parameter <= 1 + slack) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+        if (parameter >= -slack && parameter <= 1 + slack)
+            tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
     }
     return tangents;
 }
@@ -231,7 +238,8 @@ bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start
     return isLeftOfArc == rises;
 }
 
-FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const {
+FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
+                                                double toRatio) const {
     FarthestPlace farthest;
     const auto consider = [&](double parameter) {
         const SegmentPlace place{parameter, PointAt(parameter)};
@@ -260,7 +268,8 @@ int CircularArcCore::LineCount(const Fineness& fineness) const {
     double lines = IsFullCircle() ? 3 : 1;
     lines = std::fmax(lines, std::ceil(Length() / fineness.maxLength));
     lines = std::fmax(lines, std::ceil(std::abs(sweep) / fineness.maxTurn));
-    lines = std::fmax(lines, std::ceil(std::abs(sweep) / (4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * radius))))));
+    const double step = 4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * radius)));
+    lines = std::fmax(lines, std::ceil(std::abs(sweep) / step));
     return lines < fineness.mostLines ? static_cast<int>(lines) : std::max(fineness.mostLines, 1);
 }
 

@@ -62,10 +62,11 @@ NearestPlace NearestOn(const FilletSegment& segment, const WKSPoint& p, const To
 WKSPoint HintFor(const FilletSegment& first, const FilletSegment& second, const Tolerances& tolerances) {
     return std::visit([&](const auto& a, const auto& b) {
         if (!IsCircle(first) && !IsCircle(second)) {
-            const LineIntersection corner = IntersectLines(a.from, a.to, Extension::BothCurves, b.from, b.to, Extension::BothCurves,
-                                                           tolerances);
+            const LineIntersection corner =
+                IntersectLines(a.from, a.to, Extension::BothCurves, b.from, b.to, Extension::BothCurves, tolerances);
             const auto isWithin = [](double ratio) { return ratio > 0 && ratio < 1; };
-            if ((corner.word & IntersectionWord::CountMask) != 1 || isWithin(corner.ratioA) || isWithin(corner.ratioB)) return kEmptyPoint;
+            if ((corner.word & IntersectionWord::CountMask) != 1 || isWithin(corner.ratioA) || isWithin(corner.ratioB))
+                return kEmptyPoint;
             return Midpoint(corner.ratioA > 0.5 ? a.from : a.to, corner.ratioB > 0.5 ? b.from : b.to);
         }
         // A little way along both from the one end that they share.
@@ -77,7 +78,8 @@ WKSPoint HintFor(const FilletSegment& first, const FilletSegment& second, const 
                 const WKSPoint corner = endA == 0 ? a.from : a.to;
                 if (corner != (endB == 0 ? b.from : b.to)) continue;
                 ++shared;
-                hint = corner + (step / 2) * ((1 - 2 * endA) * a.DirectionAt(endA) + (1 - 2 * endB) * b.DirectionAt(endB));
+                hint =
+                    corner + (step / 2) * ((1 - 2 * endA) * a.DirectionAt(endA) + (1 - 2 * endB) * b.DirectionAt(endB));
             }
         }
         return shared == 1 ? hint : kEmptyPoint;
@@ -124,28 +126,31 @@ std::optional<CircularArcCore> FilletOfRadius(const FilletSegment& first, const 
     const Carrier a = CarrierOf(first, hint), b = CarrierOf(second, hint);
     if (IsEmpty(hint) || a.DistanceTo(hint) == 0 || b.DistanceTo(hint) == 0) return std::nullopt;
     if (!a.HasRoomFor(radius) || !b.HasRoomFor(radius)) return std::nullopt;
-    const SegmentIntersections centers = Meet(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves,
-                                              tolerances);
+    const SegmentIntersections centers =
+        Meet(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves, tolerances);
     if (centers.Count() == 0 || centers.sameCarrier) return std::nullopt;
-    const auto nearest = std::ranges::min_element(centers.Found(), {}, [&](const auto& meeting) { return Distance(meeting.point, hint); });
+    const auto nearest = std::ranges::min_element(centers.Found(), {},
+                                                  [&](const auto& meeting) { return Distance(meeting.point, hint); });
     return Between(a, b, nearest->point, hint);
 }
 
-std::optional<CircularArcCore> FilletThrough(const FilletSegment& first, const FilletSegment& second, const WKSPoint& point,
-                                             const WKSPoint& givenHint, const Tolerances& tolerances) {
+std::optional<CircularArcCore> FilletThrough(const FilletSegment& first, const FilletSegment& second,
+                                             const WKSPoint& point, const WKSPoint& givenHint,
+                                             const Tolerances& tolerances) {
     const WKSPoint hint = IsEmpty(givenHint) ? HintFor(first, second, tolerances) : givenHint;
     if (IsEmpty(hint)) return std::nullopt;
     const NearestPlace onFirst = NearestOn(first, point, tolerances), onSecond = NearestOn(second, point, tolerances);
     const bool startsOnFirst = onFirst.distance < onSecond.distance;
-    const Carrier near = CarrierOf(startsOnFirst ? first : second, hint), far = CarrierOf(startsOnFirst ? second : first, hint);
+    const Carrier near = CarrierOf(startsOnFirst ? first : second, hint),
+                  far = CarrierOf(startsOnFirst ? second : first, hint);
     const WKSPoint start = startsOnFirst ? onFirst.point : onSecond.point;
     const double radius = RadiusFrom(near, start, far);
     if (!(radius > 0) || !LieInOneCorner(near, far, start, hint)) return std::nullopt;
     return Between(near, far, start + radius * near.NormalAt(start), hint);
 }
 
-std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletSegment& second, const WKSPoint& givenHint,
-                                       const Tolerances& tolerances) {
+std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletSegment& second,
+                                       const WKSPoint& givenHint, const Tolerances& tolerances) {
     const WKSPoint hint = IsEmpty(givenHint) ? HintFor(first, second, tolerances) : givenHint;
     if (IsEmpty(hint)) return std::nullopt;
     const Carrier a = CarrierOf(first, hint), b = CarrierOf(second, hint);
@@ -165,14 +170,16 @@ std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletS
         std::visit([&](const auto& core) {
             for (const WKSPoint& end : {core.from, core.to}) {
                 const double radius = RadiusFrom(near, end, far);
-                if (HasValue(radius) && LieInOneCorner(near, far, end, hint)) consider(radius, end + radius * near.NormalAt(end));
+                if (HasValue(radius) && LieInOneCorner(near, far, end, hint))
+                    consider(radius, end + radius * near.NormalAt(end));
             }
         }, near.segment);
     };
     startAtEnds(a, b);
     startAtEnds(b, a);
     // It shrinks to nothing in a corner.
-    for (const SegmentIntersection& corner : Meet(first, Extension::None, second, Extension::None, tolerances).Found()) {
+    for (const SegmentIntersection& corner :
+         Meet(first, Extension::None, second, Extension::None, tolerances).Found()) {
         if (LieInOneCorner(a, b, corner.point, hint)) consider(0, corner.point);
     }
     // And where carriers pass one another, the narrowest and the widest place between them count.
@@ -187,7 +194,8 @@ std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletS
             for (const WKSPoint& q : crossings(b)) {
                 const WKSPoint center = Midpoint(p, q);
                 const double radius = Distance(p, q) / 2, slack = 1e-9 * (radius + a.radius + b.radius);
-                if (std::abs(a.DistanceTo(center) - radius) <= slack && std::abs(b.DistanceTo(center) - radius) <= slack) {
+                if (std::abs(a.DistanceTo(center) - radius) <= slack &&
+                    std::abs(b.DistanceTo(center) - radius) <= slack) {
                     consider(radius, center);
                 }
             }
