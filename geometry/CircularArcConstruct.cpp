@@ -8,8 +8,8 @@ using std::numbers::pi;
 using Form = CircularArcCore::Form;
 using Outcome = CurveShape::Outcome;
 
-static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241},
-    kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
+static constexpr Failure kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
 
 static double Signed(double angle, VARIANT_BOOL counterClockwise) { return counterClockwise ? angle : -angle; }
 
@@ -150,8 +150,8 @@ HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, V
         return ReportUndefined();
     }
     if (!std::isfinite(height)) return Report<IConstructCircularArc>(kUnsuitableParameters);
-    return Take(height == 0 ? StraightArc(p, q) : ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from,
-                to);
+    if (height == 0) return Take(StraightArc(p, q), from, to);
+    return Take(ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from, to);
 }
 
 HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) {
@@ -169,17 +169,19 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
         const HRESULT result = segment->QueryTangent(Extension::None, atFrom ? 0 : 1, VARIANT_TRUE, 1, tangent.Get());
         atFrom ? segment->QueryFromPoint(end.Get()) : segment->QueryToPoint(end.Get());
         const WKSPoint touching = end->Position();
+        const auto take = [&](const CircularArcCore& core) {
+            return atFrom ? Take(core, point, end.Get()) : Take(core, end.Get(), point);
+        };
         if (Failed(result)) {
-            Take(atFrom ? StraightArc(p, touching) : StraightArc(touching, p), atFrom ? point : end.Get(),
-                 atFrom ? end.Get() : point);
+            take(atFrom ? StraightArc(p, touching) : StraightArc(touching, p));
             return ReportUndefined();
         }
+        // The tangent, with its free end moved to the point.
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
         const WKSPoint direction = tangent->Core().DirectionAt(0);
-        return atFrom ? Take(WithEndAt(StraightArc(touching - direction, touching), p, true, tolerances.xy), point,
-                             end.Get())
-                      : Take(WithEndAt(StraightArc(touching, touching + direction), p, false, tolerances.xy), end.Get(),
-                             point);
+        return take(WithEndAt(atFrom ? StraightArc(touching - direction, touching)
+                                     : StraightArc(touching, touching + direction),
+                              p, atFrom != VARIANT_FALSE, tolerances.xy));
     });
 }
 
@@ -206,16 +208,22 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) 
             SetEmpty();
             return GEOMETRY_E_NO_FILLET;
         }
-        const auto valuesAt = [&](const WKSPoint& end) {
-            const auto query = Create<Point>(end), onFirst = Create<Point>(), onSecond = Create<Point>();
-            double toFirst = kNoValue, toSecond = kNoValue;
-            first->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, onFirst.Get(), nullptr, &toFirst,
-                                         nullptr);
-            second->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, onSecond.Get(), nullptr,
-                                          &toSecond, nullptr);
-            return toSecond < toFirst ? onSecond : onFirst;
+        // Each end takes the values of the segment that it touches.
+        const auto nearestTo = [&](const WKSPoint& end) {
+            ComPtr<Point> nearest;
+            double least = kNoValue;
+            for (ISegment* segment : {first, second}) {
+                const auto query = Create<Point>(end), place = Create<Point>();
+                double distance;
+                Check(segment->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, place.Get(), nullptr,
+                                                     &distance, nullptr));
+                if (nearest && distance >= least) continue;
+                nearest = place;
+                least = distance;
+            }
+            return nearest;
         };
-        Take(*arc, valuesAt(arc->from).Get(), valuesAt(arc->to).Get());
+        Take(*arc, nearestTo(arc->from).Get(), nearestTo(arc->to).Get());
         PutAwareness(attributes_, awareness);
         return S_OK;
     });

@@ -57,12 +57,9 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
     if (!std::isfinite(a) || !std::isfinite(b))
         return {first.measure == Angle || second.measure == Angle ? NoSuchAngle : Impossible};
 
-    if (first.measure == Angle) {
-        const double most = second.measure == Chord ? 2 * pi : second.measure == TangentLength ? pi : b + a + 10;
-        if (a >= most - 1e-9) return {NoSuchAngle};
-    }
-    if (a == 0 && first.measure != Angle) return {Impossible};
-    if (b == 0) return {Impossible};
+    if (first.measure == Angle && second.measure == Chord && a >= 2 * pi - 1e-9) return {NoSuchAngle};
+    if (first.measure == Angle && second.measure == TangentLength && a >= pi - 1e-9) return {NoSuchAngle};
+    if (b == 0 || (a == 0 && first.measure != Angle)) return {Impossible};
 
     if (first.measure == Radius) {
         if (second.measure == Angle) return arc(a, b);

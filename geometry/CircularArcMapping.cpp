@@ -67,8 +67,8 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else {
         const double z = attributes_.from.z, endZ = attributes_.to.z;
         WKSPointZ inSpace[4], imagesInSpace[4];
-        for (int i = 0; i < count; ++i)
-            inSpace[i] = {points[i].x, points[i].y, i == 0 ? z : i == 1 ? endZ : (z + endZ) / 2};
+        const double heights[] = {z, endZ, (z + endZ) / 2, (z + endZ) / 2};
+        for (int i = 0; i < count; ++i) inSpace[i] = {points[i].x, points[i].y, heights[i]};
         const HRESULT result =
             transformation->TransformCoordinates(direction, count, &inSpace[0].x, &imagesInSpace[0].x);
         if (Failed(result)) return result;
@@ -122,9 +122,9 @@ HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint3
             drawn = image->core_;
             if (drawn.radius > 1e8) drawn = StraightArc(drawn.from, drawn.to);
         }
-        const LineRecord line{ArcRecord::Line,         2,
-                              Saturated(drawn.from.x), Saturated(drawn.from.y),
-                              Saturated(drawn.to.x),   Saturated(drawn.to.y)};
+        const WKSPoint &from = drawn.from, &to = drawn.to;
+        const LineRecord line{ArcRecord::Line,   2,
+                              Saturated(from.x), Saturated(from.y), Saturated(to.x), Saturated(to.y)};
         const double width = std::abs(static_cast<double>(line.fromX) - line.toX);
         const double extent = std::max(width, std::abs(static_cast<double>(line.fromY) - line.toY));
         const bool isFlat = drawn.form == Form::Line || (extent < 11 && drawn.height < 0.5);

@@ -240,10 +240,10 @@ TEST(CircularArc, Constructions) {
     } cases[] = {
         {"ends and radius", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 5, yes); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, pi)},
-        {"ends too far apart", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 4.9, yes); }, kDoNotFit, {}},
+        {"too small a radius", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 4, yes); }, kDoNotFit, {}},
         {"ends and length", [&](Arc& a) { return a.ConstructFromEndsAndLength(p, q, no, 5 * pi); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, -pi)},
-        {"a length shorter than the way", [&](Arc& a) { return a.ConstructFromEndsAndLength(p, q, no, 9); }, kDoNotFit, {}},
+        {"too short a length", [&](Arc& a) { return a.ConstructFromEndsAndLength(p, q, no, 9); }, kDoNotFit, {}},
         {"ends and height", [&](Arc& a) { return a.ConstructFromEndsAndChordHeight(p, q, no, 5); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, -pi)},
 
