@@ -186,8 +186,8 @@ std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletS
     startAtEnds(a, b);
     startAtEnds(b, a);
     // It shrinks to nothing in a corner.
-    for (const SegmentIntersection& corner :
-         Meet(first, Extension::None, second, Extension::None, tolerances).Found()) {
+    const SegmentIntersections corners = Meet(first, Extension::None, second, Extension::None, tolerances);
+    for (const SegmentIntersection& corner : corners.Found()) {
         if (LieInOneCorner(a, b, corner.point, hint)) consider(0, corner.point);
     }
     // And where carriers pass one another, the narrowest and the widest place between them count.
