@@ -29,11 +29,14 @@ bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* tran
     return Query<IHVCompositeDatumTransformation>(transformation) || ConvertsHeights(from, to);
 }
 
-int LatestFactoryCode(int code) {
+static projection::CodeChange ChangeOf(int code) {
     for (const auto kind : {projection::kGeographicSystem, projection::kProjectedSystem, projection::kVerticalSystem}) {
-        if (const auto change = projection::FindCodeChange(kind, code)) return change->latest;
+        if (const auto change = projection::FindCodeChange(kind, code)) return *change;
     }
-    return code;
+    return {code, code};
 }
+
+int LatestFactoryCode(int code) { return ChangeOf(code).latest; }
+int PreviousFactoryCode(int code) { return ChangeOf(code).earlier; }
 
 }  // namespace ZEPH

@@ -16,7 +16,9 @@ bool ConvertsHeights(ISpatialReference* from, ISpatialReference* to);
 // The same, or the transformation works on heights.
 bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* transformation);
 
-// Codes that the registry has replaced. The latest one is what the objects of both codes answer.
+// Where the registry has given a system another code, objects of both codes answer the latest one. Documents name the
+// previous one too, for readers that know no other.
 int LatestFactoryCode(int code);
+int PreviousFactoryCode(int code);
 
 }  // namespace ZEPH

@@ -6,6 +6,7 @@
 #include "platform/foundation/Text.h"
 #include "spatialref/GeodeticFrame.h"
 #include "spatialref/PrecisionXml.h"
+#include "spatialref/ProjectionPairs.h"
 #include "spatialref/SharedSystems.h"
 #include "spatialref/Units.h"
 #include "spatialref/VerticalCoordinateSystem.h"
@@ -99,7 +100,7 @@ namespace {
 
 void WriteCodes(IXMLSerializeData& data, int code, const char16_t* name, const char16_t* latestName, bool withLatest) {
     if (code <= 0) return;
-    Check(data.AddInteger(name, code));
+    Check(data.AddInteger(name, PreviousFactoryCode(code)));
     if (withLatest) Check(data.AddInteger(latestName, code));
 }
 

@@ -104,13 +104,31 @@ std::vector<ListedSystem> Listing(uint32_t kinds) {
     return systems;
 }
 
-std::optional<CodeChange> FindCodeChange(Kind kind, int earlier) {
+static std::optional<CodeChange> ChangeFrom(int earlier, Kind kind) {
     int latest = 0;
     if (kind == kGeographicSystem) latest = ValueOf(Find(Of<GeogCS>{}, earlier)).code;
     if (kind == kProjectedSystem) latest = ValueOf(Find(Of<ProjCS>{}, earlier)).code;
     if (kind == kGeographicTransformation) latest = ValueOf(Find(Of<GeogTran>{}, earlier)).code;
     if (kind == kVerticalTransformation) latest = ValueOf(Find(Of<VertTran>{}, earlier)).code;
     return latest && latest != earlier ? std::optional(CodeChange{earlier, latest}) : std::nullopt;
+}
+
+// Most codes that the registry has replaced named something else; only those that named the same thing count.
+std::optional<CodeChange> FindCodeChange(Kind kind, int code) {
+    static const auto& replaced = *new std::vector<CodeChange>([] {
+        const Table& supersessions = Table::Of(TableFile::Supersessions);
+        std::vector<CodeChange> changes;
+        for (size_t i = 0; i < supersessions.Size(); ++i) {
+            changes.push_back({supersessions.Codes()[i], supersessions.At(i).Integer(1)});
+        }
+        std::ranges::stable_sort(changes, {}, &CodeChange::latest);
+        return changes;
+    }());
+    for (const CodeChange& change : std::ranges::equal_range(replaced, code, {}, &CodeChange::latest)) {
+        const auto found = ChangeFrom(change.earlier, kind);
+        if (found && found->latest == code) return found;
+    }
+    return ChangeFrom(code, kind);
 }
 
 }  // namespace ZEPH::projection

@@ -277,10 +277,10 @@ struct ListedSystem {
 };
 std::vector<ListedSystem> Listing(uint32_t kinds);
 
-// Two codes of one and the same object. Objects made by either carry the latest one.
+// Two codes of one and the same object, found by either. Objects made by either carry the latest one.
 struct CodeChange {
     int earlier, latest;
 };
-std::optional<CodeChange> FindCodeChange(Kind, int earlier);
+std::optional<CodeChange> FindCodeChange(Kind, int code);
 
 }  // namespace ZEPH::projection

@@ -187,6 +187,7 @@ TEST(Definitions, HeightsOfUnknownOrigin) {
     EXPECT_EQ(depth->unit, ByCode<Unit>(9001));
     EXPECT_DOUBLE_EQ(WithUnit(*depth, ByCode<Unit>(9002))->shift, 0.5 / 0.3048);
     EXPECT_TRUE(Equal(*depth, *FromText<VertCS>(ToText(*depth))));
+    EXPECT_FALSE(Equal(*MakeVerticalDatum("Москва"), *MakeVerticalDatum("Київ")));
 }
 
 TEST(Definitions, PairsOfSystems) {
@@ -207,8 +208,11 @@ TEST(Definitions, ListsAndSuccessors) {
     EXPECT_EQ(paths.size(), Codes(kGeographicSystem).size() + Codes(kProjectedSystem).size());
     EXPECT_TRUE(paths.contains("Austria/MGI_Austria_Lambert"));
     EXPECT_EQ(Listing(kVerticalSystem).size(), Codes(kVerticalSystem).size());
-    EXPECT_EQ(FindCodeChange(kProjectedSystem, 31297)->latest, 31287);
-    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 31287));
+    for (const int code : {31297, 31287}) {
+        const auto change = FindCodeChange(kProjectedSystem, code);
+        EXPECT_TRUE(change && change->earlier == 31297 && change->latest == 31287) << code;
+    }
+    EXPECT_FALSE(FindCodeChange(kProjectedSystem, 32633));
 }
 
 TEST(DataFiles, OnlyPlainNamesBelowTheDataFolders) {
