@@ -96,8 +96,7 @@ public:
     HRESULT GetAbbreviation(BSTR* abbreviation) override { return GiveLabel(abbreviation, labels_.abbreviation); }
     HRESULT GetRemarks(BSTR* remarks) override { return GiveLabel(remarks, labels_.remarks); }
     HRESULT GetFactoryCode(int32_t* code) override {
-        if (code_ == kFromDefinition) code_ = Current().code;
-        return Give(code, code_);
+        return Give(code, code_ == kFromDefinition ? Current().code : code_);
     }
 
     // IZEPHSpatialReference, IZEPHSpatialReferenceGEN, IZEPHSpatialReferenceGEN2

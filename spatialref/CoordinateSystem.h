@@ -275,8 +275,7 @@ public:
     HRESULT SetAuthority(const char16_t* name, int32_t code, const char16_t* version) override {
         if (!system_ || system_->code) return this->template Report<ISpatialReferenceAuthority>(kNothingToName);
         return AtBoundary([&] {
-            system_ = WithAuthority(*system_, ChangeAuthority(AuthorityOf(*system_), name, code, version));
-            return S_OK;
+            return Redefine(WithAuthority(*system_, ChangeAuthority(AuthorityOf(*system_), name, code, version)));
         });
     }
 
@@ -299,6 +298,13 @@ protected:
     void Put(const projection::SystemPair& systems) {
         system_ = projection::As<System>(systems.horizontal);
         heights_ = systems.vertical ? Create<VerticalCoordinateSystem>(systems.vertical) : nullptr;
+    }
+
+    // The end of every change of the definition.
+    HRESULT Redefine(Definition changed) {
+        if (!changed) return E_INVALIDARG;
+        system_ = projection::As<System>(Shared(std::move(changed)));
+        return Self().Changed();
     }
 
     // Takes over all that the other holds. That one is done with.

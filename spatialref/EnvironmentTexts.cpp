@@ -105,7 +105,9 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
     *reference = nullptr;
     return AtBoundary([&] {
         try {
-            return CreateSpatialReferenceInfoFromText(ToUtf16(ReadPrjFile(path)).c_str(), reference);
+            const std::u16string text = ToUtf16(ReadPrjFile(path));
+            const HRESULT result = CreateSpatialReferenceInfoFromText(text.c_str(), reference);
+            return Failed(result) ? CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference) : result;
         } catch (const std::system_error& error) {
             return ResultOf(error);
         }

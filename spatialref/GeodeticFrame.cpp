@@ -176,12 +176,12 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
             line.push_back({frame.FromRadians({x, pole}), ratio});
         }
     } else {
-        end.x = Unwrap(end.x, start.x, kHalfTurn);
         const GeodeticPath path(frame.Ellipsoid(), start, azimuth, type);
         const auto at = [&](double ratio, const WKSPoint& before) {
             const WKSPoint point = path.At(ratio * length);
             return WKSPoint{Unwrap(point.x, before.x, kHalfTurn), point.y};
         };
+        end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);    // half a turn away, it lies on the side of the way
         std::vector<Vertex> between;
         Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
         for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.place});

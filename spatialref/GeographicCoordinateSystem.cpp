@@ -127,7 +127,7 @@ HRESULT GeographicCoordinateSystem::Define(const char16_t* name, const char16_t*
             unit ? DefinitionOf<AngularUnit>(unit) : now.unit);
         if (!made) return Report<IGeographicCoordinateSystemEdit>(kUndefinable);
         Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
-        system_ = std::move(made);
+        Check(Redefine(std::move(made)));
         labels_ = std::move(labels);
         if (unit) leftLongitude_ = kNoValue;
         return S_OK;

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <atomic>
+
 #include "spatialref/CoordinateSystem.h"
 #include "zeph/CoordinateSystems.h"
 
@@ -24,8 +26,9 @@ public:
     GeographicCoordinateSystem() = default;
     explicit GeographicCoordinateSystem(const projection::SystemPair& systems);   // with the default precision
 
-    // The geographic side of a projected system: it answers everything and refuses to change.
+    // The geographic side of a projected system: it answers everything and refuses to change, until that one lets go.
     static ComPtr<GeographicCoordinateSystem> OfProjected(const projection::SystemPair& systems);
+    void LeaveProjected() { isFixed_ = false; }
 
     bool Withholds(const GUID& id) const { return isFixed_ && id == IGeographicCoordinateSystemEdit::Id; }
 
@@ -81,7 +84,7 @@ private:
     double RadiansPerUnit() const { return projection::ValueOf(Current().unit).factor; }
     double HalfCircle() const;
 
-    bool isFixed_ = false;
+    std::atomic<bool> isFixed_ = false;     // threads that share the projected system may hold this one longer
 };
 
 }  // namespace ZEPH

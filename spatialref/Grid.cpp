@@ -10,7 +10,7 @@
 
 namespace ZEPH {
 
-static bool IsUsable(double origin, double scale) {
+static bool IsAxis(double origin, double scale) {
     return std::isfinite(origin) && scale > 0 && std::isfinite(scale);
 }
 
@@ -37,7 +37,7 @@ static double FinestScale(double extent, double firstOrigin, double secondOrigin
 
 HRESULT ValueGrid::Put(double newOrigin, double newScale) {
     if (HasValue(newOrigin) && HasValue(newScale)) {
-        if (!IsUsable(newOrigin, newScale)) return SPATIALREF_E_WRONG_PARAMETER;
+        if (!IsAxis(newOrigin, newScale)) return SPATIALREF_E_WRONG_PARAMETER;
         *this = {newOrigin, newScale};
     } else {
         *this = {};
@@ -55,9 +55,14 @@ HRESULT ValueGrid::Cover(double min, double max, double steps) {
 
 // Grid
 
+bool Grid::IsUsable() const {
+    return (!HasXY() || (IsAxis(x, xyScale) && IsAxis(y, xyScale))) &&
+           (!z || IsAxis(z.origin, z.scale)) && (!m || IsAxis(m.origin, m.scale));
+}
+
 HRESULT Grid::PutXY(double newX, double newY, double newScale) {
     if (!HasValue(newX) || !HasValue(newY) || !HasValue(newScale)) return E_INVALIDARG;
-    if (!IsUsable(newX, newScale) || !IsUsable(newY, newScale)) return SPATIALREF_E_WRONG_PARAMETER;
+    if (!IsAxis(newX, newScale) || !IsAxis(newY, newScale)) return SPATIALREF_E_WRONG_PARAMETER;
     double scale = newScale;
     for (const double origin : {newX, newY}) {
         const double reached = (Steps() / scale + origin) - origin;
@@ -144,9 +149,7 @@ Grid ReadGrid(IStream& stream, GridForm form) {
     Grid grid{x, y, xyScale, {}, {}, highPrecision};
     if (HasValue(zOrigin)) grid.z = {zOrigin, zScale};
     if (HasValue(mOrigin)) grid.m = {mOrigin, mScale};
-    const bool usable = IsUsable(x, xyScale) && IsUsable(y, xyScale) &&
-                        (!grid.z || IsUsable(zOrigin, zScale)) && (!grid.m || IsUsable(mOrigin, mScale));
-    if (!usable) throw FailedCall{E_FAIL};
+    if (!grid.IsUsable()) throw FailedCall{E_FAIL};
     return grid;
 }
 

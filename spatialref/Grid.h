@@ -38,6 +38,9 @@ struct Grid {
     double Steps() const { return highPrecision ? GridAxis::kHighRange : GridAxis::kLowRange; }
     WKSEnvelope XYDomain() const { return {x, y, x + Steps() / xyScale, y + Steps() / xyScale}; }
 
+    // Whether numbers that came from elsewhere make a grid, or none.
+    bool IsUsable() const;
+
     // A failure changes nothing. Covering an extent takes the finest steps that reach over it, but none above a unit.
     HRESULT PutXY(double newX, double newY, double newScale);
     HRESULT CoverXY(const WKSEnvelope& extent);

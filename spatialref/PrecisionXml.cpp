@@ -1,5 +1,7 @@
 #include "spatialref/PrecisionXml.h"
 
+#include "zeph/Errors.h"
+
 namespace ZEPH {
 
 static void AddDouble(IXMLSerializeData& data, const char16_t* name, double value) {
@@ -27,9 +29,10 @@ Precision ReadPrecision(IXMLSerializeData& data, bool highPrecision) {
     const auto number = [&](const char16_t* name) { return FindDouble(data, name).value_or(kNoValue); };
     Precision precision;
     Grid& grid = precision.grid;
-    grid.highPrecision = FindBoolean(data, u"HighPrecision").value_or(highPrecision);
     const double x = number(u"XOrigin"), y = number(u"YOrigin"), scale = number(u"XYScale");
-    if (HasValue(x) && HasValue(y) && HasValue(scale)) Check(grid.PutXY(x, y, scale));
+    if (HasValue(x) && HasValue(y) && HasValue(scale)) grid = {x, y, scale, {}, {}};
+    grid.highPrecision = FindBoolean(data, u"HighPrecision").value_or(highPrecision);
+    if (!grid.IsUsable()) throw FailedCall{SPATIALREF_E_WRONG_PARAMETER};
     Check(grid.z.Put(number(u"ZOrigin"), number(u"ZScale")));
     Check(grid.m.Put(number(u"MOrigin"), number(u"MScale")));
     precision.tolerances = {number(u"XYTolerance"), number(u"ZTolerance"), number(u"MTolerance")};

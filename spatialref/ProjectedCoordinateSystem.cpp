@@ -30,7 +30,8 @@ XYGrid ProjectedCoordinateSystem::HorizonGrid(bool highPrecision) const {
 }
 
 HRESULT ProjectedCoordinateSystem::Changed() {
-    geographic_ = nullptr;
+    LetGoOfGeographic();
+    horizonCorners_.Reset();
     return S_OK;
 }
 
@@ -43,11 +44,15 @@ HRESULT ProjectedCoordinateSystem::GetZToXYUnitRatio(double* ratio) {
 
 HRESULT ProjectedCoordinateSystem::GetGeographicCoordinateSystem(IGeographicCoordinateSystem** system) {
     return GiveObject(system, [&] {
-        if (!geographic_) {
-            geographic_ = GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
-        }
-        return geographic_;
+        return geographic_.Get([&] {
+            return GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
+        });
     });
+}
+
+void ProjectedCoordinateSystem::LetGoOfGeographic() {
+    if (const auto* geographic = geographic_.IfMade()) (*geographic)->LeaveProjected();
+    geographic_.Reset();
 }
 
 HRESULT ProjectedCoordinateSystem::GetProjection(IProjection** projection) {
@@ -91,6 +96,11 @@ HRESULT ProjectedCoordinateSystem::GetNamed(std::string_view name, double* value
     });
 }
 
+HRESULT ProjectedCoordinateSystem::GetOffset(std::string_view name, double* value) {
+    if (value) *value = 0;
+    return GetNamed(name, value);
+}
+
 HRESULT ProjectedCoordinateSystem::PutNamed(std::string_view name, double value) {
     return AtBoundary([&] {
         const auto list = ParametersOf(Current());
@@ -98,12 +108,6 @@ HRESULT ProjectedCoordinateSystem::PutNamed(std::string_view name, double value)
         if (!parameter) return Report<IProjectedCoordinateSystem>(kWrongParameter);
         return Redefine(WithParameter(Current(), static_cast<projection::Place>(parameter->place), value));
     });
-}
-
-HRESULT ProjectedCoordinateSystem::Redefine(Definition changed) {
-    if (!changed) return E_INVALIDARG;
-    system_ = std::move(changed);
-    return Changed();
 }
 
 HRESULT ProjectedCoordinateSystem::GetCentralMeridian(VARIANT_BOOL inDegrees, double* longitude) {
@@ -156,8 +160,9 @@ HRESULT ProjectedCoordinateSystem::Define(const char16_t* name, const char16_t* 
                                            unit ? DefinitionOf<LinearUnit>(unit) : now.unit);
         if (!made) return Report<IProjectedCoordinateSystemEdit>(kUndefinable);
         Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
+        Check(Redefine(std::move(made)));
         labels_ = std::move(labels);
-        return Redefine(std::move(made));
+        return S_OK;
     });
 }
 
@@ -177,11 +182,6 @@ HRESULT ProjectedCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT* 
         return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(), geographic.Get(),
                       linear.Get(), method.Get(), list.empty() ? nullptr : places);
     });
-}
-
-HRESULT ProjectedCoordinateSystem::PutInternalFlag(VARIANT_BOOL flag) {
-    internalFlag_ = flag == VARIANT_TRUE;
-    return S_OK;
 }
 
 }  // namespace ZEPH

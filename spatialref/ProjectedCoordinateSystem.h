@@ -27,6 +27,7 @@ public:
 
     ProjectedCoordinateSystem() = default;
     explicit ProjectedCoordinateSystem(const projection::SystemPair& systems);   // with the default precision
+    ~ProjectedCoordinateSystem() { LetGoOfGeographic(); }
 
     // For PreciseReference
     PrecisionTraits Traits() const { return LinearTraits(MetersPerUnit(), MetersPerZUnit()); }
@@ -34,7 +35,10 @@ public:
 
     // For CoordinateSystem
     double LeftLongitude() const { return kNoValue; }
-    uint64_t OwnMemory() const { return sizeof *this + MemoryOf(static_cast<IClone*>(geographic_.Get())); }
+    uint64_t OwnMemory() const {
+        const auto* geographic = geographic_.IfMade();
+        return sizeof *this + (geographic ? MemoryOf(static_cast<IClone*>(geographic->Get())) : 0);
+    }
 
     HRESULT Changed() override;
     HRESULT GetZToXYUnitRatio(double* ratio) override;
@@ -66,9 +70,9 @@ public:
     HRESULT PutLatitudeOf1stPoint(double latitude) override { return PutNamed("Latitude_of_1st_Point", latitude); }
     HRESULT GetLatitudeOf2ndPoint(double* latitude) override { return GetNamed("Latitude_of_2nd_Point", latitude); }
     HRESULT PutLatitudeOf2ndPoint(double latitude) override { return PutNamed("Latitude_of_2nd_Point", latitude); }
-    HRESULT GetFalseEasting(double* easting) override { return GetNamed("False_Easting", easting); }
+    HRESULT GetFalseEasting(double* easting) override { return GetOffset("False_Easting", easting); }
     HRESULT PutFalseEasting(double easting) override { return PutNamed("False_Easting", easting); }
-    HRESULT GetFalseNorthing(double* northing) override { return GetNamed("False_Northing", northing); }
+    HRESULT GetFalseNorthing(double* northing) override { return GetOffset("False_Northing", northing); }
     HRESULT PutFalseNorthing(double northing) override { return PutNamed("False_Northing", northing); }
     HRESULT GetCentralParallel(double* latitude) override { return GetNamed("Central_Parallel", latitude); }
     HRESULT PutCentralParallel(double latitude) override { return PutNamed("Central_Parallel", latitude); }
@@ -143,7 +147,7 @@ public:
                             const int32_t** partSizes, VARIANT_BOOL* straight) override;
     HRESULT GetUnitsPerMeter(double* units) override { return Give(units, 1 / MetersPerUnit()); }
     HRESULT GetSeamLines(IGeometryCollection** lines) override;
-    HRESULT PutInternalFlag(VARIANT_BOOL flag) override;
+    HRESULT PutInternalFlag(VARIANT_BOOL) override { return S_OK; }    // nothing depends on it
 
 private:
     double MetersPerUnit() const { return projection::ValueOf(Current().unit).factor; }
@@ -153,8 +157,9 @@ private:
 
     // By the name that the projection gives it. Values count in the system's own units.
     HRESULT GetNamed(std::string_view name, double* value);
+    HRESULT GetOffset(std::string_view name, double* value);    // 0 where the map has none, though that is a failure
     HRESULT PutNamed(std::string_view name, double value);
-    HRESULT Redefine(Definition changed);
+    void LetGoOfGeographic();
 
     const projection::MapShape& Shape() const;         // E_FAIL without one
     WKSPoint FromRadians(const WKSPoint& point) const;
@@ -164,9 +169,9 @@ private:
     HRESULT HasFlag(VARIANT_BOOL* answer, uint32_t flag);
     HRESULT ShiftHorizon(int32_t turns, IGeometry** polygon);
 
-    ComPtr<GeographicCoordinateSystem> geographic_;    // made when somebody asks for it
-    WKSPoint horizonCorners_[2];                       // lent to callers of GetHorizonRectangle
-    bool internalFlag_ = false;
+    // Made when somebody asks: threads may share a system that nobody changes.
+    projection::Lazy<ComPtr<GeographicCoordinateSystem>> geographic_;
+    projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;    // lent to callers of GetHorizonRectangle
 };
 
 }  // namespace ZEPH

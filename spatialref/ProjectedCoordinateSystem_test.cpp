@@ -84,7 +84,10 @@ TEST(ProjectedCoordinateSystem, StaysAsItIsWhenAStreamIsCut) {
 }
 
 TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
-    const auto made = Create<ProjectedCoordinateSystem>(), utm = System(32633);
+    auto made = Create<ProjectedCoordinateSystem>(), utm = System(32633);
+    double easting = 7;
+    EXPECT_EQ(made->GetFalseEasting(&easting), SPATIALREF_E_WRONG_PARAMETER);
+    EXPECT_EQ(easting, 0);
     EXPECT_EQ(made->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
               SPATIALREF_E_UNDEFINED);
     IParameter* parameters[kMaxParameters];
@@ -103,9 +106,11 @@ TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
     EXPECT_EQ(made->IsEqual(utm.Get(), nullptr), S_FALSE);
     EXPECT_EQ(made->IsEqualExceptNames(utm.Get(), nullptr), S_OK);
 
-    // The geographic side cannot be turned against its map.
+    // The geographic side cannot be turned against its map, as long as there is one.
     EXPECT_FALSE(Query<IGeographicCoordinateSystemEdit>(geographic));
     EXPECT_EQ(Query<IClone>(geographic)->Assign(Query<IClone>(geographic).Get()), E_FAIL);
+    utm = nullptr;
+    EXPECT_TRUE(Query<IGeographicCoordinateSystemEdit>(geographic));
 }
 
 TEST(ProjectedCoordinateSystem, DescribesItsMap) {
@@ -138,6 +143,8 @@ TEST(ProjectedCoordinateSystem, DescribesItsMap) {
     System(32633)->Forward(1, &rome);
     EXPECT_EQ(System(32633)->GetConvergenceAngle(&rome, VARIANT_TRUE, &angle), S_OK);
     EXPECT_NEAR(angle, -2.008, 2e-3);                                            // atan(tan -3 * sin 42)
+    EXPECT_EQ(System(32633)->GetConvergenceAngle(&rome, VARIANT_FALSE, &angle), S_OK);
+    EXPECT_NEAR(angle, 2.008, 2e-3);
 }
 
 TEST(ProjectedCoordinateSystem, EverySystemOfTheRegistryHasAGrid) {

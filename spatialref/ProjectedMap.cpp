@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "platform/com/ArrayView.h"
+#include "platform/projection/Convergence.h"
 #include "spatialref/GeodeticFrame.h"
 #include "spatialref/Horizons.h"
 #include "spatialref/ProjectedCoordinateSystem.h"
@@ -58,18 +59,13 @@ HRESULT ProjectedCoordinateSystem::InverseFromLongitude(double leftLongitude, SA
     return ConvertArray(points, [&](auto... all) { return InverseFromLongitude(leftLongitude, all...); });
 }
 
-// At a point of the map, true north is where the next point of the same meridian lies.
 HRESULT ProjectedCoordinateSystem::GetConvergenceAngle(const WKSPoint* point, VARIANT_BOOL clockwise, double* angle) {
     if (!point || !angle) return E_POINTER;
     *angle = 0;
     return AtBoundary([&] {
-        WKSPoint place = *point;
-        if (projection::Inverse(Current(), {&place, 1}) != 1) return E_FAIL;
-        const double step = HalfCircle(RadiansPerUnit()) * 1e-7;
-        WKSPoint meridian[] = {{place.x, place.y - step}, {place.x, place.y + step}};
-        if (projection::Forward(Current(), meridian) != 2) return E_FAIL;
-        const double fromGridNorth = std::atan2(meridian[1].x - meridian[0].x, meridian[1].y - meridian[0].y);
-        *angle = (clockwise ? -fromGridNorth : fromGridNorth) * 180 / pi;
+        const double radians = ConvergenceAngle(Current(), *point);
+        if (!HasValue(radians)) return E_FAIL;
+        *angle = (clockwise ? radians : -radians) * 180 / pi;
         return S_OK;
     });
 }
@@ -128,8 +124,11 @@ HRESULT ProjectedCoordinateSystem::GetHorizonRectangle(int32_t index, HorizonRec
     return AtBoundary([&] {
         const projection::Horizon& horizon = Shape().geographic;
         if (index != 0 || !IsRectangle(horizon)) return S_FALSE;
-        for (size_t i = 0; i < 2; ++i) horizonCorners_[i] = FromRadians(horizon.records[0].points[i]);
-        **rectangle = {1, index, 2, horizonCorners_};
+        const auto& corners = horizonCorners_.Get([&] {
+            const auto& points = horizon.records[0].points;
+            return std::array{FromRadians(points[0]), FromRadians(points[1])};
+        });
+        **rectangle = {1, index, 2, corners.data()};
         return S_OK;
     });
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace ZEPH {
@@ -10,6 +11,36 @@ namespace ZEPH {
 using projection::SystemPair;
 
 namespace {
+
+class DefinitionsInUse {
+public:
+    template <class System>
+    std::shared_ptr<const System> Share(std::shared_ptr<const System> made) {
+        std::string text = made ? ToText(*made, projection::TextForm::WithAuthority) : std::string();
+        if (text.empty()) return made;
+        const std::lock_guard lock(mutex_);
+        std::weak_ptr<const projection::Definition>& known = byText_[std::move(text)];
+        const auto first = projection::As<System>(known.lock());
+        if (first && projection::Equal(*first, *made)) return first;
+        known = made;
+        if (byText_.size() > most_) {
+            std::erase_if(byText_, [](const auto& entry) { return entry.second.expired(); });
+            most_ = 2 * byText_.size() + 100;
+        }
+        return made;
+    }
+
+private:
+    std::mutex mutex_;
+    std::unordered_map<std::string, std::weak_ptr<const projection::Definition>> byText_;
+    size_t most_ = 100;    // texts, before those without a definition go
+};
+
+// References that end with the process may still ask.
+DefinitionsInUse& InUse() {
+    static DefinitionsInUse& inUse = *new DefinitionsInUse;
+    return inUse;
+}
 
 class RecentTexts {
 public:
@@ -48,11 +79,16 @@ private:
 
 }  // namespace
 
+std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const projection::CoordSys> system) {
+    return InUse().Share(std::move(system));
+}
+
 SystemPair SystemsFromText(std::string_view text) {
-    static RecentTexts& recent = *new RecentTexts;   // references that end with the process may still ask
+    static RecentTexts& recent = *new RecentTexts;
     if (const auto systems = recent.Find(text)) return *systems;
     const auto read = projection::PairFromText(text);
-    return read ? recent.Add(text, *read) : SystemPair{};
+    if (!read) return {};
+    return recent.Add(text, {InUse().Share(read->horizontal), InUse().Share(read->vertical)});
 }
 
 std::shared_ptr<const projection::GeogCS> GeographicOf(const SystemPair& systems) {

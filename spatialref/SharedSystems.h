@@ -1,5 +1,5 @@
-// Coordinate systems read from texts. References made from one text share its definition, as those made from one code
-// do: they compare as fast as a pointer, and project with what was prepared once.
+// Coordinate systems that are not the registry's. Equal ones share one definition, as those made from one code do: they
+// compare as fast as a pointer, and project with what was prepared once.
 
 #pragma once
 
@@ -8,6 +8,9 @@
 #include "platform/projection/Definitions.h"
 
 namespace ZEPH {
+
+// The definition that stands for all equal ones in use: this one, if it is the first.
+std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const projection::CoordSys> system);
 
 // What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);

@@ -115,8 +115,13 @@ HRESULT SpatialReferenceEnvironment::CloneCoordSysEntry(void** entry) {
     });
 }
 
-// Definitions that are equal to the registry's are the registry's from the start.
-HRESULT SpatialReferenceEnvironment::InternCoordSysEntry(void** entry) { return CloneCoordSysEntry(entry); }
+HRESULT SpatialReferenceEnvironment::InternCoordSysEntry(void** entry) {
+    if (!entry) return E_POINTER;
+    return AtBoundary([&] {
+        if (*entry) *entry = new Entry(Shared(*static_cast<const Entry*>(*entry)));
+        return S_OK;
+    });
+}
 
 HRESULT SpatialReferenceEnvironment::AcquireCoordSysEntryByCode(uint32_t code, void** entry) {
     if (!entry) return E_POINTER;

@@ -6,6 +6,7 @@
 
 #include "platform/com/Holders.h"
 #include "runtime/LiveObjects.h"
+#include "spatialref/CoordinateSystem.h"
 #include "spatialref/ObjectFiles.h"
 #include "spatialref/ProjectionPairs.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
@@ -116,6 +117,43 @@ TEST(SpatialReferenceEnvironment, ComparesGeographicSides) {
     EXPECT_EQ(impl->IsDifferentCoordinateSystem(VARIANT_FALSE, etrs.Get(), utm.Get(), nullptr), S_OK);
     EXPECT_EQ(impl->IsSameCoordinateSystem(VARIANT_TRUE, wgs.Get(), utm.Get(), nullptr), E_INVALIDARG);
     EXPECT_FALSE(ConvertsHeights(wgs.Get(), utm.Get()));
+}
+
+// However many others were made in between.
+TEST(SpatialReferenceEnvironment, SharesWhatIsEqual) {
+    const auto fromText = [environment = Environment()](int longitude) {
+        std::string text = ToText(*projection::ByCode<projection::ProjCS>(32633));
+        text.replace(text.find("15.0"), 4, std::to_string(longitude) + ".5");
+        ComPtr<ISpatialReference> reference;
+        EXPECT_EQ(environment->CreateSpatialReferenceFromText(ToUtf16(text).c_str(), reference.Receive()), S_OK);
+        return reference;
+    };
+    const auto first = fromText(0), edited = ByCode(32633);
+    for (int i = 1; i < 150; ++i) fromText(i);
+    Query<IProjectedCoordinateSystem>(edited)->PutCentralMeridian(VARIANT_TRUE, 0.5);
+    EXPECT_EQ(SystemsOf(fromText(0).Get()).horizontal, SystemsOf(first.Get()).horizontal);
+    EXPECT_EQ(SystemsOf(edited.Get()).horizontal, SystemsOf(first.Get()).horizontal);
+}
+
+// What nobody changes may be used by all.
+TEST(SpatialReferenceEnvironment, ReferencesServeManyThreads) {
+    const auto shared = Query<IProjectedCoordinateSystem>(ByCode(32633));
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; ++t) {
+        threads.emplace_back([&] {
+            ComPtr<IGeographicCoordinateSystem> geographic;
+            ComPtr<IAngularUnit> unit;
+            int32_t code = 0;
+            HorizonRectangle rectangle, *asked = &rectangle;
+            EXPECT_EQ(shared->GetGeographicCoordinateSystem(geographic.Receive()), S_OK);
+            EXPECT_EQ(geographic->GetCoordinateUnit(unit.Receive()), S_OK);
+            EXPECT_EQ(unit->GetFactoryCode(&code), S_OK);
+            EXPECT_EQ(code, 9102);
+            EXPECT_EQ(shared->GetHorizonRectangle(0, &asked), S_OK);
+            EXPECT_EQ(rectangle.corners[1].y, 90);
+        });
+    }
+    for (auto& thread : threads) thread.join();
 }
 
 // Definitions are shared by all threads, objects are not.

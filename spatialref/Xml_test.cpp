@@ -4,6 +4,7 @@
 
 #include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/TestElement.h"
+#include "spatialref/UnknownCoordinateSystem.h"
 
 namespace ZEPH {
 
@@ -50,6 +51,23 @@ TEST(Xml, OfCoordinateSystems) {
     projected->PutZTolerance(0.5);
     ExpectReadsWhatItWrites(*geographic, ToUtf16(ToText(*projected->Held())).c_str());
     ExpectReadsWhatItWrites(*projected, ToUtf16(ToText(*geographic->Held())).c_str());
+
+    // Older readers may know a system by its previous code only.
+    const auto element = NewElement(kXmlVersionNewest);
+    WithHeights<ProjectedCoordinateSystem>(31287)->Serialize(element.Get());
+    EXPECT_EQ(FindInteger(*element, u"WKID"), 31297);
+    EXPECT_EQ(FindInteger(*element, u"LatestWKID"), 31287);
+}
+
+// This one's scale is not what the library would make of it again.
+TEST(Xml, KeepsGridsAsTheyAre) {
+    const auto written = Create<UnknownCoordinateSystem>(), read = Create<UnknownCoordinateSystem>();
+    const auto element = NewElement(kXmlVersionNewest);
+    written->PutHighPrecision(VARIANT_FALSE);
+    written->PutXYDomain(0, 0.4, 5000000, 5000000.05);
+    ASSERT_EQ(written->Serialize(element.Get()), S_OK);
+    ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
+    EXPECT_EQ(read->GetPrecision(), written->GetPrecision());
 }
 
 TEST(Xml, OfUnits) {
