@@ -62,6 +62,14 @@ TEST(GeodeticFrame, SeesBendsToBothSides) {
     EXPECT_LT(line.size(), 200u);
 }
 
+// Half a turn away, both sides are as near; the last point must not jump to the other one.
+TEST(GeodeticFrame, EndsOnTheSideOfTheWay) {
+    double lastX = kNoValue;
+    std::vector<GeodeticVertex> line;
+    DensifyGeodeticByDeviation(GeodeticFrame(Wgs84()), {109, -90}, {289, 0}, CurveType::RhumbLine, 1000, lastX, line);
+    for (size_t i = 1; i < line.size(); ++i) EXPECT_LE(std::abs(line[i].point.x - line[i - 1].point.x), 180 + 1e-9) << i;
+}
+
 TEST(GeodeticFrame, OutlinesOfCircles) {
     const GeodeticFrame frame(Wgs84());
     const struct { const char* name; WKSPoint center; double radius; bool overPole; } cases[] = {
