@@ -1,5 +1,6 @@
 #include "geometry/Line.h"
 
+#include "geometry/BlockCache.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Transformations.h"
 
@@ -10,6 +11,9 @@ const ClassRow kLineClass = RowOf<Line>();
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
     return Create<Line>(line, reference, attributes);
 }
+
+void* Line::operator new(size_t) { return BlockCache<sizeof(Line)>::Take(); }
+void Line::operator delete(void* memory) { BlockCache<sizeof(Line)>::Give(memory); }
 
 // IGeometry
 

@@ -1,8 +1,7 @@
 // The straight segment. Polylines and polygons hand out lines by the thousand.
 //
-//   Line.cpp        coordinates, constructions, life
-//   Line3D.cpp      measures in space
-//   LineMerging.cpp lines that lie on one another
+//   Line.cpp      coordinates and constructions
+//   Line3D.cpp    measures in space
 
 #pragma once
 
@@ -19,6 +18,9 @@ public:
 
     using SegmentObject::SegmentObject;
 
+    static void* operator new(size_t);
+    static void operator delete(void* memory);
+
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
@@ -30,7 +32,6 @@ public:
     HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
                                    double toRatio, double* distance, double* position, WKSPoint* farthest) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
-    HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces, int32_t* overlapCase) override;
 
     HRESULT CurveRecordSize(uint32_t* size) override { return Give(size, 0); }   // shape buffers list only curves
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;

@@ -53,15 +53,11 @@ VertexAttributeRecord AttributesOf(IPoint* point) {
     return record;
 }
 
-static void TakeAwareness(IUnknown* result, const SegmentAttributeBlock& attributes) {
-    if (const auto awareness = Query<IAttributeAwareness>(result)) {
-        awareness->DropAttributeBlock();
-        if (attributes.from.presence) awareness->PutAttributeAwareness(attributes.from.presence);
+void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness) {
+    if (const auto taker = Query<IAttributeAwareness>(result)) {
+        taker->DropAttributeBlock();
+        if (awareness) taker->PutAttributeAwareness(awareness);
     }
-}
-
-void PrepareResult(IGeometry* result, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
-    TakeAwareness(result, attributes);
     result->SetEmpty();
     result->PutSpatialReference(reference);
 }
@@ -78,7 +74,7 @@ void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* referen
 
 void PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
                const SegmentAttributeBlock& attributes) {
-    PrepareResult(result, reference, attributes);
+    PrepareResult(result, reference, attributes.from.presence);
     if (IsEmpty(extent)) return;
     result->PutCoords(extent.xMin, extent.yMin, extent.xMax, extent.yMax);
     if (attributes.from.presence & kVertexZ) {

@@ -37,7 +37,7 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
 VertexAttributeRecord AttributesOf(IPoint* point);     // awareness included
 
 // Empties the geometry, and makes it aware and placed like the segment.
-void PrepareResult(IGeometry* result, ISpatialReference* reference, const SegmentAttributeBlock& attributes);
+void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness);
 
 // An empty place makes the point empty; it stays aware.
 void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,

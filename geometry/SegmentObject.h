@@ -26,6 +26,7 @@
 #include "geometry/Point.h"
 #include "geometry/SegmentAttributeForms.h"
 #include "geometry/SegmentPairs.h"
+#include "geometry/SegmentServices.h"
 #include "operators/OperatorBodies.h"
 #include "zeph/GeometryInternals.h"
 
@@ -534,24 +535,24 @@ private:
         PutResult(point, core_.IsEmpty() ? kEmptyPoint : end, reference_.Get(), attributes);
         return core_.IsEmpty() ? this->Self().NoPoint() : S_OK;
     }
+    // All is read before anything is written: a line may be asked for its own tangent.
     HRESULT QueryOffshoot(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, bool square, ILine* line) {
-        if (!line) return E_POINTER;
-        PrepareResult(line, reference_.Get(), attributes_);
-        if (core_.IsEmpty()) return ReportEmpty();
-        const double ownLength = core_.Length();
-        if (!(ownLength > 0)) return this->template Report<ICurve>(kNoTangent);
-        const auto& tolerances = this->Self().Scope();
-        const double ratio = RatioOf(core_, distance, asRatio);
-        const auto [start, direction] = PlaceAtRatio(core_, ratio, extension);
-        if (ZEPH::IsEmpty(start)) return ReportUndefined();
-        const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
         const auto target = Query<ILine2>(line);
         const auto segment = Query<ISegment>(line);
-        if (!target || !segment) return E_NOINTERFACE;
-        target->PutCoordsWKS(&start, &end);
-        if (!attributes_.from.presence) return S_OK;
+        if (!target || !segment) return line ? E_NOINTERFACE : E_POINTER;
+        const bool isEmpty = core_.IsEmpty();
+        const double ownLength = isEmpty ? 0 : core_.Length(), ratio = isEmpty ? kNoValue : RatioOf(core_, distance, asRatio);
+        const auto [start, direction] = PlaceAtRatio(core_, ratio, extension);
+        const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
+        const auto& tolerances = this->Self().Scope();
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);
         const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength, tolerances);
+
+        PrepareResult(line, reference_.Get(), attributes_.from.presence);
+        if (isEmpty) return ReportEmpty();
+        if (!(ownLength > 0)) return this->template Report<ICurve>(kNoTangent);
+        if (ZEPH::IsEmpty(start)) return ReportUndefined();
+        target->PutCoordsWKS(&start, &end);
         return segment->PutVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &from, &to);
     }
 };

@@ -1,62 +1,52 @@
-// What any two segments are to one another, and what segments ask of their spatial references.
+// What two segments of any kinds are to one another.
 
 #pragma once
 
-#include <optional>
-#include <span>
-
-#include "geometry/SegmentCore.h"
-#include "zeph/ComPtr.h"
-#include "zeph/Segments.h"
-#include "zeph/SpatialReferences.h"
+#include "geometry/AnySegment.h"
+#include "geometry/SegmentIntersections.h"
 
 namespace ZEPH {
 
+// See SegmentIntersections.h.
+SegmentIntersections IntersectAny(const AnySegment& a, uint32_t extensionA, const AnySegment& b, uint32_t extensionB,
+                                  const Tolerances& tolerances);
+
+// How the way turns where `next` starts at the end of `first`: a Turn. When both share their tangent there, the side to
+// which the next one bends away is added to Straight or Back.
+uint32_t ClassifyTurn(const AnySegment& first, const AnySegment& next, const Tolerances& tolerances);
+
+// Two segments on one curve, cut where either of them ends. `other` starts first; when the two run against one another,
+// one of them is taken the other way round.
+struct CutOverlap {
+    enum Case : int32_t {
+        SameExtent = 1,              // nothing to cut
+        CommonStartOtherLonger, CommonStartLonger, WithinOther, CommonEnd, BeyondOther
+    };
+    enum class Owner : uint8_t { Segment, Other, Both };
+    struct Piece {
+        AnySegment shape;
+        Owner owner;
+    };
+
+    Case overlapCase = SameExtent;
+    int count = 0;
+    Piece pieces[3];
+};
+// None when a length cannot be told.
+std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const AnySegment& other, const Tolerances& tolerances);
+
 namespace operators {
 
-// How the way turns from the end of `first` into `next`: see Turn.
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 
-// See ITopologicalSegment. Serves any two kinds; segments of one kind know a better way.
-HRESULT MergeCollinear(ITopologicalSegment2* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
+// `points` are as many objects of the caller as `capacity` tells; all outputs may be null. S_FALSE when they do not meet.
+HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
+                          uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
+                          bool* overlap = nullptr);
+
+HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
                        int32_t* overlapCase);
 
 }  // namespace operators
-
-// The shape of a segment of any implementation; false when it is of another kind.
-template <SegmentCore S>
-bool ReadSegment(ISegment* segment, S& core) {
-    GeometryTypeCode type{};
-    if (Failed(segment->GeometryType(&type)) || type != S::kType) return false;
-    const auto recorder = Query<IZEPHSegment>(segment);
-    VARIANT_BOOL isEmpty = VARIANT_FALSE;
-    uint8_t record[256];
-    uint32_t size = 0;
-    WKSPoint from, to;
-    if (!recorder || Failed(segment->IsEmpty(&isEmpty))) return false;
-    if (isEmpty) {
-        core = {};
-        return true;
-    }
-    if (Failed(segment->QueryFromWKSPoint(&from)) || Failed(segment->QueryToWKSPoint(&to))) return false;
-    if (Failed(recorder->QueryCurveRecord(record, &size)) || size != S::kRecordSize) return false;
-    core = S::FromRecord(from, to, record, {});
-    return true;
-}
-
-// Where to cut a segment first at a distance and then every step, as ratios. None when the steps lead nowhere or there
-// are too many of them to count. Cuts closer to an end than the tolerance are left out.
-struct Division {
-    double first, step;
-    int count;                 // of pieces
-};
-std::optional<Division> DivideByLength(double length, double first, double step, bool asRatio, double tolerance);
-
-// The way from the start of the vector to its end, in the coordinates of the reference.
-WKSPoint DisplacementIn(ISpatialReference* reference, ILine* vector);
-
-// Moves the points west of the longitude east by a full circle. A segment that lies on both sides without a gap of half
-// a circle would be torn: it stays, and the answer is E_FAIL.
-HRESULT ShiftAcrossPeriod(std::span<WKSPoint> points, double longitude, ISpatialReference* reference);
 
 }  // namespace ZEPH

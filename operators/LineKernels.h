@@ -33,7 +33,7 @@ inline constexpr uint32_t PointLike = 256;                                   // 
 // What every intersection of two segments of any kind answers: the number of common points in the lowest five
 // bits, a bit for each of them that is a mere touch, and how the segments run.
 namespace IntersectionWord {
-inline constexpr uint32_t CountMask = 31, Overlap = 0x4000000, SameLine = 0x8000000;
+inline constexpr uint32_t CountMask = 31, TouchMask = 0x3FFFFE0, Overlap = 0x4000000, SameLine = 0x8000000;
 
 constexpr uint32_t Touch(int index) { return 0x20u << index; }
 }  // namespace IntersectionWord

@@ -7,11 +7,9 @@
 
 namespace ZEPH {
 
-// geometry/PointTransform.cpp, PointConstruction.cpp and PointGeodesy.cpp
+// geometry/PointTransform.cpp and PointGeodesy.cpp
 
 HRESULT Point::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double, double, uint32_t) { return E_NOTIMPL; }
-HRESULT Point::ConstrainDistance(double, IPoint*) { return E_NOTIMPL; }
-HRESULT Point::ConstrainAngle(double, IPoint*, VARIANT_BOOL) { return E_NOTIMPL; }
 HRESULT Point::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
 HRESULT Point::QueryYnkShapeFlag(VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Point::Move(double, double) { return E_NOTIMPL; }
@@ -27,17 +25,6 @@ HRESULT Point::Transform3D(TransformDirection, ITransformation*) { return E_NOTI
 HRESULT Point::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
 HRESULT Point::ConvertToGeocentric() { return E_NOTIMPL; }
 HRESULT Point::ConvertFromGeocentric(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT Point::ConstructAlong(ICurve*, uint32_t, double, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT Point::ConstructAngleDistance(IPoint*, double, double) { return E_NOTIMPL; }
-HRESULT Point::ConstructFromCurveOperation(ILine*, double, double) { return E_NOTIMPL; }
-HRESULT Point::ConstructFromBaseAngles(ILine*, double, double, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT Point::ConstructResection(IPoint*, double, IPoint*, double, IPoint*, double*) { return E_NOTIMPL; }
-HRESULT Point::ConstructOffset(ICurve*, uint32_t, double, VARIANT_BOOL, double) { return E_NOTIMPL; }
-HRESULT Point::ConstructParallel(ICurve*, uint32_t, IPoint*, double) { return E_NOTIMPL; }
-HRESULT Point::ConstructFromThreePoints(IPoint*, IPoint*, IPoint*, double, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT Point::ConstructPerpendicular(ICurve*, uint32_t, IPoint*, double, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT Point::ConstructAngleIntersection(IPoint*, double, IPoint*, double) { return E_NOTIMPL; }
-HRESULT Point::ConstructWeightedAverage(IPointCollection*, VertexAttributeType) { return E_NOTIMPL; }
 HRESULT Point::GeodeticDistance(IPoint*, GeodeticType, double*, double*, double*) { return E_NOTIMPL; }
 HRESULT Point::GeodeticMove(GeodeticType, double, double, IPoint*) { return E_NOTIMPL; }
 HRESULT Point::FromMGRS(const char16_t*, int32_t) { return E_NOTIMPL; }
@@ -64,8 +51,6 @@ ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace>) { throw F
 
 namespace operators {
 
-HRESULT TurnCode(ISegment*, ISegment*, uint32_t*) { return E_NOTIMPL; }
-HRESULT MergeCollinear(ITopologicalSegment2*, ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -81,7 +66,5 @@ HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 
 }  // namespace operators
-
-HRESULT Line::MergeCollinear(ISegment*, ISegment*, ISegment**, int32_t*) { return E_NOTIMPL; }
 
 }  // namespace ZEPH

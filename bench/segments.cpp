@@ -1,0 +1,107 @@
+// What paths and polygons ask of each of their segments: of plain values, and of the objects around them.
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <random>
+
+#include "geometry/Line.h"
+
+using namespace ZEPH;
+
+// A ragged ring of lines about the point that is asked for.
+static constexpr WKSPoint kCenter{4.5e6, 5.5e6};
+
+static std::vector<LineCore> Ring() {
+    std::mt19937_64 random(1);
+    std::uniform_real_distribution<double> ragged(0.9, 1.1);
+    std::vector<LineCore> lines(1000);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double angle = 2 * M_PI * static_cast<double>(i) / static_cast<double>(lines.size());
+        lines[i].from = kCenter + 1e5 * ragged(random) * WKSPoint{std::cos(angle), std::sin(angle)};
+    }
+    for (size_t i = 0; i < lines.size(); ++i) lines[i].to = lines[(i + 1) % lines.size()].from;
+    return lines;
+}
+
+static Tolerances Millimetre() {
+    Tolerances tolerances;
+    tolerances.xy = 0.001;
+    tolerances.xyInForce = true;
+    return tolerances;
+}
+
+template <class Question>
+static void AskValues(benchmark::State& state, Question&& question) {
+    const std::vector<LineCore> lines = Ring();
+    for (auto _ : state) {
+        for (const LineCore& line : lines) benchmark::DoNotOptimize(question(line));
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
+}
+
+template <class Question>
+static void AskObjects(benchmark::State& state, Question&& question) {
+    std::vector<ComPtr<ISegment>> lines;
+    for (const LineCore& line : Ring()) lines.push_back(Create<Line>(line));
+    for (auto _ : state) {
+        for (const auto& line : lines) benchmark::DoNotOptimize(question(line.Get()));
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
+}
+
+static void BM_Length(benchmark::State& state) {
+    AskValues(state, [](const LineCore& line) { return line.Length(); });
+}
+static void BM_LengthOfObject(benchmark::State& state) {
+    AskObjects(state, [](ISegment* line) {
+        double length;
+        line->Length(&length);
+        return length;
+    });
+}
+static void BM_Envelope(benchmark::State& state) {
+    AskValues(state, [](const LineCore& line) { return line.Envelope(); });
+}
+static void BM_Nearest(benchmark::State& state) {
+    AskValues(state, [tolerances = Millimetre()](const LineCore& line) { return line.Nearest(kCenter, Extension::None, tolerances); });
+}
+static void BM_NearestOfObject(benchmark::State& state) {
+    const auto query = Create<Point>(kCenter), nearest = Create<Point>();
+    AskObjects(state, [&](ISegment* line) {
+        double along, from;
+        line->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_FALSE, nearest.Get(), &along, &from, nullptr);
+        return from;
+    });
+}
+static void BM_RayCrossing(benchmark::State& state) {
+    AskValues(state, [tolerances = Millimetre()](const LineCore& line) { return CrossRay(line, kCenter, tolerances); });
+}
+static void BM_RayCrossingOfObject(benchmark::State& state) {
+    AskObjects(state, [](ISegment* line) {
+        VARIANT_BOOL on;
+        int32_t crossings;
+        line->QueryRayCrossing(&kCenter, &on, &crossings);
+        return crossings;
+    });
+}
+BENCHMARK(BM_Length);
+BENCHMARK(BM_LengthOfObject);
+BENCHMARK(BM_Envelope);
+BENCHMARK(BM_Nearest);
+BENCHMARK(BM_NearestOfObject);
+BENCHMARK(BM_RayCrossing);
+BENCHMARK(BM_RayCrossingOfObject);
+
+// As splits and densification do: many at once, then all released.
+static void BM_CreateLines(benchmark::State& state) {
+    const std::vector<LineCore> lines = Ring();
+    std::vector<ComPtr<Line>> objects;
+    objects.reserve(lines.size());
+    for (auto _ : state) {
+        for (const LineCore& line : lines) objects.push_back(Create<Line>(line));
+        objects.clear();
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
+}
+BENCHMARK(BM_CreateLines)->ThreadRange(1, 4);
