@@ -4,11 +4,20 @@
 
 namespace ZEPH {
 
+// The object around each kind of core.
+template <class Core>
+struct ShellOf;
+template <>
+struct ShellOf<LineCore> {
+    using Class = Line;
+};
+
 template <class... Cores>
 static std::optional<AnySegment> ReadOneOf(ISegment* segment, const std::variant<Cores...>*) {
     std::optional<AnySegment> found;
     const auto read = [&]<class Core>(Core core) {
-        if (ReadSegment(segment, core)) found = core;
+        if (const auto* own = Own<typename ShellOf<Core>::Class>(segment)) found = own->Core();
+        else if (ReadSegment(segment, core)) found = core;
         return found.has_value();
     };
     (read(Cores{}) || ...);
@@ -20,13 +29,10 @@ std::optional<AnySegment> ReadSegment(ISegment* segment) {
     return ReadOneOf(segment, static_cast<const AnySegment*>(nullptr));
 }
 
-// The class of each kind.
-static ComPtr<ISegment> NewObject(const LineCore& core, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
-    return Create<Line>(core, reference, attributes);
-}
-
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
-    return std::visit([&](const auto& core) { return NewObject(core, reference, attributes); }, segment);
+    return std::visit([&]<class Core>(const Core& core) -> ComPtr<ISegment> {
+        return Create<typename ShellOf<Core>::Class>(core, reference, attributes);
+    }, segment);
 }
 
 }  // namespace ZEPH

@@ -40,6 +40,7 @@ struct LineCore {
     }
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const { return LineYAtX(from, to, p, tolerances); }
     SegmentTurns Turns(Axis) const { return {}; }
+    TangentPlaces TangentsFrom(const WKSPoint&, const Tolerances&) const { return {}; }
 
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
         return start.point.y < end.point.y ? Orientation(start.point, end.point, p) > 0

@@ -36,6 +36,12 @@ struct SegmentTurns {
     SegmentPlace places[2];
 };
 
+// Places whose tangents pass through a point.
+struct TangentPlaces {
+    int count = 0;
+    SegmentPlace places[4];
+};
+
 struct NearestPlace {
     WKSPoint point = kEmptyPoint;      // empty: there is no such place
     double parameter = kNoValue;
@@ -105,6 +111,7 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
         { s.Nearest(p, extension, tolerances) } -> std::same_as<NearestPlace>;
         { s.YAtX(p, tolerances) } -> std::same_as<double>;      // infinite where there is none
         { s.Turns(Axis::X) } -> std::same_as<SegmentTurns>;
+        { s.TangentsFrom(p, tolerances) } -> std::same_as<TangentPlaces>;   // in the order that callers get them in
 
         // For the ray rule below: p is level with the inside of a stretch that only rises or only falls. Whether the
         // stretch passes p on the side of greater x.

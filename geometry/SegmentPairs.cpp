@@ -2,10 +2,12 @@
 
 #include <cmath>
 
+#include "geometry/Point.h"
 #include "geometry/SegmentAttributes.h"
 #include "platform/com/Boundary.h"
 #include "runtime/Failures.h"
 #include "runtime/ToleranceScopes.h"
+#include "zeph/Collections.h"
 
 namespace ZEPH {
 
@@ -154,6 +156,24 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
         if (touches) *touches = meetings.Word() & IntersectionWord::TouchMask;
         if (overlap) *overlap = meetings.overlap;
         return found.empty() ? S_FALSE : S_OK;
+    });
+}
+
+HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point) {
+    if (!target || !curve || !point) return E_POINTER;
+    return AtBoundary([&] {
+        const WKSPoint from = PositionOf(point);
+        const auto shape = ReadSegment(Query<ISegment>(curve).Get());
+        Check(target->SetEmpty());
+        if (!shape) return GEOMETRY_E_WRONG_KIND;
+        if (IsEmpty(*shape) || ZEPH::IsEmpty(from)) return S_FALSE;
+        const ToleranceScope tolerances(curve);
+        const TangentPlaces tangents = std::visit([&](const auto& core) { return core.TangentsFrom(from, tolerances); }, *shape);
+        const auto points = Query<IPointCollection>(target);
+        for (int i = 0; i < tangents.count; ++i) {
+            Check(points->AddPoint(Create<Point>(tangents.places[i].point).Get(), nullptr, nullptr));
+        }
+        return S_OK;
     });
 }
 

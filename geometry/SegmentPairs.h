@@ -7,6 +7,8 @@
 
 namespace ZEPH {
 
+struct IMultipoint;
+
 // See SegmentIntersections.h.
 SegmentIntersections IntersectAny(const AnySegment& a, uint32_t extensionA, const AnySegment& b, uint32_t extensionB,
                                   const Tolerances& tolerances);
@@ -43,6 +45,9 @@ HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap = nullptr);
+
+// Fills the multipoint with the points of the curve where tangents from the point touch it. S_FALSE when either is empty.
+HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point);
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
                        int32_t* overlapCase);

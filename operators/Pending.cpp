@@ -44,10 +44,9 @@ HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
-// The projection of segments, and the enumerator of places
+// The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
-ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace>) { throw FailedCall{E_NOTIMPL}; }
 
 namespace operators {
 

@@ -1,0 +1,105 @@
+// The steps that all walks over vertices share. A class supplies
+//
+//     int32_t Count() const;
+//     int32_t PartAt(int32_t i) const, IndexAt(int32_t i) const;    part and vertex index of the i-th element
+//     ComPtr<IPoint> PointAt(int32_t i);                            null when it is gone
+//
+// and SetAt, Clone and the methods that change vertices.
+
+#pragma once
+
+#include <algorithm>
+
+#include "runtime/Answers.h"
+#include "runtime/Object.h"
+#include "zeph/Enumerators.h"
+#include "zeph/Points.h"
+
+namespace ZEPH {
+
+template <class Class, class I>
+class VertexEnumerator : public Object<Class, I> {
+public:
+    HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(1, point, part, vertex); }
+    HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(1, point, part, vertex); }
+    HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(-1, point, part, vertex); }
+    HRESULT QueryPrevious(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(-1, point, part, vertex); }
+
+    HRESULT NextInPart(IPoint** point, int32_t* vertex) override {
+        return point ? StepInPart([&] { return Next(point, nullptr, vertex); }) : E_POINTER;
+    }
+    HRESULT QueryNextInPart(IPoint* point, int32_t* vertex) override {
+        return point ? StepInPart([&] { return QueryNext(point, nullptr, vertex); }) : E_POINTER;
+    }
+
+    // The position may run past the ends; it takes as many steps to come back.
+    HRESULT Skip(int32_t steps) override {
+        if (Self().Count() == 0) return S_FALSE;
+        if (steps == 0) return S_OK;
+        int64_t moved = steps;
+        if (holds_) moved += steps > 0 ? -1 : 1;
+        holds_ = false;
+        current_ = std::clamp<int64_t>(current_ + moved, INT32_MIN, INT32_MAX);
+        return (steps > 0 ? current_ < Self().Count() : current_ >= 0) ? S_OK : S_FALSE;
+    }
+    HRESULT Reset() override { return StandAt(0); }
+    HRESULT ResetToEnd() override { return StandAt(Self().Count() - 1); }
+
+    HRESULT IsLastInPart(VARIANT_BOOL* isLast) override {
+        const int32_t i = static_cast<int32_t>(current_);
+        return Answer(isLast, IsOnElement() && (i + 1 == Self().Count() || Self().PartAt(i + 1) != Self().PartAt(i)));
+    }
+
+protected:
+    Class& Self() { return static_cast<Class&>(*this); }
+    const Class& Self() const { return static_cast<const Class&>(*this); }
+
+    // The next step in either direction hands this element out.
+    HRESULT StandAt(int32_t i) {
+        if (Self().Count() == 0) return S_FALSE;
+        current_ = i;
+        holds_ = true;
+        return S_OK;
+    }
+    bool IsOnElement() const { return current_ >= 0 && current_ < Self().Count(); }
+    int32_t Current() const { return static_cast<int32_t>(current_); }
+    ComPtr<IPoint> CurrentPoint() { return IsOnElement() ? Self().PointAt(Current()) : nullptr; }
+
+private:
+    ComPtr<IPoint> Step(int32_t direction, int32_t* part, int32_t* vertex) {
+        const bool moved = Skip(direction) == S_OK && IsOnElement();
+        if (part) *part = moved ? Self().PartAt(Current()) : -1;
+        if (vertex) *vertex = moved ? Self().IndexAt(Current()) : -1;
+        return moved ? Self().PointAt(Current()) : nullptr;
+    }
+    HRESULT HandOut(int32_t direction, IPoint** point, int32_t* part, int32_t* vertex) {
+        if (!point) return E_POINTER;
+        *point = nullptr;
+        return AtBoundary([&] {
+            *point = Step(direction, part, vertex).Detach();
+            return *point ? S_OK : S_FALSE;
+        });
+    }
+    HRESULT Fill(int32_t direction, IPoint* point, int32_t* part, int32_t* vertex) {
+        if (!point) return E_POINTER;
+        return AtBoundary([&] {
+            const auto found = Step(direction, part, vertex);
+            const auto target = Query<IClone>(point);
+            if (found && target) return target->Assign(Query<IClone>(found).Get());
+            point->SetEmpty();
+            return S_FALSE;
+        });
+    }
+    template <class Move>
+    HRESULT StepInPart(Move&& move) {
+        const int32_t part = IsOnElement() ? Self().PartAt(Current()) : 0;
+        if (move() == S_OK && Self().PartAt(Current()) == part) return S_OK;
+        Self().SetAt(part, 0);
+        return move();
+    }
+
+    int64_t current_ = 0;
+    bool holds_ = true;
+};
+
+}  // namespace ZEPH
