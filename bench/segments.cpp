@@ -64,7 +64,9 @@ static void BM_Envelope(benchmark::State& state) {
     AskValues(state, [](const LineCore& line) { return line.Envelope(); });
 }
 static void BM_Nearest(benchmark::State& state) {
-    AskValues(state, [tolerances = Millimetre()](const LineCore& line) { return line.Nearest(kCenter, Extension::None, tolerances); });
+    AskValues(state, [tolerances = Millimetre()](const LineCore& line) {
+        return line.Nearest(kCenter, Extension::None, tolerances);
+    });
 }
 static void BM_NearestOfObject(benchmark::State& state) {
     const auto query = Create<Point>(kCenter), nearest = Create<Point>();

@@ -29,7 +29,8 @@ std::optional<AnySegment> ReadSegment(ISegment* segment) {
     return ReadOneOf(segment, static_cast<const AnySegment*>(nullptr));
 }
 
-ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
+ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
+                            const SegmentAttributeBlock& attributes) {
     return std::visit([&]<class Core>(const Core& core) -> ComPtr<ISegment> {
         return Create<typename ShellOf<Core>::Class>(core, reference, attributes);
     }, segment);

@@ -159,10 +159,9 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const auto source = Query<ISegment>(line);
     if (!source) return E_POINTER;
     LineCore core;
-    SegmentAttributeBlock attributes;
     ComPtr<ISpatialReference> reference;
     if (!ReadSegment(source.Get(), core)) return Report<IConstructLine>(kWrongGeometryKind);
-    source->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
+    const SegmentAttributeBlock attributes = AttributesOf(source.Get());
     source->GetSpatialReference(reference.Receive());
 
     *this = Line({}, reference.Get());

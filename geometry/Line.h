@@ -43,8 +43,10 @@ public:
     HRESULT PutCoordsWKS(const WKSPoint* from, const WKSPoint* to) override;
     HRESULT QueryCoordsWKS(WKSPoint* from, WKSPoint* to) override;
     HRESULT SplitAtDistance3D(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
-    HRESULT QueryDistanceOfAttribute3D(VertexAttributeType type, double value, VARIANT_BOOL asRatio, double* distance) override;
-    HRESULT QueryAttributeAtDistance3D(VertexAttributeType type, double distance, VARIANT_BOOL asRatio, double* value) override;
+    HRESULT QueryDistanceOfAttribute3D(VertexAttributeType type, double value, VARIANT_BOOL asRatio,
+                                       double* distance) override;
+    HRESULT QueryAttributeAtDistance3D(VertexAttributeType type, double distance, VARIANT_BOOL asRatio,
+                                       double* value) override;
 
     HRESULT ConstructAngleBisector(IPoint* a, IPoint* vertex, IPoint* c, double length, VARIANT_BOOL inside) override;
     HRESULT ConstructExtendedToDomain(ILine* line, uint32_t extension) override;

@@ -11,14 +11,17 @@ HRESULT Line::SplitAtDistance3D(double distance, VARIANT_BOOL asRatio, ISegment*
     if (!fromPart || !toPart) return E_POINTER;
     *fromPart = *toPart = nullptr;
     if (!asRatio && !HasZs()) return Report<ICurve3D>(kNotZAware);
-    return SplitAtDistance(asRatio || distance == 0 ? distance : distance / LengthInSpace(), VARIANT_TRUE, fromPart, toPart);
+    return SplitAtDistance(asRatio || distance == 0 ? distance : distance / LengthInSpace(), VARIANT_TRUE, fromPart,
+                           toPart);
 }
 
-HRESULT Line::QueryDistanceOfAttribute3D(VertexAttributeType type, double value, VARIANT_BOOL asRatio, double* distance) {
+HRESULT Line::QueryDistanceOfAttribute3D(VertexAttributeType type, double value, VARIANT_BOOL asRatio,
+                                         double* distance) {
     return DistanceOf(type, value, asRatio ? 1 : LengthInSpace(), distance);
 }
 
-HRESULT Line::QueryAttributeAtDistance3D(VertexAttributeType type, double distance, VARIANT_BOOL asRatio, double* value) {
+HRESULT Line::QueryAttributeAtDistance3D(VertexAttributeType type, double distance, VARIANT_BOOL asRatio,
+                                         double* value) {
     return AttributeAt(type, distance, asRatio ? 1 : LengthInSpace(), value);
 }
 
@@ -112,7 +115,8 @@ HRESULT Line::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nea
 }
 
 HRESULT Line::ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) {
-    return NewPoint([=](Line& self, IPoint* point) { return self.QueryNearestPoint3D(query, extension, point); }, nearest);
+    return NewPoint([=](Line& self, IPoint* point) { return self.QueryNearestPoint3D(query, extension, point); },
+                    nearest);
 }
 
 HRESULT Line::ReturnDistance3D(IGeometry* other, double* distance) {

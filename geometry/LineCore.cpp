@@ -2,7 +2,8 @@
 
 namespace ZEPH {
 
-BorderCrossings LineCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const {
+BorderCrossings LineCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                      const Tolerances& tolerances) const {
     const EnvelopeCrossings found = RelateLineEnvelope(from, to, rectangle, keepsBorder, tolerances);
     BorderCrossings crossings;
     for (int i = 0; i < found.count; ++i) crossings.Add(found.ratios[i], found.boundaryDistances[i]);

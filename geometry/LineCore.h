@@ -71,7 +71,9 @@ struct LineCore {
 
     static constexpr uint32_t kRecordKind = 2, kRecordSize = 4;
     void WriteRecord(uint8_t* record) const { std::memcpy(record, &kRecordKind, sizeof kRecordKind); }
-    static LineCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t*, const Tolerances&) { return {from, to}; }
+    static LineCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t*, const Tolerances&) {
+        return {from, to};
+    }
 };
 
 static_assert(SegmentCore<LineCore>);
@@ -82,9 +84,12 @@ inline RayCrossings CrossRay(const LineCore& line, const WKSPoint& p, const Tole
     const double tolerance = tolerances.xyInForce ? tolerances.xy : 1e-8 * (std::abs(b.x - a.x) + std::abs(b.y - a.y));
     const auto [xMin, xMax] = std::minmax(a.x, b.x);
     const auto [yMin, yMax] = std::minmax(a.y, b.y);
-    const bool near = p.y >= yMin - tolerance && p.y <= yMax + tolerance && p.x >= xMin - tolerance && p.x <= xMax + tolerance;
-    const bool crosses = (a.y > p.y) != (b.y > p.y) && p.x <= xMax && (p.x < xMin || line.PassesRightOf(p, {0, a}, {1, b}));
-    return {crosses, near && tolerance * tolerance >= ProjectPointOnLine(p, a, b, Extension::None, tolerances).squaredDistance};
+    const bool near =
+        p.y >= yMin - tolerance && p.y <= yMax + tolerance && p.x >= xMin - tolerance && p.x <= xMax + tolerance;
+    const bool crosses =
+        (a.y > p.y) != (b.y > p.y) && p.x <= xMax && (p.x < xMin || line.PassesRightOf(p, {0, a}, {1, b}));
+    return {crosses,
+            near && tolerance * tolerance >= ProjectPointOnLine(p, a, b, Extension::None, tolerances).squaredDistance};
 }
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const LineCore& b, uint32_t extensionB,

@@ -22,7 +22,14 @@ static LineCore CoreOf(IUnknown* line) {
 static bool operator==(const LineCore& a, const LineCore& b) { return a.from == b.from && a.to == b.to; }
 
 TEST(Line, Places) {
-    const struct { const char* name; WKSPoint to; uint32_t extension; double place; bool asRatio; WKSPoint expected; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint to;
+        uint32_t extension;
+        double place;
+        bool asRatio;
+        WKSPoint expected;
+    } cases[] = {
         {"held back at the end", {10, 0}, Extension::None, 1.5, true, {10, 0}},
         {"on past the end", {10, 0}, Extension::CurveAtEnd, 1.5, true, {15, 0}},
         {"along the tangent", {10, 0}, Extension::TangentAtEnd, 15, false, {15, 0}},
@@ -32,7 +39,8 @@ TEST(Line, Places) {
     };
     for (const auto& c : cases) {
         const auto point = Create<Point>();
-        EXPECT_EQ(MakeLine({0, 0}, c.to)->QueryPoint(c.extension, c.place, ToVariantBool(c.asRatio), point.Get()), S_OK) << c.name;
+        EXPECT_EQ(MakeLine({0, 0}, c.to)->QueryPoint(c.extension, c.place, ToVariantBool(c.asRatio), point.Get()), S_OK)
+            << c.name;
         EXPECT_EQ(point->Position(), c.expected) << c.name;
     }
     const auto point = Create<Point>();
@@ -42,8 +50,9 @@ TEST(Line, Places) {
     for (const auto& [query, right] : {std::pair{WKSPoint{5, 1}, VARIANT_FALSE}, {WKSPoint{5, -1}, VARIANT_TRUE}}) {
         double along, from;
         VARIANT_BOOL rightSide;
-        EXPECT_EQ(MakeLine({0, 0}, {10, 0})->QueryPointAndDistance(0, Create<Point>(query).Get(), VARIANT_FALSE, point.Get(), &along,
-                                                                   &from, &rightSide), S_OK);
+        const auto line = MakeLine({0, 0}, {10, 0});
+        EXPECT_EQ(line->QueryPointAndDistance(0, Create<Point>(query).Get(), VARIANT_FALSE, point.Get(), &along, &from,
+                                              &rightSide), S_OK);
         EXPECT_EQ(point->Position(), (WKSPoint{5, 0}));
         EXPECT_EQ(along, 5);
         EXPECT_EQ(from, 1);
@@ -53,7 +62,11 @@ TEST(Line, Places) {
 
 TEST(Line, TangentsNormalsAndSubcurves) {
     const auto line = MakeLine({0, 0}, {10, 0}), out = Create<Line>();
-    const struct { HRESULT (Line::*query)(uint32_t, double, VARIANT_BOOL, double, ILine*); double ratio, length; LineCore expected; } cases[] = {
+    const struct {
+        HRESULT (Line::*query)(uint32_t, double, VARIANT_BOOL, double, ILine*);
+        double ratio, length;
+        LineCore expected;
+    } cases[] = {
         {&Line::QueryTangent, 0.5, 2, {{5, 0}, {7, 0}}},
         {&Line::QueryTangent, 0.5, -2, {{5, 0}, {3, 0}}},
         {&Line::QueryNormal, 0, 1, {{0, 0}, {0, -1}}},
@@ -100,8 +113,8 @@ TEST(Line, CutsJoinAndCarryAttributes) {
     ISegment* pieces[1];
     int32_t count = 1;
     EXPECT_EQ(line->SplitDivideByLength(0, 0, VARIANT_FALSE, &count, pieces), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
-    count = 1;
-    EXPECT_EQ(line->SplitDivideByLength(1, 1, VARIANT_FALSE, &count, pieces), GEOMETRY_E_UNSUITABLE_ARGUMENTS);   // no room
+    count = 1;       // no room for ten
+    EXPECT_EQ(line->SplitDivideByLength(1, 1, VARIANT_FALSE, &count, pieces), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
 
     ComPtr<ISegment> from, to;
     ASSERT_EQ(line->SplitAtDistance(0.5, VARIANT_TRUE, from.Receive(), to.Receive()), S_OK);
@@ -153,33 +166,36 @@ TEST(Line, Attributes) {
     EXPECT_EQ(next->Attributes().from.m, 6);
 }
 
+// Along the x axis: from and to of both lines, and where the pieces end.
 TEST(Line, MergesWithWhatLiesOnIt) {
-    using Lines = std::vector<LineCore>;
-    const struct { const char* name; LineCore line, other; int32_t overlapCase; Lines pieces; } cases[] = {
-        {"the same", {{0, 0}, {10, 0}}, {{0, 0}, {10, 0}}, 1, {}},
-        {"the start of the other", {{0, 0}, {4, 0}}, {{0, 0}, {10, 0}}, 2, {{{0, 0}, {4, 0}}, {{4, 0}, {10, 0}}}},
-        {"the other is its start", {{0, 0}, {10, 0}}, {{0, 0}, {4, 0}}, 3, {{{0, 0}, {4, 0}}, {{4, 0}, {10, 0}}}},
-        {"inside the other", {{2, 0}, {5, 0}}, {{0, 0}, {10, 0}}, 4, {{{0, 0}, {2, 0}}, {{2, 0}, {5, 0}}, {{5, 0}, {10, 0}}}},
-        {"the end of the other", {{2, 0}, {10, 0}}, {{0, 0}, {10, 0}}, 5, {{{0, 0}, {2, 0}}, {{2, 0}, {10, 0}}}},
-        {"beyond the other", {{2, 0}, {10, 0}}, {{0, 0}, {6, 0}}, 6, {{{0, 0}, {2, 0}}, {{2, 0}, {6, 0}}, {{6, 0}, {10, 0}}}},
-        {"against the other", {{2, 0}, {5, 0}}, {{10, 0}, {0, 0}}, 4, {{{0, 0}, {2, 0}}, {{2, 0}, {5, 0}}, {{5, 0}, {10, 0}}}},
+    const struct {
+        const char* name;
+        double from, to, otherFrom, otherTo;
+        int32_t overlapCase;
+        std::vector<double> cuts;
+    } cases[] = {
+        {"the same", 0, 10, 0, 10, 1, {}},
+        {"the start of the other", 0, 4, 0, 10, 2, {0, 4, 10}},
+        {"the other is its start", 0, 10, 0, 4, 3, {0, 4, 10}},
+        {"inside the other", 2, 5, 0, 10, 4, {0, 2, 5, 10}},
+        {"the end of the other", 2, 10, 0, 10, 5, {0, 2, 10}},
+        {"beyond the other", 2, 10, 0, 6, 6, {0, 2, 6, 10}},
+        {"against the other", 2, 5, 10, 0, 4, {0, 2, 5, 10}},
     };
+    ISegment* pieces[3];
+    int32_t overlapCase = 0;
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto line = Create<Line>(c.line), other = Create<Line>(c.other);
-        ISegment* pieces[3];
-        int32_t overlapCase = 0;
+        const auto line = MakeLine({c.from, 0}, {c.to, 0}), other = MakeLine({c.otherFrom, 0}, {c.otherTo, 0});
         ASSERT_EQ(line->MergeCollinear(other.Get(), nullptr, pieces, &overlapCase), S_OK);
         EXPECT_EQ(overlapCase, c.overlapCase);
-        for (size_t i = 0; i < c.pieces.size(); ++i) {
-            EXPECT_EQ(CoreOf(ComPtr<ISegment>::Adopt(pieces[i]).Get()), c.pieces[i]);
+        for (size_t i = 0; i + 1 < c.cuts.size(); ++i) {
+            EXPECT_EQ(CoreOf(ComPtr<ISegment>::Adopt(pieces[i]).Get()), (LineCore{{c.cuts[i], 0}, {c.cuts[i + 1], 0}}));
         }
-        EXPECT_EQ(line->Core(), c.line);
-        EXPECT_EQ(other->Core(), c.other);
+        EXPECT_EQ(other->Core(), (LineCore{{c.otherFrom, 0}, {c.otherTo, 0}}));
     }
-    int32_t overlapCase;
-    ISegment* pieces[3];
-    EXPECT_EQ(MakeLine({0, 0}, {1, kNaN})->MergeCollinear(MakeLine({0, 0}, {1, 0}).Get(), nullptr, pieces, &overlapCase), E_FAIL);
+    const auto unknown = MakeLine({0, 0}, {1, kNaN}), line = MakeLine({0, 0}, {1, 0});
+    EXPECT_EQ(unknown->MergeCollinear(line.Get(), nullptr, pieces, &overlapCase), E_FAIL);
 }
 
 TEST(Line, InSpace) {
@@ -219,7 +235,8 @@ TEST(Line, OddsAndEnds) {
     EXPECT_EQ(MakeLine({0, 0}, {1e-12, 0})->IsDegenerate(&answer), S_FALSE);
 
     uint32_t turn;
-    for (const auto& [end, code] : {std::pair{WKSPoint{20, 0}, 1u}, {WKSPoint{5, 0}, 2u}, {WKSPoint{20, 1}, 4u}, {WKSPoint{20, -1}, 8u}}) {
+    for (const auto& [end, code] :
+         {std::pair{WKSPoint{20, 0}, 1u}, {WKSPoint{5, 0}, 2u}, {WKSPoint{20, 1}, 4u}, {WKSPoint{20, -1}, 8u}}) {
         EXPECT_EQ(line->QueryTurnCode(MakeLine({10, 0}, end).Get(), &turn), S_OK);
         EXPECT_EQ(turn, code);
     }

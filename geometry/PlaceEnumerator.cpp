@@ -59,8 +59,12 @@ public:
     HRESULT IsPreviousMarked(VARIANT_BOOL* isMarked) override {
         return Answer(isMarked, Current() > 0 && IsOnElement() && places_[Current() - 1].marked);
     }
-    HRESULT IsMarked(VARIANT_BOOL* isMarked) override { return Answer(isMarked, IsOnElement() && places_[Current()].marked); }
-    HRESULT IsRightSide(VARIANT_BOOL* isRight) override { return Answer(isRight, IsOnElement() && places_[Current()].right); }
+    HRESULT IsMarked(VARIANT_BOOL* isMarked) override {
+        return Answer(isMarked, IsOnElement() && places_[Current()].marked);
+    }
+    HRESULT IsRightSide(VARIANT_BOOL* isRight) override {
+        return Answer(isRight, IsOnElement() && places_[Current()].right);
+    }
     HRESULT GetDistanceAlong(double* distance) override {
         return Give(distance, IsOnElement() ? places_[Current()].distanceAlong : kNoValue);
     }
@@ -77,7 +81,9 @@ public:
     explicit SplitPlaces(std::vector<SplitPlace> places) : places_(std::move(places)), byVertex_(places_.size()) {
         std::iota(byVertex_.begin(), byVertex_.end(), 0);
         std::stable_sort(byVertex_.begin(), byVertex_.end(), [&](int32_t a, int32_t b) {
-            const auto key = [&](int32_t i) { return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance); };
+            const auto key = [&](int32_t i) {
+                return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance);
+            };
             return key(a) < key(b);
         });
     }
@@ -92,13 +98,17 @@ public:
         return ArrayEnumerator::ResetToEnd();
     }
 
-    HRESULT NextSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override { return StepAlongSplits(1, point, part, vertex); }
+    HRESULT NextSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return StepAlongSplits(1, point, part, vertex);
+    }
     HRESULT PreviousSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override {
         return StepAlongSplits(-1, point, part, vertex);
     }
     HRESULT HasSplitPoints(VARIANT_BOOL* has) override { return Give(has, ToVariantBool(!places_.empty())); }
     HRESULT GetDistance(double* distance) override { return Give(distance, Present().distance); }
-    HRESULT QueryAttributes(VertexAttributeRecord* attributes) override { return Give(attributes, Present().attributes); }
+    HRESULT QueryAttributes(VertexAttributeRecord* attributes) override {
+        return Give(attributes, Present().attributes);
+    }
     HRESULT GetM(double* m) override { return Give(m, Present().attributes.m); }
     HRESULT GetZ(double* z) override { return Give(z, Present().attributes.z); }
     HRESULT GetID(int32_t* id) override { return Give(id, Present().attributes.id); }
@@ -128,7 +138,11 @@ private:
 
 }  // namespace
 
-ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places) { return Create<FoundPlaces>(std::move(places)); }
-ComPtr<IEnumSplitPoint> EnumerateSplitPlaces(std::vector<SplitPlace> places) { return Create<SplitPlaces>(std::move(places)); }
+ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places) {
+    return Create<FoundPlaces>(std::move(places));
+}
+ComPtr<IEnumSplitPoint> EnumerateSplitPlaces(std::vector<SplitPlace> places) {
+    return Create<SplitPlaces>(std::move(places));
+}
 
 }  // namespace ZEPH

@@ -9,7 +9,10 @@ namespace ZEPH {
 TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
     std::vector<SplitPlace> places;
     for (const auto& [part, vertex] : {std::pair{1, 2}, {0, 3}, {0, 1}}) {
-        places.push_back({.point = Create<Point>(WKSPoint{1.0 * part, 1.0 * vertex}), .part = part, .vertex = vertex, .distance = 10.0 * vertex});
+        places.push_back({.point = Create<Point>(WKSPoint{1.0 * part, 1.0 * vertex}),
+                          .part = part,
+                          .vertex = vertex,
+                          .distance = 10.0 * vertex});
     }
     const auto walk = EnumerateSplitPlaces(places);
     const auto step = [&](auto method) {

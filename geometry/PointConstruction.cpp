@@ -60,8 +60,9 @@ HRESULT Point::ConstrainDistance(double distance, IPoint* anchor) {
 HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) {
     if (!anchor) return E_POINTER;
     const WKSPoint start = PositionOf(anchor);
-    p_ = ProjectPointOnLine(p_, start, start + Direction(angle), bothDirections ? Extension::BothCurves : Extension::CurveAtEnd,
-                            CurrentTolerances()).point;
+    p_ = ProjectPointOnLine(p_, start, start + Direction(angle),
+                            bothDirections ? Extension::BothCurves : Extension::CurveAtEnd, CurrentTolerances())
+             .point;
     changed_ = true;
     return S_OK;
 }
@@ -98,9 +99,10 @@ HRESULT Point::ConstructFromCurveOperation(ILine* baseLine, double distance, dou
 
 static WKSPoint WhereDirectionsMeet(const WKSPoint& p, double angleAtP, const WKSPoint& q, double angleAtQ,
                                     const Tolerances& tolerances) {
-    const LineIntersection found = IntersectLines(p, p + Direction(angleAtP), Extension::BothCurves, q, q + Direction(angleAtQ),
-                                                  Extension::BothCurves, tolerances);
-    return (found.word & IntersectionWord::CountMask) == 1 && !(found.word & IntersectionWord::Overlap) ? found.point : kEmptyPoint;
+    const LineIntersection found = IntersectLines(p, p + Direction(angleAtP), Extension::BothCurves, q,
+                                                  q + Direction(angleAtQ), Extension::BothCurves, tolerances);
+    return (found.word & IntersectionWord::CountMask) == 1 && !(found.word & IntersectionWord::Overlap) ? found.point
+                                                                                                        : kEmptyPoint;
 }
 
 HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) {
@@ -113,14 +115,15 @@ HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double
         const LineCore base = EndsOf(baseLine);
         const double along = Angle(base.to - base.from), side = otherSide ? -1 : 1;
         const ToleranceScope tolerances(reference_.Get(), base.Length());
-        PutPlace(*this, WhereDirectionsMeet(base.from, along + side * fromAngle, base.to, along + side * (pi - toAngle), tolerances));
+        PutPlace(*this, WhereDirectionsMeet(base.from, along + side * fromAngle, base.to, along + side * (pi - toAngle),
+                                            tolerances));
         TakeAttributes(*this, baseLine, Extension::BothCurves);
         return S_OK;
     });
 }
 
-// The centre of the circle on which the way from p to q appears under the angle, which is positive when q is seen to the
-// right of p.
+// The centre of the circle on which the way from p to q appears under the angle, which is positive when q is seen to
+// the right of p.
 static WKSPoint CenterOfSight(const WKSPoint& p, const WKSPoint& q, double angle) {
     return Midpoint(p, q) - 0.5 / std::tan(angle) * LeftNormal(q - p);
 }
@@ -135,7 +138,9 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
         // Both circles pass through b; their other common point mirrors it.
         const WKSPoint first = CenterOfSight(atA, atB, angleAB), second = CenterOfSight(atB, atC, angleBC);
         const WKSPoint place = Reflect(atB, first, second);
-        const auto seenFrom = [&](const WKSPoint& p, const WKSPoint& q, double angle) { return Cross(p - place, q - place) * angle < 0; };
+        const auto seenFrom = [&](const WKSPoint& p, const WKSPoint& q, double angle) {
+            return Cross(p - place, q - place) * angle < 0;
+        };
         if (Distance(first, second) > tolerances.XYInForceOr(0) && Distance(place, atB) > tolerances.XYInForceOr(0) &&
             seenFrom(atA, atB, angleAB) && seenFrom(atB, atC, angleBC)) {
             const WKSPoint toFirst = first - place, toSecond = second - place;
@@ -149,7 +154,8 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
     return Report<IConstructPoint>(kInvalidAngle);
 }
 
-HRESULT Point::ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio, double offset) {
+HRESULT Point::ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
+                               double offset) {
     if (!curve) return E_POINTER;
     return AtBoundary([&] {
         const auto normal = Create<Line>();
@@ -188,7 +194,8 @@ HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, do
     return S_OK;
 }
 
-HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance, VARIANT_BOOL useSide) {
+HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
+                                      VARIANT_BOOL useSide) {
     if (!curve || !reference) return E_POINTER;
     return AtBoundary([&] {
         double length, ratio;
@@ -205,9 +212,11 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
             Check(curve->QueryNormal(extension, ratio, VARIANT_TRUE, distance, normal.Get()));
             PutPlace(*this, normal->Core().to);
         } else {
-            PutPlace(*this, PointAtDistance(from, nearest->Position(), useSide && right ? -distance : distance, Extension::BothCurves));
+            PutPlace(*this, PointAtDistance(from, nearest->Position(), useSide && right ? -distance : distance,
+                                            Extension::BothCurves));
         }
-        if (const auto segment = Query<ISegment>(curve)) return segment->InterpolatePointAttributes(ratio, VARIANT_TRUE, this);
+        if (const auto segment = Query<ISegment>(curve))
+            return segment->InterpolatePointAttributes(ratio, VARIANT_TRUE, this);
         TakeAttributes(*this, curve, extension);
         return S_OK;
     });

@@ -29,7 +29,8 @@ TEST(PointConstruction, FromAnglesAndDistances) {
     EXPECT_EQ(point->ConstructFromBaseAngles(line.Get(), kPi / 2, kPi / 2, VARIANT_FALSE), GEOMETRY_E_INVALID_ANGLE);
     EXPECT_EQ(point->ConstructAngleIntersection(base.Get(), 1, At(0, 1).Get(), 1), S_OK);
     EXPECT_TRUE(IsEmpty(point->Position()));
-    EXPECT_EQ(point->ConstructFromThreePoints(At(1, 0).Get(), base.Get(), At(0, 1).Get(), std::sqrt(2), VARIANT_TRUE), S_OK);
+    EXPECT_EQ(point->ConstructFromThreePoints(At(1, 0).Get(), base.Get(), At(0, 1).Get(), std::sqrt(2), VARIANT_TRUE),
+              S_OK);
     ExpectNear(*point, {1, 1});
 }
 

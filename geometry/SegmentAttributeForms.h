@@ -48,7 +48,8 @@ public:
         return S_OK;
     }
     HRESULT HasAttributeValues(VertexAttributeType type, VARIANT_BOOL* fromHas, VARIANT_BOOL* toHas) override {
-        const bool from = AttributesWithValues(attributes_.from) & type, to = AttributesWithValues(attributes_.to) & type;
+        const bool from = AttributesWithValues(attributes_.from) & type,
+                   to = AttributesWithValues(attributes_.to) & type;
         if (fromHas) *fromHas = ToVariantBool(from);
         if (toHas) *toHas = ToVariantBool(to);
         return from || to ? S_OK : S_FALSE;

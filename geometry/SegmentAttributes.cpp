@@ -53,6 +53,12 @@ VertexAttributeRecord AttributesOf(IPoint* point) {
     return record;
 }
 
+SegmentAttributeBlock AttributesOf(ISegment* segment) {
+    SegmentAttributeBlock attributes;
+    segment->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
+    return attributes;
+}
+
 void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness) {
     if (const auto taker = Query<IAttributeAwareness>(result)) {
         taker->DropAttributeBlock();

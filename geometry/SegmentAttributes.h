@@ -26,7 +26,8 @@ inline void PutAwareness(SegmentAttributeBlock& block, uint32_t mask) {
 void PutValues(VertexAttributeRecord& record, const VertexAttributeRecord& values);
 void PutValue(VertexAttributeRecord& record, VertexAttributeType type, double value);
 
-// For a stretch of the segment between two ratios, as a cut or a subcurve gives it. Between different IDs there is none.
+// For a stretch of the segment between two ratios, as a cut or a subcurve gives it. Between different IDs there is
+// none.
 SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, double fromRatio, double toRatio,
                                           const Tolerances& tolerances);
 // For one of many pieces: values run on evenly, and IDs stay with the ends that had them.
@@ -35,6 +36,7 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
 // Points and lines of callers
 
 VertexAttributeRecord AttributesOf(IPoint* point);     // awareness included
+SegmentAttributeBlock AttributesOf(ISegment* segment);
 
 // Empties the geometry, and makes it aware and placed like the segment.
 void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness);

@@ -27,7 +27,8 @@ TEST(CrossRay, RingsOfLinesContainTheirInside) {
             const RayCrossings found = CrossRay(LineCore{a, b}, p, {});
             sum.count += found.count;
             sum.onSegment |= found.onSegment;
-            if ((a.y > higher.y) != (b.y > higher.y)) expected ^= a.x + (higher.y - a.y) / (b.y - a.y) * (b.x - a.x) > higher.x;
+            if ((a.y > higher.y) != (b.y > higher.y))
+                expected ^= a.x + (higher.y - a.y) / (b.y - a.y) * (b.x - a.x) > higher.x;
         }
         on += sum.onSegment;
         if (sum.onSegment) continue;

@@ -30,7 +30,8 @@ template <class First, class Next>
 static uint32_t ClassifyTurnOf(const First& first, const Next& next, const Tolerances& tolerances) {
     const WKSPoint vertex = first.to;
     const double reach = first.Size() + next.Size();
-    const WKSPoint before = vertex - first.Size() * first.DirectionAt(1), after = vertex + next.Size() * next.DirectionAt(0);
+    const WKSPoint before = vertex - first.Size() * first.DirectionAt(1),
+                   after = vertex + next.Size() * next.DirectionAt(0);
     const Turn turn = ClassifyTurn(before, vertex, after, tolerances);
     if (turn == Turn::Left || turn == Turn::Right) return static_cast<uint32_t>(turn);
 
@@ -76,7 +77,8 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     if (near(segment.from, other.from) || near(start.point, other.from)) {
         const bool isLonger = length > otherLength;
         const SegmentPlace otherEnd = placeOn(segment, other.to);
-        if (near(segment.to, other.to) || (isLonger ? near(otherEnd.point, segment.to) : near(end.point, other.to))) return cut;
+        if (near(segment.to, other.to) || (isLonger ? near(otherEnd.point, segment.to) : near(end.point, other.to)))
+            return cut;
         if (isLonger) {
             cut.overlapCase = CutOverlap::CommonStartLonger;
             add(segment, {0, commonFrom}, otherEnd, Owner::Both);
@@ -105,7 +107,8 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     return cut;
 }
 
-std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const AnySegment& other, const Tolerances& tolerances) {
+std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const AnySegment& other,
+                                              const Tolerances& tolerances) {
     return std::visit([&](const auto& a, const auto& b) { return CutOverlapOf(a, b, tolerances); }, segment, other);
 }
 
@@ -168,7 +171,8 @@ HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point
         if (!shape) return GEOMETRY_E_WRONG_KIND;
         if (IsEmpty(*shape) || ZEPH::IsEmpty(from)) return S_FALSE;
         const ToleranceScope tolerances(curve);
-        const TangentPlaces tangents = std::visit([&](const auto& core) { return core.TangentsFrom(from, tolerances); }, *shape);
+        const TangentPlaces tangents =
+            std::visit([&](const auto& core) { return core.TangentsFrom(from, tolerances); }, *shape);
         const auto points = Query<IPointCollection>(target);
         for (int i = 0; i < tangents.count; ++i) {
             Check(points->AddPoint(Create<Point>(tangents.places[i].point).Get(), nullptr, nullptr));
@@ -179,14 +183,17 @@ HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point
 
 // The source's attributes where it is nearest to the ends of the piece.
 static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& piece, const Tolerances& tolerances) {
-    SegmentAttributeBlock attributes;
     const auto shape = ReadSegment(source);
-    if (!shape) return attributes;
-    source->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
-    return std::visit([&](const auto& core, const auto& cut) {
-        const auto ratio = [&](const WKSPoint& p) { return core.RatioAt(core.Nearest(p, Extension::None, tolerances).parameter); };
-        return AttributesOfStretch(attributes, ratio(cut.from), ratio(cut.to), tolerances);
-    }, *shape, piece);
+    if (!shape) return {};
+    const SegmentAttributeBlock attributes = AttributesOf(source);
+    return std::visit(
+        [&](const auto& core, const auto& cut) {
+            const auto ratio = [&](const WKSPoint& p) {
+                return core.RatioAt(core.Nearest(p, Extension::None, tolerances).parameter);
+            };
+            return AttributesOfStretch(attributes, ratio(cut.from), ratio(cut.to), tolerances);
+        },
+        *shape, piece);
 }
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,

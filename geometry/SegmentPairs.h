@@ -35,18 +35,21 @@ struct CutOverlap {
     Piece pieces[3];
 };
 // None when a length cannot be told.
-std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const AnySegment& other, const Tolerances& tolerances);
+std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const AnySegment& other,
+                                              const Tolerances& tolerances);
 
 namespace operators {
 
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 
-// `points` are as many objects of the caller as `capacity` tells; all outputs may be null. S_FALSE when they do not meet.
+// `points` are as many objects of the caller as `capacity` tells; all outputs may be null. S_FALSE when they do not
+// meet.
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap = nullptr);
 
-// Fills the multipoint with the points of the curve where tangents from the point touch it. S_FALSE when either is empty.
+// Fills the multipoint with the points of the curve where tangents from the point touch it. S_FALSE when either is
+// empty.
 HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point);
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,

@@ -22,8 +22,12 @@ class VertexEnumerator : public Object<Class, I> {
 public:
     HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(1, point, part, vertex); }
     HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(1, point, part, vertex); }
-    HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(-1, point, part, vertex); }
-    HRESULT QueryPrevious(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(-1, point, part, vertex); }
+    HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return HandOut(-1, point, part, vertex);
+    }
+    HRESULT QueryPrevious(IPoint* point, int32_t* part, int32_t* vertex) override {
+        return Fill(-1, point, part, vertex);
+    }
 
     HRESULT NextInPart(IPoint** point, int32_t* vertex) override {
         return point ? StepInPart([&] { return Next(point, nullptr, vertex); }) : E_POINTER;
