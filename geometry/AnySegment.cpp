@@ -1,5 +1,6 @@
 #include "geometry/AnySegment.h"
 
+#include "geometry/BezierCurve.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -10,6 +11,10 @@ struct ShellOf;
 template <>
 struct ShellOf<LineCore> {
     using Class = Line;
+};
+template <>
+struct ShellOf<BezierCore> {
+    using Class = BezierCurve;
 };
 
 template <class... Cores>

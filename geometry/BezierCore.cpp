@@ -103,20 +103,20 @@ SegmentTurns BezierCore::Inflections() const {
     return SignChanges(*this, Cross(steps.first, steps.second), Cross(steps.first, steps.third) / 2, Cross(steps.second, steps.third));
 }
 
-// The parameters where the curve comes nearest to p, or where it starts to come back to it.
+// How the way from p to the curve stands to the velocity there: their dot or their cross product.
+static BernsteinPolynomial<5> ProductAlong(const BezierCore& curve, const WKSPoint& p, double (*product)(const WKSPoint&, const WKSPoint&)) {
+    const auto [first, second, third] = Steps(curve);
+    const WKSPoint p0 = curve.from - p, p1 = curve.fromControl - p, p2 = curve.toControl - p, p3 = curve.to - p;
+    return {{product(p0, first), (2 * product(p0, second) + 3 * product(p1, first)) / 5,
+             (product(p0, third) + 6 * product(p1, second) + 3 * product(p2, first)) / 10,
+             (3 * product(p1, third) + 6 * product(p2, second) + product(p3, first)) / 10,
+             (3 * product(p2, third) + 2 * product(p3, second)) / 5, product(p3, third)}};
+}
+
+// The parameters where the curve comes nearest to p (visit(t, true)), or starts to come back to it.
 template <class Visit>
 static void ForEachExtremeDistance(const BezierCore& curve, const WKSPoint& p, Visit&& visit) {
-    const Steps steps(curve);
-    const WKSPoint to[] = {curve.from - p, curve.fromControl - p, curve.toControl - p, curve.to - p};
-    // Half the slope of the squared distance.
-    BernsteinPolynomial<5>{{
-        Dot(to[0], steps.first),
-        (2 * Dot(to[0], steps.second) + 3 * Dot(to[1], steps.first)) / 5,
-        (Dot(to[0], steps.third) + 6 * Dot(to[1], steps.second) + 3 * Dot(to[2], steps.first)) / 10,
-        (3 * Dot(to[1], steps.third) + 6 * Dot(to[2], steps.second) + Dot(to[3], steps.first)) / 10,
-        (3 * Dot(to[2], steps.third) + 2 * Dot(to[3], steps.second)) / 5,
-        Dot(to[3], steps.third),
-    }}.ForEachSignChange(visit);
+    ProductAlong(curve, p, [](const WKSPoint& a, const WKSPoint& b) { return Dot(a, b); }).ForEachSignChange(visit);
 }
 
 NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
@@ -155,6 +155,37 @@ NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const To
     if (extension & Extension::TangentAtStart) tryTangent(from, -1 * DirectionAt(0), 0, -1);
     if (extension & Extension::TangentAtEnd) tryTangent(to, DirectionAt(1), 1, 1);
     return nearest;
+}
+
+TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPlaces tangents;
+    const double tolerance = tolerances.XYInForceOr(Size() * 1e-12);
+    const auto add = [&](double t, const WKSPoint& place) {
+        if (tangents.count == 4 || (tangents.count > 0 && tolerance >= Distance(tangents.places[tangents.count - 1].point, place))) return;
+        tangents.places[tangents.count++] = {t, place};
+    };
+    const auto isOnTangent = [&](double end, const WKSPoint& place) {
+        return tolerance >= std::abs(Cross(DirectionAt(end), p - place));
+    };
+    const NearestPlace nearest = Nearest(p, Extension::None, tolerances);
+    const bool isOnCurve = tolerance >= nearest.distance;
+
+    if (!isOnCurve && isOnTangent(0, from)) add(0, from);
+    double last = 0;
+    const auto addOnCurve = [&](double next) {
+        if (isOnCurve && nearest.parameter >= last && nearest.parameter < next) add(nearest.parameter, nearest.point);
+        last = next;
+    };
+    ProductAlong(*this, p, [](const WKSPoint& a, const WKSPoint& b) { return Cross(a, b); }).ForEachSignChange([&](double t, bool) {
+        const WKSPoint place = PointAt(t);
+        // Seen from a point beside the curve, it turns away on both sides close by.
+        if (isOnCurve && tolerance >= Nearest(Midpoint(p, place), Extension::None, tolerances).distance) return;
+        addOnCurve(t);
+        add(t, place);
+    });
+    addOnCurve(2);
+    if (!isOnCurve && isOnTangent(1, to)) add(1, to);
+    return tangents;
 }
 
 // Where the stretch, which only rises or only falls, is level with p.
@@ -229,11 +260,12 @@ int BezierCore::LineCount(const Fineness& fineness) const {
 // Changes
 
 BezierCore BezierCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
-    if (start.parameter == 0 && end.parameter == 1) return {start.point, fromControl, toControl, end.point};
+    const bool keepsFrom = keepsFromTangent && start.parameter == 0, keepsTo = keepsToTangent && end.parameter == 1;
+    if (start.parameter == 0 && end.parameter == 1) return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};
     const Steps steps(*this);
     const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
     return {start.point, start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),
-            end.point - extent * steps.At(Clamp(end.parameter, 0, 1)), end.point};
+            end.point - extent * steps.At(Clamp(end.parameter, 0, 1)), end.point, keepsFrom, keepsTo};
 }
 
 void BezierCore::Move(double dx, double dy) {
@@ -242,6 +274,30 @@ void BezierCore::Move(double dx, double dy) {
 
 void BezierCore::Map(const Affine2& mapping) {
     for (WKSPoint* p : {&from, &fromControl, &toControl, &to}) *p = mapping.Map(*p);
+}
+
+bool BezierCore::IsStraight(const Tolerances& tolerances) const {
+    const double tolerance = tolerances.XYInForceOr(0);
+    const auto isOnChord = [&](const WKSPoint& p) {
+        return tolerance * tolerance >= ProjectOnLine(p, from, to).squaredDistance || Orientation(from, to, p) == 0;
+    };
+    return isOnChord(fromControl) && isOnChord(toControl);
+}
+
+void BezierCore::Settle(const Tolerances& tolerances) {
+    keepsFromTangent = keepsToTangent = false;
+    const double tolerance = tolerances.XYInForceOr(0);
+    if (tolerance >= Distance(from, to)) {
+        // Closed. Seen from its start, one of the controls may lie behind the other, or beside it.
+        const bool leaves = Distance(from, fromControl) > tolerance;
+        const WKSPoint &far = leaves ? fromControl : toControl, &other = leaves ? toControl : fromControl;
+        const double besides = tolerance * Distance(from, far);
+        if (besides >= std::abs(Cross(far - from, other - from))) *this = Straight(from, to);
+        return;
+    }
+    if (!IsStraight(tolerances)) return;
+    const double first = ProjectOnLine(fromControl, from, to).ratio, second = ProjectOnLine(toControl, from, to).ratio;
+    if (!(first >= 0 && first <= second && second <= 1)) *this = Straight(from, to);
 }
 
 void BezierCore::WriteRecord(uint8_t* record) const {

@@ -4,7 +4,7 @@
 
 #include <array>
 
-#include "geometry/LineCore.h"
+#include "geometry/CircularArcCore.h"
 
 namespace ZEPH {
 
@@ -14,6 +14,7 @@ struct BezierCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::BezierCurve;
 
     WKSPoint from = kEmptyPoint, fromControl = kEmptyPoint, toControl = kEmptyPoint, to = kEmptyPoint;
+    bool keepsFromTangent = false, keepsToTangent = false;     // notes of callers, for when they smooth a path
 
     static BezierCore Straight(const WKSPoint& from, const WKSPoint& to) {
         const WKSPoint third = (1 / 3.0) * (to - from);
@@ -42,6 +43,7 @@ struct BezierCore {
     double CurvatureAt(double parameter) const;        // infinite at a cusp
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
+    TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const { return TurnsAcross(axis == Axis::X ? WKSPoint{1, 0} : WKSPoint{0, 1}); }
     SegmentTurns TurnsAcross(const WKSPoint& direction) const;     // places where it neither advances nor falls back along it
     SegmentTurns Inflections() const;                  // where a left turn becomes a right one, or the other way
@@ -55,9 +57,14 @@ struct BezierCore {
     void Reverse() {
         std::swap(from, to);
         std::swap(fromControl, toControl);
+        std::swap(keepsFromTangent, keepsToTangent);
     }
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
+
+    // A curve that is no larger than the tolerance, or runs along one line only, but to and fro, becomes its chord.
+    void Settle(const Tolerances& tolerances);
+    bool IsStraight(const Tolerances& tolerances) const;
 
     static constexpr uint32_t kRecordKind = 4, kRecordSize = 36;
     void WriteRecord(uint8_t* record) const;
@@ -69,6 +76,8 @@ struct BezierCore {
 static_assert(SegmentCore<BezierCore>);
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances);
+SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);
 SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);

@@ -68,10 +68,6 @@ public:
     Meeting(const CurveView& a, const CurveView& b, const Tolerances& tolerances) : a_(a), b_(b), within_(tolerances) {
         const auto magnitude = [](const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); };
         rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size);
-        if (!within_.xyInForce) {
-            within_.xy = 1e-10 * (a.size + b.size);
-            within_.xyInForce = true;
-        }
         within_.xy = std::max(within_.xy, rounding_);
     }
 
@@ -272,7 +268,7 @@ private:
 
         const auto [leastBend, mostBend] = std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
         const bool isConvex = leastBend > 2 * jump || mostBend < -2 * jump;
-        if (isConvex || within_.xy / 16 >= error || depth == 40) return SearchBend(l, m, r);
+        if (isConvex || rounding_ >= error || depth == 40) return SearchBend(l, m, r);
         Search(l, m, depth + 1);
         Search(m, r, depth + 1);
     }

@@ -1,6 +1,7 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/BezierCurve.h"
 #include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
@@ -47,6 +48,7 @@ HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT BezierCurve::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 
