@@ -1,6 +1,7 @@
 #include "geometry/AnySegment.h"
 
 #include "geometry/BezierCurve.h"
+#include "geometry/CircularArc.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -11,6 +12,10 @@ struct ShellOf;
 template <>
 struct ShellOf<LineCore> {
     using Class = Line;
+};
+template <>
+struct ShellOf<CircularArcCore> {
+    using Class = CircularArc;
 };
 template <>
 struct ShellOf<BezierCore> {

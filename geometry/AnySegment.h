@@ -14,7 +14,7 @@
 
 namespace ZEPH {
 
-using AnySegment = std::variant<LineCore, BezierCore>;
+using AnySegment = std::variant<LineCore, CircularArcCore, BezierCore>;
 
 // The shape of any implementation of a segment; none for an object that is no segment.
 std::optional<AnySegment> ReadSegment(ISegment* segment);

@@ -10,6 +10,7 @@ using std::numbers::pi;
 
 // Angles that differ by less are one.
 static constexpr double kAngleRounding = 1e-12;
+static constexpr double kRatioRounding = 1e-14;
 
 bool CircularArcCore::IsFullCircle() const { return form == Form::Arc && std::abs(sweep) > 2 * pi - kAngleRounding; }
 
@@ -20,11 +21,8 @@ double CircularArcCore::ToAngle() const { return WrapAngle(FromAngle() + sweep);
 
 // Measures
 
-// Both for the half sweep h of an arc of radius 1, without the cancellation that small angles bring: twice the area
-// between arc and chord, and its moment about the chord.
-static double AreaFactor(double h) {
-    if (h > 0.5) return 2 * h - std::sin(2 * h);
-    const double x = 2 * h;
+double OverSine(double x) {
+    if (x > 1) return x - std::sin(x);
     double term = x * x * x / 6, sum = 0;
     for (int n = 4; n < 24; n += 2) {
         sum += term;
@@ -32,9 +30,10 @@ static double AreaFactor(double h) {
     }
     return sum;
 }
+// The moment of that area about the chord, for half the sweep and a radius of 1.
 static double MomentFactor(double h) {
     if (h > 0.5) return 0.75 * std::sin(h) + std::sin(3 * h) / 12 - h * std::cos(h);
-    // The same in powers of h; those below the fifth cancel out.
+    // In powers of h, those below the fifth cancel out.
     double power = h * h * h * h * h / 120, powerOfThree = 243, sum = 0;
     for (int n = 5; n < 27; n += 2) {
         sum += power * (0.75 + powerOfThree / 12 - n);
@@ -47,7 +46,7 @@ static double MomentFactor(double h) {
 ChordMoments CircularArcCore::Moments() const {
     if (form != Form::Arc) return {};
     const double half = std::abs(sweep) / 2, side = IsCounterClockwise() ? -1 : 1;
-    const double area = side * radius * radius / 2 * AreaFactor(half);
+    const double area = side * radius * radius / 2 * OverSine(2 * half);
     const WKSPoint moments = area * Midpoint(from, to) + side * radius * radius * radius * MomentFactor(half) * axis;
     return {area, moments.x, moments.y};
 }
@@ -74,8 +73,9 @@ bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tol
 // Places
 
 WKSPoint CircularArcCore::PointAt(double parameter) const {
-    if (parameter == 0) return from;
-    if (parameter == 1) return to;
+    // So that pieces join, although their places were summed up.
+    if (std::abs(parameter) < kRatioRounding) return from;
+    if (std::abs(parameter - 1) < kRatioRounding) return to;
     if (form == Form::Line) return PointAtRatio(from, to, parameter, Extension::BothCurves);
     const double halfAngle = (parameter - 0.5) * sweep / 2, s = std::sin(halfAngle), c = std::cos(halfAngle);
     return Midpoint(from, to) + 2 * radius * s * c * LeftNormal(axis) + (height - 2 * radius * s * s) * axis;
@@ -188,6 +188,22 @@ SegmentTurns CircularArcCore::Turns(Axis along) const {
     }
     if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter) std::swap(turns.places[0], turns.places[1]);
     return turns;
+}
+
+TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPlaces tangents;
+    const double distance = DistanceFromCircle(p);
+    const bool isOnCircle = tolerances.XYInForceOr(0) >= std::abs(distance);
+    if (form != Form::Arc || (distance < 0 && !isOnCircle)) return tangents;
+    const WKSPoint toCenter = -1 * FromCenter(p);
+    const double power = isOnCircle ? 0 : PowerOf(p), squared = SquaredLength(toCenter);
+    const WKSPoint along = (power / squared) * toCenter, across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
+    for (const WKSPoint& step : {along - across, along + across}) {          // the right one first; this frame is mirrored
+        const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
+        const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
+        if (parameter >= -slack && parameter <= 1 + slack) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+    }
+    return tangents;
 }
 
 // The stretch bulges to one side of its own chord. A point on the other side is told by the chord, so that neighbours

@@ -49,6 +49,7 @@ struct CircularArcCore {
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const;
+    TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 
     // Callers count from the first ratio, and leave the last one to what follows.
@@ -60,6 +61,11 @@ struct CircularArcCore {
     void Reverse() {
         std::swap(from, to);
         sweep = -sweep;
+    }
+    void Complement() {           // the rest of the circle, from the same place to the same place
+        axis = -1 * axis;
+        height = 2 * radius - height;
+        sweep = std::copysign(2 * std::numbers::pi - std::abs(sweep), -sweep);
     }
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
@@ -81,6 +87,9 @@ struct CircularArcCore {
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
 };
 
+// x - sin x, without the cancellation that small angles bring: twice the area between arc and chord.
+double OverSine(double x);
+
 // Ways to an arc. Without room for a circle they answer with a line or a point.
 
 CircularArcCore StraightArc(const WKSPoint& from, const WKSPoint& to);
@@ -96,8 +105,18 @@ CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool i
 // Between two different ends.
 CircularArcCore ArcOverChord(const WKSPoint& from, const WKSPoint& to, double sweep);
 CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to);
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to);
 
 static_assert(SegmentCore<CircularArcCore>);
+
+// Tangents before the start point away from the arc.
+inline PointAndDirection PlaceAtRatio(const CircularArcCore& arc, double ratio, uint32_t extension) {
+    PointAndDirection place = PlaceAtRatio<CircularArcCore>(arc, ratio, extension);
+    if (ratio < 0 && extension & Extension::TangentAtStart && arc.form != CircularArcCore::Form::Line) {
+        place.direction = -1 * place.direction;
+    }
+    return place;
+}
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);

@@ -132,6 +132,10 @@ CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const W
     return OverChord(from, to, Cross(middle - from, to - from), Dot(middle - from, to - middle));
 }
 
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to) {
+    return OverChord(from, to, Cross(direction, to - from), Dot(direction, to - from));
+}
+
 // Changes
 
 CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {

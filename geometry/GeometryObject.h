@@ -1,19 +1,40 @@
 // What all geometry classes answer alike, written once. A class stacks what it needs on its interfaces:
 //
-//     class Point final : public ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, IPoint, ...>>> { ... };
+//     class Point final : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, ...>>>> { ... };
 
 #pragma once
+
+#include <optional>
 
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Envelopes.h"
 #include "zeph/Geometry.h"
+#include "zeph/GeometryInternals.h"
 #include "zeph/Library.h"
 #include "zeph/Points.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
+
+ComPtr<IEnvelope> NewEnvelope();   // an empty one; see Envelope.cpp
+
+// Whether the reference has such a grid and wants geometries to snap to it.
+bool SnapsXY(ISpatialReference2* reference);
+bool SnapsM(ISpatialReference2* reference);
+// Heights move together with x and y, measures only on their own.
+HRESULT SnapAttributes(ISpatialReference2& reference, VertexAttributeRecord& attributes);
+
+// Half a turn about the globe, in the unit of a geographic reference or of the one below a projected reference, and how
+// far two longitudes may differ and still be the same.
+struct Longitudes {
+    double halfCircle, smallAngle;
+};
+std::optional<Longitudes> LongitudesOf(ISpatialReference* reference);
+
+// From the line's start to its end, in the coordinates of the reference.
+HRESULT WayAlong(ILine* line, ISpatialReference* reference, WKSPoint* way);
 
 // What even segments answer alike: spatial reference, envelope and identity.
 template <class Class, class... Interfaces>
@@ -33,11 +54,12 @@ public:
     HRESULT GetEnvelope(IEnvelope** envelope) override {
         if (!envelope) return E_POINTER;
         *envelope = nullptr;
-        auto made = CreateObject<IEnvelope>(CLSID_Envelope);
-        if (!made) return E_OUTOFMEMORY;
-        const HRESULT result = Self().QueryEnvelope(made.Get());
-        if (Succeeded(result)) *envelope = made.Detach();
-        return result;
+        return AtBoundary([&] {
+            auto made = NewEnvelope();
+            Check(Self().QueryEnvelope(made.Get()));
+            *envelope = made.Detach();
+            return S_OK;
+        });
     }
 
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {
@@ -47,6 +69,14 @@ public:
 protected:
     Class& Self() { return static_cast<Class&>(*this); }
     const Class& Self() const { return static_cast<const Class&>(*this); }
+
+    // For EstimateMemory.
+    HRESULT GiveMemory(uint64_t* bytes, uint64_t withoutReference, VARIANT_BOOL excludeReference) {
+        uint64_t referenceBytes = 0;
+        const auto estimator = excludeReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(reference_);
+        if (estimator) estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes);
+        return Give(bytes, withoutReference + referenceBytes);
+    }
 
     ComPtr<ISpatialReference2> reference_;
 };
@@ -76,10 +106,9 @@ protected:
     bool changed_ = false;
 };
 
-// IZAware, IMAware and IPointIDAware over IAttributeAwareness and the class's own HasValid(type): whether no vertex
-// lacks a value.
+// IZAware and IMAware over IAttributeAwareness and the class's own HasValid(type): whether no vertex lacks a value.
 template <class Base>
-class VertexAwareness : public Base {
+class ZMAwareness : public Base {
 public:
     HRESULT GetZAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexZ) != 0); }
     HRESULT PutZAware(VARIANT_BOOL aware) override { return PutAware(kVertexZ, aware); }
@@ -91,12 +120,7 @@ public:
     HRESULT HasValidMs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexM)); }
     HRESULT ClearMs() override { return Clear<IMAware>(kVertexM, kNotMAware); }
 
-    HRESULT GetPointIDAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexID) != 0); }
-    HRESULT PutPointIDAware(VARIANT_BOOL aware) override { return PutAware(kVertexID, aware); }
-    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexID)); }
-    HRESULT ClearIDs() override { return Clear<IPointIDAware>(kVertexID, kNotIdAware); }
-
-private:
+protected:
     uint32_t Mask() {
         uint32_t mask = 0;
         this->Self().GetAttributeAwareness(&mask);
@@ -109,6 +133,16 @@ private:
     HRESULT Clear(VertexAttributeType type, const Failure& notAware) {
         return Mask() & type ? this->Self().ClearAttributeValues(type) : this->template Report<I>(notAware);
     }
+};
+
+// The same with IPointIDAware.
+template <class Base>
+class VertexAwareness : public ZMAwareness<Base> {
+public:
+    HRESULT GetPointIDAware(VARIANT_BOOL* aware) override { return Answer(aware, (this->Mask() & kVertexID) != 0); }
+    HRESULT PutPointIDAware(VARIANT_BOOL aware) override { return this->PutAware(kVertexID, aware); }
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexID)); }
+    HRESULT ClearIDs() override { return this->template Clear<IPointIDAware>(kVertexID, kNotIdAware); }
 };
 
 }  // namespace ZEPH

@@ -62,9 +62,9 @@ HRESULT Line::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, doubl
 
 HRESULT Line::ShiftAcrossPeriod(double longitude) {
     WKSPoint ends[] = {core_.from, core_.to};
-    const HRESULT result = ZEPH::ShiftAcrossPeriod(ends, longitude, reference_.Get());
+    const HRESULT result = ShiftVertices(ends, longitude);
     if (Succeeded(result)) core_ = {ends[0], ends[1]};
-    return result == E_NOINTERFACE ? Report<IGeometry>(kNoSpatialReference) : result;
+    return result;
 }
 
 // ITransform2D

@@ -222,6 +222,19 @@ TEST(Line, InSpace) {
     EXPECT_EQ(CoreOf(part.Get()), (LineCore{{3, 0}, {1.5, 0}}));
 }
 
+TEST(Line, MovesEastAcrossTheSeam) {
+    const struct { double from, to; bool moves; double movedFrom, movedTo; } cases[] = {
+        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190}, {170, 175, true, 170, 175}, {10, -10, false, 10, -10},
+    };
+    for (const auto& c : cases) {
+        WKSPoint ends[] = {{c.from, 0}, {c.to, 0}};
+        EXPECT_EQ(ShiftAcrossPeriod(ends, 0, 180), c.moves);
+        EXPECT_EQ(ends[0].x, c.movedFrom);
+        EXPECT_EQ(ends[1].x, c.movedTo);
+    }
+    EXPECT_EQ(MakeLine({0, 0}, {1, 0})->ShiftAcrossPeriod(0), GEOMETRY_E_NO_SPATIAL_REFERENCE);
+}
+
 TEST(Line, OddsAndEnds) {
     const auto line = MakeLine({10, 0}, {0, 0});
     int32_t count;

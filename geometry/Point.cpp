@@ -88,29 +88,17 @@ HRESULT Point::GetCentroid(IPoint** centroid) {
     });
 }
 
-// Whether the reference has a grid of that kind and wants geometries to snap to it.
-template <class Question>
-static bool Snaps(ISpatialReference2* reference, Question question) {
-    VARIANT_BOOL has = VARIANT_FALSE, uses = VARIANT_TRUE;
-    if (!reference || Failed((reference->*question)(&has)) || !has) return false;
-    if (const auto precision = Query<IControlPrecision>(reference)) precision->GetUsePrecision(&uses);
-    return uses != VARIANT_FALSE;
-}
-
 HRESULT Point::SnapToSpatialReference() {
-    if (empty_ || !Snaps(reference_.Get(), &ISpatialReference::HasXYPrecision)) return S_OK;
-    changed_ = true;
-    if (Failed(reference_->SnapPoints(1, &p_)) || Failed(SnapAttributes())) return Report<IGeometry>(kOutOfBounds);
-    return S_OK;
+    if (empty_ || !SnapsXY(reference_.Get())) return S_OK;
+    return Snap(&p_);
 }
 
-// Heights move together with x and y, measures only on their own.
-HRESULT Point::SnapAttributes() {
-    if (!attributes_) return S_OK;
-    const VertexAttributeType moved = ThreadSettings::Current().mSnapInProgress ? kVertexM : kVertexZ;
-    if (!IsAwareOf(moved)) return S_OK;
-    return reference_->SnapVertices(1, nullptr, moved == kVertexM ? &attributes_->m : nullptr,
-                                    moved == kVertexZ ? &attributes_->z : nullptr);
+// The position, if given, and the attributes that move with it.
+HRESULT Point::Snap(WKSPoint* place) {
+    changed_ = true;
+    if (place && Failed(reference_->SnapPoints(1, place))) return Report<IGeometry>(kOutOfBounds);
+    if (attributes_ && Failed(SnapAttributes(*reference_, *attributes_))) return Report<IGeometry>(kOutOfBounds);
+    return S_OK;
 }
 
 // IPoint: coordinates
@@ -142,9 +130,10 @@ HRESULT Point::GetY(double* y) {
 HRESULT Point::Compare(IPoint* other, int32_t* order) {
     if (!other || !order) return E_POINTER;
     double resolution = 0;
-    if (const auto grid = Query<ISpatialReferenceResolution>(reference_)) grid->GetXYResolution(VARIANT_FALSE, &resolution);
+    const auto grid = Query<ISpatialReferenceResolution>(reference_);
+    if (grid) grid->GetXYResolution(VARIANT_FALSE, &resolution);
     const WKSPoint o = PositionOf(other);
-    const auto side = [&](double difference) { return difference < -resolution ? -1 : difference > resolution ? 1 : 0; };
+    const auto side = [&](double d) { return d < -resolution ? -1 : d > resolution ? 1 : 0; };
     *order = side(p_.x - o.x);
     if (*order == 0) *order = side(p_.y - o.y);
     if (*order == 0 && Attributes().presence) {
@@ -204,8 +193,6 @@ HRESULT Point::GetAttributeAwareness(uint32_t* mask) {
     *mask = Attributes().presence;
     return *mask ? S_OK : S_FALSE;
 }
-
-static constexpr Failure kInvalidAwareness = InvalidArgument(343);
 
 HRESULT Point::PutAttributeAwareness(uint32_t mask) {
     if (mask > 0xFF) return Report<IAttributeAwareness>(kInvalidAwareness);
@@ -283,13 +270,12 @@ HRESULT Point::CopyCommonAttributes(IPoint* source) {
 // IMSnap
 
 HRESULT Point::SnapMs() {
-    if (empty_ || !Snaps(reference_.Get(), &ISpatialReference::HasMPrecision)) return S_OK;
-    changed_ = true;
+    if (empty_ || !SnapsM(reference_.Get())) return S_OK;
     ThreadSettings& settings = ThreadSettings::Current();
     settings.mSnapInProgress = true;
-    const HRESULT result = SnapAttributes();
+    const HRESULT result = Snap(nullptr);
     settings.mSnapInProgress = false;
-    return Failed(result) ? Report<IGeometry>(kOutOfBounds) : S_OK;
+    return result;
 }
 
 // IClone
@@ -336,22 +322,16 @@ HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (samePlace != S_OK || !attributes_) return samePlace;
 
     VertexAttributeRecord theirs;
-    if (const auto attributes = Query<IPointAttributes>(other)) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
+    const auto attributes = Query<IPointAttributes>(other);
+    if (attributes) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
     return Answer(equal, EqualsTolerant(*attributes_, theirs, tolerances));
 }
 
 // IGeometryMemoryEstimatorImpl
 
 HRESULT Point::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    if (!bytes) return E_POINTER;
-    uint64_t reference = 0;
-    if (!withoutSpatialReference) {
-        if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(reference_)) {
-            estimator->EstimateMemory(VARIANT_FALSE, 0, &reference);
-        }
-    }
-    *bytes = 316 + (attributes_ ? 48 : 0) + reference;   // what callers have always been told for a point
-    return S_OK;
+    const uint64_t own = 316 + (attributes_ ? 48 : 0);   // what callers have always been told for a point
+    return GiveMemory(bytes, own, withoutSpatialReference);
 }
 
 }  // namespace ZEPH

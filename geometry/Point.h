@@ -14,20 +14,20 @@
 
 #include "geometry/GeometryObject.h"
 #include "geometry/ShapeForms.h"
+#include "geometry/XmlForms.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Operators.h"
 #include "zeph/Shapes.h"
-#include "zeph/Xml.h"
 
 namespace ZEPH {
 
 class Point final
-    : public ShapeForms<VertexAwareness<GeometryObject<
+    : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<
           Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
-          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
-          IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
-          IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
-          IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>> {
+          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape,
+          IPersistStream, IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize,
+          IConversionNotation, IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6,
+          IYnkShape, ITransform3D2, IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>>> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
@@ -127,7 +127,8 @@ public:
     HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
     HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
     HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
-    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension, IGeometry** result) override;
+    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
+                        IGeometry** result) override;
     HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
@@ -156,9 +157,8 @@ public:
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
     HRESULT GetSizeMax(uint64_t* size) override;
-    HRESULT Serialize(IXMLSerializeData* data) override;
-    HRESULT Deserialize(IXMLSerializeData* data) override;
-    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override;
+    void WriteElements(IXMLSerializeData& data);
+    void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override;
@@ -181,11 +181,13 @@ public:
     HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) override;
     HRESULT ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) override;
     HRESULT ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) override;
-    HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c, double* quality) override;
+    HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
+                               double* quality) override;
     HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
                             double offset) override;
     HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) override;
-    HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance, VARIANT_BOOL inside) override;
+    HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
+                                     VARIANT_BOOL inside) override;
     HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                    VARIANT_BOOL useSide) override;
     HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) override;
@@ -226,7 +228,7 @@ private:
     bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
     VertexAttributeRecord& MakeAttributes();
     void DropUnsetAttributes();
-    HRESULT SnapAttributes();
+    HRESULT Snap(WKSPoint* place);
     HRESULT RequireZ(const GUID& interfaceId) const;
 
     WKSPoint p_{0, 0};         // kept while the point is empty

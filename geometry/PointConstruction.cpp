@@ -60,9 +60,8 @@ HRESULT Point::ConstrainDistance(double distance, IPoint* anchor) {
 HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) {
     if (!anchor) return E_POINTER;
     const WKSPoint start = PositionOf(anchor);
-    p_ = ProjectPointOnLine(p_, start, start + Direction(angle),
-                            bothDirections ? Extension::BothCurves : Extension::CurveAtEnd, CurrentTolerances())
-             .point;
+    const uint32_t extension = bothDirections ? Extension::BothCurves : Extension::CurveAtEnd;
+    p_ = ProjectPointOnLine(p_, start, start + Direction(angle), extension, CurrentTolerances()).point;
     changed_ = true;
     return S_OK;
 }
@@ -101,8 +100,8 @@ static WKSPoint WhereDirectionsMeet(const WKSPoint& p, double angleAtP, const WK
                                     const Tolerances& tolerances) {
     const LineIntersection found = IntersectLines(p, p + Direction(angleAtP), Extension::BothCurves, q,
                                                   q + Direction(angleAtQ), Extension::BothCurves, tolerances);
-    return (found.word & IntersectionWord::CountMask) == 1 && !(found.word & IntersectionWord::Overlap) ? found.point
-                                                                                                        : kEmptyPoint;
+    const bool once = (found.word & IntersectionWord::CountMask) == 1 && !(found.word & IntersectionWord::Overlap);
+    return once ? found.point : kEmptyPoint;
 }
 
 HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) {
@@ -215,8 +214,9 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
             PutPlace(*this, PointAtDistance(from, nearest->Position(), useSide && right ? -distance : distance,
                                             Extension::BothCurves));
         }
-        if (const auto segment = Query<ISegment>(curve))
+        if (const auto segment = Query<ISegment>(curve)) {
             return segment->InterpolatePointAttributes(ratio, VARIANT_TRUE, this);
+        }
         TakeAttributes(*this, curve, extension);
         return S_OK;
     });

@@ -1,31 +1,13 @@
 // A point as bytes, as XML and as a point on a screen.
 
 #include "geometry/Point.h"
-#include "platform/com/Holders.h"
 #include "platform/foundation/Numbers.h"
 #include "platform/foundation/Persistence.h"
-#include "platform/foundation/XmlNames.h"
 #include "zeph/Transformations.h"
 
 namespace ZEPH {
 
 // Shape buffers: type word, x, y, then Z, M and ID as far as the type word tells.
-
-static constexpr uint32_t kGeneralPoint = 52;             // any attributes, told by the modifiers
-static constexpr Failure kInvalidExportFlags = InvalidArgument(337);
-static constexpr Failure kInvalidModifier = InvalidArgument(336);
-
-// The type numbers without modifiers. IDs have none.
-static constexpr struct {
-    uint32_t type, attributes;
-} kPointTypes[] = {{1, 0}, {9, kVertexZ}, {11, kVertexZ | kVertexM}, {21, kVertexM}};
-
-static constexpr uint32_t ShapeTypeFor(uint32_t attributes) {
-    for (const auto& known : kPointTypes) {
-        if (known.attributes == attributes) return known.type;
-    }
-    return kGeneralPoint | attributes << 24;
-}
 
 static constexpr uint32_t ShapeSizeFor(uint32_t attributes) {
     return 20 + (attributes & kVertexZ ? 8 : 0) + (attributes & kVertexM ? 8 : 0) + (attributes & kVertexID ? 4 : 0);
@@ -39,7 +21,7 @@ static uint32_t ExportedAttributes(const VertexAttributeRecord& attributes, uint
 
 HRESULT Point::QueryShapeType(uint32_t* type, uint32_t* modifiers) {
     if (!type || !modifiers) return E_POINTER;
-    const uint32_t word = ShapeTypeFor(exported_);
+    const uint32_t word = kPointShapes.WordFor(exported_);
     *type = word & 0xFF;
     *modifiers = word & ~0xFFu;
     return S_OK;
@@ -76,7 +58,7 @@ HRESULT Point::WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffe
     }
     const VertexAttributeRecord& values = empty_ ? kNoAttributes : Attributes();
     ByteWriter writer(buffer);
-    writer.Put(ShapeTypeFor(attributes));
+    writer.Put(kPointShapes.WordFor(attributes));
     writer.Put(ToShapeValue(Position().x, exportFlags));
     writer.Put(ToShapeValue(Position().y, exportFlags));
     if (attributes & kVertexZ) writer.Put(ToShapeValue(values.z, exportFlags));
@@ -88,14 +70,10 @@ HRESULT Point::WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffe
 }
 
 // The attributes that a type word announces, or nothing when it is no point's.
-static bool AttributesOfType(uint32_t word, uint32_t* attributes) {
-    for (const auto& known : kPointTypes) {
-        if (known.type != word) continue;
-        *attributes = known.attributes;
-        return true;
-    }
-    *attributes = word >> 24 & (kVertexZ | kVertexM | kVertexID);
-    return (word & 0xFF) == kGeneralPoint && !(word & 0x2F000000);
+static std::optional<uint32_t> AttributesOfType(uint32_t word) {
+    if (const auto known = kPointShapes.AttributesOf(word)) return known;
+    if ((word & 0xFF) != kPointShapes.general || word & 0x2F000000) return std::nullopt;
+    return word >> 24 & (kVertexZ | kVertexM | kVertexID);
 }
 
 HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
@@ -112,12 +90,12 @@ HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int6
     if (!reader.Good()) return E_INVALIDARG;
     PutCoords(x, y);
     DropAttributeBlock();
-    uint32_t attributes;
-    if (!AttributesOfType(type, &attributes)) return Report<IZEPHShape>(kWrongGeometryKind);
+    const auto attributes = AttributesOfType(type);
+    if (!attributes) return Report<IZEPHShape>(kWrongGeometryKind);
     return AtBoundary([&] {
         VertexAttributeRecord record;
         const auto take = [&](VertexAttributeType attribute, auto&& read) {
-            if (!(attributes & attribute)) return;
+            if (!(*attributes & attribute)) return;
             read();
             if (reader.Good()) record.presence |= attribute;
         };
@@ -223,79 +201,29 @@ HRESULT Point::GetSizeMax(uint64_t* size) {
     return Give(size, ShapeSizeFor(ExportedAttributes(Attributes(), ShapeExportDefaults)) + 6);
 }
 
-// IXMLSerialize and IXMLVersionSupport. A "PointN" has an element for each value, a "PointB" one with the shape buffer.
+// XML
 
-static bool IsSet(IXMLSerializeData* data, const char16_t* option) {
-    VARIANT_BOOL set = VARIANT_FALSE;
-    data->GetProperty(option, &set);
-    return set != VARIANT_FALSE;
+void Point::WriteElements(IXMLSerializeData& data) {
+    const VertexAttributeRecord& values = empty_ ? kNoAttributes : Attributes();
+    Check(data.AddDouble(u"X", Position().x));
+    Check(data.AddDouble(u"Y", Position().y));
+    if (IsAwareOf(kVertexM)) Check(data.AddDouble(u"M", values.m == kNoData ? kNoValue : values.m));
+    if (IsAwareOf(kVertexZ)) Check(data.AddDouble(u"Z", values.z));
+    if (IsAwareOf(kVertexID)) Check(data.AddInteger(u"ID", values.id));
 }
 
-HRESULT Point::Serialize(IXMLSerializeData* data) {
-    if (!data) return E_POINTER;
-    return AtBoundary([&] {
-        Check(data->PutTypeNamespace(kXmlNamespace));
-        if (IsSet(data, kXmlBinaryOption)) {
-            Check(data->PutTypeName(u"PointB"));
-            const ArrayHolder bytes(VT_UI1, ShapeSizeFor(ExportedAttributes(Attributes(), ShapeExportDefaults)));
-            Check(WriteShapeEx(ShapeExportDefaults, bytes->elements, static_cast<uint8_t*>(bytes->data), nullptr));
-            Check(data->AddBinary(kXmlBytes, bytes.Get()));
-        } else {
-            Check(data->PutTypeName(u"PointN"));
-            Check(data->AddDouble(u"X", Position().x));
-            Check(data->AddDouble(u"Y", Position().y));
-            const VertexAttributeRecord& values = empty_ ? kNoAttributes : Attributes();
-            if (IsAwareOf(kVertexM)) Check(data->AddDouble(u"M", values.m == kNoData ? kNoValue : values.m));
-            if (IsAwareOf(kVertexZ)) Check(data->AddDouble(u"Z", values.z));
-            if (IsAwareOf(kVertexID)) Check(data->AddInteger(u"ID", values.id));
-        }
-        if (reference_ && !IsSet(data, kXmlNoSpatialReferenceOption)) {
-            Check(data->AddObject(kXmlSpatialReference, reference_.Get()));
-        }
-        return S_OK;
-    });
+void Point::ReadElements(IXMLSerializeData& data) {
+    const auto x = FindDouble(data, u"X"), y = FindDouble(data, u"Y");
+    const auto m = FindDouble(data, u"M"), z = FindDouble(data, u"Z");
+    const auto id = FindInteger(data, u"ID");
+    PutCoords(x.value_or(p_.x), y.value_or(p_.y));
+    const auto put = [&](VertexAttributeType type, double value) {
+        Check(PutAttributeAwareness(Attributes().presence | type));
+        Check(PutVertexAttribute(type, value));
+    };
+    if (m && HasValue(*m)) put(kVertexM, *m);
+    if (z && HasValue(*z)) put(kVertexZ, *z);
+    if (id) put(kVertexID, *id);
 }
-
-HRESULT Point::Deserialize(IXMLSerializeData* data) {
-    if (!data) return E_POINTER;
-    return AtBoundary([&] {
-        int32_t index;
-        const auto has = [&](const char16_t* name) { return data->Find(name, &index) == S_OK; };
-        const auto number = [&](const char16_t* name, double absent) {
-            double value = absent;
-            if (has(name)) Check(data->GetDouble(index, &value));
-            return value;
-        };
-        if (has(kXmlBytes)) {
-            VariantHolder bytes;
-            bytes.vt = VT_ARRAY | VT_UI1;
-            Check(data->GetVariant(index, &bytes));
-            if (bytes.vt != (VT_ARRAY | VT_UI1) || !bytes.parray) return E_FAIL;
-            Check(ReadShapeEx(ShapeImportDefaults, bytes.parray->elements, static_cast<uint8_t*>(bytes.parray->data), nullptr));
-        } else {
-            const double x = number(u"X", p_.x), y = number(u"Y", p_.y), m = number(u"M", kNoValue), z = number(u"Z", kNoValue);
-            int32_t id = 0;
-            const bool hasId = has(u"ID");
-            if (hasId) Check(data->GetInteger(index, &id));
-
-            PutCoords(x, y);
-            const auto put = [&](VertexAttributeType type, double value) {
-                Check(PutAttributeAwareness(Attributes().presence | type));
-                Check(PutVertexAttribute(type, value));
-            };
-            if (HasValue(m)) put(kVertexM, m);
-            if (HasValue(z)) put(kVertexZ, z);
-            if (hasId) put(kVertexID, id);
-        }
-        if (has(kXmlSpatialReference)) {
-            ComPtr<IUnknown> reference;
-            Check(data->GetObject(index, kXmlNamespace, kXmlSpatialReference, reference.Receive()));
-            PutSpatialReference(Query<ISpatialReference>(reference).Get());
-        }
-        return S_OK;
-    });
-}
-
-HRESULT Point::GetMinimumNamespace(BSTR* xmlNamespace) { return GiveText(xmlNamespace, kXmlNamespace90); }
 
 }  // namespace ZEPH

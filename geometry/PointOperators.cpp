@@ -1,16 +1,14 @@
 // What a point is to other geometries. Whatever depends on the other's kind goes to the common operator bodies.
 
-#include <cmath>
 #include <limits>
 
 #include "geometry/Point.h"
+#include "geometry/SightLine.h"
 #include "operators/OperatorBodies.h"
 #include "platform/foundation/Points.h"
 #include "runtime/ToleranceScopes.h"
 #include "spatialref/Comparison.h"
 #include "zeph/Collections.h"
-#include "zeph/Rays.h"
-#include "zeph/Vectors.h"
 
 namespace ZEPH {
 
@@ -35,11 +33,14 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
 }
 
 HRESULT Point::Touches(IGeometry* other, VARIANT_BOOL* result) { return operators::Touches(This(), other, result); }
-HRESULT Point::Contains(IGeometry* other, VARIANT_BOOL* result) { return ContainsWithMode(other, ContainsMode::Interior, result); }
+HRESULT Point::Contains(IGeometry* other, VARIANT_BOOL* result) {
+    return ContainsWithMode(other, ContainsMode::Interior, result);
+}
 HRESULT Point::Within(IGeometry* other, VARIANT_BOOL* result) {
     GeometryTypeCode type{};
     if (other) other->GeometryType(&type);
-    return WithinWithMode(other, type == GeometryTypeCode::Envelope ? ContainsMode::Closed : ContainsMode::Strict, result);
+    const bool inEnvelope = type == GeometryTypeCode::Envelope;
+    return WithinWithMode(other, inEnvelope ? ContainsMode::Closed : ContainsMode::Strict, result);
 }
 HRESULT Point::Disjoint(IGeometry* other, VARIANT_BOOL* result) {
     return operators::Disjoint(This(), other, Space::Plane, result);
@@ -83,12 +84,14 @@ HRESULT Point::ReturnDistance(IGeometry* other, double* distance) {
 }
 
 HRESULT Point::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
-    return IsAwareOf(kVertexZ) ? QueryNearestPoint(query, extension, nearest) : Report<IProximityOperator3D>(kNotZAware);
+    if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
+    return QueryNearestPoint(query, extension, nearest);
 }
 
 HRESULT Point::ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) {
     if (!nearest) return E_POINTER;
-    return IsAwareOf(kVertexZ) ? ReturnNearestPoint(query, extension, nearest) : Report<IProximityOperator3D>(kNotZAware);
+    if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
+    return ReturnNearestPoint(query, extension, nearest);
 }
 
 HRESULT Point::ReturnDistance3D(IGeometry* other, double* distance) {
@@ -143,7 +146,9 @@ HRESULT Point::QueryClipped(IEnvelope* envelope, IGeometry* result) {
 }
 
 HRESULT Point::ClipDense(IEnvelope* envelope, double) { return Clip(envelope); }
-HRESULT Point::QueryClippedDense(IEnvelope* envelope, double, IGeometry* result) { return QueryClipped(envelope, result); }
+HRESULT Point::QueryClippedDense(IEnvelope* envelope, double, IGeometry* result) {
+    return QueryClipped(envelope, result);
+}
 
 HRESULT Point::Boundary(IGeometry** boundary) {
     if (!boundary) return E_POINTER;
@@ -154,13 +159,17 @@ HRESULT Point::Boundary(IGeometry** boundary) {
 }
 
 HRESULT Point::ConstructUnion(IEnumGeometry*) { return Report<ITopologicalOperator>(kPointHoldsNoUnion); }
-HRESULT Point::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) { return Report<ITopologicalOperator>(kPointHoldsNoUnion); }
+HRESULT Point::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) {
+    return Report<ITopologicalOperator>(kPointHoldsNoUnion);
+}
 
 HRESULT Point::Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) {
     return operators::Intersect(false, This(), other, dimension, result);
 }
 HRESULT Point::Union(IGeometry* other, IGeometry** result) { return operators::Union(false, This(), other, result); }
-HRESULT Point::Difference(IGeometry* other, IGeometry** result) { return operators::Difference(false, This(), other, result); }
+HRESULT Point::Difference(IGeometry* other, IGeometry** result) {
+    return operators::Difference(false, This(), other, result);
+}
 HRESULT Point::SymmetricDifference(IGeometry* other, IGeometry** result) {
     return operators::SymmetricDifference(false, This(), other, result);
 }
@@ -171,7 +180,8 @@ HRESULT Point::UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** resu
     return operators::Union(leaveCut, This(), other, result);
 }
 HRESULT Point::IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    return operators::Intersect(leaveCut, This(), other, GeometryDimension::Points, result);   // all that a point can share
+    // Points are all that a point can share.
+    return operators::Intersect(leaveCut, This(), other, GeometryDimension::Points, result);
 }
 HRESULT Point::DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
     return operators::Difference(leaveCut, This(), other, result);
@@ -228,27 +238,18 @@ HRESULT Point::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, 
 HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                           int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
-    if (hitPart != HitVertex) return S_FALSE;
-    ComPtr<IPoint> start;
-    ComPtr<IVector3D> vector;
-    WKSPointZ direction;
-    if (Failed(ray->GetOrigin(start.Receive())) || Failed(ray->GetVector(vector.Receive()))) return S_FALSE;
-    vector->QueryComponents(&direction.x, &direction.y, &direction.z);
-    direction = Unit(direction);
-
+    const auto sight = SightLineOf(*ray);
+    if (!sight || hitPart != HitVertex) return S_FALSE;
     const ToleranceScope tolerances(reference_.Get(), 0, kVertexZ, Enclosing::Replace);
     const WKSPointZ place{Position().x, Position().y, HasValue(Attributes().z) ? Attributes().z : 0};
-    const WKSPointZ origin = PositionZOf(start.Get());
-    const double along = Dot(direction, place - origin);
-    if (!(along > tolerances.xy)) return S_FALSE;   // behind the eye
-    const double aside = Distance(place, origin + along * direction);
-    if (!(maxAngle >= std::atan(aside / along))) return S_FALSE;
+    const auto aside = DistanceAside(*sight, place, maxAngle, tolerances.xy);
+    if (!aside) return S_FALSE;
 
     if (hitPoint) {
         hitPoint->PutCoords(place.x, place.y);
         hitPoint->PutZ(place.z);
     }
-    if (hitDistance) *hitDistance = aside;
+    if (hitDistance) *hitDistance = *aside;
     TellFirst(partIndex, segmentIndex);
     if (hit) *hit = 1;
     return S_OK;

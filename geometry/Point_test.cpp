@@ -45,7 +45,8 @@ TEST(Point, ValuesAndAwarenessAreIndependent) {
 
     int32_t id;
     point->PutCoords(0, 0);
-    for (const auto& [value, expected] : std::vector<std::pair<double, int32_t>>{{2.9, 2}, {-2.9, -2}, {1e300, INT32_MIN}}) {
+    const std::pair<double, int32_t> ids[] = {{2.9, 2}, {-2.9, -2}, {1e300, INT32_MIN}};
+    for (const auto& [value, expected] : ids) {
         point->PutVertexAttribute(kVertexID, value);
         point->GetID(&id);
         EXPECT_EQ(id, expected);
@@ -150,7 +151,7 @@ TEST(Point, StreamsOfNewerVersionsAreRefused) {
 }
 
 TEST(Point, EqualityComparesWhatBothKnow) {
-    const auto flat = Create<Point>(WKSPoint{1, 1}), high = Create<Point>(WKSPoint{1, 1}), higher = Create<Point>(WKSPoint{1, 1});
+    const auto flat = Create<Point>(WKSPoint{1, 1}), high = Create<Point>(*flat), higher = Create<Point>(*flat);
     high->PutZAware(VARIANT_TRUE);
     high->PutZ(5);
     higher->PutZAware(VARIANT_TRUE);

@@ -237,10 +237,9 @@ public:
         return S_OK;
     }
     HRESULT MoveVector(ILine* vector) override {
-        return AtBoundary([&] {
-            const WKSPoint way = DisplacementIn(reference_.Get(), vector);
-            return this->Move(way.x, way.y);
-        });
+        WKSPoint way;
+        const HRESULT result = WayAlong(vector, reference_.Get(), &way);
+        return Failed(result) ? result : this->Move(way.x, way.y);
     }
     HRESULT Scale(IPoint* origin, double sx, double sy) override {
         if (!origin) return E_POINTER;
@@ -256,12 +255,8 @@ public:
     // IGeometryMemoryEstimatorImpl
 
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) override {
-        if (!bytes) return E_POINTER;
-        uint64_t reference = 0;
-        const auto estimator = Query<IGeometryMemoryEstimatorImpl>(reference_);
-        if (!withoutSpatialReference && estimator) estimator->EstimateMemory(VARIANT_FALSE, 0, &reference);
-        *bytes = Class::kMemoryEstimate + (HasAttributes(attributes_) ? 64 : 0) + reference;
-        return S_OK;
+        return this->GiveMemory(bytes, Class::kMemoryEstimate + (HasAttributes(attributes_) ? 64 : 0),
+                                withoutSpatialReference);
     }
 
 protected:
@@ -307,20 +302,25 @@ protected:
         });
     }
 
-    // Moves the points onto the grid of the reference, and heights with them, or measures alone.
+    // The points that stand for the segment in other coordinates; the class rebuilds its core from them. These move
+    // onto the grid of the reference, and heights with them, or measures alone.
     HRESULT SnapVertices(std::span<WKSPoint> points) {
         if (!reference_) return S_OK;
+        SegmentAttributeBlock snapped = attributes_;
         const bool onlyMs = ThreadSettings::Current().mSnapInProgress;
-        if (!onlyMs && Failed(reference_->SnapPoints(static_cast<int32_t>(points.size()), points.data()))) {
+        if ((!onlyMs && Failed(reference_->SnapPoints(static_cast<int32_t>(points.size()), points.data()))) ||
+            Failed(SnapAttributes(*reference_, snapped.from)) || Failed(SnapAttributes(*reference_, snapped.to))) {
             return this->template Report<IGeometry>(kOutOfBounds);
         }
-        if (!(attributes_.from.presence & (onlyMs ? kVertexM : kVertexZ))) return S_OK;
-        double values[2];
-        this->QueryAttributeValues(onlyMs ? kVertexM : kVertexZ, &values[0], &values[1]);
-        if (Failed(reference_->SnapVertices(2, nullptr, onlyMs ? values : nullptr, onlyMs ? nullptr : values))) {
-            return this->template Report<IGeometry>(kOutOfBounds);
-        }
-        return this->PutAttributeValues(onlyMs ? kVertexM : kVertexZ, values[0], values[1]);
+        attributes_ = snapped;
+        return S_OK;
+    }
+    // These move east by a full circle when they lie west of the longitude.
+    HRESULT ShiftVertices(std::span<WKSPoint> points, double longitude) {
+        const auto longitudes = LongitudesOf(reference_.Get());
+        const double halfCircle = longitudes ? longitudes->halfCircle : ThreadSettings::Current().projectionHalfCircle;
+        if (!(halfCircle > 0)) return this->template Report<IGeometry>(kNoSpatialReference);
+        return ZEPH::ShiftAcrossPeriod(points, longitude, halfCircle) ? S_OK : E_FAIL;
     }
 
 private:

@@ -4,11 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "geometry/Point.h"
-#include "runtime/ThreadSettings.h"
-#include "spatialref/Comparison.h"
-#include "zeph/CoordinateSystems.h"
-
 namespace ZEPH {
 
 std::optional<Division> DivideByLength(double length, double first, double step, bool asRatio, double tolerance) {
@@ -28,47 +23,18 @@ std::optional<Division> DivideByLength(double length, double first, double step,
     return Division{first, step, static_cast<int>(pieces)};
 }
 
-WKSPoint DisplacementIn(ISpatialReference* reference, ILine* vector) {
-    const auto segment = Query<ISegment>(vector);
-    if (!segment) throw FailedCall{vector ? E_INVALIDARG : E_POINTER};
-    ComPtr<ISpatialReference> own;
-    Check(segment->GetSpatialReference(own.Receive()));
-    if (!reference || !own || SpatialReferencesEqual(reference, own.Get())) {
-        WKSPoint from, to;
-        Check(segment->QueryFromWKSPoint(&from));
-        Check(segment->QueryToWKSPoint(&to));
-        return to - from;
-    }
-    ComPtr<IPoint> from, to;
-    Check(segment->GetFromPoint(from.Receive()));
-    Check(segment->GetToPoint(to.Receive()));
-    Check(from->Project(reference));
-    Check(to->Project(reference));
-    return PositionOf(to.Get()) - PositionOf(from.Get());
-}
-
-HRESULT ShiftAcrossPeriod(std::span<WKSPoint> points, double longitude, ISpatialReference* reference) {
-    double halfCircle = 0, smallAngle;
-    if (const auto geographic = Query<IGeographicCoordinateSystem>(reference)) {
-        geographic->GetUnitExtents(&halfCircle, &smallAngle);
-    } else if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {
-        projected->GetUnitExtents(&halfCircle, &smallAngle);
-    } else {
-        halfCircle = ThreadSettings::Current().projectionHalfCircle;
-    }
-    if (!(halfCircle > 0)) return E_NOINTERFACE;
-
+bool ShiftAcrossPeriod(std::span<WKSPoint> points, double longitude, double halfCircle) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     double east = kInfinity, west = -kInfinity;
     for (const WKSPoint& p : points) {
         if (p.x >= longitude) east = std::min(east, p.x);
         if (p.x < longitude) west = std::max(west, p.x);
     }
-    if (east - west < halfCircle) return E_FAIL;
+    if (east - west < halfCircle) return false;
     for (WKSPoint& p : points) {
         if (p.x < longitude) p.x += 2 * halfCircle;
     }
-    return S_OK;
+    return true;
 }
 
 }  // namespace ZEPH

@@ -1,5 +1,5 @@
-// What the shells of segments have in common beside the template: reading foreign segments, regular cuts, and what they
-// ask of spatial references.
+// What the shells of segments share beside the template: reading foreign segments, regular cuts, and the shift of
+// longitudes.
 
 #pragma once
 
@@ -9,7 +9,6 @@
 #include "geometry/SegmentCore.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Segments.h"
-#include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
@@ -42,11 +41,8 @@ struct Division {
 };
 std::optional<Division> DivideByLength(double length, double first, double step, bool asRatio, double tolerance);
 
-// The way from the start of the vector to its end, in the coordinates of the reference.
-WKSPoint DisplacementIn(ISpatialReference* reference, ILine* vector);
-
-// Moves the points west of the longitude east by a full circle. A segment that lies on both sides without a gap of half
-// a circle would be torn: it stays, and the answer is E_FAIL.
-HRESULT ShiftAcrossPeriod(std::span<WKSPoint> points, double longitude, ISpatialReference* reference);
+// Moves the points west of the longitude east by a full circle. False, with nothing moved, when the points lie on both
+// sides without a gap of half a circle: that would tear the segment.
+bool ShiftAcrossPeriod(std::span<WKSPoint> points, double longitude, double halfCircle);
 
 }  // namespace ZEPH

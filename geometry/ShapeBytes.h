@@ -8,6 +8,7 @@
 #include <bit>
 #include <cstring>
 #include <limits>
+#include <optional>
 #include <span>
 #include <type_traits>
 
@@ -43,6 +44,11 @@ public:
         return std::bit_cast<T>(raw);
     }
 
+    void Skip(uint64_t bytes) {
+        good_ = good_ && Left() >= bytes;
+        if (good_) at_ += static_cast<size_t>(bytes);
+    }
+
     void SwapBytes(bool swapped) { swapped_ = swapped; }   // for records in the other byte order
     bool Good() const { return good_; }
     size_t Position() const { return at_; }
@@ -68,6 +74,30 @@ public:
 private:
     uint8_t* at_;
 };
+
+// The numbers in the type word of one kind of geometry. The general one goes with modifiers, the others need none.
+struct ShapeTypes {
+    uint32_t plain, withZs, withMs, withBoth, general;
+
+    constexpr uint32_t WordFor(uint32_t attributes) const {
+        switch (attributes) {
+            case 0: return plain;
+            case kVertexZ: return withZs;
+            case kVertexM: return withMs;
+            case kVertexZ | kVertexM: return withBoth;
+            default: return general | attributes << 24;
+        }
+    }
+    // The attributes that the word announces without modifiers; nothing for any other word.
+    constexpr std::optional<uint32_t> AttributesOf(uint32_t word) const {
+        for (const uint32_t attributes : {0u, +kVertexZ, +kVertexM, kVertexZ | kVertexM}) {
+            if (word == WordFor(attributes)) return attributes;
+        }
+        return std::nullopt;
+    }
+};
+inline constexpr ShapeTypes kPointShapes{1, 9, 21, 11, 52};
+inline constexpr ShapeTypes kPolygonShapes{5, 19, 25, 15, 51};
 
 // Export flags that no writer knows.
 inline constexpr uint32_t kUnknownExportFlags = 0x1FFFE000;

@@ -9,7 +9,9 @@ namespace ZEPH {
 template <class Base>
 class ShapeForms : public Base {
 public:
-    HRESULT QueryShapeSize(uint32_t* size) override { return this->Self().QueryShapeSizeWithFlags(ShapeExportDefaults, size); }
+    HRESULT QueryShapeSize(uint32_t* size) override {
+        return this->Self().QueryShapeSizeWithFlags(ShapeExportDefaults, size);
+    }
     HRESULT QueryShapeSizeForType(uint32_t typeWord, uint32_t* size) override {
         return this->Self().QueryShapeSizeWithFlags(ExportFlagsFor(typeWord), size);
     }
@@ -28,7 +30,8 @@ public:
         return WriteShapeWithFlags(ShapeExportDefaults, size, buffer);
     }
     HRESULT WriteShapeForType(uint32_t typeWord, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) override {
-        return WriteShapeWithFlags(ExportFlagsFor(typeWord) | (replaceNaN ? ShapeExportDefaults : ShapeExportKeepNaN), size, buffer);
+        const uint32_t missingValues = replaceNaN ? ShapeExportDefaults : ShapeExportKeepNaN;
+        return WriteShapeWithFlags(ExportFlagsFor(typeWord) | missingValues, size, buffer);
     }
 
     HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override {

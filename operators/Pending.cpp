@@ -2,6 +2,9 @@
 // this file shrinks to nothing.
 
 #include "geometry/BezierCurve.h"
+#include "geometry/CircularArc.h"
+#include "geometry/Envelope.h"
+#include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
@@ -45,10 +48,18 @@ HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
+// geometry/EnvelopeProjection.cpp
+
+HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
+                                       IGeometryBag**) { return E_NOTIMPL; }
+HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
+                   std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
+
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
 HRESULT BezierCurve::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 

@@ -29,6 +29,8 @@ inline constexpr Failure kDifferentSpatialReferences{GEOMETRY_E_DIFFERENT_SPATIA
 inline constexpr Failure kNoSpatialReference{GEOMETRY_E_NO_SPATIAL_REFERENCE, 280};
 inline constexpr Failure kNotZAware{GEOMETRY_E_NOT_Z_AWARE, 267};
 inline constexpr Failure kNotMAware{GEOMETRY_E_NOT_M_AWARE, 265};
+inline constexpr Failure kMissingZ{GEOMETRY_E_MISSING_Z, 268};
+inline constexpr Failure kMissingM{GEOMETRY_E_MISSING_M, 266};
 inline constexpr Failure kNotIdAware{GEOMETRY_E_NOT_ID_AWARE, 264};
 inline constexpr Failure kOutOfBounds{GEOMETRY_E_OUT_OF_BOUNDS, 270};
 inline constexpr Failure kInternalError{GEOMETRY_E_INTERNAL, 234};
@@ -36,6 +38,10 @@ inline constexpr Failure kNotAVector3D{GEOMETRY_E_NOT_A_VECTOR3D, 260};
 inline constexpr Failure kDegenerate{GEOMETRY_E_DEGENERATE, 215};
 inline constexpr Failure kIndexOutOfRange{GEOMETRY_E_INDEX, 239};
 inline constexpr Failure kBadIndexArgument = InvalidArgument(239);
+inline constexpr Failure kInvalidAwareness = InvalidArgument(343);
+inline constexpr Failure kInvalidModifier = InvalidArgument(336);
+inline constexpr Failure kInvalidExportFlags = InvalidArgument(337);
+inline constexpr Failure kInvalidImportFlags = InvalidArgument(352);
 inline constexpr Failure kStreamTooNew = GeneralFailure(452);
 
 }  // namespace ZEPH

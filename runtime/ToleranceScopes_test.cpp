@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "geometry/Envelope.h"
 #include "platform/com/PlainObject.h"
 #include "spatialref/Comparison.h"
 #include "spatialref/UnknownCoordinateSystem.h"
@@ -87,6 +88,17 @@ TEST_F(ToleranceScopes, CoverTheAttributesAskedFor) {
         EXPECT_EQ(CurrentTolerances().ForAttribute(kVertexZ), 0.5);
     }
     EXPECT_EQ(CurrentTolerances().attributes, 0u);
+}
+
+TEST_F(ToleranceScopes, SuitTheRangesOfHeightsAndMeasures) {
+    const auto low = Create<Envelope>(WKSEnvelopeZ{0, 0, -1, 1, 1, 0}, nullptr);
+    const auto high = Create<Envelope>(WKSEnvelopeZ{0, 0, 0, 1, 1, 9007199254740989}, nullptr);
+    IEnvelope *first = low.Get(), *second = high.Get();
+    EXPECT_EQ(ToleranceScope(first, second, kVertexZ | kVertexM).ForAttribute(kVertexZ), 1);
+    low->PutMRange(0, 9007199254740990);
+    EXPECT_EQ(ToleranceScope(first, kVertexM).ForAttribute(kVertexM), 0);   // as long as nobody knows of them
+    low->PutMAware(VARIANT_TRUE);
+    EXPECT_EQ(ToleranceScope(first, second, kVertexM).ForAttribute(kVertexM), 1);
 }
 
 TEST_F(ToleranceScopes, GeometriesMatchUnlessTheirReferencesDiffer) {

@@ -70,9 +70,9 @@ TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
 TEST(Envelopes, HitTest) {
     const double any = std::numeric_limits<double>::infinity();
     const struct { uint32_t parts; WKSPoint p, hit; int index; } cases[] = {
-        {HitBoundary, {5, 1}, {5, 0}, 0},       {HitBoundary, {-3, 5}, {0, 5}, 1},
-        {HitBoundary, {5, 30}, {5, 20}, 2},     {HitBoundary | HitVertex, {11, 5}, {10, 5}, 3},
-        {HitVertex, {9, 19}, {10, 20}, 2},   {HitVertex, {5, 10}, {0, 0}, 0},
+        {HitBoundary, {5, 1}, {5, 0}, 0},                {HitBoundary, {-3, 5}, {0, 5}, 1},
+        {HitBoundary, {5, 30}, {5, 20}, 2},              {HitBoundary | HitVertex, {11, 5}, {10, 5}, 3},
+        {HitVertex, {9, 19}, {10, 20}, 2},               {HitVertex, {5, 10}, {0, 0}, 0},
         {HitMidpoint | HitVertex, {5, 19}, {5, 20}, 2},  {HitCentroid, {0, 0}, {5, 10}, 0},
     };
     for (const auto& c : cases) {

@@ -84,7 +84,7 @@ constexpr struct {
 }  // namespace
 
 std::span<const int> Codes(Kind kind) {
-    static const Lazy<std::vector<int>> lists[32];
+    static const auto& lists = *new std::array<Lazy<std::vector<int>>, 32>;
     const uint32_t bits = kind;
     if (!std::has_single_bit(bits)) return {};
     return lists[std::countr_zero(bits) % 32].Get([&] { return MakeCodes(kind); });

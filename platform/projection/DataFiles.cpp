@@ -18,7 +18,7 @@ struct GivenFolder {
 };
 
 GivenFolder& Given() {
-    static GivenFolder given;
+    static GivenFolder& given = *new GivenFolder;
     return given;
 }
 

@@ -56,7 +56,7 @@ std::shared_ptr<const PrimeMeridian> Make(std::string_view name, double longitud
 }  // namespace
 
 std::shared_ptr<const Spheroid> Find(Of<Spheroid>, int code) {
-    static const Shelf<Spheroid> shelf(TableFile::Spheroids);
+    static const auto& shelf = *new Shelf<Spheroid>(TableFile::Spheroids);
     return shelf.Get(code, [](const Row& row) {
         auto spheroid = Named<Spheroid>(kSpheroid, row);
         const double inverse = row.Number(kInverseFlattening);
@@ -67,7 +67,7 @@ std::shared_ptr<const Spheroid> Find(Of<Spheroid>, int code) {
 }
 
 std::shared_ptr<const Datum> Find(Of<Datum>, int code) {
-    static const Shelf<Datum> shelf(TableFile::Datums);
+    static const auto& shelf = *new Shelf<Datum>(TableFile::Datums);
     return shelf.Get(code, [](const Row& row) {
         auto datum = Named<Datum>(kDatum, row);
         datum->spheroid = Find(Of<Spheroid>{}, row.Integer(kSpheroidCode));
@@ -76,7 +76,7 @@ std::shared_ptr<const Datum> Find(Of<Datum>, int code) {
 }
 
 std::shared_ptr<const VerticalDatum> Find(Of<VerticalDatum>, int code) {
-    static const Shelf<VerticalDatum> shelf(TableFile::VerticalDatums);
+    static const auto& shelf = *new Shelf<VerticalDatum>(TableFile::VerticalDatums);
     return shelf.Get(code, [](const Row& row) { return Named<VerticalDatum>(kVerticalDatum, row); });
 }
 
@@ -86,7 +86,7 @@ std::shared_ptr<const AnyDatum> Find(Of<AnyDatum>, int code) {
 }
 
 std::shared_ptr<const PrimeMeridian> Find(Of<PrimeMeridian>, int code) {
-    static const Shelf<PrimeMeridian> shelf(TableFile::PrimeMeridians);
+    static const auto& shelf = *new Shelf<PrimeMeridian>(TableFile::PrimeMeridians);
     return shelf.Get(code, [](const Row& row) {
         auto meridian = Named<PrimeMeridian>(kPrimeMeridian, row);
         meridian->longitude = row.Number(kLongitude);
@@ -95,19 +95,19 @@ std::shared_ptr<const PrimeMeridian> Find(Of<PrimeMeridian>, int code) {
 }
 
 const NameIndex& NamesOf(Of<Spheroid>) {
-    static const NameIndex names = IndexNames(TableFile::Spheroids);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::Spheroids));
     return names;
 }
 const NameIndex& NamesOf(Of<Datum>) {
-    static const NameIndex names = IndexNames(TableFile::Datums);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::Datums));
     return names;
 }
 const NameIndex& NamesOf(Of<VerticalDatum>) {
-    static const NameIndex names = IndexNames(TableFile::VerticalDatums);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::VerticalDatums));
     return names;
 }
 const NameIndex& NamesOf(Of<PrimeMeridian>) {
-    static const NameIndex names = IndexNames(TableFile::PrimeMeridians);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::PrimeMeridians));
     return names;
 }
 

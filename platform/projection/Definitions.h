@@ -172,8 +172,8 @@ struct SystemPair {
 // parts, and NaN for every number. It may go into every operation below.
 template <class T>
 const T& ValueOf(const std::shared_ptr<const T>& handle) {
-    static const T kEmpty;
-    return handle ? *handle : kEmpty;
+    static const T& empty = *new T;     // threads may still ask when the process ends
+    return handle ? *handle : empty;
 }
 
 // The definition as one of a more special kind, or null.

@@ -26,7 +26,7 @@ std::shared_ptr<const GeogCS> Make(std::string_view name, std::shared_ptr<const 
 }  // namespace
 
 std::shared_ptr<const GeogCS> Find(Of<GeogCS>, int code) {
-    static const Shelf<GeogCS> shelf(TableFile::GeographicSystems);
+    static const auto& shelf = *new Shelf<GeogCS>(TableFile::GeographicSystems);
     return shelf.Get(code, [](const Row& row) {
         auto system = std::make_shared<GeogCS>();
         const int datum = row.Integer(kDatumCode);
@@ -44,7 +44,7 @@ std::shared_ptr<const GeogCS> Find(Of<GeogCS>, int code) {
 
 // Many texts name a geographic system after its datum.
 const NameIndex& NamesOf(Of<GeogCS>) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::GeographicSystems);
         const Table& systems = Table::Of(TableFile::GeographicSystems);
         const Table& datums = Table::Of(TableFile::Datums);
@@ -55,7 +55,7 @@ const NameIndex& NamesOf(Of<GeogCS>) {
         }
         index.Finish();
         return index;
-    }();
+    }());
     return names;
 }
 

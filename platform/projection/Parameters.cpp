@@ -54,12 +54,12 @@ constexpr KnownParameter kParameters[] = {
 };
 
 const KnownParameter* KnownByName(std::string_view name) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index;
         for (const KnownParameter& parameter : kParameters) index.Add(NameKey(parameter.name), parameter.code);
         index.Finish();
         return index;
-    }();
+    }());
     const auto found = names.Find(NameKey(name));
     return found.empty() ? nullptr : std::ranges::find(kParameters, found[0].code, &KnownParameter::code);
 }

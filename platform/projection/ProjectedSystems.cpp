@@ -136,13 +136,13 @@ std::shared_ptr<const ProjCS> FromRow(const Row& row) {
 
 // A method by one of its names, with the alias that names it.
 const Method* MethodByName(std::string_view name, const MethodAlias*& alias) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index;
         for (int i = 0; const Method& method : Methods()) index.Add(NameKey(method.name), i++);
         for (int i = 0; const MethodAlias& other : MethodAliases()) index.Add(NameKey(other.name), -++i);
         index.Finish();
         return index;
-    }();
+    }());
     const auto found = names.Find(NameKey(name));
     if (found.empty()) return nullptr;
     const int position = found.front().code;
@@ -163,8 +163,7 @@ bool MeansWebMercator(std::string_view name, const Authority* authority, int met
 }  // namespace
 
 std::shared_ptr<const Projection> Find(Of<Projection>, int code) {
-    static const std::unique_ptr<Lazy<std::shared_ptr<const Projection>>[]> projections(
-        new Lazy<std::shared_ptr<const Projection>>[Methods().size()]);
+    static const auto* const projections = new Lazy<std::shared_ptr<const Projection>>[Methods().size()];
     const Method* method = FindMethod(code);
     if (!method) return nullptr;
     return projections[static_cast<size_t>(method - Methods().data())].Get([&] {
@@ -181,12 +180,12 @@ std::shared_ptr<const Projection> Settle(Projection projection) {
 }
 
 std::shared_ptr<const ProjCS> Find(Of<ProjCS>, int code) {
-    static const Shelf<ProjCS> shelf(TableFile::ProjectedSystems);
+    static const auto& shelf = *new Shelf<ProjCS>(TableFile::ProjectedSystems);
     return shelf.Get(code, FromRow);
 }
 
 const NameIndex& NamesOf(Of<ProjCS>) {
-    static const NameIndex names = IndexNames(TableFile::ProjectedSystems);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::ProjectedSystems));
     return names;
 }
 

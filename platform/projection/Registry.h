@@ -109,7 +109,8 @@ bool Adopt(GeogCS&, const GeogCS& entry);
 bool Adopt(ProjCS&, const ProjCS& entry);
 bool Adopt(VertCS&, const VertCS& entry);
 
-// The objects of a table's rows.
+// The objects of a table's rows. Like all that the registry's rows are made into, a shelf is never destroyed:
+// threads may still ask when the process ends.
 template <class T>
 class Shelf {
 public:

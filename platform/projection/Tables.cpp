@@ -1,6 +1,7 @@
 #include "platform/projection/Tables.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <fstream>
 #include <limits>
@@ -84,7 +85,7 @@ int Row::Integer(size_t column) const { return Parse(Text(column), 0); }
 double Row::Number(size_t column) const { return Parse(Text(column), std::numeric_limits<double>::quiet_NaN()); }
 
 const Table& Table::Of(TableFile file) {
-    static const Lazy<Table> tables[kTableFiles];
+    static const auto& tables = *new std::array<Lazy<Table>, kTableFiles>;
     const auto index = static_cast<size_t>(file);
     return tables[index].Get([&] { return Read(kSources[index]); });
 }

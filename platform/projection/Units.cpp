@@ -85,7 +85,7 @@ std::shared_ptr<const T> ReadUnit(const TextNode& text, uint32_t kinds) {
 }  // namespace
 
 std::shared_ptr<const Unit> Find(Of<Unit>, int code) {
-    static const Shelf<Unit> shelf(TableFile::Units);
+    static const auto& shelf = *new Shelf<Unit>(TableFile::Units);
     return shelf.Get(code, [](const Row& row) -> std::shared_ptr<const Unit> {
         auto unit = std::make_shared<Unit>();
         if (row.Text(kKind) == "linear") unit->kinds = kLinearUnit;
@@ -99,8 +99,8 @@ std::shared_ptr<const Unit> Find(Of<Unit>, int code) {
 }
 
 std::shared_ptr<const AreaUnit> Find(Of<AreaUnit>, int code) {
-    static const Lazy<std::shared_ptr<const AreaUnit>> own[std::size(kAreaUnits)];
-    static const Shelf<AreaUnit> squares(TableFile::Units);
+    static const auto& own = *new std::array<Lazy<std::shared_ptr<const AreaUnit>>, std::size(kAreaUnits)>;
+    static const auto& squares = *new Shelf<AreaUnit>(TableFile::Units);
     const auto make = [&](const std::string& name, double factor) {
         auto unit = std::make_shared<AreaUnit>();
         unit->kinds = kAreaUnit;
@@ -120,23 +120,23 @@ std::shared_ptr<const AreaUnit> Find(Of<AreaUnit>, int code) {
 }
 
 const NameIndex& NamesOf(Of<Unit>) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::Units);
         index.Add(NameKey("Foot_US"), 9003);       // its usual name in texts
         index.Finish();
         return index;
-    }();
+    }());
     return names;
 }
 
 const NameIndex& NamesOf(Of<AreaUnit>) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index;
         for (const OwnAreaUnit& unit : kAreaUnits) index.Add(NameKey(unit.name), unit.code);
         for (int code : Codes(kLinearUnit)) index.Add(NameKey(SquareName(code)), kSquare + code);
         index.Finish();
         return index;
-    }();
+    }());
     return names;
 }
 

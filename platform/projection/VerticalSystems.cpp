@@ -65,13 +65,13 @@ int EllipsoidalHeightCode(int geographicCode) {
 bool IsAboveSpheroid(const VertCS& system) { return As<Datum>(system.datum) != nullptr; }
 
 std::shared_ptr<const VertCS> Find(Of<VertCS>, int code) {
-    static const Shelf<VertCS> shelf(TableFile::VerticalSystems);
+    static const auto& shelf = *new Shelf<VertCS>(TableFile::VerticalSystems);
     const auto found = shelf.Get(code, [](const Row& row) {
         return FromRow(row.Integer(kCode), row.Text(kName), Find(Of<VerticalDatum>{}, row.Integer(kDatumCode)),
                        row.Integer(kUnitCode), row.Text(kDirection) == "down" ? -1 : 1);
     });
     if (found) return found;
-    static const Shelf<VertCS> heights(TableFile::GeographicSystems);
+    static const auto& heights = *new Shelf<VertCS>(TableFile::GeographicSystems);
     return heights.Get(GeographicOf(code), [](const Row& row) {
         return FromRow(EllipsoidalHeightCode(row.Integer(kCode)), row.Text(kGeographicName),
                        Find(Of<Datum>{}, row.Integer(kGeographicDatum)), kMetre, 1);
@@ -79,7 +79,7 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code) {
 }
 
 const NameIndex& NamesOf(Of<VertCS>) {
-    static const NameIndex names = [] {
+    static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::VerticalSystems);
         const Table& systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < systems.Size(); ++i) {
@@ -88,7 +88,7 @@ const NameIndex& NamesOf(Of<VertCS>) {
         }
         index.Finish();
         return index;
-    }();
+    }());
     return names;
 }
 
