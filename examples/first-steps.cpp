@@ -1,17 +1,28 @@
-// Makes an object, asks it something, and lets it go.
+// A coordinate system by its code, its definition as text, and a place on its map.
 
+#include <iomanip>
 #include <iostream>
+#include <string>
 
+#include "zeph/Automation.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
-#include "zeph/Vectors.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 int main() {
     using namespace ZEPH;
 
-    const ComPtr<IVector3D> vector = CreateObject<IVector3D>(CLSID_Vector3D);
-    vector->PutComponents(3, 4, 0);
-    double length;
-    vector->GetMagnitude(&length);
-    std::cout << "(3, 4, 0) is " << length << " long\n";
+    const auto environment = CreateObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment);
+    ComPtr<IProjectedCoordinateSystem> utm;
+    if (!environment || Failed(environment->CreateProjectedCoordinateSystem(32633, utm.Receive()))) return 1;
+
+    BSTR text = nullptr;
+    uint32_t bytes = 0;
+    Query<IZEPHSpatialReferenceGEN>(utm)->ExportText(&text, &bytes);
+    std::cout << std::string(text, text + SysStringLen(text)) << "\n";
+    SysFreeString(text);
+
+    WKSPoint berlin{13.4050, 52.5200};
+    utm->Forward(1, &berlin);
+    std::cout << std::fixed << std::setprecision(2) << "Berlin lies at " << berlin.x << ", " << berlin.y << "\n";
 }

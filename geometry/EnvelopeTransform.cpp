@@ -3,6 +3,7 @@
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Point.h"
+#include "zeph/Segments.h"
 
 namespace ZEPH {
 

@@ -37,7 +37,7 @@ std::optional<Longitudes> LongitudesOf(ISpatialReference* reference) {
     return Succeeded(result) ? std::optional(found) : std::nullopt;
 }
 
-HRESULT WayAlong(ILine* line, ISpatialReference* reference, WKSPoint* way) {
+HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way) {
     if (!line) return E_POINTER;
     return AtBoundary([&] {
         ComPtr<ISpatialReference> own;

@@ -33,8 +33,8 @@ struct Longitudes {
 };
 std::optional<Longitudes> LongitudesOf(ISpatialReference* reference);
 
-// From the line's start to its end, in the coordinates of the reference.
-HRESULT WayAlong(ILine* line, ISpatialReference* reference, WKSPoint* way);
+// From the start of a line or segment to its end, in the coordinates of the reference.
+HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way);
 
 // What even segments answer alike: spatial reference, envelope and identity.
 template <class Class, class... Interfaces>

@@ -8,6 +8,10 @@
 #include "geometry/Line.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
+#include "spatialref/Horizons.h"
+#include "spatialref/ProjectedCoordinateSystem.h"
+#include "spatialref/ProjectionCheck.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -48,6 +52,117 @@ HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
 HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
+// spatialref/Horizons.cpp
+
+HorizonArea AreaWithin(const projection::Horizon&, double, ISpatialReference*) { throw FailedCall{E_NOTIMPL}; }
+ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon&, double, ISpatialReference*) { throw FailedCall{E_NOTIMPL}; }
+HRESULT ProjectedCoordinateSystem::ShiftHorizon(int32_t, IGeometry**) { return E_NOTIMPL; }
+HRESULT ProjectedCoordinateSystem::GetMeridianLine(uint32_t*, const WKSPoint**, uint32_t*, const int32_t**, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+
+// spatialref/ProjectionCheck.cpp
+
+HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, TransformDirection&, ITransformation**,
+                            uint32_t&) {
+    return E_NOTIMPL;
+}
+
+// spatialref/EnvironmentLists.cpp
+
+HRESULT SpatialReferenceEnvironment::CreatePredefinedProjections(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedLinearUnits(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedDatums(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedAngularUnits(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedPrimeMeridians(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedSpheroids(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalDatums(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalCoordinateSystems(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t, const char16_t*, VARIANT_BOOL,
+                                                                       VARIANT_BOOL, IOptionSet**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t*, uint32_t, ISpatialReferenceInfo**) {
+    return E_NOTIMPL;
+}
+
+// spatialref/EnvironmentPrecision.cpp
+
+HRESULT SpatialReferenceEnvironment::ConstructHighPrecisionSpatialReference(ISpatialReference*, int32_t, int32_t,
+                                                                            int32_t, ISpatialReference**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIANT_BOOL, ISpatialReference*, IEnvelope*,
+                                                                           ISpatialReference**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialReference*, uint32_t, uint32_t*, double*,
+                                                                  double*, double*) {
+    return E_NOTIMPL;
+}
+
+// transform/EnvironmentTransformations.cpp
+
+HRESULT SpatialReferenceEnvironment::CreateGeoTransformation(int32_t, ITransformation**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::CreatePredefinedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetOperationSet(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetCachedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
+                                                                 IUnknown*, ITransformation**, TransformDirection*) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::GetOperationSetCopy(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::SetOperationSetCopy(IGeoTransformationOperationSet*) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
+                                                                 IGeometry*, int32_t, IObjectArray**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::GetDefaultGeoTransformation(ISpatialReference*, ISpatialReference*,
+                                                                 IGeoTransformation**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::GetCustomTransformations(IObjectArray**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t*, BSTR*) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::SaveCustomTransformation(IGeoTransformation*) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::LoadCustomTransformation(const char16_t*, IGeoTransformation**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem*,
+                                                                  IGeographicCoordinateSystem*, IGeometry*,
+                                                                  IObjectArray**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetCachedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
+HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOOL, ISpatialReference*,
+                                                                     ISpatialReference*, ITransformation**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::CreateTransformationFromExpression(const char16_t*, VARIANT_BOOL, VARIANT_BOOL,
+                                                                        ITransformation**, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::CreateTransformationPath(ISpatialReference*, ISpatialReference*, int32_t,
+                                                              ITransformation**, ITransformation**, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
+                                                                ITransformation*, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::CreateGeoTransformationFromText(const char16_t*, IGeoTransformation**) {
+    return E_NOTIMPL;
+}
+
+// operators/ShapePreservingProjection.cpp
+
+HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, ISpatialReference*, TransformDirection,
+                                                            IUnknown*, IGeometry*, IGeometry*, IGeometry**) {
+    return E_NOTIMPL;
+}
+HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
+    return E_NOTIMPL;
+}
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/foundation/FoundationClasses.h"
 #include "runtime/LiveObjects.h"
 #include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"
@@ -131,7 +132,7 @@ HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, const GUID& id, v
     if (!object) return E_POINTER;
     *object = nullptr;
     const ClassEntry* entry = FindClass(classId);
-    if (!entry) return REGDB_E_CLASSNOTREG;
+    if (!entry) return outer ? CLASS_E_NOAGGREGATION : CreateFoundationObject(classId, id, object);
     return entry->row ? CreateFromRow(*entry->row, outer, id, object) : E_NOTIMPL;
 }
 

@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
@@ -58,6 +60,22 @@ public:
         return object;
     }
 
+    // The leading objects of an array; none when no array was given.
+    template <class I>
+    std::vector<ComPtr<I>> Objects(const VARIANT* argument) const {
+        std::vector<ComPtr<I>> objects;
+        if (!argument || !(argument->vt & VT_ARRAY)) return objects;
+        const SAFEARRAY* array =
+            argument->vt & VT_BYREF ? *static_cast<SAFEARRAY**>(argument->byref) : argument->parray;
+        if (!array || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) return objects;
+        for (uint32_t i = 0; i < array->elements; ++i) {
+            auto object = Query<I>(static_cast<IUnknown**>(array->data)[i]);
+            if (!object) break;
+            objects.push_back(std::move(object));
+        }
+        return objects;
+    }
+
 private:
     const ClassInfo& callee_;
     const GUID& interfaceId_;
@@ -89,6 +107,31 @@ HRESULT GiveText(BSTR* text, Make&& make) {
     *text = nullptr;
     return AtBoundary([&] {
         *text = NewText(AsUtf16(make()));
+        return S_OK;
+    });
+}
+
+// Definition texts come with their size, the end included, as a new text or in the caller's buffer.
+inline uint32_t BytesOf(std::u16string_view text) {
+    return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t));
+}
+
+template <class Make>
+HRESULT ExportTo(BSTR* text, uint32_t* bytesWritten, Make&& make) {
+    if (!bytesWritten) return E_POINTER;
+    const HRESULT result = GiveText(text, make);
+    if (Succeeded(result)) *bytesWritten = BytesOf(View(*text));
+    return result;
+}
+
+template <class Make>
+HRESULT ExportTo(char16_t* buffer, uint32_t* bytesWritten, Make&& make) {
+    if (!buffer || !bytesWritten) return E_POINTER;
+    return AtBoundary([&] {
+        const std::u16string text(AsUtf16(make()));
+        text.copy(buffer, text.size());
+        buffer[text.size()] = 0;
+        *bytesWritten = BytesOf(text);
         return S_OK;
     });
 }

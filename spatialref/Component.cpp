@@ -14,6 +14,12 @@ Labels Labels::With(const char16_t* newAlias, const char16_t* newAbbreviation, c
     return changed;
 }
 
+Labels Labels::AllOf(const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks,
+                     const char16_t* usage) {
+    const auto text = [](const char16_t* given) { return std::u16string(given ? given : u""); };
+    return {text(alias), text(abbreviation), text(remarks), text(usage)};
+}
+
 size_t Labels::Bytes() const {
     size_t characters = 0;
     for (const Text& text : {alias, abbreviation, remarks, usage}) characters += text ? text->size() + 1 : 0;

@@ -37,13 +37,17 @@ struct ComponentTraits {
 inline constexpr Failure kUndefinable{SPATIALREF_E_UNDEFINED, 211};
 inline constexpr Failure kNothingToName{SPATIALREF_E_EMPTY, 313};
 
-// Texts that callers attach to an object. They are neither saved nor exported.
+// Texts that callers attach to an object, beside its definition.
 struct Labels {
     using Text = std::optional<std::u16string>;
     Text alias, abbreviation, remarks, usage;
 
     // Null texts keep what is there.
     Labels With(const char16_t* newAlias, const char16_t* newAbbreviation, const char16_t* newRemarks) const;
+
+    // Missing texts are empty.
+    static Labels AllOf(const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks,
+                        const char16_t* usage);
 
     size_t Bytes() const;   // in memory, each text with its end
 
@@ -104,26 +108,20 @@ public:
         return AtBoundary([&] {
             Definition read = Read(ToUtf8(text));
             if (!read) return PostError(Class::kClass, IZEPHSpatialReference::Id, Class::kTraits.unreadableText);
-            *bytesRead = BytesOf(std::u16string_view(text));
+            *bytesRead = BytesOf(text);
             Self().Become(std::move(read), kFromDefinition);
             return S_OK;
         });
     }
     HRESULT ExportText(char16_t* buffer, uint32_t* bytesWritten) override {
-        if (!buffer || !bytesWritten) return E_POINTER;
-        return AtBoundary([&] {
-            const std::u16string text = ToUtf16(DefinitionText(Current(), projection::TextForm::Plain));
-            text.copy(buffer, text.size());
-            buffer[text.size()] = 0;
-            *bytesWritten = BytesOf(text);
-            return S_OK;
-        });
+        return ExportTo(buffer, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::Plain); });
     }
     HRESULT ExportText(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportText(text, bytesWritten, projection::TextForm::Plain);
+        return ExportTo(text, bytesWritten, [&] { return DefinitionText(Current(), projection::TextForm::Plain); });
     }
     HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportText(text, bytesWritten, projection::TextForm::WithAuthority);
+        return ExportTo(text, bytesWritten,
+                        [&] { return DefinitionText(Current(), projection::TextForm::WithAuthority); });
     }
 
     // ISpatialReferenceAuthority
@@ -134,11 +132,7 @@ public:
         return GiveText(version, [&] { return AuthorityOf(Current()).version; });
     }
     HRESULT GetAuthorityCode(int32_t* code) override {
-        if (!code) return E_POINTER;
-        return AtBoundary([&] {
-            *code = AuthorityOf(Current()).code;
-            return S_OK;
-        });
+        return AtBoundary([&] { return Give(code, AuthorityOf(Current()).code); });
     }
     HRESULT SetAuthority(const char16_t* name, int32_t code, const char16_t* version) override {
         if (!definition_) return PostError(Class::kClass, IXMLSerialize::Id, kNothingToName);
@@ -157,7 +151,7 @@ public:
         if (Self().Refuses(kByAssign)) return E_FAIL;
         return AtBoundary([&] {
             Definition theirs = DefinitionOf<Class>(source);
-            if (!theirs && !Own<Class>(source)) return E_FAIL;
+            if (!Query<typename Class::Main>(source) || (!theirs && !Own<Class>(source))) return E_FAIL;
             Self().Become(std::move(theirs), kFromDefinition);
             return S_OK;
         });
@@ -185,7 +179,8 @@ public:
             const std::string text = ReadRecord(*stream, Class::kClass);
             Definition read = Read(text);
             if (!read && !text.empty()) return E_FAIL;   // an empty object has an empty text
-            Self().Become(std::move(read), code_);
+            const int32_t code = CodeOfSame(read);
+            Self().Become(std::move(read), code);
             return S_OK;
         });
     }
@@ -220,10 +215,14 @@ protected:
     static bool AreEqual(const Value& a, const Value& b) { return ToText(a) == ToText(b); }
     static bool IsSameThing(const Value& a, const Value& b) { return projection::Equal(a, b); }
 
-    // The code under which an object was made stays with it as long as it is the same thing.
     void Become(Definition definition, int32_t code) {
-        code_ = code > 0 && !Class::IsSameThing(projection::ValueOf(definition), Current()) ? kFromDefinition : code;
         definition_ = std::move(definition);
+        code_ = code;
+    }
+
+    // The code under which an object was made stays with it as long as it is the same thing.
+    int32_t CodeOfSame(const Definition& next) const {
+        return code_ <= 0 || Class::IsSameThing(projection::ValueOf(next), Current()) ? code_ : kFromDefinition;
     }
 
     // The end of every Define.
@@ -231,7 +230,8 @@ protected:
     HRESULT Redefine(Definition made, const char16_t* alias, const char16_t* abbreviation, const char16_t* remarks) {
         if (!made || !(made->kinds & Class::kTraits.kinds)) return PostError(Class::kClass, Edit::Id, kUndefinable);
         Labels changed = labels_.With(alias, abbreviation, remarks);
-        Self().Become(std::move(made), code_);
+        const int32_t code = CodeOfSame(made);
+        Self().Become(std::move(made), code);
         labels_ = std::move(changed);
         return S_OK;
     }
@@ -240,21 +240,6 @@ protected:
 
 private:
     Class& Self() { return static_cast<Class&>(*this); }
-
-    static uint32_t BytesOf(std::u16string_view text) {
-        return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t));
-    }
-
-    HRESULT ExportText(BSTR* text, uint32_t* bytesWritten, projection::TextForm form) {
-        if (!text || !bytesWritten) return E_POINTER;
-        *text = nullptr;
-        return AtBoundary([&] {
-            const std::u16string written = ToUtf16(DefinitionText(Current(), form));
-            *text = NewText(written);
-            *bytesWritten = BytesOf(written);
-            return S_OK;
-        });
-    }
 
     Definition definition_;
     int32_t code_ = 0;

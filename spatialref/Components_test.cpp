@@ -5,7 +5,7 @@
 #include "spatialref/Datums.h"
 #include "spatialref/Parameter.h"
 #include "spatialref/PrimeMeridian.h"
-#include "spatialref/Projection.h"
+#include "spatialref/MapProjection.h"
 #include "spatialref/Spheroid.h"
 #include "spatialref/Units.h"
 #include "spatialref/VerticalCoordinateSystem.h"

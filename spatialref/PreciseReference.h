@@ -44,13 +44,13 @@ public:
     HRESULT PutXYOriginAndScale(double x, double y, double scale) override {
         const HRESULT result = PutXYGrid({x, y, scale});
         if (Failed(result)) return this->template Report<ISpatialReference>({result, 246});
-        double& tolerance = precision_.Tolerance(Axis::XY);
-        const double minimum = precision_.MinimumTolerance(Axis::XY);
+        double& tolerance = precision_.Tolerance(Ordinate::XY);
+        const double minimum = precision_.MinimumTolerance(Ordinate::XY);
         if (tolerance < minimum && Self().Traits().raisesXYTolerance) tolerance = minimum;
         return S_OK;
     }
-    HRESULT PutZOriginAndScale(double z, double scale) override { return PutValues(Axis::Z, z, scale); }
-    HRESULT PutMOriginAndScale(double m, double scale) override { return PutValues(Axis::M, m, scale); }
+    HRESULT PutZOriginAndScale(double z, double scale) override { return PutValues(Ordinate::Z, z, scale); }
+    HRESULT PutMOriginAndScale(double m, double scale) override { return PutValues(Ordinate::M, m, scale); }
 
     HRESULT GetXYOriginAndScale(double* x, double* y, double* scale) override {
         if (!x || !y || !scale) return E_POINTER;
@@ -60,8 +60,8 @@ public:
         *scale = grid.xyScale;
         return grid.HasXY() ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
     }
-    HRESULT GetZOriginAndScale(double* z, double* scale) override { return GetValues(Axis::Z, z, scale); }
-    HRESULT GetMOriginAndScale(double* m, double* scale) override { return GetValues(Axis::M, m, scale); }
+    HRESULT GetZOriginAndScale(double* z, double* scale) override { return GetValues(Ordinate::Z, z, scale); }
+    HRESULT GetMOriginAndScale(double* m, double* scale) override { return GetValues(Ordinate::M, m, scale); }
 
     HRESULT GetXYDomain(double* xMin, double* xMax, double* yMin, double* yMax) override {
         if (!xMin || !xMax || !yMin || !yMax) return E_POINTER;
@@ -83,10 +83,10 @@ public:
         }
         return result;
     }
-    HRESULT GetZDomain(double* min, double* max) override { return GetDomain(Axis::Z, min, max); }
-    HRESULT PutZDomain(double min, double max) override { return PutDomain(Axis::Z, min, max); }
-    HRESULT GetMDomain(double* min, double* max) override { return GetDomain(Axis::M, min, max); }
-    HRESULT PutMDomain(double min, double max) override { return PutDomain(Axis::M, min, max); }
+    HRESULT GetZDomain(double* min, double* max) override { return GetDomain(Ordinate::Z, min, max); }
+    HRESULT PutZDomain(double min, double max) override { return PutDomain(Ordinate::Z, min, max); }
+    HRESULT GetMDomain(double* min, double* max) override { return GetDomain(Ordinate::M, min, max); }
+    HRESULT PutMDomain(double min, double max) override { return PutDomain(Ordinate::M, min, max); }
 
     // ISpatialReference2, ISpatialReference2GEN
 
@@ -149,31 +149,31 @@ public:
 
     // ISpatialReferenceTolerance
 
-    HRESULT SetDefaultXYTolerance() override { return SetDefaultTolerance(Axis::XY); }
-    HRESULT SetMinimumXYTolerance() override { return SetMinimumTolerance(Axis::XY); }
-    HRESULT GetXYTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::XY)); }
-    HRESULT PutXYTolerance(double tolerance) override { return PutTolerance(Axis::XY, tolerance); }
-    HRESULT SetDefaultZTolerance() override { return SetDefaultTolerance(Axis::Z); }
-    HRESULT SetMinimumZTolerance() override { return SetMinimumTolerance(Axis::Z); }
-    HRESULT GetZTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::Z)); }
-    HRESULT PutZTolerance(double tolerance) override { return PutTolerance(Axis::Z, tolerance); }
-    HRESULT SetDefaultMTolerance() override { return SetDefaultTolerance(Axis::M); }
-    HRESULT SetMinimumMTolerance() override { return SetMinimumTolerance(Axis::M); }
-    HRESULT GetMTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Axis::M)); }
-    HRESULT PutMTolerance(double tolerance) override { return PutTolerance(Axis::M, tolerance); }
+    HRESULT SetDefaultXYTolerance() override { return SetDefaultTolerance(Ordinate::XY); }
+    HRESULT SetMinimumXYTolerance() override { return SetMinimumTolerance(Ordinate::XY); }
+    HRESULT GetXYTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Ordinate::XY)); }
+    HRESULT PutXYTolerance(double tolerance) override { return PutTolerance(Ordinate::XY, tolerance); }
+    HRESULT SetDefaultZTolerance() override { return SetDefaultTolerance(Ordinate::Z); }
+    HRESULT SetMinimumZTolerance() override { return SetMinimumTolerance(Ordinate::Z); }
+    HRESULT GetZTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Ordinate::Z)); }
+    HRESULT PutZTolerance(double tolerance) override { return PutTolerance(Ordinate::Z, tolerance); }
+    HRESULT SetDefaultMTolerance() override { return SetDefaultTolerance(Ordinate::M); }
+    HRESULT SetMinimumMTolerance() override { return SetMinimumTolerance(Ordinate::M); }
+    HRESULT GetMTolerance(double* tolerance) override { return Give(tolerance, precision_.Tolerance(Ordinate::M)); }
+    HRESULT PutMTolerance(double tolerance) override { return PutTolerance(Ordinate::M, tolerance); }
 
-    HRESULT GetXYToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::XY, validity); }
-    HRESULT GetZToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::Z, validity); }
-    HRESULT GetMToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Axis::M, validity); }
+    HRESULT GetXYToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Ordinate::XY, validity); }
+    HRESULT GetZToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Ordinate::Z, validity); }
+    HRESULT GetMToleranceValidity(ToleranceValidity* validity) override { return GetValidity(Ordinate::M, validity); }
 
     HRESULT IsXYToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
-        return CompareTolerances(Axis::XY, other, equal);
+        return CompareTolerances(Ordinate::XY, other, equal);
     }
     HRESULT IsMToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
-        return CompareTolerances(Axis::M, other, equal);
+        return CompareTolerances(Ordinate::M, other, equal);
     }
     HRESULT IsZToleranceEqual(ISpatialReference* other, VARIANT_BOOL* equal) override {
-        return CompareTolerances(Axis::Z, other, equal);
+        return CompareTolerances(Ordinate::Z, other, equal);
     }
 
     // ISpatialReferenceResolution
@@ -192,47 +192,49 @@ public:
             const HRESULT result = this->ConstructXYDomainFromHorizon();
             if (Failed(result)) return result;
         }
-        return PutXYGrid({precision_.grid.x, precision_.grid.y, ScaleFor(Axis::XY, standardUnits, resolution)});
+        return PutXYGrid({precision_.grid.x, precision_.grid.y, ScaleFor(Ordinate::XY, standardUnits, resolution)});
     }
     HRESULT GetXYResolution(VARIANT_BOOL standardUnits, double* resolution) override {
-        return GetResolution(Axis::XY, standardUnits, resolution);
+        return GetResolution(Ordinate::XY, standardUnits, resolution);
     }
     HRESULT SetDefaultXYResolution() override { return this->PutXYResolution(VARIANT_TRUE, 0); }
 
     HRESULT PutZResolution(VARIANT_BOOL standardUnits, double resolution) override {
-        return PutValueResolution(Axis::Z, standardUnits, resolution);
+        return PutValueResolution(Ordinate::Z, standardUnits, resolution);
     }
     HRESULT GetZResolution(VARIANT_BOOL standardUnits, double* resolution) override {
-        return GetResolution(Axis::Z, standardUnits, resolution);
+        return GetResolution(Ordinate::Z, standardUnits, resolution);
     }
     HRESULT SetDefaultZResolution() override { return this->PutZResolution(VARIANT_TRUE, 0); }
 
     HRESULT PutMResolution(double resolution) override {
-        return PutValueResolution(Axis::M, VARIANT_FALSE, resolution);
+        return PutValueResolution(Ordinate::M, VARIANT_FALSE, resolution);
     }
-    HRESULT GetMResolution(double* resolution) override { return GetResolution(Axis::M, VARIANT_FALSE, resolution); }
+    HRESULT GetMResolution(double* resolution) override {
+        return GetResolution(Ordinate::M, VARIANT_FALSE, resolution);
+    }
     HRESULT SetDefaultMResolution() override { return this->PutMResolution(0); }
 
 protected:
     // Where none is set: the smallest that the grid allows.
-    void FillTolerance(Axis axis) {
+    void FillTolerance(Ordinate axis) {
         double& tolerance = precision_.Tolerance(axis);
         if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
     }
     void FillTolerances() {
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) FillTolerance(axis);
+        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) FillTolerance(axis);
     }
 
     // After a new definition. The default tolerance for x and y is taken while the grid is at its finest.
     void SetDefaults() {
         Check(this->ConstructXYDomainFromHorizon());
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) SetDefaultTolerance(axis);
+        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) SetDefaultTolerance(axis);
         Check(this->SetDefaultXYResolution());
         Check(this->SetDefaultZResolution());
         Check(this->SetDefaultMResolution());
     }
 
-    HRESULT SetDefaultTolerance(Axis axis) {
+    HRESULT SetDefaultTolerance(Ordinate axis) {
         const double common = Self().Traits().DefaultTolerance(axis), minimum = precision_.MinimumTolerance(axis);
         return PutTolerance(axis, minimum > common ? minimum : common);
     }
@@ -260,34 +262,34 @@ private:
 
     void XYGridWasPut() {
         Self().XYGridChanged();
-        FillTolerance(Axis::XY);
+        FillTolerance(Ordinate::XY);
     }
 
-    HRESULT PutValues(Axis axis, double origin, double scale) {
+    HRESULT PutValues(Ordinate axis, double origin, double scale) {
         const HRESULT result = precision_.Values(axis).Put(origin, scale);
         if (Succeeded(result)) FillTolerance(axis);
         return result;
     }
 
-    HRESULT PutDomain(Axis axis, double min, double max) {
+    HRESULT PutDomain(Ordinate axis, double min, double max) {
         const HRESULT result = precision_.Values(axis).Cover(min, max, precision_.grid.Steps());
         if (Succeeded(result)) FillTolerance(axis);
         return result;
     }
 
-    HRESULT FoundIf(Axis axis) const {
+    HRESULT FoundIf(Ordinate axis) const {
         if (precision_.Values(axis)) return S_OK;
-        return axis == Axis::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
+        return axis == Ordinate::Z ? SPATIALREF_E_NO_Z_PRECISION : SPATIALREF_E_NO_M_PRECISION;
     }
 
-    HRESULT GetValues(Axis axis, double* origin, double* scale) const {
+    HRESULT GetValues(Ordinate axis, double* origin, double* scale) const {
         if (!origin || !scale) return E_POINTER;
         *origin = precision_.Values(axis).origin;
         *scale = precision_.Values(axis).scale;
         return FoundIf(axis);
     }
 
-    HRESULT GetDomain(Axis axis, double* min, double* max) const {
+    HRESULT GetDomain(Ordinate axis, double* min, double* max) const {
         if (!min || !max) return E_POINTER;
         const ValueRange domain = precision_.Values(axis).Domain(precision_.grid.Steps());
         *min = domain.min;
@@ -302,25 +304,25 @@ private:
 
     // Tolerances
 
-    HRESULT PutTolerance(Axis axis, double tolerance) {
+    HRESULT PutTolerance(Ordinate axis, double tolerance) {
         precision_.Tolerance(axis) = tolerance;
         return S_OK;
     }
 
-    HRESULT SetMinimumTolerance(Axis axis) {
+    HRESULT SetMinimumTolerance(Ordinate axis) {
         const double minimum = precision_.MinimumTolerance(axis);
         if (!HasValue(minimum)) return this->template Report<ISpatialReferenceTolerance>(kNoPrecision);
         return PutTolerance(axis, minimum);
     }
 
-    HRESULT GetValidity(Axis axis, ToleranceValidity* validity) const {
+    HRESULT GetValidity(Ordinate axis, ToleranceValidity* validity) const {
         const double tolerance = precision_.Tolerance(axis);
         return Give(validity, !HasValue(tolerance) ? ToleranceValidity::NotSet
                               : precision_.MinimumTolerance(axis) > tolerance ? ToleranceValidity::TooSmall
                                                                               : ToleranceValidity::Valid);
     }
 
-    HRESULT CompareTolerances(Axis axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
+    HRESULT CompareTolerances(Ordinate axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
         if (!other || !equal) return E_POINTER;
         const double ours = precision_.Tolerance(axis), theirs = PrecisionOf(other).Tolerance(axis);
         return AnswerOptional(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
@@ -328,17 +330,17 @@ private:
 
     // Resolutions
 
-    double ScaleFor(Axis axis, VARIANT_BOOL standardUnits, double resolution) {
+    double ScaleFor(Ordinate axis, VARIANT_BOOL standardUnits, double resolution) {
         return Self().Traits().Scale(axis, precision_.grid.highPrecision, standardUnits != VARIANT_FALSE, resolution);
     }
 
-    HRESULT PutValueResolution(Axis axis, VARIANT_BOOL standardUnits, double resolution) {
+    HRESULT PutValueResolution(Ordinate axis, VARIANT_BOOL standardUnits, double resolution) {
         if (!(resolution >= 0)) return this->template Report<ISpatialReferenceResolution>(kBadResolution);
         const ValueGrid& grid = precision_.Values(axis);
         return PutValues(axis, grid ? grid.origin : kDefaultOrigin, ScaleFor(axis, standardUnits, resolution));
     }
 
-    HRESULT GetResolution(Axis axis, VARIANT_BOOL standardUnits, double* resolution) {
+    HRESULT GetResolution(Ordinate axis, VARIANT_BOOL standardUnits, double* resolution) {
         const double step = precision_.MinimumTolerance(axis) / 2;
         return Give(resolution, standardUnits ? step / Self().Traits().PerStandardUnit(axis) : step);
     }

@@ -30,24 +30,24 @@ Precision PrecisionOf(ISpatialReference* reference) {
         precision.usesGrid = uses;
     }
     if (const auto tolerance = Query<ISpatialReferenceTolerance>(reference)) {
-        tolerance->GetXYTolerance(&precision.Tolerance(Axis::XY));
-        tolerance->GetZTolerance(&precision.Tolerance(Axis::Z));
-        tolerance->GetMTolerance(&precision.Tolerance(Axis::M));
+        tolerance->GetXYTolerance(&precision.Tolerance(Ordinate::XY));
+        tolerance->GetZTolerance(&precision.Tolerance(Ordinate::Z));
+        tolerance->GetMTolerance(&precision.Tolerance(Ordinate::M));
     }
     return precision;
 }
 
-double PrecisionTraits::DefaultResolution(Axis axis, bool highPrecision) const {
-    const double standard = axis == Axis::XY ? (highPrecision ? highResolution : lowResolution)
+double PrecisionTraits::DefaultResolution(Ordinate axis, bool highPrecision) const {
+    const double standard = axis == Ordinate::XY ? (highPrecision ? highResolution : lowResolution)
                                              : (highPrecision ? 1e-4 : 1e-3);
     return standard * PerStandardUnit(axis);
 }
 
-double PrecisionTraits::Scale(Axis axis, bool highPrecision, bool standardUnits, double resolution) const {
+double PrecisionTraits::Scale(Ordinate axis, bool highPrecision, bool standardUnits, double resolution) const {
     const double step = resolution == 0 ? DefaultResolution(axis, highPrecision)
                         : standardUnits ? resolution * PerStandardUnit(axis)
                                         : resolution;
-    return stepsWithinUnit || axis == Axis::M ? std::max(1.0, 1 / step) : 1 / step;
+    return stepsWithinUnit || axis == Ordinate::M ? std::max(1.0, 1 / step) : 1 / step;
 }
 
 PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, double metresPerZUnit) {
@@ -79,7 +79,7 @@ PrecisionTraits LinearTraits(double metresPerUnit, double metresPerZUnit) {
 static double StepsOf(bool highPrecision) { return highPrecision ? GridAxis::kHighRange : GridAxis::kLowRange; }
 
 XYGrid XYGridAroundZero(const PrecisionTraits& traits, bool highPrecision) {
-    const double resolution = traits.DefaultResolution(Axis::XY, highPrecision);
+    const double resolution = traits.DefaultResolution(Ordinate::XY, highPrecision);
     const double half = StepsOf(highPrecision) * resolution / 2;
     return {-half, -half, 1 / resolution};
 }
@@ -87,7 +87,8 @@ XYGrid XYGridAroundZero(const PrecisionTraits& traits, bool highPrecision) {
 // Longitudes may run on over the seam: 400 degrees to either side.
 XYGrid AngularXYGrid(const PrecisionTraits& traits, bool highPrecision) {
     const double reach = 400 * traits.xyPerStandardUnit;
-    return {-reach, -reach, highPrecision ? StepsOf(true) / (2 * reach) : 1 / traits.DefaultResolution(Axis::XY, false)};
+    return {-reach, -reach,
+            highPrecision ? StepsOf(true) / (2 * reach) : 1 / traits.DefaultResolution(Ordinate::XY, false)};
 }
 
 XYGrid LinearXYGrid(const PrecisionTraits& traits, const WKSEnvelope& horizon, bool highPrecision) {
@@ -96,7 +97,7 @@ XYGrid LinearXYGrid(const PrecisionTraits& traits, const WKSEnvelope& horizon, b
 
     // Steps of a millimetre reach over some two thousand kilometres: around the centre, or with a margin of a hundred
     // metres where the horizon is smaller.
-    const double resolution = traits.DefaultResolution(Axis::XY, false), reach = StepsOf(false) * resolution;
+    const double resolution = traits.DefaultResolution(Ordinate::XY, false), reach = StepsOf(false) * resolution;
     const double x = (horizon.xMin + horizon.xMax - reach) / 2, y = (horizon.yMin + horizon.yMax - reach) / 2;
     const double margin = x < horizon.xMin || y < horizon.yMin ? 100 * traits.xyPerStandardUnit : 0;
     const double decimals = std::pow(10, std::round(-std::log10(resolution)));

@@ -10,20 +10,22 @@
 
 namespace ZEPH {
 
-enum class Axis { XY, Z, M };
+enum class Ordinate { XY, Z, M };
 
 struct Precision {
     Grid grid;
-    std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};   // by Axis
+    std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};   // by Ordinate
     bool usesGrid = true;     // whether geometries snap to it
 
-    double& Tolerance(Axis axis) { return tolerances[static_cast<size_t>(axis)]; }
-    double Tolerance(Axis axis) const { return tolerances[static_cast<size_t>(axis)]; }
-    ValueGrid& Values(Axis axis) { return axis == Axis::Z ? grid.z : grid.m; }
-    const ValueGrid& Values(Axis axis) const { return axis == Axis::Z ? grid.z : grid.m; }
+    double& Tolerance(Ordinate axis) { return tolerances[static_cast<size_t>(axis)]; }
+    double Tolerance(Ordinate axis) const { return tolerances[static_cast<size_t>(axis)]; }
+    ValueGrid& Values(Ordinate axis) { return axis == Ordinate::Z ? grid.z : grid.m; }
+    const ValueGrid& Values(Ordinate axis) const { return axis == Ordinate::Z ? grid.z : grid.m; }
 
     // Two steps of the grid: what a tolerance cannot sensibly fall below. NaN without a grid.
-    double MinimumTolerance(Axis axis) const { return 2 / (axis == Axis::XY ? grid.xyScale : Values(axis).scale); }
+    double MinimumTolerance(Ordinate axis) const {
+        return 2 / (axis == Ordinate::XY ? grid.xyScale : Values(axis).scale);
+    }
 
     // Exactly the same numbers.
     friend bool operator==(const Precision& a, const Precision& b);
@@ -49,13 +51,15 @@ struct PrecisionTraits {
     bool replacesRefusedDomain = false;                    // for x and y: by the default one
     bool raisesXYTolerance = false;                        // to the minimum of a new grid
 
-    double PerStandardUnit(Axis axis) const {
-        return axis == Axis::XY ? xyPerStandardUnit : axis == Axis::Z ? zPerMetre : 1;
+    double PerStandardUnit(Ordinate axis) const {
+        return axis == Ordinate::XY ? xyPerStandardUnit : axis == Ordinate::Z ? zPerMetre : 1;
     }
-    double DefaultTolerance(Axis axis) const { return axis == Axis::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis); }
-    double DefaultResolution(Axis axis, bool highPrecision) const;
+    double DefaultTolerance(Ordinate axis) const {
+        return axis == Ordinate::XY ? xyTolerance : 1e-3 * PerStandardUnit(axis);
+    }
+    double DefaultResolution(Ordinate axis, bool highPrecision) const;
     // Of a grid with steps of this length. 0 stands for the default.
-    double Scale(Axis axis, bool highPrecision, bool standardUnits, double resolution) const;
+    double Scale(Ordinate axis, bool highPrecision, bool standardUnits, double resolution) const;
 };
 
 // The semi-major axis is in metres. Metres per unit of height are those of the vertical coordinate system, if any.

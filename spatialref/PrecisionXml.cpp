@@ -17,9 +17,9 @@ void WritePrecision(IXMLSerializeData& data, const Precision& precision, XmlVers
     AddDouble(data, u"MOrigin", grid.m.origin);
     AddDouble(data, u"MScale", grid.m.scale);
     if (isOldest) return;
-    AddDouble(data, u"XYTolerance", precision.Tolerance(Axis::XY));
-    AddDouble(data, u"ZTolerance", precision.Tolerance(Axis::Z));
-    AddDouble(data, u"MTolerance", precision.Tolerance(Axis::M));
+    AddDouble(data, u"XYTolerance", precision.Tolerance(Ordinate::XY));
+    AddDouble(data, u"ZTolerance", precision.Tolerance(Ordinate::Z));
+    AddDouble(data, u"MTolerance", precision.Tolerance(Ordinate::M));
     Check(data.AddBoolean(u"HighPrecision", ToVariantBool(grid.highPrecision)));
 }
 

@@ -63,9 +63,9 @@ TEST(Precision, CountsInTheUnitsOfTheSystem) {
 
     feet->PutXYOriginAndScale(0, 0, 1e6);
     feet->SetDefaultXYTolerance();
-    EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
+    EXPECT_DOUBLE_EQ(precision.Tolerance(Ordinate::XY), 0.001 / kFoot);
     feet->PutXYOriginAndScale(0, 0, 10);                 // too coarse for this tolerance
-    EXPECT_EQ(precision.Tolerance(Axis::XY), 0.2);
+    EXPECT_EQ(precision.Tolerance(Ordinate::XY), 0.2);
 }
 
 TEST(Precision, ANewDefinitionBringsDefaults) {
@@ -75,7 +75,7 @@ TEST(Precision, ANewDefinitionBringsDefaults) {
     EXPECT_DOUBLE_EQ(precision.grid.xyScale, 10000 * kFoot);
     EXPECT_DOUBLE_EQ(precision.grid.z.scale, 10000 * kFoot);
     EXPECT_EQ(precision.grid.m.scale, 10000);
-    EXPECT_DOUBLE_EQ(precision.Tolerance(Axis::XY), 0.001 / kFoot);
+    EXPECT_DOUBLE_EQ(precision.Tolerance(Ordinate::XY), 0.001 / kFoot);
 }
 
 TEST(Precision, ARefusedDomainBecomesTheDefaultOne) {
@@ -83,7 +83,7 @@ TEST(Precision, ARefusedDomainBecomesTheDefaultOne) {
     EXPECT_EQ(feet->PutXYDomain(5, 5, 5, 5), S_OK);
     EXPECT_EQ(feet->changes, 1);
     EXPECT_EQ(feet->GetPrecision().grid.x, 0);
-    EXPECT_DOUBLE_EQ(feet->GetPrecision().Tolerance(Axis::XY), 0.001 / kFoot);
+    EXPECT_DOUBLE_EQ(feet->GetPrecision().Tolerance(Ordinate::XY), 0.001 / kFoot);
 }
 
 TEST(Precision, SnapsAutomationArrays) {

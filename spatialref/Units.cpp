@@ -72,9 +72,11 @@ HRESULT UnitComponent<Class, Value, Main, Edit, Others...>::Deserialize(IXMLSeri
         const auto text = FindString(*data, u"WKT");
         const auto code = FindInteger(*data, u"WKID");
         if (!text && !code) return this->template Report<IXMLSerialize>(kNoUnitGiven);
+        // The code counts, but only the text knows how the unit was called.
         auto read = code ? projection::ByCode<Value>(*code) : nullptr;
         const int32_t keptCode = read ? *code : Class::kFromDefinition;
-        if (!read && text) read = projection::FromText<Value>(ToUtf8(*text));
+        auto called = text ? projection::FromText<Value>(ToUtf8(*text)) : nullptr;
+        if (called && (!read || called->code == read->code)) read = std::move(called);
         if (!read) return this->template Report<IXMLSerialize>(kNotAUnit);
         if (!(read->kinds & Class::kTraits.kinds)) return this->template Report<IXMLSerialize>(kWrongUnitKind);
         this->Become(std::move(read), keptCode);

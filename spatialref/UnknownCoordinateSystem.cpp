@@ -152,7 +152,7 @@ HRESULT UnknownCoordinateSystem::Load(IStream* stream) {
 
         texts_ = std::move(texts);
         precision_ = precision;
-        for (const Axis axis : {Axis::XY, Axis::Z, Axis::M}) {
+        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) {
             double& tolerance = precision_.Tolerance(axis);
             const double minimum = precision_.MinimumTolerance(axis);
             if (version < 3) {

@@ -5,21 +5,20 @@
 #include <cmath>
 
 #include "platform/com/Holders.h"
-#include "platform/com/PlainObject.h"
 #include "platform/foundation/Persistence.h"
-#include "platform/foundation/XmlData.h"
 #include "spatialref/DefaultReferences.h"
+#include "spatialref/TestElement.h"
 #include "zeph/Streams.h"
 
 namespace ZEPH {
 
 using System = UnknownCoordinateSystem;
 
-static double ResolutionOf(System& system, Axis axis) {
+static double ResolutionOf(System& system, Ordinate axis) {
     double resolution = 0;
-    if (axis == Axis::XY) system.GetXYResolution(VARIANT_TRUE, &resolution);
-    if (axis == Axis::Z) system.GetZResolution(VARIANT_TRUE, &resolution);
-    if (axis == Axis::M) system.GetMResolution(&resolution);
+    if (axis == Ordinate::XY) system.GetXYResolution(VARIANT_TRUE, &resolution);
+    if (axis == Ordinate::Z) system.GetZResolution(VARIANT_TRUE, &resolution);
+    if (axis == Ordinate::M) system.GetMResolution(&resolution);
     return resolution;
 }
 
@@ -43,7 +42,7 @@ TEST(UnknownCoordinateSystem, Resolutions) {
     const auto system = Create<System>();
     EXPECT_EQ(system->SetDefaultXYResolution(), S_OK);
     EXPECT_EQ(system->GetPrecision().grid.xyScale, 10000);
-    EXPECT_EQ(system->GetPrecision().Tolerance(Axis::XY), 0.0002);
+    EXPECT_EQ(system->GetPrecision().Tolerance(Ordinate::XY), 0.0002);
 
     EXPECT_EQ(system->PutXYDomain(10, 20, 20, 30), S_OK);
     EXPECT_EQ(system->PutXYResolution(VARIANT_FALSE, 0.5), S_OK);
@@ -53,13 +52,13 @@ TEST(UnknownCoordinateSystem, Resolutions) {
     EXPECT_EQ(grid.xyScale, 2);
 
     EXPECT_EQ(system->PutMResolution(5), S_OK);      // no step is longer than a unit
-    EXPECT_EQ(ResolutionOf(*system.Get(), Axis::M), 1);
+    EXPECT_EQ(ResolutionOf(*system.Get(), Ordinate::M), 1);
     EXPECT_EQ(grid.m.origin, -100000);
 
     for (const double refused : {-1.0, kNoValue}) {
         EXPECT_EQ(system->PutXYResolution(VARIANT_FALSE, refused), E_INVALIDARG);
         EXPECT_EQ(system->PutMResolution(refused), E_INVALIDARG);
-        EXPECT_EQ(ResolutionOf(*system.Get(), Axis::M), 1);
+        EXPECT_EQ(ResolutionOf(*system.Get(), Ordinate::M), 1);
     }
 }
 
@@ -79,7 +78,7 @@ TEST(UnknownCoordinateSystem, Tolerances) {
     system->GetXYToleranceValidity(&validity);
     EXPECT_EQ(validity, ToleranceValidity::TooSmall);
     system->SetDefaultXYTolerance();                 // a millimetre would be less than two steps
-    EXPECT_EQ(system->GetPrecision().Tolerance(Axis::XY), 0.02);
+    EXPECT_EQ(system->GetPrecision().Tolerance(Ordinate::XY), 0.02);
 }
 
 TEST(UnknownCoordinateSystem, Comparisons) {
@@ -120,7 +119,7 @@ TEST(UnknownCoordinateSystem, Streams) {
             ASSERT_EQ(loaded->Load(document.stream.Get()), S_OK);
             const bool lost = version < 2 && highPrecision;               // old documents know low precision only
             EXPECT_EQ(loaded->GetPrecision().grid, lost ? Grid{} : system->GetPrecision().grid);
-            EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Axis::XY) == 0.02);
+            EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Ordinate::XY) == 0.02);
 
             uint64_t written = 0, most = 0;
             document.stream->Seek(0, SeekOrigin::Current, &written);
@@ -171,50 +170,6 @@ TEST(UnknownCoordinateSystem, ItsTextIsItsClass) {
     EXPECT_EQ(system->HasZPrecision(nullptr), S_OK);
 }
 
-// As much of an element as the class asks for.
-struct Element final : PlainObject<Element, IXMLSerializeData> {
-    std::u16string documentNamespace;
-    std::vector<std::pair<std::u16string, double>> children;
-
-    HRESULT GetTypeNamespace(BSTR* typeNamespace) override {
-        *typeNamespace = NewText(documentNamespace);
-        return S_OK;
-    }
-    HRESULT PutTypeName(const char16_t*) override { return S_OK; }
-    HRESULT PutTypeNamespace(const char16_t*) override { return S_OK; }
-    HRESULT Find(const char16_t* name, int32_t* index) override {
-        const auto found = std::ranges::find(children, name, &std::pair<std::u16string, double>::first);
-        *index = static_cast<int32_t>(found - children.begin());
-        return found == children.end() ? S_FALSE : S_OK;
-    }
-    HRESULT GetBoolean(int32_t index, VARIANT_BOOL* value) override {
-        *value = static_cast<VARIANT_BOOL>(children[static_cast<size_t>(index)].second);
-        return S_OK;
-    }
-    HRESULT GetDouble(int32_t index, double* value) override {
-        *value = children[static_cast<size_t>(index)].second;
-        return S_OK;
-    }
-    HRESULT AddBoolean(const char16_t* name, VARIANT_BOOL value) override { return AddDouble(name, value); }
-    HRESULT AddDouble(const char16_t* name, double value) override {
-        children.emplace_back(name, value);
-        return S_OK;
-    }
-
-    HRESULT GetTypeName(BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetCount(int32_t*) override { return E_NOTIMPL; }
-    HRESULT GetString(int32_t, BSTR*) override { return E_NOTIMPL; }
-    HRESULT GetInteger(int32_t, int32_t*) override { return E_NOTIMPL; }
-    HRESULT GetObject(int32_t, const char16_t*, const char16_t*, IUnknown**) override { return E_NOTIMPL; }
-    HRESULT GetVariant(int32_t, VARIANT*) override { return E_NOTIMPL; }
-    HRESULT AddString(const char16_t*, const char16_t*) override { return E_NOTIMPL; }
-    HRESULT AddInteger(const char16_t*, int32_t) override { return E_NOTIMPL; }
-    HRESULT AddObject(const char16_t*, IUnknown*) override { return E_NOTIMPL; }
-    HRESULT AddBinary(const char16_t*, SAFEARRAY*) override { return E_NOTIMPL; }
-    HRESULT PutProperty(const char16_t*, VARIANT_BOOL) override { return E_NOTIMPL; }
-    HRESULT GetProperty(const char16_t*, VARIANT_BOOL*) override { return E_NOTIMPL; }
-};
-
 TEST(UnknownCoordinateSystem, Xml) {
     const struct { XmlVersion version; bool highPrecision; size_t elements; } cases[] = {
         {kXmlVersion90, true, 0},            // no grid in high precision was known
@@ -226,8 +181,7 @@ TEST(UnknownCoordinateSystem, Xml) {
         system->PutHighPrecision(ToVariantBool(c.highPrecision));
         system->PutXYOriginAndScale(-5, -6, 100);
         system->PutMOriginAndScale(1, 10);
-        const auto element = ComPtr<Element>::Adopt(new Element);
-        element->documentNamespace = NamespaceOfVersion(c.version);
+        const auto element = NewElement(c.version);
         ASSERT_EQ(system->Serialize(element.Get()), S_OK);
         EXPECT_EQ(element->children.size(), c.elements);
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);

@@ -84,8 +84,7 @@ HRESULT VerticalCoordinateSystem::Define(const char16_t* name, const char16_t* a
                                            positiveDirection ? *positiveDirection : now.direction,
                                            unit ? DefinitionOf<LinearUnit>(unit) : now.unit);
         if (!made) return Report<IVerticalCoordinateSystemEdit>(kUndefinable);
-        const auto label = [](const char16_t* text) { return std::u16string(text ? text : u""); };
-        Labels labels{label(alias), label(abbreviation), label(remarks), label(usage)};
+        Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
         Component::Become(std::move(made), kFromDefinition);
         labels_ = std::move(labels);
         return S_OK;

@@ -41,11 +41,18 @@ consteval size_t ChainLength() {
 template <class Class, class Listed, class I, class Slots>
 consteval void AddChain(Slots& slots) {
     if constexpr (!std::is_same_v<I, IUnknown>) {
+        // A free slot is known by its empty ID: under the undefined-behaviour sanitizer, whether a function's address
+        // is null is no question for the compiler.
         size_t i = I::Id.data1 & (slots.size() - 1);
-        while (slots[i].cast && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
-        if (!slots[i].cast) {
+        while (!(slots[i].id == GUID{}) && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
+        if (slots[i].id == GUID{}) {
             slots[i] = {I::Id, [](void* object) -> void* {
-                return static_cast<I*>(static_cast<Listed*>(static_cast<Class*>(object)));
+                auto* own = static_cast<Class*>(object);
+                // Some objects keep an interface of their class to themselves.
+                if constexpr (requires { own->Withholds(I::Id); }) {
+                    if (own->Withholds(I::Id)) return nullptr;
+                }
+                return static_cast<I*>(static_cast<Listed*>(own));
             }};
         }
         AddChain<Class, Listed, typename I::Base>(slots);

@@ -77,7 +77,7 @@ private:
     bool DecodeText(std::string_view& text);
 
     std::string text_;
-    char* at_ = nullptr;                    // start of the current token; a zero stands behind the text
+    char* at_ = text_.data();               // start of the current token; a zero stands behind the text
     JsonToken token_ = JsonToken::Undefined;
     bool isName_ = false;                   // the current token names a member
     size_t depth_ = 0;

@@ -31,7 +31,8 @@ bool JsonObject::Write(JsonWriter& writer, std::string_view name) const {
     return writer.EndObject();
 }
 
-static bool ReadArray(JsonReader& reader, JsonArray& items) {
+bool ReadArray(JsonReader& reader, JsonArray& items) {
+    items.clear();
     if (!reader.ExpectToken(JsonToken::StartOfArray)) return false;
     while (reader.PeekToken() != JsonToken::EndOfArray) {
         if (!items.emplace_back().Read(reader)) return false;

@@ -16,6 +16,7 @@ struct JsonMember;
 struct JsonValue;
 
 using JsonArray = std::vector<JsonValue>;
+bool ReadArray(JsonReader& reader, JsonArray& items);   // the array at the reader's position; false when that fails
 
 // Members keep their order. Names are compared exactly.
 class JsonObject {

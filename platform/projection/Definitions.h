@@ -24,6 +24,7 @@
 #include <vector>
 
 #include "platform/projection/Lazy.h"
+#include "platform/projection/MapShape.h"
 #include "platform/projection/Projector.h"
 
 namespace ZEPH::projection {
@@ -150,7 +151,8 @@ struct ProjCS : CoordSys {
     ProjCS() { values.fill(kNoValue); }
     void Write(TextWriter&) const override;
 
-    Lazy<std::shared_ptr<const Projector>> projector;   // reach it through ProjectorOf
+    Lazy<std::shared_ptr<const Projector>> projector;   // reach them through ProjectorOf and ShapeOf
+    Lazy<std::shared_ptr<const MapShape>> shape;
 };
 
 struct VertCS : Definition {
@@ -254,6 +256,9 @@ bool IsAboveSpheroid(const VertCS&);
 
 // The prepared projection, made once; null when the library cannot compute the method.
 const std::shared_ptr<const Projector>& ProjectorOf(const ProjCS&);
+
+// What the map shows, made once, in radians and metres; null when the library cannot compute the method.
+const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS&);
 
 // In place and in the system's own units: longitude, latitude in the geographic system's angular unit,
 // counted from its prime meridian; easting, northing in the linear unit. They answer how many points were

@@ -31,16 +31,22 @@ private:
     double scaleX_, scaleY_, originX_, originY_;
 };
 
-std::shared_ptr<const Projector> Prepare(const ProjCS& system) {
-    if (!system.kinds) return nullptr;
+// In radians and metres.
+Places PlacesOf(const ProjCS& system) {
     const int method = system.projection->code;
     Places places = DefaultsOf(method);
-    bool ownScales = false;
     for (const MethodParameter& parameter : ParametersOf(method)) {
         places[parameter.place] =
             system.values[parameter.place] * FactorOf(parameter, *system.unit, *system.geographic->unit);
-        ownScales |= parameter.place == kXScale;
     }
+    return places;
+}
+
+std::shared_ptr<const Projector> Prepare(const ProjCS& system) {
+    if (!system.kinds) return nullptr;
+    const int method = system.projection->code;
+    Places places = PlacesOf(system);
+    const bool ownScales = std::ranges::count(ParametersOf(method), kXScale, &MethodParameter::place);
     const Spheroid& spheroid = *system.geographic->datum->spheroid;
     auto projector = MakeProjector(method, {spheroid.semiMajor, spheroid.flattening}, places);
     const auto scale = [&](Place place) { return std::isnan(system.values[place]) ? 1 : system.values[place]; };
@@ -77,6 +83,14 @@ size_t InBlocks(const ProjCS& system, std::span<WKSPoint> points, double before,
 
 const std::shared_ptr<const Projector>& ProjectorOf(const ProjCS& system) {
     return system.projector.Get([&] { return Prepare(system); });
+}
+
+const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS& system) {
+    return system.shape.Get([&]() -> std::shared_ptr<const MapShape> {
+        const auto& projector = ProjectorOf(system);
+        auto shape = projector ? ShapeOf(system.projection->code, PlacesOf(system), *projector) : std::nullopt;
+        return shape ? std::make_shared<const MapShape>(*std::move(shape)) : nullptr;
+    });
 }
 
 size_t Forward(const ProjCS& system, std::span<WKSPoint> points) {

@@ -7,7 +7,7 @@
 
 namespace ZEPH {
 
-class Projection final : public Component<Projection, projection::Projection, IProjection, IProjectionGEN> {
+class MapProjection final : public Component<MapProjection, projection::Projection, IProjection, IProjectionGEN> {
 public:
     using Main = IProjection;
     static constexpr ClassInfo kClass{CLSID_Projection, u"Projection", u"\"zeph.Projection\"", kSpatialReferenceHelp};

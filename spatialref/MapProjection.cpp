@@ -1,22 +1,22 @@
-#include "spatialref/Projection.h"
+#include "spatialref/MapProjection.h"
 
 #include "spatialref/Parameter.h"
 
 namespace ZEPH {
 
-const ClassRow kProjectionClass = RowOf<Projection>();
+const ClassRow kProjectionClass = RowOf<MapProjection>();
 
-HRESULT Projection::GetDefaultParameters(IParameter** parameters) {
+HRESULT MapProjection::GetDefaultParameters(IParameter** parameters) {
     if (!parameters) return E_POINTER;
     if (!Held()) return E_FAIL;
     return AtBoundary([&] { return GiveParameters(parameters, DefaultParameters(*Held()), false); });
 }
 
-HRESULT Projection::GetDefinition(const void** definition) {
+HRESULT MapProjection::GetDefinition(const void** definition) {
     return Give(definition, static_cast<const projection::Definition*>(Held().get()));
 }
 
-HRESULT Projection::GetDefaultParameters(SAFEARRAY** parameters) {
+HRESULT MapProjection::GetDefaultParameters(SAFEARRAY** parameters) {
     if (!parameters) return E_POINTER;
     *parameters = nullptr;
     return AtBoundary([&] {

@@ -1,0 +1,75 @@
+// Spatial references as operations use them all the time: made by code and by text, compared, and projecting.
+
+#include <benchmark/benchmark.h>
+
+#include <vector>
+
+#include "platform/com/Holders.h"
+#include "spatialref/GeographicCoordinateSystem.h"
+#include "spatialref/ProjectedCoordinateSystem.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
+
+using namespace ZEPH;
+
+static ComPtr<ISpatialReference> ByCode(int code) {
+    ComPtr<ISpatialReference> reference;
+    SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive());
+    return reference;
+}
+
+static void BM_MakeByCode(benchmark::State& state) {
+    for (auto _ : state) benchmark::DoNotOptimize(ByCode(static_cast<int>(state.range(0))));
+}
+BENCHMARK(BM_MakeByCode)->Arg(4326)->Arg(32633);
+
+static void BM_MakeByText(benchmark::State& state) {
+    TextHolder text;
+    uint32_t bytes;
+    Query<IZEPHSpatialReferenceGEN>(ByCode(static_cast<int>(state.range(0))))->ExportText(text.Receive(), &bytes);
+    for (auto _ : state) {
+        ComPtr<ISpatialReference> reference;
+        SpatialReferenceEnvironment::OfThread().CreateSpatialReferenceFromText(text.Get(), reference.Receive());
+        benchmark::DoNotOptimize(reference);
+    }
+}
+BENCHMARK(BM_MakeByText)->Arg(4326)->Arg(32633);
+
+static void BM_Compare(benchmark::State& state) {
+    const auto first = Query<IClone>(ByCode(32633)), second = Query<IClone>(ByCode(32633));
+    for (auto _ : state) benchmark::DoNotOptimize(first->IsEqual(second.Get(), nullptr));
+}
+BENCHMARK(BM_Compare);
+
+static std::vector<WKSPoint> Europe() {
+    std::vector<WKSPoint> points(1'000'000);
+    for (size_t i = 0; i < points.size(); ++i) {
+        const double along = static_cast<double>(i) / static_cast<double>(points.size());
+        points[i] = {12 + 6 * along, 35 + 35 * along};
+    }
+    return points;
+}
+
+// The difference is the price of the interface.
+static void BM_ProjectByEngine(benchmark::State& state) {
+    const auto system = projection::ByCode<projection::ProjCS>(32633);
+    const auto points = Europe();
+    std::vector<WKSPoint> projected(points.size());
+    for (auto _ : state) {
+        projected = points;
+        benchmark::DoNotOptimize(Forward(*system, projected));
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(points.size()));
+}
+BENCHMARK(BM_ProjectByEngine)->Unit(benchmark::kMillisecond);
+
+static void BM_ProjectByInterface(benchmark::State& state) {
+    const auto system = Query<IProjectedCoordinateSystem>(ByCode(32633));
+    const auto points = Europe();
+    std::vector<WKSPoint> projected(points.size());
+    for (auto _ : state) {
+        projected = points;
+        benchmark::DoNotOptimize(system->Forward(static_cast<int32_t>(projected.size()), projected.data()));
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(points.size()));
+}
+BENCHMARK(BM_ProjectByInterface)->Unit(benchmark::kMillisecond);

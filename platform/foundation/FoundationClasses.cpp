@@ -1,0 +1,32 @@
+#include "platform/foundation/FoundationClasses.h"
+
+#include "platform/com/Boundary.h"
+#include "platform/foundation/JsonObjects.h"
+
+namespace ZEPH {
+
+template <class Class>
+static HRESULT Make(const GUID& id, void** object) {
+    return ComPtr<Class>::Adopt(new Class)->QueryInterface(id, object);
+}
+
+static constexpr struct {
+    GUID classId;
+    HRESULT (*make)(const GUID& id, void** object);
+} kClasses[] = {
+    {CLSID_JSONReader, Make<JSONReader>},
+    {CLSID_JSONWriter, Make<JSONWriter>},
+    {CLSID_JSONObject, Make<JSONObject>},
+    {CLSID_JSONArray, Make<JSONArray>},
+};
+
+HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object) {
+    if (!object) return E_POINTER;
+    *object = nullptr;
+    for (const auto& row : kClasses) {
+        if (row.classId == classId) return AtBoundary([&] { return row.make(id, object); });
+    }
+    return REGDB_E_CLASSNOTREG;
+}
+
+}  // namespace ZEPH

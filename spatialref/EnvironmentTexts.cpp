@@ -1,0 +1,137 @@
+// Coordinate systems from definition texts and from projection files, and back into such files.
+
+#include <filesystem>
+#include <system_error>
+
+#include "platform/foundation/Text.h"
+#include "platform/os/Files.h"
+#include "spatialref/Component.h"
+#include "spatialref/NewReference.h"
+#include "spatialref/SharedSystems.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
+#include "spatialref/UnknownCoordinateSystem.h"
+#include "spatialref/VerticalCoordinateSystem.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
+static constexpr char16_t kUnknownSystem[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";
+
+HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
+                                                   ISpatialReference** reference) {
+    if (!reference) return E_POINTER;
+    *reference = nullptr;
+    ComPtr<ISpatialReferenceInfo> made;
+    const HRESULT result = (this->*make)(source, made.Receive());
+    if (Succeeded(result)) *reference = Query<ISpatialReference>(made).Detach();
+    return Failed(result) ? result : S_OK;
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromText(const char16_t* text,
+                                                                    ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText, text, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjText(const char16_t* text,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText, text, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjFile(const char16_t* path,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile, path, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const char16_t* text,
+                                                                        ISpatialReferenceInfo** reference) {
+    if (!text || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        ComPtr<ISpatialReferenceInfo> created = NewReference(SystemsFromText(ToUtf8(text)));
+        if (!created && std::u16string_view(text) == kUnknownSystem) {
+            created = static_cast<ISpatialReference2*>(Create<UnknownCoordinateSystem>().Get());
+        }
+        if (!created) return Report<ISpatialReferenceFactory3>(kNoSystem);
+        *reference = created.Detach();
+        return S_OK;
+    });
+}
+
+// Projection files hold definition texts.
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const char16_t* text,
+                                                                           ISpatialReferenceInfo** reference) {
+    if (!text || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        *reference = NewReference(SystemsFromText(ToUtf8(text))).Detach();
+        return *reference ? S_OK : Report<ISpatialReferenceFactory3>(kNotAPrjText);
+    });
+}
+
+HRESULT SpatialReferenceEnvironment::CreateVerticalCoordinateSystemFromText(const char16_t* text,
+                                                                            IVerticalCoordinateSystem** system) {
+    if (!text || !system) return E_POINTER;
+    *system = nullptr;
+    return AtBoundary([&] {
+        auto created = Create<VerticalCoordinateSystem>();
+        uint32_t bytes;
+        const HRESULT result = created->ImportText(text, &bytes);
+        if (Succeeded(result)) *system = created.Detach();
+        return result;
+    });
+}
+
+// Files
+
+static std::filesystem::path WithExtension(const char16_t* path) {
+    std::filesystem::path file(path);
+    if (!file.has_extension()) file += ".prj";
+    return file;
+}
+
+static std::string ReadPrjFile(const char16_t* path) {
+    constexpr size_t kMostBytes = 1 << 16;
+    const std::filesystem::path file = WithExtension(path);
+    std::error_code error;
+    std::string text = ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    return text;
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const char16_t* path,
+                                                                           ISpatialReferenceInfo** reference) {
+    if (!path || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        try {
+            return CreateSpatialReferenceInfoFromText(ToUtf16(ReadPrjFile(path)).c_str(), reference);
+        } catch (const std::system_error& error) {
+            return ResultOf(error);
+        }
+    });
+}
+
+HRESULT SpatialReferenceEnvironment::ExportToPrjFile(const char16_t* path, ISpatialReference* reference) {
+    return ExportSpatialReferenceToPrjFile(path, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::ExportSpatialReferenceToPrjFile(const char16_t* path, IUnknown* reference) {
+    if (!path) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        TextHolder text;
+        uint32_t bytes = 0;
+        const auto exporter = Query<IZEPHSpatialReferenceGEN2>(reference);
+        if (exporter) Check(exporter->ExportTextWithAuthority(text.Receive(), &bytes));
+        const std::string content = exporter ? ToUtf8(text.View()) : ExportedText(reference);
+        if (content.empty()) return E_INVALIDARG;
+        try {
+            ReplaceFile(WithExtension(path), content);
+            return S_OK;
+        } catch (const std::system_error& error) {
+            return ResultOf(error);
+        }
+    });
+}
+
+}  // namespace ZEPH

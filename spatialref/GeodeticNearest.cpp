@@ -1,0 +1,188 @@
+#include "spatialref/GeodeticNearest.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "operators/Distances3D.h"
+#include "platform/projection/Geocentric.h"
+
+namespace ZEPH {
+
+using projection::CurveType;
+using projection::Ellipsoid;
+using projection::GeodeticPath;
+
+namespace {
+
+constexpr size_t kSamples = 16, kSamplesOfShort = 5;
+
+// A segment with points at distances from its start.
+class Curve {
+public:
+    Curve(const Ellipsoid& ellipsoid, const GeodeticSegment& segment)
+        : Curve(ellipsoid, segment, GeodeticInverse(ellipsoid, segment.from, segment.to, segment.type)) {}
+
+    double Length() const { return length_; }
+    WKSPoint At(double distance) const {
+        return distance <= 0 ? segment_.from : distance >= length_ ? segment_.to : path_.At(distance);
+    }
+    double DirectionAt(double distance) const {
+        constexpr double kNear = 1;    // metre
+        const WKSPoint before = path_.At(distance - kNear), after = path_.At(distance + kNear);
+        return GeodeticInverse(ellipsoid_, before, after, CurveType::Geodesic).azimuth;
+    }
+
+    // Near enough to each other that no bend of the curve hides a nearer place.
+    size_t Samples() const { return length_ > 0.02 * ellipsoid_.semiMajor ? kSamples : kSamplesOfShort; }
+    double SampleAt(size_t i) const { return length_ * static_cast<double>(i) / static_cast<double>(Samples() - 1); }
+
+private:
+    Curve(const Ellipsoid& ellipsoid, const GeodeticSegment& segment, const projection::GeodeticLine& line)
+        : ellipsoid_(ellipsoid), segment_(segment), length_(line.length),
+          path_(ellipsoid, segment.from, line.azimuth, segment.type) {}
+
+    const Ellipsoid& ellipsoid_;
+    const GeodeticSegment& segment_;
+    double length_;
+    GeodeticPath path_;
+};
+
+// Where a function that falls and then rises is lowest, by Brent's method.
+template <class Function>
+double Lowest(double a, double b, const Function& function, double tolerance) {
+    const double golden = (3 - std::sqrt(5)) / 2;
+    double x = a + golden * (b - a), w = x, v = x, valueX = function(x), valueW = valueX, valueV = valueX;
+    double step = 0, lastStep = 0;
+    for (int i = 0; i < 100; ++i) {
+        const double middle = (a + b) / 2, closeEnough = 1e-10 * std::abs(x) + tolerance;
+        if (std::abs(x - middle) <= 2 * closeEnough - (b - a) / 2) break;
+        // A parabola through the last three points, unless it leads out of the range or does not shorten the steps.
+        const double r = (x - w) * (valueX - valueV), q = (x - v) * (valueX - valueW);
+        const double top = (x - w) * r - (x - v) * q, below = 2 * (q - r);
+        const double parabolic = below != 0 ? top / below : 0;
+        if (below != 0 && std::abs(parabolic) < std::abs(lastStep) / 2 && x + parabolic > a && x + parabolic < b) {
+            lastStep = std::exchange(step, parabolic);
+            const bool nearsAnEnd = x + step - a < 2 * closeEnough || b - x - step < 2 * closeEnough;
+            if (nearsAnEnd) step = std::copysign(closeEnough, middle - x);
+        } else {
+            lastStep = x < middle ? b - x : a - x;
+            step = golden * lastStep;
+        }
+        const double next = x + (std::abs(step) >= closeEnough ? step : std::copysign(closeEnough, step));
+        const double value = function(next);
+        if (value <= valueX) {
+            (next < x ? b : a) = x;
+            v = std::exchange(w, std::exchange(x, next));
+            valueV = std::exchange(valueW, std::exchange(valueX, value));
+        } else {
+            (next < x ? a : b) = next;
+            if (value <= valueW || w == x) {
+                v = std::exchange(w, next);
+                valueV = std::exchange(valueW, value);
+            } else if (value <= valueV || v == x || v == w) {
+                v = next;
+                valueV = value;
+            }
+        }
+    }
+    return x;
+}
+
+NearestPoint NearestOnCurve(const Ellipsoid& ellipsoid, const WKSPoint& point, const Curve& curve, CurveType way) {
+    const auto nearestOf = [&](double distance) {
+        const WKSPoint there = curve.At(distance);
+        return NearestPoint{GeodeticInverse(ellipsoid, point, there, way).length, there};
+    };
+    size_t best = 0;
+    NearestPoint nearest = nearestOf(0);
+    if (!(curve.Length() > 0)) return nearest;
+    const size_t last = curve.Samples() - 1;
+    for (size_t i = 1; i <= last; ++i) {
+        const NearestPoint sample = nearestOf(curve.SampleAt(i));
+        if (sample.distance < nearest.distance) nearest = sample, best = i;
+    }
+    const double lowest = Lowest(
+        curve.SampleAt(best ? best - 1 : 0), curve.SampleAt(std::min(best + 1, last)),
+        [&](double distance) {
+            const double length = nearestOf(distance).distance;
+            return length * length;
+        },
+        0.001);
+    const NearestPoint refined = nearestOf(lowest);
+    return refined.distance < nearest.distance ? refined : nearest;
+}
+
+// Two segments cross, or rather come nearest somewhere between their ends, close to where their chords do. From there
+// on each is taken for a straight line, again and again. Where that leads to no such place, the answer is some pair of
+// points on them.
+NearestPoints NearestBetweenEnds(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, CurveType way) {
+    const projection::Geocentric globe(ellipsoid);
+    std::array<WKSPointZ, kSamples> inSpace[2];
+    for (size_t i = 0; i < 2; ++i) {
+        const Curve& curve = i ? second : first;
+        for (size_t k = 0; k < curve.Samples(); ++k) {
+            const WKSPoint sample = curve.At(curve.SampleAt(k));
+            inSpace[i][k] = globe.FromGeographic({sample.x, sample.y, 0});
+        }
+    }
+    double nearest = INFINITY, along = 0, alongSecond = 0;
+    for (size_t i = 0; i + 1 < first.Samples(); ++i) {
+        for (size_t k = 0; k + 1 < second.Samples(); ++k) {
+            const WKSPointZ &p = inSpace[0][i], &q = inSpace[1][k];
+            const Distance3D chords = DistanceSegments(p, inSpace[0][i + 1], q, inSpace[1][k + 1], {});
+            if (!(chords.distance < nearest)) continue;
+            nearest = chords.distance;
+            along = first.SampleAt(i) + Distance(p, chords.onFirst);
+            alongSecond = second.SampleAt(k) + Distance(q, chords.onSecond);
+        }
+    }
+
+    NearestPoints result{};
+    for (int i = 0; i < 20; ++i) {
+        result = {0, first.At(along), second.At(alongSecond)};
+        const auto [distance, azimuth, backAzimuth] = GeodeticInverse(ellipsoid, result.first, result.second, way);
+        result.distance = distance;
+        // In the plane, with the way from one to the other as x axis.
+        const double angle = first.DirectionAt(along) - azimuth;
+        const double angleSecond = second.DirectionAt(alongSecond) - backAzimuth - std::numbers::pi;
+        const double cosine = std::cos(angle - angleSecond), square = 1 - cosine * cosine;
+        if (!(square > 1e-12)) break;
+        const double step = distance * (std::cos(angle) - cosine * std::cos(angleSecond)) / square;
+        const double stepSecond = step * cosine - distance * std::cos(angleSecond);
+        if (std::abs(step) + std::abs(stepSecond) < 1e-6) break;
+        along = std::clamp(along + step, 0., first.Length());
+        alongSecond = std::clamp(alongSecond + stepSecond, 0., second.Length());
+    }
+    return result;
+}
+
+}  // namespace
+
+NearestPoint NearestOnSegment(const Ellipsoid& ellipsoid, const WKSPoint& point, const GeodeticSegment& segment,
+                              CurveType way) {
+    return NearestOnCurve(ellipsoid, point, Curve(ellipsoid, segment), way);
+}
+
+NearestPoints NearestOnSegments(const Ellipsoid& ellipsoid, const GeodeticSegment& first, const GeodeticSegment& second,
+                                CurveType way) {
+    const Curve curve(ellipsoid, first), curveSecond(ellipsoid, second);
+    NearestPoints best{INFINITY, first.from, second.from};
+    const auto consider = [&](const NearestPoints& pair) {
+        if (pair.distance < best.distance) best = pair;
+    };
+    for (const WKSPoint& end : {first.from, first.to}) {
+        const NearestPoint nearest = NearestOnCurve(ellipsoid, end, curveSecond, way);
+        consider({nearest.distance, end, nearest.point});
+    }
+    for (const WKSPoint& end : {second.from, second.to}) {
+        const NearestPoint nearest = NearestOnCurve(ellipsoid, end, curve, way);
+        consider({nearest.distance, nearest.point, end});
+    }
+    if (curve.Length() > 0 && curveSecond.Length() > 0) {
+        consider(NearestBetweenEnds(ellipsoid, curve, curveSecond, way));
+    }
+    return best;
+}
+
+}  // namespace ZEPH

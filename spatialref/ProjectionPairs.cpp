@@ -1,0 +1,39 @@
+#include "spatialref/ProjectionPairs.h"
+
+#include "platform/projection/Definitions.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+ComPtr<IGeographicCoordinateSystem> GeographicSystemOf(ISpatialReference* reference) {
+    if (auto geographic = Query<IGeographicCoordinateSystem>(reference)) return geographic;
+    ComPtr<IGeographicCoordinateSystem> geographic;
+    if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {
+        projected->GetGeographicCoordinateSystem(geographic.Receive());
+    }
+    return geographic;
+}
+
+static bool HasHeights(ISpatialReference* reference) {
+    ComPtr<IVerticalCoordinateSystem> heights;
+    if (const auto system = Query<ISpatialReference3>(reference))
+        system->GetVerticalCoordinateSystem(heights.Receive());
+    return static_cast<bool>(heights);
+}
+
+bool ConvertsHeights(ISpatialReference* from, ISpatialReference* to) {
+    return SpatialReferenceEnvironment::OfThread().ConvertsHeights() && HasHeights(from) && HasHeights(to);
+}
+
+bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* transformation) {
+    return Query<IHVCompositeDatumTransformation>(transformation) || ConvertsHeights(from, to);
+}
+
+int LatestFactoryCode(int code) {
+    for (const auto kind : {projection::kGeographicSystem, projection::kProjectedSystem, projection::kVerticalSystem}) {
+        if (const auto change = projection::FindCodeChange(kind, code)) return change->latest;
+    }
+    return code;
+}
+
+}  // namespace ZEPH

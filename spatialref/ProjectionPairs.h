@@ -1,0 +1,22 @@
+// What a projection between two spatial references involves.
+
+#pragma once
+
+#include "zeph/ComPtr.h"
+#include "zeph/CoordinateSystems.h"
+
+namespace ZEPH {
+
+// The system itself, or the one that a projected system stands on; null for an unknown system.
+ComPtr<IGeographicCoordinateSystem> GeographicSystemOf(ISpatialReference* reference);
+
+// Whether heights are converted too: the thread's projections do so, and both references say what their heights mean.
+bool ConvertsHeights(ISpatialReference* from, ISpatialReference* to);
+
+// The same, or the transformation works on heights.
+bool NeedsHeights(ISpatialReference* from, ISpatialReference* to, IUnknown* transformation);
+
+// Codes that the registry has replaced. The latest one is what the objects of both codes answer.
+int LatestFactoryCode(int code);
+
+}  // namespace ZEPH

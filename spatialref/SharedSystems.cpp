@@ -1,0 +1,58 @@
+#include "spatialref/SharedSystems.h"
+
+#include <algorithm>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace ZEPH {
+
+using projection::SystemPair;
+
+namespace {
+
+class RecentTexts {
+public:
+    std::optional<SystemPair> Find(std::string_view text) {
+        const std::lock_guard lock(mutex_);
+        return Use(text);
+    }
+
+    // Of two threads that read one text at the same moment, the first one's systems go to both.
+    SystemPair Add(std::string_view text, const SystemPair& read) {
+        const std::lock_guard lock(mutex_);
+        if (const auto first = Use(text)) return *first;
+        if (texts_.size() == kMost) texts_.pop_back();
+        texts_.insert(texts_.begin(), {std::string(text), read});
+        return read;
+    }
+
+private:
+    static constexpr size_t kMost = 100;
+
+    struct Text {
+        std::string text;
+        SystemPair systems;
+    };
+
+    std::optional<SystemPair> Use(std::string_view text) {
+        const auto found = std::ranges::find(texts_, text, &Text::text);
+        if (found == texts_.end()) return std::nullopt;
+        std::rotate(texts_.begin(), found, found + 1);
+        return texts_.front().systems;
+    }
+
+    std::mutex mutex_;
+    std::vector<Text> texts_;    // the latest first
+};
+
+}  // namespace
+
+SystemPair SystemsFromText(std::string_view text) {
+    static RecentTexts& recent = *new RecentTexts;   // references that end with the process may still ask
+    if (const auto systems = recent.Find(text)) return *systems;
+    const auto read = projection::PairFromText(text);
+    return read ? recent.Add(text, *read) : SystemPair{};
+}
+
+}  // namespace ZEPH

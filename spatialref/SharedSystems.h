@@ -1,0 +1,15 @@
+// Coordinate systems read from texts. References made from one text share its definition, as those made from one code
+// do: they compare as fast as a pointer, and project with what was prepared once.
+
+#pragma once
+
+#include <string_view>
+
+#include "platform/projection/Definitions.h"
+
+namespace ZEPH {
+
+// What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
+projection::SystemPair SystemsFromText(std::string_view text);
+
+}  // namespace ZEPH

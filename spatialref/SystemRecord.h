@@ -1,0 +1,50 @@
+// What documents keep of a geographic or projected coordinate system, and its stored forms. Both classes write the same
+// record; they differ in when its parts came in.
+
+#pragma once
+
+#include <array>
+#include <string_view>
+
+#include "platform/foundation/XmlData.h"
+#include "platform/projection/Definitions.h"
+#include "runtime/ErrorReporter.h"
+#include "runtime/Failures.h"
+#include "spatialref/Component.h"
+#include "spatialref/Precision.h"
+
+namespace ZEPH {
+
+// Of a class of coordinate systems.
+struct SystemForm {
+    const ClassInfo& info;
+    uint32_t kind;                       // bit of projection::Kind
+    Failure notThisKind;                 // for a text or code of another kind
+    std::array<int16_t, 4> savedAs;      // versions of the record for documents 0 to 3 and newer
+
+    // Versions of the record from which on it holds each part.
+    int16_t longitudes, grid, gridPrecision, tolerances, heights, newest;
+
+    static constexpr int16_t kNever = INT16_MAX;
+};
+
+struct SystemRecord {
+    projection::SystemPair systems;
+    Labels labels{u"", u"", u"", u""};
+    Precision precision;                 // axes and tolerances that are not stored are not set
+    double leftLongitude = kNoValue;     // of geographic systems
+};
+
+// The definition of a system with its heights; E_FAIL when the text is too long to be read again.
+std::string SystemText(const projection::SystemPair& systems, projection::TextForm form);
+
+// Systems of the right kind. An empty text defines an empty system; for any other that defines none, nothing.
+std::optional<projection::SystemPair> ReadSystems(std::string_view text, const SystemForm& form);
+
+// A call that cannot do its work throws FailedCall.
+void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& form);
+SystemRecord LoadSystem(IStream& stream, const SystemForm& form);
+void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const SystemForm& form);
+SystemRecord ReadSystem(IXMLSerializeData& data, const SystemForm& form);
+
+}  // namespace ZEPH

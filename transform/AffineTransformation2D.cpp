@@ -1,0 +1,248 @@
+#include "transform/AffineTransformation2D.h"
+
+#include <algorithm>
+
+#include "geometry/Envelope.h"
+#include "runtime/ClassTable.h"
+#include "zeph/Segments.h"
+
+namespace ZEPH {
+
+const ClassRow kAffineTransformation2DClass = RowOf<AffineTransformation2D>();
+
+static constexpr Failure kNoUniformScale = GeneralFailure(449);
+static constexpr Failure kNoForwardMapping = GeneralFailure(450);
+static constexpr Failure kUndefined{GEOMETRY_E_UNDEFINED_TRANSFORMATION, 278};
+
+// Coefficients a to f: x' = a x + b y + c, y' = d x + e y + f.
+static Affine2 FromCoefficients(const double* c) { return {c[0], c[3], c[1], c[4], c[2], c[5]}; }
+static void ToCoefficients(const Affine2& m, double* c) {
+    const double all[] = {m.m00, m.m10, m.m20, m.m01, m.m11, m.m21};
+    std::ranges::copy(all, c);
+}
+
+std::optional<Affine2> AffineOf(ITransformation* transformation) {
+    if (const auto* own = Own<AffineTransformation2D>(transformation)) return own->Forward();
+    const auto affine = Query<IAffineTransformation2D3>(transformation);
+    double coefficients[6];
+    if (!affine || Failed(affine->QueryCoefficients(TransformDirection::Forward, coefficients))) return std::nullopt;
+    return FromCoefficients(coefficients);
+}
+
+bool ReversesOrientation(ITransformation* transformation, const WKSEnvelope& extent) {
+    if (const auto affine = AffineOf(transformation)) return affine->IsReversing();
+    uint32_t numbers = 2;
+    if (const auto properties = Query<ITransformationProperties>(transformation)) properties->GetCoordinateDimension(&numbers);
+    if (numbers != 2 && numbers != 3) throw FailedCall{E_FAIL};
+
+    WKSPoint corners[3] = {{0, 0}, {10000, 0}, {0, 10000}};
+    if (numbers == 3) corners[1] = {2, 0}, corners[2] = {0, 1.1};
+    if (Area(extent) > 0) std::ranges::copy(std::array{Corner(extent, 0), Corner(extent, 3), Corner(extent, 1)}, corners);
+    double flat[9] = {};
+    for (uint32_t i = 0; i < 3; ++i) flat[i * numbers] = corners[i].x, flat[i * numbers + 1] = corners[i].y;
+    Check(transformation->TransformCoordinates(TransformDirection::Forward, 3, flat, flat));
+    const auto at = [&](uint32_t i) { return WKSPoint{flat[i * numbers], flat[i * numbers + 1]}; };
+    return Cross(at(1) - at(0), at(2) - at(0)) < 0;
+}
+
+// IAffineTransformation2D to IAffineTransformation2D3
+
+HRESULT AffineTransformation2D::PutSpatialReference(ISpatialReference* reference) {
+    reference_ = reference;
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::GetSpatialReference(ISpatialReference** reference) {
+    if (!reference) return E_POINTER;
+    *reference = ComPtr(reference_).Detach();
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::Reset() {
+    ResetMapping();
+    origin_ = {0, 0};
+    zOrigin_ = zShift_ = kNoValue;
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) {
+    return FitRecords(count, from, to, FitAffine);
+}
+HRESULT AffineTransformation2D::FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) {
+    return FitObjects<IAffineTransformation2D>(count, from, to, FitAffine);
+}
+HRESULT AffineTransformation2D::FitAffineFromPoints(SAFEARRAY** from, SAFEARRAY** to) {
+    return FitObjects<IAffineTransformation2D>(from, to, FitAffine);
+}
+HRESULT AffineTransformation2D::FitSimilarityFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) {
+    return FitRecords(count, from, to, FitSimilarity);
+}
+HRESULT AffineTransformation2D::FitSimilarityFromPoints(int32_t count, IPoint** from, IPoint** to) {
+    return FitObjects<IAffineTransformation2D3>(count, from, to, FitSimilarity);
+}
+HRESULT AffineTransformation2D::FitSimilarityFromPoints(SAFEARRAY** from, SAFEARRAY** to) {
+    return FitObjects<IAffineTransformation2D3>(from, to, FitSimilarity);
+}
+
+HRESULT AffineTransformation2D::DefineFromEnvelopes(IEnvelope* from, IEnvelope* to) {
+    return DefineFromEnvelopesEx(from, to, nullptr, VARIANT_FALSE, VARIANT_FALSE, VARIANT_FALSE);
+}
+
+HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource,
+                                                      VARIANT_BOOL keepSourceOrigin, VARIANT_BOOL uniformScale,
+                                                      VARIANT_BOOL mirrorY) {
+    if (!from || !to) return E_POINTER;
+    const WKSEnvelope source = RectOf(from), target = RectOf(to);
+    Reset();
+    SetForward(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
+    if (!outSource) return S_OK;
+    const double scale = std::abs(forward_.m00);   // one for both sides
+    return outSource->PutCoords(source.xMin, source.yMin, source.xMin + Width(target) / scale,
+                                source.yMin + Height(target) / scale);
+}
+
+HRESULT AffineTransformation2D::ReflectAcrossLine(ILine* line) {
+    if (!line) return E_POINTER;
+    return AtBoundary([&] {
+        const auto from = Create<Point>(), to = Create<Point>();
+        Check(line->QueryFromPoint(from.Get()));
+        Check(line->QueryToPoint(to.Get()));
+        Reset();
+        SetForward(Affine2::Reflect(from->Position(), Angle(to->Position() - from->Position())));
+        return S_OK;
+    });
+}
+
+HRESULT AffineTransformation2D::PutOrigin(IPoint* origin) {
+    if (!origin) return E_POINTER;
+    VARIANT_BOOL aware = VARIANT_FALSE;
+    if (const auto heights = Query<IZAware>(origin)) heights->GetZAware(&aware);
+    origin_ = PositionOf(origin);
+    zOrigin_ = aware ? PositionZOf(origin).z : kNoValue;
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::GetOrigin(IPoint** origin) {
+    if (!origin) return E_POINTER;
+    *origin = nullptr;
+    return AtBoundary([&] {
+        auto point = Create<Point>(origin_, reference_.Get());
+        if (std::isfinite(zOrigin_)) {
+            Check(point->PutZAware(VARIANT_TRUE));
+            Check(point->PutZ(zOrigin_));
+        }
+        *origin = point.Detach();
+        return S_OK;
+    });
+}
+
+HRESULT AffineTransformation2D::MoveAlongSegment(ISegment* segment) {
+    WKSPoint way;
+    const HRESULT result = WayAlong(segment, reference_.Get(), &way);
+    if (Failed(result)) return result;
+    double from = kNoValue, to = kNoValue;
+    if (const auto heights = Query<ISegmentZ>(segment)) heights->QueryZs(&from, &to);
+    if (HasValue(from) && HasValue(to)) {
+        zOrigin_ = from;
+        zShift_ = to - from;
+    }
+    return Move(way.x, way.y);
+}
+
+HRESULT AffineTransformation2D::PostMultiply(IAffineTransformation2D* other) {
+    const auto mapping = AffineOf(other);
+    return mapping ? Append(*mapping) : E_INVALIDARG;
+}
+
+HRESULT AffineTransformation2D::PreMultiply(IAffineTransformation2D* other) {
+    const auto mapping = AffineOf(other);
+    if (!mapping) return E_INVALIDARG;
+    SetForward(mapping->Then(forward_));
+    return S_OK;
+}
+
+// A mapping that keeps shapes is the same mapping elsewhere: about the same point of the ground.
+HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
+    const double xScale = forward_.XScale(), yScale = forward_.YScale(), rotation = forward_.Rotation();
+    if (!(std::abs(forward_.Skew()) <= 0.01 && std::abs(xScale - yScale) <= 1e-5)) {
+        return Report<IAffineTransformation2D>(kNoUniformScale);
+    }
+    return AtBoundary([&] {
+        const auto projected = [&](const WKSPoint& p) {
+            const auto point = Create<Point>(p, reference_.Get());
+            Check(point->Project(target));
+            return point->Position();
+        };
+        const ComPtr<ISpatialReference> newReference(target);
+        if (std::abs(rotation) <= 1e-5) {
+            const WKSPoint from = projected(origin_), to = projected(origin_ + WKSPoint{forward_.m20, forward_.m21});
+            if (IsEmpty(from) || IsEmpty(to)) return S_FALSE;
+            Reset();
+            origin_ = from;
+            Move(to.x - from.x, to.y - from.y);
+        } else {
+            const auto fixed = forward_.FixedPoint();
+            const WKSPoint center = fixed ? projected(*fixed) : kEmptyPoint;
+            if (IsEmpty(center)) return Report<IAffineTransformation2D>(kUndefined);
+            const double scale = (xScale + yScale) / 2;
+            Reset();
+            SetForward(Affine2::About(center, Affine2::Rotate(rotation).Then(Affine2::Scale(scale, scale))));
+        }
+        reference_ = newReference;
+        return S_OK;
+    });
+}
+
+HRESULT AffineTransformation2D::QueryCoefficients(TransformDirection direction, double* coefficients) {
+    if (!coefficients) return E_POINTER;
+    const Affine2* mapping = direction == TransformDirection::Forward ? &forward_ : Inverse();
+    if (mapping) ToCoefficients(*mapping, coefficients);
+    else std::fill_n(coefficients, 6, kNoValue);
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::PutCoefficients(TransformDirection direction, const double* coefficients) {
+    if (!coefficients) return E_POINTER;
+    const Affine2 mapping = FromCoefficients(coefficients);
+    if (direction == TransformDirection::Forward) {
+        SetForward(mapping);
+        return S_OK;
+    }
+    const auto forward = mapping.Inverse();
+    if (!forward) return Report<IAffineTransformation2D>(kNoForwardMapping);
+    SetBoth(*forward, mapping);
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::QueryCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
+    return WithNumbers<6>(coefficients, [&](double* numbers) { return QueryCoefficients(direction, numbers); });
+}
+HRESULT AffineTransformation2D::PutCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
+    return WithNumbers<6>(coefficients, [&](double* numbers) { return PutCoefficients(direction, numbers); });
+}
+
+// IZShift
+
+HRESULT AffineTransformation2D::PutZShift(double zOrigin, double zShift) {
+    zOrigin_ = zOrigin;
+    zShift_ = zShift;
+    return S_OK;
+}
+
+HRESULT AffineTransformation2D::GetZShift(double* zOrigin, double* zShift) {
+    if (!zOrigin || !zShift) return E_POINTER;
+    *zOrigin = zOrigin_;
+    *zShift = zShift_;
+    return S_OK;
+}
+
+// IClone
+
+HRESULT AffineTransformation2D::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    if (!other) return E_POINTER;
+    const auto theirs = Query<ITransformation>(other);
+    const auto mapping = theirs ? AffineOf(theirs.Get()) : std::nullopt;
+    return Answer(equal, mapping == forward_);
+}
+
+}  // namespace ZEPH

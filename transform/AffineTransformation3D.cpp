@@ -1,0 +1,94 @@
+#include "transform/AffineTransformation3D.h"
+
+#include "runtime/ClassTable.h"
+#include "zeph/Containers.h"
+#include "zeph/Vectors.h"
+
+namespace ZEPH {
+
+const ClassRow kAffineTransformation3DClass = RowOf<AffineTransformation3D>();
+
+static constexpr Failure kNoAxis = InvalidArgument(327);
+static constexpr Failure kNotOneDimensional = InvalidArgument(325);
+static constexpr Failure kWrongArraySizes = InvalidArgument(326);
+
+// ITransformation3D and ITransformation3DGEN
+
+HRESULT AffineTransformation3D::MoveVector(IVector3D* vector) {
+    if (!vector) return E_POINTER;
+    WKSPointZ way;
+    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    return Failed(result) ? result : Append(Affine3::Move(way));
+}
+
+HRESULT AffineTransformation3D::RotateAroundAxis(double radians, IVector3D* axis) {
+    if (!axis) return E_POINTER;
+    WKSPointZ direction;
+    const HRESULT result = axis->QueryComponents(&direction.x, &direction.y, &direction.z);
+    if (Failed(result)) return result;
+    if (!(Length(direction) > 0)) return Report<ITransformation3D>(kNoAxis);   // empty ones, too
+    return Append(Affine3::Rotate(direction, radians));
+}
+
+HRESULT AffineTransformation3D::PostMultiply(ITransformation3D* other) {
+    const auto* own = Own<AffineTransformation3D>(other);
+    return own ? Append(own->Forward()) : E_INVALIDARG;
+}
+
+HRESULT AffineTransformation3D::PreMultiply(ITransformation3D* other) {
+    const auto* own = Own<AffineTransformation3D>(other);
+    if (!own) return E_INVALIDARG;
+    SetForward(own->Forward().Then(forward_));
+    return S_OK;
+}
+
+HRESULT AffineTransformation3D::TransformPoints(int32_t count, const WKSPointZ* in, WKSPointZ* out) {
+    if (!in || !out) return E_POINTER;
+    for (int32_t i = 0; i < count; ++i) out[i] = forward_.Map(in[i]);
+    return S_OK;
+}
+
+HRESULT AffineTransformation3D::TransformPoints(SAFEARRAY** in, SAFEARRAY** out) {
+    ArrayView<WKSPointZ> from, to;
+    for (const HRESULT result : {from.Open(in), to.Open(out)}) {
+        if (result != S_OK) return result == E_POINTER ? result : Report<ITransformation3DGEN>(kNotOneDimensional);
+    }
+    if (from.Elements().size() > to.Elements().size()) return Report<ITransformation3DGEN>(kWrongArraySizes);
+    return TransformPoints(static_cast<int32_t>(from.Elements().size()), from.Elements().data(), to.Elements().data());
+}
+
+// IAffineTransformation3D and IAffineTransformation3DGEN
+
+HRESULT AffineTransformation3D::FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) {
+    return FitRecords(count, from, to, FitAffine);
+}
+
+HRESULT AffineTransformation3D::FitFromPoints(int32_t count, IPoint** from, IPoint** to) {
+    return FitObjects<IAffineTransformation3D>(count, from, to, FitAffine);
+}
+
+HRESULT AffineTransformation3D::FitFromWKSPointZs(SAFEARRAY** from, SAFEARRAY** to) {
+    ArrayView<WKSPointZ> source, target;
+    for (const HRESULT result : {source.Open(from), target.Open(to)}) {
+        if (result != S_OK) return result;
+    }
+    if (source.Elements().size() > target.Elements().size()) return E_INVALIDARG;
+    return FitFromWKSPointZs(static_cast<int32_t>(source.Elements().size()), source.Elements().data(), target.Elements().data());
+}
+
+// ITransformation3DImpl
+
+HRESULT AffineTransformation3D::PutMatrixElements(IDoubleArray* elements) {
+    int32_t count = 0;
+    if (!elements || Failed(elements->GetCount(&count)) || count != 16) return E_INVALIDARG;
+    double m[16];
+    for (int32_t i = 0; i < 16; ++i) {
+        const HRESULT result = elements->GetElement(i, &m[i]);
+        if (Failed(result)) return result;
+    }
+    Reset();
+    SetForward({{{{m[0], m[1], m[2]}, {m[4], m[5], m[6]}, {m[8], m[9], m[10]}}}, {m[12], m[13], m[14]}});
+    return S_OK;
+}
+
+}  // namespace ZEPH

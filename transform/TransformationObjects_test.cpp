@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <vector>
+
+#include "geometry/Envelope.h"
+#include "transform/AffineTransformation2D.h"
+#include "transform/AffineTransformation3D.h"
+#include "transform/ProjectiveTransformation2D.h"
+#include "transform/Sphere.h"
+#include "transform/Vector3D.h"
+
+namespace ZEPH {
+
+using std::numbers::pi;
+
+static WKSPoint Mapped(ITransformation& transformation, WKSPoint p, TransformDirection direction = TransformDirection::Forward) {
+    EXPECT_EQ(transformation.TransformCoordinates(direction, 1, &p.x, &p.x), S_OK);
+    return p;
+}
+
+TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
+    const struct { const char* name; void (*compose)(AffineTransformation2D&); WKSPoint from, to; } cases[] = {
+        {"scale, then move", [](auto& t) { t.Scale(2, 3); t.Move(10, 0); }, {1, 1}, {12, 3}},
+        {"move, then scale", [](auto& t) { t.Move(10, 0); t.Scale(2, 3); }, {1, 1}, {22, 3}},
+        {"rotate", [](auto& t) { t.Rotate(pi / 2); }, {1, 0}, {0, 1}},
+        {"the other first", [](auto& t) {
+             const auto other = Create<AffineTransformation2D>();
+             other->Scale(2, 2);
+             t.Move(1, 0);
+             t.PreMultiply(other.Get());
+         }, {1, 1}, {3, 2}},
+        {"upside down, above the target", [](auto& t) {
+             t.DefineFromEnvelopesEx(Create<Envelope>(WKSEnvelope{0, 0, 10, 10}).Get(),
+                                     Create<Envelope>(WKSEnvelope{100, 200, 300, 300}).Get(), nullptr, 0, 0, VARIANT_TRUE);
+         }, {0, 0}, {100, 500}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto transformation = Create<AffineTransformation2D>();
+        c.compose(*transformation);
+        const WKSPoint there = Mapped(*transformation, c.from);
+        EXPECT_NEAR(there.x, c.to.x, 1e-13);
+        EXPECT_NEAR(there.y, c.to.y, 1e-13);
+        const WKSPoint back = Mapped(*transformation, there, TransformDirection::Reverse);
+        EXPECT_NEAR(back.x, c.from.x, 1e-13);
+        EXPECT_NEAR(back.y, c.from.y, 1e-13);
+    }
+}
+
+TEST(AffineTransformation2D, WithoutAnInverseNothingIsWritten) {
+    const auto flat = Create<AffineTransformation2D>();
+    flat->Scale(0, 1);
+    double xy[2] = {7, 8};
+    EXPECT_EQ(flat->TransformCoordinates(TransformDirection::Reverse, 1, xy, xy), S_FALSE);
+    EXPECT_EQ(xy[0], 7);
+}
+
+TEST(AffineTransformation2D, AFitKeepsItsErrorsAndAFailedOneTheOldMapping) {
+    const auto transformation = Create<AffineTransformation2D>();
+    const WKSPoint from[] = {{0, 0}, {1, 0}, {0, 1}, {1, 1}}, to[] = {{10, 20}, {12, 20}, {10, 23}, {12, 23.1}};
+    ASSERT_EQ(transformation->FitAffineFromWKSPoints(4, from, to), S_OK);
+    double inverse, forward;
+    EXPECT_EQ(transformation->GetControlPointErrors(3, &inverse, &forward), S_OK);
+    EXPECT_NEAR(forward, 0.025, 1e-12);       // each of the four takes a quarter of the misfit
+    EXPECT_EQ(transformation->GetControlPointErrors(4, &inverse, &forward), E_INVALIDARG);
+
+    const WKSPoint before = Mapped(*transformation, {5, 5});
+    const WKSPoint line[] = {{0, 0}, {1, 1}, {2, 2}};
+    EXPECT_EQ(transformation->FitAffineFromWKSPoints(3, line, to), GEOMETRY_E_DEGENERATE);
+    EXPECT_EQ(transformation->FitAffineFromWKSPoints(2, from, to), GEOMETRY_E_TOO_FEW_CONTROL_POINTS);
+    EXPECT_EQ(Mapped(*transformation, {5, 5}), before);
+
+    ComPtr<IClone> copy;
+    VARIANT_BOOL equal;
+    transformation->Clone(copy.Receive());
+    EXPECT_EQ(transformation->IsEqual(copy.Get(), &equal), S_OK);
+}
+
+TEST(AffineTransformation2D, ArraysMayHoldAnyPointObjects) {
+    const auto transformation = Create<AffineTransformation2D>();
+    const WKSPoint from[] = {{0, 0}, {1, 0}}, to[] = {{5, 5}, {5, 7}};
+    SAFEARRAY* arrays[2];
+    for (int side = 0; side < 2; ++side) {
+        arrays[side] = SafeArrayCreateVector(VT_UNKNOWN, 0, 2);
+        for (int i = 0; i < 2; ++i) {
+            static_cast<IUnknown**>(arrays[side]->data)[i] = static_cast<IClone*>(Create<Point>((side ? to : from)[i]).Detach());
+        }
+    }
+    EXPECT_EQ(transformation->FitSimilarityFromPoints(&arrays[0], &arrays[1]), S_OK);
+    const WKSPoint mapped = Mapped(*transformation, {1, 1});
+    EXPECT_NEAR(mapped.x, 3, 1e-12);
+    EXPECT_NEAR(mapped.y, 7, 1e-12);
+    for (SAFEARRAY* array : arrays) SafeArrayDestroy(array);
+}
+
+TEST(AffineTransformation3D, TurnsByTheRightHand) {
+    const auto transformation = Create<AffineTransformation3D>();
+    EXPECT_EQ(transformation->RotateAroundAxis(pi / 2, Create<Vector3D>(WKSPointZ{0, 0, 5}).Get()), S_OK);
+    EXPECT_EQ(transformation->RotateAroundAxis(1, Create<Vector3D>(WKSPointZ{0, 0, 0}).Get()), E_INVALIDARG);
+    WKSPointZ p{1, 0, 0};
+    transformation->TransformPoints(1, &p, &p);
+    EXPECT_NEAR(p.x, 0, 1e-15);
+    EXPECT_NEAR(p.y, 1, 1e-15);
+}
+
+TEST(ProjectiveTransformation2D, TheHorizonMapsToNothing) {
+    const auto transformation = Create<ProjectiveTransformation2D>();
+    const double coefficients[] = {1, 0, 0, 0, 1, 0, 0.001, 0};
+    transformation->PutCoefficients(TransformDirection::Forward, coefficients);
+    EXPECT_TRUE(IsEmpty(Mapped(*transformation, {-1000, 5})));
+    EXPECT_EQ(Mapped(*transformation, {0, 0}), (WKSPoint{0, 0}));
+}
+
+TEST(Sphere, WhatCannotBeEmptiesIt) {
+    const auto sphere = Create<Sphere>();
+    double radius;
+    VARIANT_BOOL empty;
+    EXPECT_EQ(sphere->PutRadius(2), S_OK);
+    EXPECT_EQ(sphere->PutRadius(-1), GEOMETRY_S_UNSUITABLE_RADIUS);
+    EXPECT_EQ(sphere->IsEmpty(&empty), S_OK);
+    const auto center = Create<Point>(WKSPoint{1, 2});
+    EXPECT_EQ(sphere->PutCenter(center.Get()), S_FALSE);      // no height
+    center->PutZ(3);
+    EXPECT_EQ(sphere->PutCenter(center.Get()), S_OK);
+    EXPECT_EQ(sphere->GetRadius(&radius), S_OK);
+    EXPECT_EQ(radius, 0);
+}
+
+}  // namespace ZEPH
