@@ -242,7 +242,8 @@ static bool TurnsSlowly(const BezierCore& curve, double angle, int steps) {
 int BezierCore::LineCount(const Fineness& fineness) const {
     const Steps steps(*this);
     const auto largest = [](const auto&... v) { return std::sqrt(std::max({SquaredLength(v)...})); };
-    const double fastest = 3 * largest(steps.first, steps.second, steps.third);
+    // Between the steps of both halves.
+    const double fastest = 3 * largest(steps.first, Midpoint(steps.first, steps.second), Midpoint(steps.second, steps.third), steps.third);
     const double strongest = 6 * largest(steps.second - steps.first, steps.third - steps.second);
     double lines = 1;
     const auto need = [&](double count) { if (count > lines) lines = count; };      // not for NaN

@@ -22,9 +22,9 @@ HRESULT BezierCurve::SnapToSpatialReference() {
 
 HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
     WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
-    const HRESULT result = ZEPH::ShiftAcrossPeriod(points, longitude, reference_.Get());
+    const HRESULT result = ShiftVertices(points, longitude);
     if (Succeeded(result)) core_ = {points[0], points[1], points[2], points[3], core_.keepsFromTangent, core_.keepsToTangent};
-    return result == E_NOINTERFACE ? Report<IGeometry>(kNoSpatialReference) : result;
+    return result;
 }
 
 // ITransform2D
