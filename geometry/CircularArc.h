@@ -49,7 +49,9 @@ public:
     HRESULT QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) override;
     HRESULT PutCoordsByAngle(IPoint* center, double fromAngle, double centralAngle, double radius) override;
     HRESULT PutRadiusThroughPoint(IPoint* point) override;
-    HRESULT GetCenterPoint(IPoint** center) override { return NewPoint(&CircularArc::QueryCenterPoint, center); }
+    HRESULT GetCenterPoint(IPoint** center) override {
+        return NewPoint([](CircularArc& self, IPoint* made) { return self.QueryCenterPoint(made); }, center);
+    }
     HRESULT QueryCenterPoint(IPoint* center) override;
     HRESULT GetRadius(double* radius) override { return GiveOfCircle(radius, core_.radius); }
     HRESULT PutRadius(double radius) override;

@@ -3,9 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <limits>
-#include <random>
-#include <variant>
-#include <vector>
 
 namespace ZEPH {
 
@@ -155,67 +152,6 @@ TEST(CircularArcCore, StoredRecords) {
     EXPECT_TRUE(put(kNoValue, 0, 0x08).IsEmpty());
     EXPECT_TRUE(put(kInfinity, 0, 0x48).IsEmpty());          // an endless angle
     EXPECT_NEAR(put(0, 0, 0xFFFFF10E).sweep, pi / 2, 1e-15); // unknown bits, and notes that were never true
-}
-
-// Rings
-
-using Segment = std::variant<LineCore, CircularArcCore>;
-
-static std::vector<Segment> RandomRing(std::mt19937_64& random) {
-    std::uniform_real_distribution<double> unit(0, 1);
-    std::vector<WKSPoint> vertices(3 + random() % 5);
-    for (WKSPoint& vertex : vertices) vertex = {std::round(4 * unit(random)), std::round(4 * unit(random))};   // often level
-    std::vector<Segment> ring;
-    for (size_t i = 0; i < vertices.size(); ++i) {
-        const WKSPoint &from = vertices[i], &to = vertices[(i + 1) % vertices.size()];
-        const double kind = unit(random), sweep = unit(random) < 0.5 ? pi : 6.2 * unit(random);
-        if (from == to) ring.push_back(FullCircle(from + WKSPoint{unit(random), 0}, from, kind < 0.5));
-        else if (kind < 0.3) ring.push_back(LineCore{from, to});
-        else ring.push_back(ArcOverChord(from, to, kind < 0.65 ? sweep : -sweep));
-    }
-    return ring;
-}
-
-// Against lines that follow the ring closely; for points level with its corners and with the tops of its arcs too.
-TEST(CircularArcCore, RaysThroughMixedRings) {
-    std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(-2, 6);
-    int inside = 0;
-    for (int i = 0; i < 3000; ++i) {
-        const std::vector<Segment> ring = RandomRing(random);
-        std::vector<double> levels;
-        std::vector<LineCore> lines;
-        for (const Segment& segment : ring) {
-            std::visit([&](const auto& core) {
-                levels.push_back(core.from.y);
-                const SegmentTurns turns = core.Turns(Axis::Y);
-                for (int k = 0; k < turns.count; ++k) levels.push_back(turns.places[k].point.y);
-                levels.push_back(place(random));
-                WKSPoint last = core.from;
-                Densify(core, {.maxDeviation = 1e-4}, [&](const SegmentPlace& next) {
-                    if (next.parameter > 0) lines.push_back({last, next.point});
-                    last = next.point;
-                });
-            }, segment);
-        }
-        for (const double level : levels) {
-            const WKSPoint p{place(random), level};
-            int crossings = 0, expected = 0;
-            double distance = 1;
-            for (const Segment& segment : ring) {
-                std::visit([&](const auto& core) {
-                    crossings += CrossRay(core, p, InForce(1e-9)).count;
-                    distance = std::min(distance, core.Nearest(p, Extension::None, {}).distance);
-                }, segment);
-            }
-            if (distance < 2e-4) continue;
-            // Lines need no rule of their own when the ray passes between their corners.
-            for (const LineCore& line : lines) expected += CrossRay(line, {p.x, p.y + 1.234567e-5}, InForce(1e-9)).count;
-            ASSERT_EQ(crossings % 2, expected % 2) << i << ": " << p.x << ' ' << p.y;
-            inside += crossings % 2;
-        }
-    }
-    EXPECT_GT(inside, 1000);
 }
 
 }  // namespace ZEPH

@@ -25,9 +25,9 @@ struct Carrier {
     // Moved by the distance to that side.
     FilletSegment Parallel(double distance) const {
         if (!isCircle) return LineCore{place + distance * normal, place + distance * normal + RightNormal(normal)};
-        const double moved = radius + side * distance;
-        return moved > 0 ? FilletSegment{FullCircle(place, place + WKSPoint{moved, 0}, true)} : FilletSegment{LineCore{}};
+        return FullCircle(place, place + WKSPoint{radius + side * distance, 0}, true);
     }
+    bool HasRoomFor(double distance) const { return !isCircle || radius + side * distance > 0; }
 };
 
 Carrier CarrierOf(const FilletSegment& segment, const WKSPoint& hint) {
@@ -123,6 +123,7 @@ std::optional<CircularArcCore> FilletOfRadius(const FilletSegment& first, const 
     const WKSPoint hint = IsEmpty(givenHint) ? HintFor(first, second, tolerances) : givenHint;
     const Carrier a = CarrierOf(first, hint), b = CarrierOf(second, hint);
     if (IsEmpty(hint) || a.DistanceTo(hint) == 0 || b.DistanceTo(hint) == 0) return std::nullopt;
+    if (!a.HasRoomFor(radius) || !b.HasRoomFor(radius)) return std::nullopt;
     const SegmentIntersections centers = Meet(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves,
                                               tolerances);
     if (centers.Count() == 0 || centers.sameCarrier) return std::nullopt;

@@ -22,8 +22,8 @@ HRESULT CircularArc::SnapToSpatialReference() {
 // An arc that is torn apart becomes a line.
 HRESULT CircularArc::ShiftAcrossPeriod(double longitude) {
     WKSPoint ends[] = {core_.from, core_.to};
-    const HRESULT result = ZEPH::ShiftAcrossPeriod(ends, longitude, reference_.Get());
-    if (Failed(result)) return result == E_NOINTERFACE ? Report<IGeometry>(kNoSpatialReference) : result;
+    const HRESULT result = ShiftVertices(ends, longitude);
+    if (Failed(result)) return result;
     const bool movesFrom = ends[0] != core_.from, movesTo = ends[1] != core_.to;
     if (movesFrom != movesTo) {
         core_ = StraightArc(ends[0], ends[1]);
