@@ -133,9 +133,7 @@ private:
     }
 
     // The sine of the angle at which they cross.
-    double Crossing(double s, double t) const {
-        return std::abs(Cross(Unit(a_.At(s).velocity), Unit(b_.At(t).velocity)));
-    }
+    double Crossing(double s, double t) const { return std::abs(Cross(a_.DirectionAt(s), b_.DirectionAt(t))); }
 
     // Curves that lie on one another do so from an end of one to an end of one.
     void FindOverlaps() {
@@ -347,7 +345,9 @@ private:
             const Comparison& miss = misses_[i];
             bool isKnown = false;
             for (int k = 0; k < foundCount_ && !isKnown; ++k) isKnown = StaysNear(found_[k].s, miss.s, within_.xy);
-            if (!isKnown) Add({miss.s, miss.t, Midpoint(miss.onA, miss.onB), false, true, true});
+            if (isKnown) continue;
+            const NearestPlace opposite = a_.Nearest(miss.onB, within_);
+            Add({opposite.parameter, miss.t, Midpoint(opposite.point, miss.onB), false, true, true});
         }
     }
 

@@ -26,7 +26,8 @@ struct CurveView {
 
     template <class Curve>
     explicit CurveView(const Curve& curve)
-        : curve_(&curve), placeAt_(&PlaceOf<Curve>), nearest_(&NearestOf<Curve>), from(curve.from), to(curve.to), size(curve.Size()) {
+        : curve_(&curve), placeAt_(&PlaceOf<Curve>), directionAt_(&DirectionOf<Curve>), nearest_(&NearestOf<Curve>), from(curve.from),
+          to(curve.to), size(curve.Size()) {
         AddBreaks(curve.Turns(Axis::X));
         AddBreaks(curve.Turns(Axis::Y));
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
@@ -35,6 +36,7 @@ struct CurveView {
     }
 
     Place At(double parameter) const { return placeAt_(curve_, parameter); }
+    WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
     NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const { return nearest_(curve_, p, tolerances); }
 
 private:
@@ -48,6 +50,10 @@ private:
         }
     }
     template <class Curve>
+    static WKSPoint DirectionOf(const void* view, double parameter) {
+        return static_cast<const Curve*>(view)->DirectionAt(parameter);
+    }
+    template <class Curve>
     static NearestPlace NearestOf(const void* view, const WKSPoint& p, const Tolerances& tolerances) {
         return static_cast<const Curve*>(view)->Nearest(p, Extension::None, tolerances);
     }
@@ -57,6 +63,7 @@ private:
 
     const void* curve_;
     Place (*placeAt_)(const void*, double);
+    WKSPoint (*directionAt_)(const void*, double);
     NearestPlace (*nearest_)(const void*, const WKSPoint&, const Tolerances&);
 
 public:
