@@ -37,7 +37,7 @@ public:
             // At a root on the way, the curve turns round on the spot: the speed has a kink, or nearly so.
             if (std::abs(root.y) < 1e-9) {
                 if (root.x - start > 1e-9 * width && end - root.x > 1e-9 * width) return Integral(start, root.x) + Integral(root.x, end);
-            } else if (std::hypot(root.x - start, root.y) + std::hypot(root.x - end, root.y) < 1.75 * width && width > 1e-9) {
+            } else if (Distance(root, {start, 0}) + Distance(root, {end, 0}) < 1.75 * width && width > 1e-9) {
                 const double middle = (start + end) / 2;
                 return Integral(start, middle) + Integral(middle, end);
             }

@@ -14,18 +14,17 @@ namespace ZEPH {
 
 namespace {
 
-// Radians. Pieces that turn by less have a height over the direction between theirs.
-constexpr double kMostTurn = 0.5;
+// Pieces that turn by less than half a radian have heights over the direction between theirs.
+const double kLeastCosine = std::cos(0.5);
 
 struct Piece {
     double start, end;
     CurveView::Place first, last;
+    WKSPoint leaving, arriving;        // directions at both ends
 
     WKSEnvelope Extent() const { return EnvelopeOf(first.point, last.point); }
-    double Turn() const {
-        return std::abs(std::atan2(Cross(first.velocity, last.velocity), Dot(first.velocity, last.velocity)));
-    }
-    WKSPoint Direction() const { return Unit(Unit(first.velocity) + Unit(last.velocity)); }
+    double CosineOfTurn() const { return Dot(leaving, arriving); }
+    WKSPoint Direction() const { return Unit(leaving + arriving); }
 };
 
 Piece MakePiece(const CurveView& curve, double start, double end, CurveView::Place first, CurveView::Place last) {
@@ -33,7 +32,20 @@ Piece MakePiece(const CurveView& curve, double start, double end, CurveView::Pla
     const double negligible = 1e-9 * Distance(first.point, last.point) / (end - start), aside = (end - start) / 64;
     if (!(Length(first.velocity) > negligible)) first.velocity = curve.At(start + aside).velocity;
     if (!(Length(last.velocity) > negligible)) last.velocity = curve.At(end - aside).velocity;
-    return {start, end, first, last};
+    return {start, end, first, last, Unit(first.velocity), Unit(last.velocity)};
+}
+
+// A piece lies in the triangle between its chord and the tangents at its ends. Whether that of the second one stays
+// farther from the chord of the first one than its own curve.
+bool StaysAside(const Piece& a, const Piece& b, double tolerance) {
+    const auto bulge = [](const Piece& piece) {
+        const WKSPoint chord = piece.last.point - piece.first.point;
+        return std::min(std::abs(Cross(chord, piece.leaving)), std::abs(Cross(chord, piece.arriving)));
+    };
+    const WKSPoint across = LeftNormal(Unit(a.last.point - a.first.point));
+    const double first = Dot(b.first.point - a.first.point, across), last = Dot(b.last.point - a.first.point, across);
+    const double reach = bulge(a) + bulge(b) + tolerance;
+    return std::min(first, last) > reach || std::max(first, last) < -reach;
 }
 
 // The first curve at s beside the second at t, where both have the same x.
@@ -72,6 +84,7 @@ public:
     }
 
     SegmentIntersections Find() {
+        if (!(rounding_ < 1e100)) return {};           // beyond, and for NaN, nothing can be compared
         MeetEnds();
         FindOverlaps();
         MeetPieces();
@@ -177,12 +190,13 @@ private:
 
     void MeetPieces(const Piece& a, const Piece& b) {
         if (Disjoint(Expanded(a.Extent(), within_.xy), b.Extent())) return;
-        const double turnA = a.Turn(), turnB = b.Turn();
-        if (!(std::max(turnA, turnB) > kMostTurn)) {
+        if (StaysAside(a, b, within_.xy) || StaysAside(b, a, within_.xy)) return;
+        const double turnA = a.CosineOfTurn(), turnB = b.CosineOfTurn();
+        if (!(std::min(turnA, turnB) < kLeastCosine)) {
             CompareHeights(a, b);
             return;
         }
-        const bool cutsA = turnA > turnB;
+        const bool cutsA = turnA < turnB;
         const Piece& whole = cutsA ? a : b;
         const double middle = (whole.start + whole.end) / 2;
         if (rounding_ >= MaxDimension(whole.Extent()) || !(middle > whole.start && middle < whole.end)) return;
@@ -206,17 +220,18 @@ private:
         return {s, t, a.point, b.point, X(a.point), speedA, Dot(apart, up) - slopeB * Dot(apart, along_), slopeA, slopeB};
     }
 
-    // Where the curve has reached x, between two parameters.
-    double ParameterAtX(const CurveView& curve, double x, double start, double end, bool rises) const {
-        return SolveBracketed(std::min(start, end), std::max(start, end), rises, [&](double parameter) {
+    // Where the curve has reached x, from a place at lower to one at higher x.
+    double ParameterAtX(const CurveView& curve, double x, double low, double xLow, double high, double xHigh) const {
+        const double guess = low + (x - xLow) / (xHigh - xLow) * (high - low);
+        return SolveBracketed(std::min(low, high), std::max(low, high), low < high, [&](double parameter) {
             const CurveView::Place place = curve.At(parameter);
             return ValueAndSlope{X(place.point) - x, Dot(place.velocity, along_)};
-        });
+        }, guess);
     }
 
     Comparison CompareAt(double s, const Comparison& l, const Comparison& r) const {
         const CurveView::Place place = a_.At(s);
-        const double t = l.t == r.t ? l.t : ParameterAtX(b_, X(place.point), l.t, r.t, l.t < r.t);
+        const double t = l.t == r.t ? l.t : ParameterAtX(b_, X(place.point), l.t, l.x, r.t, r.x);
         return Compare(s, place, t, b_.At(t));
     }
 
@@ -231,11 +246,11 @@ private:
         if (!(std::max(leftA, leftB) < std::min(rightA, rightB))) return;
 
         const auto compareWithB = [&](double s, const CurveView::Place& onA) {
-            const double t = ParameterAtX(b_, X(onA.point), b.start, b.end, !opposite);
+            const double t = ParameterAtX(b_, X(onA.point), startOfB, leftB, endOfB, rightB);
             return Compare(s, onA, t, b_.At(t));
         };
         const auto compareWithA = [&](const CurveView::Place& onB, double t) {
-            const double s = ParameterAtX(a_, X(onB.point), a.start, a.end, true);
+            const double s = ParameterAtX(a_, X(onB.point), a.start, leftA, a.end, rightA);
             return Compare(s, a_.At(s), t, onB);
         };
         const Comparison l = leftA > leftB ? compareWithB(a.start, a.first) : compareWithA(leftOfB, startOfB);
@@ -344,7 +359,9 @@ private:
         for (int i = 0; i < missCount_; ++i) {
             const Comparison& miss = misses_[i];
             bool isKnown = false;
-            for (int k = 0; k < foundCount_ && !isKnown; ++k) isKnown = StaysNear(found_[k].s, miss.s, within_.xy);
+            for (int k = 0; k < foundCount_ && !isKnown; ++k) {
+                isKnown = within_.xy >= Distance(found_[k].point, miss.onA) || StaysNear(found_[k].s, miss.s, within_.xy);
+            }
             if (isKnown) continue;
             const NearestPlace opposite = a_.Nearest(miss.onB, within_);
             Add({opposite.parameter, miss.t, Midpoint(opposite.point, miss.onB), false, true, true});

@@ -90,8 +90,10 @@ double SolveBracketed(double x1, double x2, bool rises, Function&& function, dou
         ((value > 0) == rises ? x2 : x1) = x;
         double next = x - value / slope;
         if (!(next > x1 && next < x2 && std::abs(next - x) <= lastStep / 2)) next = (x1 + x2) / 2;
-        lastStep = std::abs(next - x);
-        if (lastStep <= 1e-16 * std::abs(x)) return next;
+        const double step = std::abs(next - x), size = std::abs(x);
+        // Steps that shrink that fast are squared each time: the next one would change nothing.
+        if (step <= 1e-16 * size || (step <= 1e-9 * size && step <= 1e-4 * lastStep)) return next;
+        lastStep = step;
         x = next;
     }
     return x;
