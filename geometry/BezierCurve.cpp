@@ -19,32 +19,29 @@ static BezierCore CurveOf(const std::array<WKSPoint, 4>& points) { return {point
 
 // ICurve3
 
-// The control beside an end follows it.
-HRESULT BezierCurve::PutFromPoint(IPoint* point) {
+// The control beside the end follows it.
+static BezierCore WithStartAt(const BezierCore& core, const WKSPoint& p, double tolerance) {
+    if (core.IsEmpty()) return {p, p, p, p};
+    if (core.IsNoLongerThan(tolerance)) return BezierCore::Straight(p, core.to);
+    return {p, core.fromControl + (p - core.from), core.toControl, core.to};
+}
+
+HRESULT BezierCurve::PutEnd(IPoint* point, bool movesFrom) {
     if (!point) return E_POINTER;
     const WKSPoint p = PositionOf(point);
     if (ZEPH::IsEmpty(p)) return S_FALSE;
-    PutValues(attributes_.from, AttributesOf(point));
     if (core_.IsEmpty()) {
         ComPtr<ISpatialReference> reference;
         point->GetSpatialReference(reference.Receive());
         PutSpatialReference(reference.Get());
-        core_ = {p, p, p, p};
-    } else if (core_.IsNoLongerThan(Scope().xy)) {
-        Take(BezierCore::Straight(p, core_.to));
-    } else {
-        Take({p, core_.fromControl + (p - core_.from), core_.toControl, core_.to});
     }
+    BezierCore next = core_;
+    if (!movesFrom) next.Reverse();
+    next = WithStartAt(next, p, Scope().xy);
+    if (!movesFrom) next.Reverse();
+    PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
+    Take(next);
     return S_OK;
-}
-
-HRESULT BezierCurve::PutToPoint(IPoint* point) {
-    core_.Reverse();
-    ReverseAttributes();
-    const HRESULT result = PutFromPoint(point);
-    core_.Reverse();
-    ReverseAttributes();
-    return result;
 }
 
 // The curve keeps its form, turned and scaled.
@@ -202,22 +199,17 @@ HRESULT BezierCurve::QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) {
     return tangent ? QueryTangentVector(core_.to, core_.toControl, 1, tangent) : S_OK;
 }
 
-HRESULT BezierCurve::PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) {
-    core_.keepsFromTangent = false;
+HRESULT BezierCurve::PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool atFrom) {
+    (atFrom ? core_.keepsFromTangent : core_.keepsToTangent) = false;
     const WKSPoint vector = tangent ? PositionOf(tangent) : kEmptyPoint;
     if (ZEPH::IsEmpty(vector) || core_.IsEmpty()) return S_FALSE;
-    const bool keepsToTangent = core_.keepsToTangent;
-    Take({core_.from, core_.from + TangentUnit(core_) * vector, core_.toControl, core_.to});
-    core_.keepsFromTangent = locked != VARIANT_FALSE;
-    core_.keepsToTangent = keepsToTangent;
+    BezierCore next = core_;
+    (atFrom ? next.fromControl : next.toControl) = (atFrom ? core_.from : core_.to) + TangentUnit(core_) * vector;
+    next.Settle(Scope());
+    next.keepsFromTangent = atFrom ? locked != VARIANT_FALSE : core_.keepsFromTangent;
+    next.keepsToTangent = atFrom ? core_.keepsToTangent : locked != VARIANT_FALSE;
+    core_ = next;
     return S_OK;
-}
-
-HRESULT BezierCurve::PutToTangent(IPoint* tangent, VARIANT_BOOL locked) {
-    core_.Reverse();
-    const HRESULT result = PutFromTangent(tangent, locked);
-    core_.Reverse();
-    return result;
 }
 
 HRESULT BezierCurve::QueryInflectionPoint(IPoint* point) {

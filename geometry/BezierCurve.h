@@ -22,8 +22,8 @@ public:
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
-    HRESULT PutFromPoint(IPoint* point) override;
-    HRESULT PutToPoint(IPoint* point) override;
+    HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
+    HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
 
     // It does not run on along itself.
@@ -56,8 +56,8 @@ public:
     HRESULT GetDegree(int32_t* degree) override { return Give(degree, 3); }
     HRESULT QueryFromTangent(IPoint* tangent, VARIANT_BOOL* locked) override;
     HRESULT QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) override;
-    HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) override;
-    HRESULT PutToTangent(IPoint* tangent, VARIANT_BOOL locked) override;
+    HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) override { return PutTangentVector(tangent, locked, true); }
+    HRESULT PutToTangent(IPoint* tangent, VARIANT_BOOL locked) override { return PutTangentVector(tangent, locked, false); }
     HRESULT QueryInflectionPoint(IPoint* point) override;
     HRESULT IsLineLike(VARIANT_BOOL* isLineLike) override;
     HRESULT GetParameterAtDistance(double distance, VARIANT_BOOL asRatio, double* parameter) override;
@@ -77,6 +77,8 @@ private:
         core_ = core;
         core_.Settle(Scope());
     }
+    HRESULT PutEnd(IPoint* point, bool movesFrom);
+    HRESULT PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool atFrom);
     HRESULT QueryTangentVector(const WKSPoint& end, const WKSPoint& control, double ratio, IPoint* tangent);
 };
 

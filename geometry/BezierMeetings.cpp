@@ -5,7 +5,7 @@
 #include "geometry/BernsteinPolynomial.h"
 #include "geometry/BezierCore.h"
 #include "geometry/BorderPlaces.h"
-#include "geometry/CurveIntersections.h"
+#include "geometry/CurveRelations.h"
 
 namespace ZEPH {
 
@@ -21,6 +21,26 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
 SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
     return IntersectCurves(a, extensionA, b, extensionB, tolerances);
+}
+
+SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+
+int OrderFromCommonStart(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
+}
+int OrderFromCommonStart(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
+}
+int OrderFromCommonStart(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
 }
 
 // Rectangles

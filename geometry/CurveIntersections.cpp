@@ -15,36 +15,13 @@ namespace ZEPH {
 namespace {
 
 // Pieces that turn by less than half a radian have heights over the direction between theirs.
-const double kLeastCosine = std::cos(0.5);
+constexpr double kLeastCosine = 0.8775825618903728;
 
-struct Piece {
-    double start, end;
-    CurveView::Place first, last;
-    WKSPoint leaving, arriving;        // directions at both ends
-
-    WKSEnvelope Extent() const { return EnvelopeOf(first.point, last.point); }
-    double CosineOfTurn() const { return Dot(leaving, arriving); }
-    WKSPoint Direction() const { return Unit(leaving + arriving); }
-};
-
-Piece MakePiece(const CurveView& curve, double start, double end, CurveView::Place first, CurveView::Place last) {
-    // A curve may stand still at an end; then the way nearby tells its direction.
-    const double negligible = 1e-9 * Distance(first.point, last.point) / (end - start), aside = (end - start) / 64;
-    if (!(Length(first.velocity) > negligible)) first.velocity = curve.At(start + aside).velocity;
-    if (!(Length(last.velocity) > negligible)) last.velocity = curve.At(end - aside).velocity;
-    return {start, end, first, last, Unit(first.velocity), Unit(last.velocity)};
-}
-
-// A piece lies in the triangle between its chord and the tangents at its ends. Whether that of the second one stays
-// farther from the chord of the first one than its own curve.
-bool StaysAside(const Piece& a, const Piece& b, double tolerance) {
-    const auto bulge = [](const Piece& piece) {
-        const WKSPoint chord = piece.last.point - piece.first.point;
-        return std::min(std::abs(Cross(chord, piece.leaving)), std::abs(Cross(chord, piece.arriving)));
-    };
+// Whether the second piece stays farther from the chord of the first one than its own curve.
+bool StaysAside(const CurvePiece& a, const CurvePiece& b, double tolerance) {
     const WKSPoint across = LeftNormal(Unit(a.last.point - a.first.point));
     const double first = Dot(b.first.point - a.first.point, across), last = Dot(b.last.point - a.first.point, across);
-    const double reach = bulge(a) + bulge(b) + tolerance;
+    const double reach = a.Bulge() + b.Bulge() + tolerance;
     return std::min(first, last) > reach || std::max(first, last) < -reach;
 }
 
@@ -178,17 +155,12 @@ private:
 
     void MeetPieces() {
         for (int i = 1; i < a_.breakCount; ++i) {
-            const Piece a = PieceOf(a_, i);
-            for (int k = 1; k < b_.breakCount; ++k) MeetPieces(a, PieceOf(b_, k));
+            const CurvePiece a(a_, i);
+            for (int k = 1; k < b_.breakCount; ++k) MeetPieces(a, CurvePiece(b_, k));
         }
     }
 
-    static Piece PieceOf(const CurveView& curve, int index) {
-        const double start = curve.breaks[index - 1], end = curve.breaks[index];
-        return MakePiece(curve, start, end, curve.At(start), curve.At(end));
-    }
-
-    void MeetPieces(const Piece& a, const Piece& b) {
+    void MeetPieces(const CurvePiece& a, const CurvePiece& b) {
         if (Disjoint(Expanded(a.Extent(), within_.xy), b.Extent())) return;
         if (StaysAside(a, b, within_.xy) || StaysAside(b, a, within_.xy)) return;
         const double turnA = a.CosineOfTurn(), turnB = b.CosineOfTurn();
@@ -197,15 +169,12 @@ private:
             return;
         }
         const bool cutsA = turnA < turnB;
-        const Piece& whole = cutsA ? a : b;
-        const double middle = (whole.start + whole.end) / 2;
-        if (rounding_ >= MaxDimension(whole.Extent()) || !(middle > whole.start && middle < whole.end)) return;
-        const CurveView& curve = cutsA ? a_ : b_;
-        const CurveView::Place place = curve.At(middle);
-        const Piece first = MakePiece(curve, whole.start, middle, whole.first, place);
-        const Piece second = MakePiece(curve, middle, whole.end, place, whole.last);
-        MeetPieces(cutsA ? first : a, cutsA ? b : first);
-        MeetPieces(cutsA ? second : a, cutsA ? b : second);
+        const CurvePiece& whole = cutsA ? a : b;
+        if (rounding_ >= MaxDimension(whole.Extent())) return;
+        if (const auto halves = whole.Halves(cutsA ? a_ : b_)) {
+            MeetPieces(cutsA ? halves->first : a, cutsA ? b : halves->first);
+            MeetPieces(cutsA ? halves->second : a, cutsA ? b : halves->second);
+        }
     }
 
     // Heights
@@ -235,7 +204,7 @@ private:
         return Compare(s, place, t, b_.At(t));
     }
 
-    void CompareHeights(const Piece& a, const Piece& b) {
+    void CompareHeights(const CurvePiece& a, const CurvePiece& b) {
         const WKSPoint directionA = a.Direction(), directionB = b.Direction();
         const bool opposite = Dot(directionA, directionB) < 0;
         along_ = Unit(opposite ? directionA - directionB : directionA + directionB);

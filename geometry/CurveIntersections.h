@@ -12,69 +12,12 @@
 
 #pragma once
 
-#include <algorithm>
-
+#include "geometry/CurvePieces.h"
 #include "geometry/LineCore.h"
 
 namespace ZEPH {
 
-// A curve without its kind.
-struct CurveView {
-    struct Place {
-        WKSPoint point, velocity;
-    };
-
-    template <class Curve>
-    explicit CurveView(const Curve& curve)
-        : curve_(&curve), placeAt_(&PlaceOf<Curve>), directionAt_(&DirectionOf<Curve>), nearest_(&NearestOf<Curve>), from(curve.from),
-          to(curve.to), size(curve.Size()) {
-        AddBreaks(curve.Turns(Axis::X));
-        AddBreaks(curve.Turns(Axis::Y));
-        if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
-        breaks[breakCount++] = 1;
-        std::sort(breaks, breaks + breakCount);
-    }
-
-    Place At(double parameter) const { return placeAt_(curve_, parameter); }
-    WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const { return nearest_(curve_, p, tolerances); }
-
-private:
-    template <class Curve>
-    static Place PlaceOf(const void* view, double parameter) {
-        const Curve& curve = *static_cast<const Curve*>(view);
-        if constexpr (requires { curve.VelocityAt(parameter); }) {
-            return {curve.PointAt(parameter), curve.VelocityAt(parameter)};
-        } else {
-            return {curve.PointAt(parameter), curve.Length() * curve.DirectionAt(parameter)};
-        }
-    }
-    template <class Curve>
-    static WKSPoint DirectionOf(const void* view, double parameter) {
-        return static_cast<const Curve*>(view)->DirectionAt(parameter);
-    }
-    template <class Curve>
-    static NearestPlace NearestOf(const void* view, const WKSPoint& p, const Tolerances& tolerances) {
-        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, tolerances);
-    }
-    void AddBreaks(const SegmentTurns& turns) {
-        for (int i = 0; i < turns.count; ++i) breaks[breakCount++] = turns.places[i].parameter;
-    }
-
-    const void* curve_;
-    Place (*placeAt_)(const void*, double);
-    WKSPoint (*directionAt_)(const void*, double);
-    NearestPlace (*nearest_)(const void*, const WKSPoint&, const Tolerances&);
-
-public:
-    WKSPoint from, to;
-    double size;
-    // From 0 to 1. From one to the next, the curve only rises or only falls along both axes, and turns to one side only.
-    double breaks[8] = {0};
-    int breakCount = 1;
-};
-
-// The curves as they are, without extensions. In order along the first one.
+// The curves as they are, without extensions, for a tolerance that is in force. In order along the first one.
 SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, const Tolerances& tolerances);
 
 // Extensions
