@@ -16,6 +16,10 @@ static constexpr Failure kNoHeightOverAPoint{GEOMETRY_S_UNSUITABLE_CHORD, 237};
 static constexpr double kMostAngle = 2 * pi + 1e-9;
 
 HRESULT CircularArc::Take(const CircularArcCore& core, IPoint* from, IPoint* to) {
+    if (!std::isfinite(core.from.x + core.from.y + core.to.x + core.to.y)) {
+        SetEmpty();
+        return Report<ICircularArc>(kUnsuitableParameters);
+    }
     const VertexAttributeRecord fromValues = from ? AttributesOf(from) : VertexAttributeRecord{};
     const VertexAttributeRecord toValues = to ? AttributesOf(to) : VertexAttributeRecord{};
     core_ = core;
@@ -42,7 +46,8 @@ HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
     return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
 }
 
-HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* tangent) {
+HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                                  ILine* tangent) {
     if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
     if (!tangent) return E_POINTER;
     PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
@@ -59,8 +64,10 @@ HRESULT CircularArc::Densify(int32_t maxCount, double maxDeviation, int32_t* cou
     // However much may be lost, the lines still look like an arc.
     *count = 0;
     const double tolerance = Scope().xy;
-    return PutLines(core_.LineCount({.maxDeviation = std::max(maxDeviation, tolerance), .maxTurn = settings.defaultMaxDeviationAngle,
-                                     .mostLines = maxCount}), false, count, lines);
+    const Fineness fineness{.maxDeviation = std::max(maxDeviation, tolerance),
+                            .maxTurn = settings.defaultMaxDeviationAngle,
+                            .mostLines = maxCount};
+    return PutLines(core_.LineCount(fineness), false, count, lines);
 }
 
 // IZEPHSegment2
@@ -82,10 +89,11 @@ HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count)
     } else {
         const double height = maxDeviation / (2 * core_.radius);
         most = height <= 0.5 ? vertices(4 * std::asin(std::sqrt(height))) : 1;
-        if (std::abs(core_.sweep) / most > settings.defaultMaxDeviationAngle) most = vertices(settings.defaultMaxDeviationAngle);
+        const double largest = settings.defaultMaxDeviationAngle;
+        if (std::abs(core_.sweep) / most > largest) most = vertices(largest);
         most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
     }
-    *count = most < std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(most) : std::numeric_limits<int32_t>::max();
+    *count = ToInt32(std::min(most, 2147483647.0));
     return S_OK;
 }
 
@@ -120,21 +128,19 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
 
     // What the orientation leaves open stays as it was. A new arc is clockwise.
     bool isCounterClockwise = core_.form != Form::Empty && core_.form != Form::Line && core_.IsCounterClockwise();
-    bool isMinor = orientation == ArcOrientation::Minor;
+    const bool isMinor = orientation == ArcOrientation::Minor;
+    const bool goesBySize = isMinor || orientation == ArcOrientation::Major;
     if (orientation == ArcOrientation::Clockwise) isCounterClockwise = false;
     if (orientation == ArcOrientation::CounterClockwise) isCounterClockwise = true;
     if (tolerances.xy >= Distance(c, p) && tolerances.xy >= Distance(c, q)) {
         const bool keepsAngles = core_.form == Form::Arc || core_.form == Form::Point;
-        CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep)
-                                            : PointArc(p, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
-        const bool contradicts = orientation == ArcOrientation::Minor   ? !point.IsMinor()
-                                 : orientation == ArcOrientation::Major ? point.IsMinor()
-                                                                        : point.IsCounterClockwise() != isCounterClockwise;
-        if (contradicts) point.Complement();
+        const double sweep = std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1);
+        CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep) : PointArc(p, 0, sweep);
+        const bool fits = goesBySize ? point.IsMinor() == isMinor : point.IsCounterClockwise() == isCounterClockwise;
+        if (!fits) point.Complement();
         return Take(point, from, to);
     }
     const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
-    const bool goesBySize = orientation == ArcOrientation::Minor || orientation == ArcOrientation::Major;
     if (goesBySize && p != q && !isHalf) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
     return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
 }
@@ -155,7 +161,7 @@ HRESULT CircularArc::PutCoordsByAngle(IPoint* center, double fromAngle, double c
     SetEmpty();
     if (ZEPH::IsEmpty(c)) return ReportEmpty();
     if (!std::isfinite(fromAngle) || !std::isfinite(centralAngle)) return Report<ICircularArc>(kInvalidAngle);
-    if (!(radius >= 0)) return Report<ICircularArc>(kNoSuchRadius);
+    if (!(radius >= 0 && std::isfinite(radius))) return Report<ICircularArc>(kNoSuchRadius);
     if (std::abs(centralAngle) > kMostAngle) return Report<ICircularArc>(kNoSuchAngle);
     core_ = ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi));
     return S_OK;
@@ -184,7 +190,7 @@ HRESULT CircularArc::PutRadius(double radius) {
         core_ = *arc;
         return S_OK;
     }
-    if (!(radius >= 0)) {
+    if (!(radius >= 0 && std::isfinite(radius))) {
         SetEmpty();
         return Report<ICircularArc>(kNoSuchRadius);
     }
@@ -203,17 +209,16 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
         const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio, Scope()).from;
         PutValues(movesFrom ? attributes_.from : attributes_.to, there);
     }
-    const bool isCounterClockwise = core_.IsCounterClockwise(), isMinor = core_.IsMinor();
     if (core_.form == Form::Point) {
-        double sweep = WrapAngle(toAngle - fromAngle);
-        if (std::abs(sweep) < 1e-12) sweep = isMinor ? 0 : 2 * pi;
-        else if (sweep < 0) sweep += 2 * pi;
-        if (!isCounterClockwise) sweep = sweep == 2 * pi || sweep == 0 ? -sweep : sweep - 2 * pi;
-        core_ = PointArc(core_.from, fromAngle, sweep);
+        const double side = core_.IsCounterClockwise() ? 1 : -1;
+        double turn = side * WrapAngle(toAngle - fromAngle);           // the way that the arc goes
+        if (std::abs(turn) < 1e-12) turn = core_.IsMinor() ? 0 : 2 * pi;
+        core_ = PointArc(core_.from, fromAngle, side * (turn < 0 ? turn + 2 * pi : turn));
         return S_OK;
     }
     const WKSPoint end = core_.center + core_.radius * WKSPoint{std::cos(angle), std::sin(angle)};
-    core_ = ArcAbout(core_.center, movesFrom ? end : core_.from, movesFrom ? core_.to : end, isCounterClockwise, isMinor);
+    const WKSPoint from = movesFrom ? end : core_.from, to = movesFrom ? core_.to : end;
+    core_ = ArcAbout(core_.center, from, to, core_.IsCounterClockwise(), core_.IsMinor());
     return S_OK;
 }
 

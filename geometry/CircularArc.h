@@ -14,8 +14,8 @@
 namespace ZEPH {
 
 class CircularArc;
-using CircularArcShell = SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3, ISegmentZ,
-                                       IWin32Shape, IWkbSegment>;
+using CircularArcShell = SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3,
+                                       ISegmentZ, IWin32Shape, IWkbSegment>;
 
 class CircularArc final : public CircularArcConstructionForms<CircularArcShell> {
 public:
@@ -30,7 +30,8 @@ public:
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
-    HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* tangent) override;
+    HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                         ILine* tangent) override;
 
     HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
@@ -74,21 +75,25 @@ public:
     HRESULT ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) override;
     HRESULT ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) override;
     HRESULT ConstructFilletWithRadius(ISegment* first, ISegment* second, double radius, IPoint* hint) override;
-    HRESULT QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius, double* maxRadius) override;
+    HRESULT QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius,
+                                   double* maxRadius) override;
     HRESULT ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOOL atFrom, IPoint* point) override;
-    HRESULT ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, double height) override;
+    HRESULT ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise,
+                                            double height) override;
     HRESULT ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) override;
 
     // See CircularArcConstructionForms.h. `counterClockwise` is the arc's own, also where it ends at the segment.
-    HRESULT PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured, VARIANT_BOOL minor);
-    HRESULT PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured, VARIANT_BOOL minor);
-    HRESULT PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first, Measured second,
-                       VARIANT_BOOL minor);
-    HRESULT PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first, Measured second,
+    HRESULT PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
                          VARIANT_BOOL minor);
+    HRESULT PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
+                       VARIANT_BOOL minor);
+    HRESULT PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first,
+                       Measured second, VARIANT_BOOL minor);
+    HRESULT PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
+                         Measured second, VARIANT_BOOL minor);
 
-    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer, VARIANT_BOOL orient,
-                            VARIANT_BOOL* dice) override;
+    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
+                            VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
 private:
     HRESULT PutEnd(IPoint* point, bool movesFrom);

@@ -8,21 +8,26 @@ using std::numbers::pi;
 using Form = CircularArcCore::Form;
 using Outcome = CurveShape::Outcome;
 
-static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241}, kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
+static constexpr Failure kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
 
 static double Signed(double angle, VARIANT_BOOL counterClockwise) { return counterClockwise ? angle : -angle; }
 
-static const Failure& FailureOf(Outcome outcome) { return outcome == Outcome::NoSuchAngle ? kInvalidAngle : kUnsuitableParameters; }
+static const Failure& FailureOf(Outcome outcome) {
+    return outcome == Outcome::NoSuchAngle ? kInvalidAngle : kUnsuitableParameters;
+}
 
 // From measures
 
-HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured, VARIANT_BOOL minor) {
+HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
+                                  VARIANT_BOOL minor) {
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
     const double value = std::abs(measured.value), chord = Distance(p, q);
     const ToleranceScope tolerances(reference_.Get(), value);
     if (measured.measure == CurveMeasure::Radius) {
-        const auto arc = ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
+        const auto arc =
+            ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
         if (arc) return Take(*arc, from, to);
         SetEmpty();
         return Report<IConstructCircularArc>(kUnsuitableParameters);
@@ -35,13 +40,15 @@ HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counter
     }
     const bool isLength = measured.measure == CurveMeasure::Length;
     const Measured between{CurveMeasure::Chord, chord};
-    const CurveShape shape = isLength ? ShapeOf(measured, between, tolerances.xy) : ShapeOf(between, measured, tolerances.xy);
+    const CurveShape shape =
+        isLength ? ShapeOf(measured, between, tolerances.xy) : ShapeOf(between, measured, tolerances.xy);
     if (shape.outcome == Outcome::Straight) return Take(StraightArc(p, q), from, to);
     if (shape.outcome != Outcome::Arc) return Report<IConstructCircularArc>(FailureOf(shape.outcome));
     return Take(ArcOverChord(p, q, Signed(shape.angle, counterClockwise)), from, to);
 }
 
-HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured, VARIANT_BOOL minor) {
+HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
+                                VARIANT_BOOL minor) {
     if (!center || !from) return E_POINTER;
     const WKSPoint c = PositionOf(center), p = PositionOf(from);
     const double radius = Distance(c, p);
@@ -58,8 +65,8 @@ HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL count
     return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);
 }
 
-HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first, Measured second,
-                                VARIANT_BOOL minor) {
+HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first,
+                                Measured second, VARIANT_BOOL minor) {
     if (!segment) return E_POINTER;
     return AtBoundary([&] {
         VARIANT_BOOL isEmpty = VARIANT_FALSE;
@@ -100,8 +107,8 @@ HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_
     });
 }
 
-HRESULT CircularArc::PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first, Measured second,
-                                  VARIANT_BOOL minor) {
+HRESULT CircularArc::PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
+                                  Measured second, VARIANT_BOOL minor) {
     if (!from) return E_POINTER;
     const WKSPoint p = PositionOf(from);
     if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
@@ -129,11 +136,13 @@ HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, I
     const bool wasArc = core_.form == Form::Arc;
     if (p == m) return Take(PointArc(p, 0, core_.IsCounterClockwise() ? 2 * pi : -2 * pi), from, to);
     const WKSPoint half = Midpoint(p, m);
-    const WKSPoint center = wasArc && keepRadius ? ProjectOnLine(core_.center, half, half + LeftNormal(m - p)).point : half;
+    const WKSPoint center =
+        wasArc && keepRadius ? ProjectOnLine(core_.center, half, half + LeftNormal(m - p)).point : half;
     return Take(FullCircle(center, p, wasArc && core_.IsCounterClockwise()), from, to);
 }
 
-HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, double height) {
+HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise,
+                                                     double height) {
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
     if (p == q) {
@@ -141,7 +150,8 @@ HRESULT CircularArc::ConstructFromEndsAndChordHeight(IPoint* from, IPoint* to, V
         return ReportUndefined();
     }
     if (!std::isfinite(height)) return Report<IConstructCircularArc>(kUnsuitableParameters);
-    return Take(height == 0 ? StraightArc(p, q) : ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from, to);
+    if (height == 0) return Take(StraightArc(p, q), from, to);
+    return Take(ArcOfHeight(p, q, counterClockwise != VARIANT_FALSE, height), from, to);
 }
 
 HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) {
@@ -159,14 +169,19 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
         const HRESULT result = segment->QueryTangent(Extension::None, atFrom ? 0 : 1, VARIANT_TRUE, 1, tangent.Get());
         atFrom ? segment->QueryFromPoint(end.Get()) : segment->QueryToPoint(end.Get());
         const WKSPoint touching = end->Position();
+        const auto take = [&](const CircularArcCore& core) {
+            return atFrom ? Take(core, point, end.Get()) : Take(core, end.Get(), point);
+        };
         if (Failed(result)) {
-            Take(atFrom ? StraightArc(p, touching) : StraightArc(touching, p), atFrom ? point : end.Get(), atFrom ? end.Get() : point);
+            take(atFrom ? StraightArc(p, touching) : StraightArc(touching, p));
             return ReportUndefined();
         }
+        // The tangent, with its free end moved to the point.
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
         const WKSPoint direction = tangent->Core().DirectionAt(0);
-        return atFrom ? Take(WithEndAt(StraightArc(touching - direction, touching), p, true, tolerances.xy), point, end.Get())
-                      : Take(WithEndAt(StraightArc(touching, touching + direction), p, false, tolerances.xy), end.Get(), point);
+        return take(WithEndAt(atFrom ? StraightArc(touching - direction, touching)
+                                     : StraightArc(touching, touching + direction),
+                              p, atFrom != VARIANT_FALSE, tolerances.xy));
     });
 }
 
@@ -193,14 +208,22 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) 
             SetEmpty();
             return GEOMETRY_E_NO_FILLET;
         }
-        const auto valuesAt = [&](const WKSPoint& end) {
-            const auto query = Create<Point>(end), onFirst = Create<Point>(), onSecond = Create<Point>();
-            double toFirst = kNoValue, toSecond = kNoValue;
-            first->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, onFirst.Get(), nullptr, &toFirst, nullptr);
-            second->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, onSecond.Get(), nullptr, &toSecond, nullptr);
-            return toSecond < toFirst ? onSecond : onFirst;
+        // Each end takes the values of the segment that it touches.
+        const auto nearestTo = [&](const WKSPoint& end) {
+            ComPtr<Point> nearest;
+            double least = kNoValue;
+            for (ISegment* segment : {first, second}) {
+                const auto query = Create<Point>(end), place = Create<Point>();
+                double distance;
+                Check(segment->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, place.Get(), nullptr,
+                                                     &distance, nullptr));
+                if (nearest && distance >= least) continue;
+                nearest = place;
+                least = distance;
+            }
+            return nearest;
         };
-        Take(*arc, valuesAt(arc->from).Get(), valuesAt(arc->to).Get());
+        Take(*arc, nearestTo(arc->from).Get(), nearestTo(arc->to).Get());
         PutAwareness(attributes_, awareness);
         return S_OK;
     });
@@ -224,7 +247,8 @@ HRESULT CircularArc::ConstructFilletWithRadius(ISegment* first, ISegment* second
     });
 }
 
-HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius, double* maxRadius) {
+HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius,
+                                            double* maxRadius) {
     if (!first || !second || !minRadius || !maxRadius) return E_POINTER;
     *minRadius = *maxRadius = -1;
     return AtBoundary([&] {

@@ -15,7 +15,8 @@ public:
 
     // Between two points
 
-    HRESULT ConstructFromEndsAndRadius(IPoint* from, IPoint* to, VARIANT_BOOL left, double radius, VARIANT_BOOL minor) override {
+    HRESULT ConstructFromEndsAndRadius(IPoint* from, IPoint* to, VARIANT_BOOL left, double radius,
+                                       VARIANT_BOOL minor) override {
         return this->Self().PlaceBetween(from, to, left, {M::Radius, radius}, minor);
     }
     HRESULT ConstructFromEndsAndAngle(IPoint* from, IPoint* to, VARIANT_BOOL left, double angle) override {
@@ -36,7 +37,8 @@ public:
     HRESULT ConstructFromCenterStartAndChord(IPoint* center, IPoint* from, VARIANT_BOOL left, double chord) override {
         return this->Self().PlaceAbout(center, from, left, {M::Chord, chord}, VARIANT_TRUE);
     }
-    HRESULT ConstructFromCenterStartAndTangentLength(IPoint* center, IPoint* from, VARIANT_BOOL left, double tangent) override {
+    HRESULT ConstructFromCenterStartAndTangentLength(IPoint* center, IPoint* from, VARIANT_BOOL left,
+                                                     double tangent) override {
         return this->Self().PlaceAbout(center, from, left, {M::TangentLength, tangent}, VARIANT_TRUE);
     }
     HRESULT ConstructFromCenterStartChordMinor(IPoint* center, IPoint* from, VARIANT_BOOL left, double chord,
@@ -46,34 +48,40 @@ public:
 
     // Along the tangent at an end of a segment
 
-    HRESULT ConstructTangentRadiusLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius, double length) override {
+    HRESULT ConstructTangentRadiusLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius,
+                                         double length) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Radius, radius}, {M::Length, length}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentRadiusChord(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius, double chord) override {
+    HRESULT ConstructTangentRadiusChord(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius,
+                                        double chord) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Radius, radius}, {M::Chord, chord}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentRadiusChordMinor(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius, double chord,
-                                             VARIANT_BOOL minor) override {
+    HRESULT ConstructTangentRadiusChordMinor(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius,
+                                             double chord, VARIANT_BOOL minor) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Radius, radius}, {M::Chord, chord}, minor);
     }
     HRESULT ConstructTangentRadiusTangentLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius,
                                                 double tangent) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Radius, radius}, {M::TangentLength, tangent}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentRadiusAngle(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius, double angle) override {
+    HRESULT ConstructTangentRadiusAngle(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double radius,
+                                        double angle) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Radius, radius}, {M::Angle, angle}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentAngleLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double angle, double length) override {
+    HRESULT ConstructTangentAngleLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double angle,
+                                        double length) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Angle, angle}, {M::Length, length}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentAngleChord(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double angle, double chord) override {
+    HRESULT ConstructTangentAngleChord(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double angle,
+                                       double chord) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Angle, angle}, {M::Chord, chord}, VARIANT_TRUE);
     }
     HRESULT ConstructTangentAngleTangentLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double angle,
                                                double tangent) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Angle, angle}, {M::TangentLength, tangent}, VARIANT_TRUE);
     }
-    HRESULT ConstructTangentChordLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double chord, double length) override {
+    HRESULT ConstructTangentChordLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double chord,
+                                        double length) override {
         return this->Self().PlaceAlong(s, atFrom, left, {M::Length, length}, {M::Chord, chord}, VARIANT_TRUE);
     }
     HRESULT ConstructTangentChordTangentLength(ISegment* s, VARIANT_BOOL atFrom, VARIANT_BOOL left, double chord,
@@ -87,10 +95,12 @@ public:
 
     // From a point, with the end in a direction
 
-    HRESULT ConstructChordDirectionRadiusAngle(IPoint* from, double way, VARIANT_BOOL left, double radius, double angle) override {
+    HRESULT ConstructChordDirectionRadiusAngle(IPoint* from, double way, VARIANT_BOOL left, double radius,
+                                               double angle) override {
         return this->Self().PlaceTowards(from, way, left, {M::Radius, radius}, {M::Angle, angle}, VARIANT_TRUE);
     }
-    HRESULT ConstructChordDirectionRadiusLength(IPoint* from, double way, VARIANT_BOOL left, double radius, double length) override {
+    HRESULT ConstructChordDirectionRadiusLength(IPoint* from, double way, VARIANT_BOOL left, double radius,
+                                                double length) override {
         return this->Self().PlaceTowards(from, way, left, {M::Radius, radius}, {M::Length, length}, VARIANT_TRUE);
     }
     HRESULT ConstructChordDirectionRadiusChord(IPoint* from, double way, VARIANT_BOOL left, double radius, double chord,
@@ -99,19 +109,23 @@ public:
     }
     HRESULT ConstructChordDirectionRadiusTangentLength(IPoint* from, double way, VARIANT_BOOL left, double radius,
                                                        double tangent) override {
-        return this->Self().PlaceTowards(from, way, left, {M::Radius, radius}, {M::TangentLength, tangent}, VARIANT_TRUE);
+        return this->Self().PlaceTowards(from, way, left, {M::Radius, radius}, {M::TangentLength, tangent},
+                                         VARIANT_TRUE);
     }
-    HRESULT ConstructChordDirectionAngleLength(IPoint* from, double way, VARIANT_BOOL left, double angle, double length) override {
+    HRESULT ConstructChordDirectionAngleLength(IPoint* from, double way, VARIANT_BOOL left, double angle,
+                                               double length) override {
         return this->Self().PlaceTowards(from, way, left, {M::Angle, angle}, {M::Length, length}, VARIANT_TRUE);
     }
-    HRESULT ConstructChordDirectionAngleChord(IPoint* from, double way, VARIANT_BOOL left, double angle, double chord) override {
+    HRESULT ConstructChordDirectionAngleChord(IPoint* from, double way, VARIANT_BOOL left, double angle,
+                                              double chord) override {
         return this->Self().PlaceTowards(from, way, left, {M::Angle, angle}, {M::Chord, chord}, VARIANT_TRUE);
     }
     HRESULT ConstructChordDirectionAngleTangentLength(IPoint* from, double way, VARIANT_BOOL left, double angle,
                                                       double tangent) override {
         return this->Self().PlaceTowards(from, way, left, {M::Angle, angle}, {M::TangentLength, tangent}, VARIANT_TRUE);
     }
-    HRESULT ConstructChordDirectionChordLength(IPoint* from, double way, VARIANT_BOOL left, double chord, double length) override {
+    HRESULT ConstructChordDirectionChordLength(IPoint* from, double way, VARIANT_BOOL left, double chord,
+                                               double length) override {
         return this->Self().PlaceTowards(from, way, left, {M::Length, length}, {M::Chord, chord}, VARIANT_TRUE);
     }
     HRESULT ConstructChordDirectionChordTangentLength(IPoint* from, double way, VARIANT_BOOL left, double chord,
@@ -120,7 +134,8 @@ public:
     }
     HRESULT ConstructChordDirectionLengthTangentLength(IPoint* from, double way, VARIANT_BOOL left, double length,
                                                        double tangent) override {
-        return this->Self().PlaceTowards(from, way, left, {M::Length, length}, {M::TangentLength, tangent}, VARIANT_TRUE);
+        return this->Self().PlaceTowards(from, way, left, {M::Length, length}, {M::TangentLength, tangent},
+                                         VARIANT_TRUE);
     }
 
 private:

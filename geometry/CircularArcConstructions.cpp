@@ -54,14 +54,12 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
         return CurveShape{Arc, radius, angle, 2 * radius * std::sin(std::min(angle, 2 * pi) / 2)};
     };
     const auto straight = [](double chord) { return CurveShape{Straight, 0, 0, chord}; };
-    if (!std::isfinite(a) || !std::isfinite(b)) return {first.measure == Angle || second.measure == Angle ? NoSuchAngle : Impossible};
+    if (!std::isfinite(a) || !std::isfinite(b))
+        return {first.measure == Angle || second.measure == Angle ? NoSuchAngle : Impossible};
 
-    if (first.measure == Angle) {
-        const double most = second.measure == Chord ? 2 * pi : second.measure == TangentLength ? pi : b + a + 10;
-        if (a >= most - 1e-9) return {NoSuchAngle};
-    }
-    if (a == 0 && first.measure != Angle) return {Impossible};
-    if (b == 0) return {Impossible};
+    if (first.measure == Angle && second.measure == Chord && a >= 2 * pi - 1e-9) return {NoSuchAngle};
+    if (first.measure == Angle && second.measure == TangentLength && a >= pi - 1e-9) return {NoSuchAngle};
+    if (b == 0 || (a == 0 && first.measure != Angle)) return {Impossible};
 
     if (first.measure == Radius) {
         if (second.measure == Angle) return arc(a, b);
@@ -82,8 +80,8 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
 
 // Ends and radii
 
-std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double radius,
-                                           bool isMinor, double tolerance) {
+std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                                           double radius, bool isMinor, double tolerance) {
     const double half = Distance(from, to) / 2, sign = isCounterClockwise ? 1 : -1;
     if (half == 0 && radius == 0) return PointArc(from, 0, sign * 2 * pi);
     if (half == 0 || !(2 * half <= 2 * radius + tolerance)) return std::nullopt;
@@ -140,9 +138,11 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
     const bool closes = tolerance >= Distance(p, fixed);
     if (arc.IsFullCircle()) {
         if (closes) return WithEnds(arc, p, p);
-        const double reach = Distance(p, arc.center), radius = arc.radius > reach ? arc.radius : (arc.radius + reach) / 2;
+        const double reach = Distance(p, arc.center),
+                     radius = arc.radius > reach ? arc.radius : (arc.radius + reach) / 2;
         return between([&](const WKSPoint& from, const WKSPoint& to) {
-            return ArcOfRadius(from, to, arc.IsCounterClockwise(), radius, false, tolerance).value_or(StraightArc(from, to));
+            return ArcOfRadius(from, to, arc.IsCounterClockwise(), radius, false, tolerance)
+                .value_or(StraightArc(from, to));
         });
     }
     if (arc.form == Form::Line && tolerance * tolerance >= ProjectOnLine(p, arc.from, arc.to).squaredDistance) {

@@ -23,12 +23,12 @@ struct CurveShape {
     double radius = 0, angle = 0;        // of an arc; the angle may be more than a full turn
     double chord = 0;                    // of either
 };
-// `measures` in the order of CurveMeasure. Lengths that differ by no more than the tolerance leave no bend.
+// `first` stands before `second` in CurveMeasure. Lengths that differ by no more than the tolerance leave no bend.
 CurveShape ShapeOf(const Measured& first, const Measured& second, double tolerance);
 
 // None when the ends are too far apart.
-std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double radius,
-                                           bool isMinor, double tolerance);
+std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                                           double radius, bool isMinor, double tolerance);
 
 // The height over the chord. Of a negative one, the circle has that much beyond the chord, and the arc is the rest.
 CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double height);

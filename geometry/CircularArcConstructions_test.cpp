@@ -11,7 +11,8 @@ TEST(CircularArcConstructions, AnyTwoMeasures) {
     using enum CurveMeasure;
     for (const double angle : {1e-4, 0.3, 1.2, 3.0}) {
         const double radius = 10, chord = 2 * radius * std::sin(angle / 2), tangent = radius * std::tan(angle / 2);
-        const Measured measures[] = {{Radius, radius}, {Angle, -angle}, {Length, radius * angle}, {Chord, chord}, {TangentLength, tangent}};
+        const Measured measures[] = {
+            {Radius, radius}, {Angle, -angle}, {Length, radius * angle}, {Chord, chord}, {TangentLength, tangent}};
         for (int i = 0; i < 5; ++i) {
             for (int k = i + 1; k < 5; ++k) {
                 const CurveShape shape = ShapeOf(measures[i], measures[k], 0);
@@ -49,7 +50,8 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
     for (const WKSPoint& p : {WKSPoint{-3, 2}, {5, 1}, {0.5, -1}, {1, 5}, {1, -5}}) {
         const CircularArcCore changed = WithEndAt(quarter, p, false, 1e-9), other = WithEndAt(quarter, p, true, 1e-9);
         EXPECT_TRUE(changed.from == quarter.from && changed.to == p && other.to == quarter.to && other.from == p);
-        EXPECT_GT(Dot(changed.DirectionAt(0), quarter.DirectionAt(0)), changed.form == CircularArcCore::Form::Line ? -2 : 1 - 1e-14);
+        EXPECT_GT(Dot(changed.DirectionAt(0), quarter.DirectionAt(0)),
+                  changed.form == CircularArcCore::Form::Line ? -2 : 1 - 1e-14);
         EXPECT_GT(Dot(other.DirectionAt(1), quarter.DirectionAt(1)), 1 - 1e-14);
     }
     EXPECT_TRUE(WithEndAt(quarter, quarter.from, false, 1e-9).IsFullCircle());

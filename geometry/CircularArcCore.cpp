@@ -43,11 +43,23 @@ static double MomentFactor(double h) {
     return sum;
 }
 
+WKSEnvelope CircularArcCore::Envelope() const {
+    if (IsEmpty()) return kEmptyEnvelope;
+    WKSEnvelope extent = EnvelopeOf(from, to);
+    if (form != Form::Arc) return extent;
+    for (const WKSPoint& direction : {WKSPoint{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+        if (Faces(direction)) extent = Union(extent, PointFacing(direction));
+    }
+    return extent;
+}
+
 ChordMoments CircularArcCore::Moments() const {
     if (form != Form::Arc) return {};
     const double half = std::abs(sweep) / 2, side = IsCounterClockwise() ? -1 : 1;
-    const double area = side * radius * radius / 2 * OverSine(2 * half);
-    const WKSPoint moments = area * Midpoint(from, to) + side * radius * radius * radius * MomentFactor(half) * axis;
+    // From the right, as the powers of a large radius may be too large alone.
+    const double area = side * radius * (radius / 2 * OverSine(2 * half));
+    const double moment = side * radius * (radius * (radius * MomentFactor(half)));
+    const WKSPoint moments = area * Midpoint(from, to) + moment * axis;
     return {area, moments.x, moments.y};
 }
 
@@ -105,6 +117,11 @@ double CircularArcCore::ParameterFacing(const WKSPoint& direction) const {
     return 0.5 + std::atan2(Cross(axis, direction), Dot(axis, direction)) / sweep;
 }
 
+// Seen from a centre far away, places would be too coarse.
+WKSPoint CircularArcCore::PointFacing(const WKSPoint& direction) const {
+    return height > 0.001 * radius ? center + radius * direction : PointAt(ParameterFacing(direction));
+}
+
 double CircularArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) const {
     if (sweep == 0) return 0;
     const WKSPoint v = FromCenter(p);
@@ -122,42 +139,44 @@ NearestPlace CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
     if (leads) extension &= ~Extension::CurveAtStart;
     if (follows) extension &= ~Extension::CurveAtEnd;
 
-    const double tolerance = tolerances.XYInForceOr(Size() * 1e-15), distance = DistanceFromCircle(p);
-    const WKSPoint fromCenter = FromCenter(p);
-    const double toCenter = ZEPH::Length(fromCenter);
-    NearestPlace nearest{from, 0, radius, false};      // to a point at the centre, every place is equally near
-    const auto takeEnd = [&](double end) {
-        const WKSPoint& place = end == 0 ? from : to;
-        nearest = {place, end, Distance(p, place), Cross(DirectionAt(end), p - place) < 0};
-    };
-    if (radius == 0 || !(tolerance >= toCenter)) {
-        const double parameter = ParameterTowards(p, extension);
-        if (sweep == 0) {
-            takeEnd(0);
-        } else if (!HasValue(parameter)) {
-            takeEnd(ParameterTowards(p) < 0 ? 0 : 1);
-        } else {
-            const double back = distance / toCenter;
-            const WKSPoint place = p - back * (fromCenter.x * LeftNormal(axis) + fromCenter.y * axis);
-            nearest = {place, parameter, std::abs(distance), distance != 0 && (distance > 0) == IsCounterClockwise()};
-            for (const double end : {0.0, 1.0}) {
-                const WKSPoint& endPoint = end == 0 ? from : to;
-                if (std::abs(parameter - end) < 0.5 && tolerance >= Distance(place, endPoint)) {
-                    nearest.point = endPoint;
-                    nearest.parameter = end;
-                    nearest.distance = Distance(p, endPoint);
-                }
-            }
-        }
-    }
+    NearestPlace nearest = NearestOnCircle(p, extension, tolerances.XYInForceOr(Size() * 1e-15));
     const auto tryTangent = [&](const WKSPoint& end, const WKSPoint& outwards, double endParameter, double sign) {
         const double along = Dot(p - end, outwards);
         const WKSPoint place = end + along * outwards;
         if (!(along > 0) || !(Distance(p, place) < nearest.distance)) return;
-        nearest = {place, endParameter + sign * along / Length(), Distance(p, place), sign * Cross(outwards, p - end) < 0};
+        nearest = {place, endParameter + sign * along / Length(), Distance(p, place),
+                   sign * Cross(outwards, p - end) < 0};
     };
     if (leads) tryTangent(from, -1 * DirectionAt(0), 0, -1);
     if (follows) tryTangent(to, DirectionAt(1), 1, 1);
+    return nearest;
+}
+
+NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const {
+    // The outside of a left turn lies to the right. At an end, it begins at the tangent.
+    const auto atEnd = [&](double end) {
+        const WKSPoint &place = end == 0 ? from : to, way = p - place;
+        const double outwards = radius == 0 ? Cross(way, DirectionAt(end)) : Dot(way, place - center);
+        return NearestPlace{place, end, ZEPH::Length(way),
+                            outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
+    };
+    if (sweep == 0 || radius == 0) return atEnd(0);
+    const WKSPoint fromCenter = FromCenter(p);
+    const double toCenter = ZEPH::Length(fromCenter);
+    if (tolerance >= toCenter) return {from, 0, radius, false};       // every place is equally near
+    const double parameter = ParameterTowards(p, extension);
+    if (!HasValue(parameter)) return atEnd(fromCenter.x * sweep < 0 ? 0 : 1);
+
+    const double distance = PowerOf(p) / (toCenter + radius), back = distance / toCenter;
+    const WKSPoint place = p - back * (fromCenter.x * LeftNormal(axis) + fromCenter.y * axis);
+    NearestPlace nearest{place, parameter, std::abs(distance), distance != 0 && (distance > 0) == IsCounterClockwise()};
+    const double end = parameter < 0.5 || from == to ? 0 : 1;
+    const WKSPoint& endPoint = end == 0 ? from : to;
+    if (tolerance * tolerance >= SquaredDistance(place, endPoint)) {
+        nearest.point = endPoint;
+        nearest.parameter = end;
+        nearest.distance = Distance(p, endPoint);
+    }
     return nearest;
 }
 
@@ -169,9 +188,9 @@ double CircularArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) co
     if (tolerances.xy >= nearest.distance) return nearest.point.y;
     // From the middle of the arc along its half of the circle, upper or lower.
     const WKSPoint middle = PointAt(0.5);
-    const double aside = p.x - middle.x, height = radius * axis.y;       // over the centre
-    const double gain = std::max(-aside * (2 * radius * axis.x + aside), -height * height);
-    const double sum = height + std::copysign(std::sqrt(height * height + gain), height);
+    const double aside = p.x - middle.x, rise = radius * axis.y;         // over the centre
+    const double gain = std::max(-aside * (2 * radius * axis.x + aside), -rise * rise);
+    const double sum = rise + std::copysign(std::sqrt(rise * rise + gain), rise);
     return sum == 0 ? middle.y : middle.y + gain / sum;
 }
 
@@ -180,13 +199,13 @@ SegmentTurns CircularArcCore::Turns(Axis along) const {
     if (form != Form::Arc) return turns;
     for (const double side : {-1.0, 1.0}) {
         const WKSPoint direction = along == Axis::X ? WKSPoint{side, 0} : WKSPoint{0, side};
+        if (!Faces(direction)) continue;
         const double parameter = ParameterFacing(direction);
-        if (!(parameter > kAngleRounding && parameter < 1 - kAngleRounding)) continue;
-        // Seen from a centre far away, the place would be too coarse.
-        const bool isFlat = std::abs(sweep) < 0.1;
-        turns.places[turns.count++] = {parameter, isFlat ? PointAt(parameter) : center + radius * direction};
+        const bool isWithin = parameter > kAngleRounding && parameter < 1 - kAngleRounding;
+        if (isWithin) turns.places[turns.count++] = {parameter, PointFacing(direction)};
     }
-    if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter) std::swap(turns.places[0], turns.places[1]);
+    if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter)
+        std::swap(turns.places[0], turns.places[1]);
     return turns;
 }
 
@@ -197,11 +216,13 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     if (form != Form::Arc || (distance < 0 && !isOnCircle)) return tangents;
     const WKSPoint toCenter = -1 * FromCenter(p);
     const double power = isOnCircle ? 0 : PowerOf(p), squared = SquaredLength(toCenter);
-    const WKSPoint along = (power / squared) * toCenter, across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
-    for (const WKSPoint& step : {along - across, along + across}) {          // the right one first; this frame is mirrored
+    const WKSPoint along = (power / squared) * toCenter,
+                   across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
+    for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
         const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
         const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
-        if (parameter >= -slack && parameter <= 1 + slack) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+        if (parameter >= -slack && parameter <= 1 + slack)
+            tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
     }
     return tangents;
 }
@@ -217,7 +238,8 @@ bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start
     return isLeftOfArc == rises;
 }
 
-FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const {
+FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
+                                                double toRatio) const {
     FarthestPlace farthest;
     const auto consider = [&](double parameter) {
         const SegmentPlace place{parameter, PointAt(parameter)};
@@ -246,7 +268,8 @@ int CircularArcCore::LineCount(const Fineness& fineness) const {
     double lines = IsFullCircle() ? 3 : 1;
     lines = std::fmax(lines, std::ceil(Length() / fineness.maxLength));
     lines = std::fmax(lines, std::ceil(std::abs(sweep) / fineness.maxTurn));
-    lines = std::fmax(lines, std::ceil(std::abs(sweep) / (4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * radius))))));
+    const double step = 4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * radius)));
+    lines = std::fmax(lines, std::ceil(std::abs(sweep) / step));
     return lines < fineness.mostLines ? static_cast<int>(lines) : std::max(fineness.mostLines, 1);
 }
 

@@ -35,7 +35,7 @@ struct CircularArcCore {
 
     double Length() const { return form == Form::Line ? Distance(from, to) : std::abs(sweep) * radius; }
     double Size() const { return form == Form::Line ? Distance(from, to) : std::min(std::abs(sweep), 1.0) * radius; }
-    WKSEnvelope Envelope() const { return EnvelopeOfTurns(*this); }
+    WKSEnvelope Envelope() const;
     ChordMoments Moments() const;
     bool IsClosed(const Tolerances& tolerances) const;
     bool IsNoLongerThan(double tolerance) const;
@@ -76,12 +76,17 @@ struct CircularArcCore {
     static CircularArcCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                       const Tolerances& tolerances);
 
+    NearestPlace NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const;   // tangents apart
+
     // For what meets the circle that the arc lies on. The power of a point is its squared distance from the centre less
     // that of the circle; both are negative inside.
     WKSPoint FromCenter(const WKSPoint& p) const;                       // along the chord, and along the axis
     double PowerOf(const WKSPoint& p) const;
     double DistanceFromCircle(const WKSPoint& p) const;
-    double ParameterFacing(const WKSPoint& direction) const;            // from the centre, on the whole circle
+    // In a direction from the centre.
+    bool Faces(const WKSPoint& direction) const { return radius * Dot(axis, direction) > radius - height; }
+    double ParameterFacing(const WKSPoint& direction) const;            // on the whole circle
+    WKSPoint PointFacing(const WKSPoint& direction) const;
     // The place in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
     // nearer, or from the one that the extension lets; NaN when neither may.
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;

@@ -19,9 +19,14 @@ static bool Near(const WKSPoint& a, const WKSPoint& b, double tolerance = 1e-12)
 
 TEST(CircularArcCore, WaysToAnArc) {
     const double half = std::sqrt(0.5);
-    const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep; } cases[] = {
+    const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep;
+    } cases[] = {
         {"about a centre", ArcAbout({0, 0}, {1, 0}, {0, 1}, true, true), {0, 0}, {half, half}, pi / 2},
-        {"the other way round, whatever it says", ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true), {0, 0}, {-half, -half}, -3 * pi / 2},
+        {"the other way round, whatever it says",
+         ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true),
+         {0, 0},
+         {-half, -half},
+         -3 * pi / 2},
         {"half a circle", ArcAbout({0, 0}, {1, 0}, {-1, 0}, false, true), {0, 0}, {0, -1}, -pi},
         {"a full circle", ArcAbout({0, 0}, {1, 0}, {1, 0}, true, false), {0, 0}, {-1, 0}, 2 * pi},
         {"no way at all", ArcAbout({0, 0}, {1, 0}, {1, 0}, true, true), {0, 0}, {1, 0}, 0},
@@ -29,8 +34,11 @@ TEST(CircularArcCore, WaysToAnArc) {
         {"over a chord", ArcOverChord({-1, 0}, {1, 0}, -pi / 2), {0, -1}, {0, std::sqrt(2) - 1}, -pi / 2},
         {"through a point", ArcThrough({-1, 0}, {0, -1}, {0, 1}), {0, 0}, {half, -half}, 3 * pi / 2},
         // A centre off the middle goes to where circles of the mean radius about both ends meet.
-        {"about no centre of both ends", ArcAbout({0, 0}, {2, 0}, {0, 1}, true, true),
-         {1 - std::sqrt(0.2), 0.5 - 2 * std::sqrt(0.2)}, {1 + std::sqrt(0.05), 0.5 + std::sqrt(0.2)}, 2 * std::asin(std::sqrt(1.25) / 1.5)},
+        {"about no centre of both ends",
+         ArcAbout({0, 0}, {2, 0}, {0, 1}, true, true),
+         {1 - std::sqrt(0.2), 0.5 - 2 * std::sqrt(0.2)},
+         {1 + std::sqrt(0.05), 0.5 + std::sqrt(0.2)},
+         2 * std::asin(std::sqrt(1.25) / 1.5)},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -61,11 +69,21 @@ TEST(CircularArcCore, NearlyStraight) {
 }
 
 TEST(CircularArcCore, Measures) {
-    const struct { const char* name; CircularArcCore arc; double length, area; WKSPoint centroid; WKSEnvelope envelope; } cases[] = {
+    const struct {
+        const char* name;
+        CircularArcCore arc;
+        double length, area;
+        WKSPoint centroid;
+        WKSEnvelope envelope;
+    } cases[] = {
         {"half a circle, clockwise", ArcOfAngles({0, 0}, 1, pi, -pi), pi, pi / 2, {0, 4 / (3 * pi)}, {-1, 0, 1, 1}},
         {"half a circle, the other way", ArcOfAngles({2, 0}, 1, 0, pi), pi, -pi / 2, {2, 4 / (3 * pi)}, {1, 0, 3, 1}},
         {"a full circle", ArcOfAngles({3, 4}, 2, 1, -2 * pi), 4 * pi, 4 * pi, {3, 4}, {1, 2, 5, 6}},
-        {"a quarter", ArcOfAngles({0, 0}, 1, 0, pi / 2), pi / 2, -(pi / 4 - 0.5), {1 / (6 * (pi / 4 - 0.5)), 1 / (6 * (pi / 4 - 0.5))},
+        {"a quarter",
+         ArcOfAngles({0, 0}, 1, 0, pi / 2),
+         pi / 2,
+         -(pi / 4 - 0.5),
+         {1 / (6 * (pi / 4 - 0.5)), 1 / (6 * (pi / 4 - 0.5))},
          {0, 0, 1, 1}},
         {"a line", StraightArc({0, 0}, {3, 4}), 5, 0, {0, 0}, {0, 0, 3, 4}},
         {"a point", PointArc({1, 2}, 0, pi), 0, 0, {0, 0}, {1, 2, 1, 2}},
@@ -85,7 +103,13 @@ TEST(CircularArcCore, Measures) {
 TEST(CircularArcCore, NearestPlaces) {
     const CircularArcCore quarter = ArcOfAngles({0, 0}, 1, 0, pi / 2);
     using namespace Extension;
-    const struct { const char* name; WKSPoint p; uint32_t extension; double parameter, distance; bool right; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint p;
+        uint32_t extension;
+        double parameter, distance;
+        bool right;
+    } cases[] = {
         {"outside", {2, 2}, None, 0.5, std::sqrt(8) - 1, true},
         {"inside", {0.5, 0.5}, None, 0.5, 1 - std::sqrt(0.5), false},
         {"at the centre", {0, 0}, None, 0, 1, false},

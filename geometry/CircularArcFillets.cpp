@@ -28,11 +28,23 @@ struct Carrier {
         return FullCircle(place, place + WKSPoint{radius + side * distance, 0}, true);
     }
     bool HasRoomFor(double distance) const { return !isCircle || radius + side * distance > 0; }
+
+    // Whether a fillet about the centre touches it, but for rounding.
+    double Slack(const WKSPoint& center, double ofRadius) const {
+        return 1e-9 * (ofRadius + radius) + 1e-14 * (std::abs(center.x) + std::abs(center.y));
+    }
+    bool Touches(const WKSPoint& center, double ofRadius) const {
+        return std::abs(DistanceTo(center) - ofRadius) <= Slack(center, ofRadius);
+    }
 };
 
-Carrier CarrierOf(const FilletSegment& segment, const WKSPoint& hint) {
+const CircularArcCore* CircleOf(const FilletSegment& segment) {
     const CircularArcCore* arc = std::get_if<CircularArcCore>(&segment);
-    if (arc && arc->form == CircularArcCore::Form::Arc) {
+    return arc && arc->form == CircularArcCore::Form::Arc ? arc : nullptr;
+}
+
+Carrier CarrierOf(const FilletSegment& segment, const WKSPoint& hint) {
+    if (const CircularArcCore* arc = CircleOf(segment)) {
         return {segment, true, arc->center, {0, 0}, arc->radius, arc->DistanceFromCircle(hint) > 0 ? 1.0 : -1.0};
     }
     return std::visit([&](const auto& core) {
@@ -40,8 +52,6 @@ Carrier CarrierOf(const FilletSegment& segment, const WKSPoint& hint) {
         return Carrier{segment, false, core.from, Dot(hint - core.from, left) > 0 ? left : -1 * left};
     }, segment);
 }
-
-bool IsCircle(const FilletSegment& segment) { return CarrierOf(segment, {0, 0}).isCircle; }
 
 SegmentIntersections Meet(const FilletSegment& a, uint32_t extensionA, const FilletSegment& b, uint32_t extensionB,
                           const Tolerances& tolerances) {
@@ -61,11 +71,12 @@ NearestPlace NearestOn(const FilletSegment& segment, const WKSPoint& p, const To
 // Empty when the segments do not tell which corner is meant.
 WKSPoint HintFor(const FilletSegment& first, const FilletSegment& second, const Tolerances& tolerances) {
     return std::visit([&](const auto& a, const auto& b) {
-        if (!IsCircle(first) && !IsCircle(second)) {
-            const LineIntersection corner = IntersectLines(a.from, a.to, Extension::BothCurves, b.from, b.to, Extension::BothCurves,
-                                                           tolerances);
+        if (!CircleOf(first) && !CircleOf(second)) {
+            const LineIntersection corner =
+                IntersectLines(a.from, a.to, Extension::BothCurves, b.from, b.to, Extension::BothCurves, tolerances);
             const auto isWithin = [](double ratio) { return ratio > 0 && ratio < 1; };
-            if ((corner.word & IntersectionWord::CountMask) != 1 || isWithin(corner.ratioA) || isWithin(corner.ratioB)) return kEmptyPoint;
+            if ((corner.word & IntersectionWord::CountMask) != 1 || isWithin(corner.ratioA) || isWithin(corner.ratioB))
+                return kEmptyPoint;
             return Midpoint(corner.ratioA > 0.5 ? a.from : a.to, corner.ratioB > 0.5 ? b.from : b.to);
         }
         // A little way along both from the one end that they share.
@@ -77,7 +88,8 @@ WKSPoint HintFor(const FilletSegment& first, const FilletSegment& second, const 
                 const WKSPoint corner = endA == 0 ? a.from : a.to;
                 if (corner != (endB == 0 ? b.from : b.to)) continue;
                 ++shared;
-                hint = corner + (step / 2) * ((1 - 2 * endA) * a.DirectionAt(endA) + (1 - 2 * endB) * b.DirectionAt(endB));
+                const auto into = [&](const auto& core, double end) { return (1 - 2 * end) * core.DirectionAt(end); };
+                hint = corner + (step / 2) * (into(a, endA) + into(b, endB));
             }
         }
         return shared == 1 ? hint : kEmptyPoint;
@@ -111,9 +123,7 @@ double RadiusFrom(const Carrier& near, const WKSPoint& start, const Carrier& far
                                              (2 * (far.radius - far.side * Dot(normal, toStart)))
                                        : Dot(toStart, far.normal) / (1 - Dot(normal, far.normal));
     const WKSPoint center = start + radius * normal;
-    const bool touches = std::abs(far.DistanceTo(center) - radius) <= 1e-9 * (radius + far.radius) &&
-                         std::abs(near.DistanceTo(center) - radius) <= 1e-9 * (radius + near.radius);
-    return radius >= 0 && touches ? radius : kNoValue;
+    return radius >= 0 && near.Touches(center, radius) && far.Touches(center, radius) ? radius : kNoValue;
 }
 
 }  // namespace
@@ -124,38 +134,41 @@ std::optional<CircularArcCore> FilletOfRadius(const FilletSegment& first, const 
     const Carrier a = CarrierOf(first, hint), b = CarrierOf(second, hint);
     if (IsEmpty(hint) || a.DistanceTo(hint) == 0 || b.DistanceTo(hint) == 0) return std::nullopt;
     if (!a.HasRoomFor(radius) || !b.HasRoomFor(radius)) return std::nullopt;
-    const SegmentIntersections centers = Meet(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves,
-                                              tolerances);
+    const SegmentIntersections centers =
+        Meet(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves, tolerances);
     if (centers.Count() == 0 || centers.sameCarrier) return std::nullopt;
-    const auto nearest = std::ranges::min_element(centers.Found(), {}, [&](const auto& meeting) { return Distance(meeting.point, hint); });
+    const auto nearest = std::ranges::min_element(centers.Found(), {},
+                                                  [&](const auto& meeting) { return Distance(meeting.point, hint); });
     return Between(a, b, nearest->point, hint);
 }
 
-std::optional<CircularArcCore> FilletThrough(const FilletSegment& first, const FilletSegment& second, const WKSPoint& point,
-                                             const WKSPoint& givenHint, const Tolerances& tolerances) {
+std::optional<CircularArcCore> FilletThrough(const FilletSegment& first, const FilletSegment& second,
+                                             const WKSPoint& point, const WKSPoint& givenHint,
+                                             const Tolerances& tolerances) {
     const WKSPoint hint = IsEmpty(givenHint) ? HintFor(first, second, tolerances) : givenHint;
     if (IsEmpty(hint)) return std::nullopt;
     const NearestPlace onFirst = NearestOn(first, point, tolerances), onSecond = NearestOn(second, point, tolerances);
     const bool startsOnFirst = onFirst.distance < onSecond.distance;
-    const Carrier near = CarrierOf(startsOnFirst ? first : second, hint), far = CarrierOf(startsOnFirst ? second : first, hint);
+    const Carrier near = CarrierOf(startsOnFirst ? first : second, hint),
+                  far = CarrierOf(startsOnFirst ? second : first, hint);
     const WKSPoint start = startsOnFirst ? onFirst.point : onSecond.point;
     const double radius = RadiusFrom(near, start, far);
     if (!(radius > 0) || !LieInOneCorner(near, far, start, hint)) return std::nullopt;
     return Between(near, far, start + radius * near.NormalAt(start), hint);
 }
 
-std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletSegment& second, const WKSPoint& givenHint,
-                                       const Tolerances& tolerances) {
+std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletSegment& second,
+                                       const WKSPoint& givenHint, const Tolerances& tolerances) {
     const WKSPoint hint = IsEmpty(givenHint) ? HintFor(first, second, tolerances) : givenHint;
     if (IsEmpty(hint)) return std::nullopt;
     const Carrier a = CarrierOf(first, hint), b = CarrierOf(second, hint);
     RadiusRange range;
     const auto consider = [&](double radius, const WKSPoint& center) {
-        const auto touches = [&](const Carrier& carrier) {
-            const double slack = std::max(tolerances.XYInForceOr(0), 1e-9 * (radius + carrier.radius));
-            return NearestOn(carrier.segment, carrier.FootOf(center), tolerances).distance <= slack;
-        };
-        if (!touches(a) || !touches(b)) return;
+        if (!a.Touches(center, radius) || !b.Touches(center, radius)) return;
+        for (const Carrier& carrier : {a, b}) {
+            const double slack = std::max(tolerances.XYInForceOr(0), carrier.Slack(center, radius));
+            if (!(slack >= NearestOn(carrier.segment, carrier.FootOf(center), tolerances).distance)) return;
+        }
         range.smallest = range.smallest < 0 ? radius : std::min(range.smallest, radius);
         range.largest = std::max(range.largest, radius);
     };
@@ -165,14 +178,16 @@ std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletS
         std::visit([&](const auto& core) {
             for (const WKSPoint& end : {core.from, core.to}) {
                 const double radius = RadiusFrom(near, end, far);
-                if (HasValue(radius) && LieInOneCorner(near, far, end, hint)) consider(radius, end + radius * near.NormalAt(end));
+                if (HasValue(radius) && LieInOneCorner(near, far, end, hint))
+                    consider(radius, end + radius * near.NormalAt(end));
             }
         }, near.segment);
     };
     startAtEnds(a, b);
     startAtEnds(b, a);
     // It shrinks to nothing in a corner.
-    for (const SegmentIntersection& corner : Meet(first, Extension::None, second, Extension::None, tolerances).Found()) {
+    const SegmentIntersections corners = Meet(first, Extension::None, second, Extension::None, tolerances);
+    for (const SegmentIntersection& corner : corners.Found()) {
         if (LieInOneCorner(a, b, corner.point, hint)) consider(0, corner.point);
     }
     // And where carriers pass one another, the narrowest and the widest place between them count.
@@ -185,11 +200,7 @@ std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletS
         };
         for (const WKSPoint& p : crossings(a)) {
             for (const WKSPoint& q : crossings(b)) {
-                const WKSPoint center = Midpoint(p, q);
-                const double radius = Distance(p, q) / 2, slack = 1e-9 * (radius + a.radius + b.radius);
-                if (std::abs(a.DistanceTo(center) - radius) <= slack && std::abs(b.DistanceTo(center) - radius) <= slack) {
-                    consider(radius, center);
-                }
+                consider(Distance(p, q) / 2, Midpoint(p, q));
             }
         }
     }

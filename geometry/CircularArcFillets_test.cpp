@@ -45,7 +45,8 @@ TEST(CircularArcFillets, TouchBothSegments) {
     for (int i = 0; i < 20000; ++i) {
         const FilletSegment first = segment(), second = segment();
         const WKSPoint hint = point(), p = point();
-        for (const auto& fillet : {FilletThrough(first, second, p, hint, {}), FilletOfRadius(first, second, std::abs(place(random)), hint, {})}) {
+        for (const auto& fillet : {FilletThrough(first, second, p, hint, {}),
+                                   FilletOfRadius(first, second, std::abs(place(random)), hint, {})}) {
             if (!fillet || fillet->radius > 10) continue;
             ++found;
             for (const FilletSegment& touched : {first, second}) {

@@ -57,15 +57,20 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     WKSPoint images[4];
 
     uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation)) properties->GetCoordinateDimension(&dimension);
+    if (const auto properties = Query<ITransformationProperties>(transformation))
+        properties->GetCoordinateDimension(&dimension);
     if (dimension == 2) {
         const HRESULT result = transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
         if (Failed(result)) return result;
+    } else if (dimension != 3) {
+        return E_FAIL;
     } else {
         const double z = attributes_.from.z, endZ = attributes_.to.z;
         WKSPointZ inSpace[4], imagesInSpace[4];
-        for (int i = 0; i < count; ++i) inSpace[i] = {points[i].x, points[i].y, i == 0 ? z : i == 1 ? endZ : (z + endZ) / 2};
-        const HRESULT result = transformation->TransformCoordinates(direction, count, &inSpace[0].x, &imagesInSpace[0].x);
+        const double heights[] = {z, endZ, (z + endZ) / 2, (z + endZ) / 2};
+        for (int i = 0; i < count; ++i) inSpace[i] = {points[i].x, points[i].y, heights[i]};
+        const HRESULT result =
+            transformation->TransformCoordinates(direction, count, &inSpace[0].x, &imagesInSpace[0].x);
         if (Failed(result)) return result;
         for (int i = 0; i < count; ++i) images[i] = {imagesInSpace[i].x, imagesInSpace[i].y};
         if (attributes_.from.presence & kVertexZ) PutZs(imagesInSpace[0].z, imagesInSpace[1].z);
@@ -77,7 +82,8 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     } else if (core_.form == Form::Point) {
         core_ = PointArc(center, core_.FromAngle(), core_.sweep);
     } else if (isClosed) {
-        const bool isCounterClockwise = core_.sweep == 0 ? core_.IsCounterClockwise() : Cross(from - center, middle - center) > 0;
+        const bool isCounterClockwise =
+            core_.sweep == 0 ? core_.IsCounterClockwise() : Cross(from - center, middle - center) > 0;
         core_ = ArcAbout(center, from, from, isCounterClockwise, core_.IsMinor());
     } else {
         core_ = from == to ? PointArc(from, core_.FromAngle(), core_.sweep) : ArcThrough(from, middle, to);
@@ -103,8 +109,8 @@ int32_t Saturated(double value) { return static_cast<int32_t>(Clamp(std::round(v
 
 }  // namespace
 
-HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer, VARIANT_BOOL,
-                                     VARIANT_BOOL*) {
+HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
+                                     VARIANT_BOOL, VARIANT_BOOL*) {
     if (!size || !buffer || !*buffer) return E_POINTER;
     *size = 0;
     if (core_.IsEmpty() || core_.form == Form::Point) return S_OK;
@@ -116,8 +122,9 @@ HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint3
             drawn = image->core_;
             if (drawn.radius > 1e8) drawn = StraightArc(drawn.from, drawn.to);
         }
-        const LineRecord line{ArcRecord::Line, 2, Saturated(drawn.from.x), Saturated(drawn.from.y), Saturated(drawn.to.x),
-                              Saturated(drawn.to.y)};
+        const WKSPoint &from = drawn.from, &to = drawn.to;
+        const LineRecord line{ArcRecord::Line,   2,
+                              Saturated(from.x), Saturated(from.y), Saturated(to.x), Saturated(to.y)};
         const double width = std::abs(static_cast<double>(line.fromX) - line.toX);
         const double extent = std::max(width, std::abs(static_cast<double>(line.fromY) - line.toY));
         const bool isFlat = drawn.form == Form::Line || (extent < 11 && drawn.height < 0.5);

@@ -33,7 +33,8 @@ struct CommonPoints {
 // that, an arc that runs on along its tangent would seem to cross it a little further.
 CommonPoints MeetCircle(const CircularArcCore& arc, const CommonLine& line, bool originIsCommon, double tolerance) {
     const WKSPoint fromCenter = arc.FromCenter(line.origin);
-    const double toMiddle = -Dot(fromCenter, {Dot(line.direction, LeftNormal(arc.axis)), Dot(line.direction, arc.axis)});
+    const double toMiddle =
+        -Dot(fromCenter, {Dot(line.direction, LeftNormal(arc.axis)), Dot(line.direction, arc.axis)});
     const double power = originIsCommon ? 0 : arc.PowerOf(line.origin);
     const double squared = toMiddle * toMiddle - power;            // of half the way between both points
     const auto at = [&](double place) { return line.origin + place * line.direction; };
@@ -50,20 +51,27 @@ CommonPoints MeetCircle(const CircularArcCore& arc, const CommonLine& line, bool
 double DistanceFromCarrier(const LineCore& line, const WKSPoint& p) {
     return std::abs(Cross(Unit(line.to - line.from), p - line.from));
 }
-double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) { return std::abs(arc.DistanceFromCircle(p)); }
+double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) {
+    return std::abs(arc.DistanceFromCircle(p));
+}
 
 // NaN where the curve does not reach.
-double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension) {
+double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension, double) {
     const double ratio = ProjectOnLine(p, line.from, line.to).ratio;
-    return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension)) ? ratio : kNoValue;
+    return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension)) ? ratio
+                                                                                                        : kNoValue;
 }
-double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t extension) {
+double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t extension, double tolerance) {
+    // Of its circle, an arc is what lies beyond the chord.
+    if (extension == Extension::None && Dot(p - arc.from, arc.axis) < -tolerance) return kNoValue;
     return arc.ParameterTowards(p, extension);
 }
 
 // Of the two, the one that tells places on the common line most exactly.
 const CircularArcCore& MoreCurved(const LineCore&, const CircularArcCore& arc) { return arc; }
-const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCore& b) { return a.radius < b.radius ? a : b; }
+const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCore& b) {
+    return a.radius < b.radius ? a : b;
+}
 
 double MagnitudeOf(const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); }
 
@@ -82,12 +90,15 @@ public:
     const Tolerances& Within() const { return within_; }
 
     SegmentIntersections Find() {
+        if (AreApart(a_, b_)) return {};
         for (const double endA : {0.0, 1.0}) {
             for (const double endB : {0.0, 1.0}) MeetEnds(endA, endB);
         }
         for (const double end : {0.0, 1.0}) {
-            if (const auto place = PlaceOf(a_, end, b_, extensionB_)) AddContact({place->point, end, place->parameter, false}, place->distance);
-            if (const auto place = PlaceOf(b_, end, a_, extensionA_)) AddContact({place->point, place->parameter, end, false}, place->distance);
+            if (const auto place = PlaceOf(a_, end, b_, extensionB_))
+                AddContact({place->point, end, place->parameter, false}, place->distance);
+            if (const auto place = PlaceOf(b_, end, a_, extensionA_))
+                AddContact({place->point, place->parameter, end, false}, place->distance);
         }
         found_.sameCarrier = LieOnOneCircle(a_, b_);
         if (found_.Count() > 0 && RunTogether()) {
@@ -138,11 +149,18 @@ private:
             const double start = places[i - 1], length = places[i] - start;
             const auto isNear = [&](double part) {
                 const WKSPoint p = a_.PointAt(start + part * length);
-                return within_.xy >= DistanceFromCarrier(b_, p) && within_.xy >= b_.Nearest(p, Extension::None, within_).distance;
+                return within_.xy >= DistanceFromCarrier(b_, p) &&
+                       within_.xy >= b_.Nearest(p, Extension::None, within_).distance;
             };
             if (length * a_.Length() > within_.xy && isNear(0.5) && isNear(0.25) && isNear(0.75)) return true;
         }
         return false;
+    }
+
+    bool AreApart(const LineCore&, const CircularArcCore&) const { return false; }
+    bool AreApart(const CircularArcCore& a, const CircularArcCore& b) const {
+        const double between = Distance(a.center, b.center), slack = 2 * within_.xy + 1e-14 * (a.radius + b.radius);
+        return between > a.radius + b.radius + slack || between < std::abs(a.radius - b.radius) - slack;
     }
 
     bool LieOnOneCircle(const LineCore&, const CircularArcCore&) const { return false; }
@@ -163,7 +181,8 @@ private:
                 known->touches |= common.touch;
                 continue;
             }
-            const double parameterA = ParameterOf(a_, p, extensionA_), parameterB = ParameterOf(b_, p, extensionB_);
+            const double parameterA = ParameterOf(a_, p, extensionA_, within_.xy);
+            const double parameterB = ParameterOf(b_, p, extensionB_, within_.xy);
             if (HasValue(parameterA) && HasValue(parameterB)) found_.Add({p, parameterA, parameterB, common.touch});
         }
     }
@@ -184,7 +203,8 @@ private:
         const WKSPoint along{between.x / distance, between.y / distance};
         const WKSPoint& near = MoreCurved(a, b).from;
         const double step = (b.PowerOf(near) - a.PowerOf(near)) / (2 * distance);
-        return CommonLine{commonContacts_ > 0 ? common_ : near + step * along, LeftNormal(along), a.radius / distance * b.radius};
+        return CommonLine{commonContacts_ > 0 ? common_ : near + step * along, LeftNormal(along),
+                          a.radius / distance * b.radius};
     }
 
     const A& a_;
@@ -217,8 +237,8 @@ void AddOnTangents(SegmentIntersections& found, const CircularArcCore& arc, uint
         for (const SegmentIntersection& meeting : met.Found()) {
             if (within.xy >= Distance(meeting.point, tangent.from)) continue;       // the arc itself has met it there
             const double parameter = end + sign * meeting.parameterA * (tangent.Length() / arc.Length());
-            found.Add({meeting.point, exchanged ? meeting.parameterB : parameter, exchanged ? parameter : meeting.parameterB,
-                       meeting.touches});
+            found.Add({meeting.point, exchanged ? meeting.parameterB : parameter,
+                       exchanged ? parameter : meeting.parameterB, meeting.touches});
         }
     });
 }
@@ -228,7 +248,8 @@ void AddOnTangents(SegmentIntersections& found, const CircularArcCore& arc, uint
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    if (b.form == CircularArcCore::Form::Line) return Intersect(a, extensionA, LineCore{b.from, b.to}, extensionB, tolerances);
+    if (b.form == CircularArcCore::Form::Line)
+        return Intersect(a, extensionA, LineCore{b.from, b.to}, extensionB, tolerances);
     Meeting meeting(a, extensionA, b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
     AddOnTangents(found, b, extensionB, a, extensionA, meeting.Within(), true);
@@ -238,8 +259,10 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Cir
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const CircularArcCore& b,
                                uint32_t extensionB, const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    if (a.form == CircularArcCore::Form::Line) return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
-    if (b.form == CircularArcCore::Form::Line) return Intersect(LineCore{b.from, b.to}, extensionB, a, extensionA, tolerances).Exchanged();
+    if (a.form == CircularArcCore::Form::Line)
+        return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
+    if (b.form == CircularArcCore::Form::Line)
+        return Intersect(LineCore{b.from, b.to}, extensionB, a, extensionA, tolerances).Exchanged();
     Meeting meeting(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
     AddOnTangents(found, a, extensionA, b, extensionB, meeting.Within(), false);
@@ -273,12 +296,14 @@ static SegmentDistance DistanceOf(const auto& a, const auto& b, std::initializer
 
 SegmentDistance DistanceBetween(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
     const WKSPoint across = LeftNormal(a.to - a.from);
-    return DistanceOf(a, b, {across, -1 * across}, Intersect(a, Extension::None, b, Extension::None, tolerances), tolerances);
+    return DistanceOf(a, b, {across, -1 * across}, Intersect(a, Extension::None, b, Extension::None, tolerances),
+                      tolerances);
 }
 
 SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
     const WKSPoint between = a.center - b.center;
-    return DistanceOf(a, b, {between, -1 * between}, Intersect(a, Extension::None, b, Extension::None, tolerances), tolerances);
+    return DistanceOf(a, b, {between, -1 * between}, Intersect(a, Extension::None, b, Extension::None, tolerances),
+                      tolerances);
 }
 
 // Order
@@ -302,10 +327,12 @@ int OrderFromCommonStart(const CircularArcCore& a, const CircularArcCore& b, con
 
 // Rectangles
 
-BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const {
+BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                             const Tolerances& tolerances) const {
     if (form == Form::Line) return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
-    const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance), extent = Envelope();
+    const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance),
+                      extent = Envelope();
     BorderCrossings crossings;
     crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
     if (form != Form::Arc || Disjoint(extent, inner) || Contains(inner, extent)) return crossings;

@@ -20,9 +20,17 @@ static Tolerances InForce(double xy) {
 TEST(CircularArcMeetings, Lines) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
     using namespace Extension;
-    const struct { const char* name; LineCore line; uint32_t extension, arcExtension; std::vector<SegmentIntersection> expected; } cases[] = {
-        {"through the arc", {{-6, 3}, {6, 3}}, None, None, {{{-4, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false},
-                                                            {{4, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
+    const struct {
+        const char* name;
+        LineCore line;
+        uint32_t extension, arcExtension;
+        std::vector<SegmentIntersection> expected;
+    } cases[] = {
+        {"through the arc",
+         {{-6, 3}, {6, 3}},
+         None,
+         None,
+         {{{-4, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false}, {{4, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
         {"from end to end", {{5, 0}, {-5, 0}}, None, None, {{{5, 0}, 0, 0, false}, {{-5, 0}, 1, 1, false}}},
         {"past the top", {{-6, 5}, {6, 5}}, None, None, {{{0, 5}, 0.5, 0.5, true}}},
         {"past it within the tolerance", {{-6, 5.0005}, {6, 5.0005}}, None, None, {{{0, 5.0005}, 0.5, 0.5, true}}},
@@ -30,8 +38,15 @@ TEST(CircularArcMeetings, Lines) {
         {"ends on the arc", {{0, 9}, {3, 4.0005}}, None, None, {{{3, 4}, 1, std::asin(0.8) / pi, false}}},
         {"stops before it", {{0, 9}, {3, 4.1}}, None, None, {}},
         {"below it", {{-6, -3}, {6, -3}}, None, None, {}},
-        {"below it, but the circle runs on", {{0, -3}, {6, -3}}, None, CurveAtEnd, {{{4, -3}, 2 / 3.0, 2 - std::asin(0.6) / pi, false}}},
-        {"below it, where its tangents run", {{-6, -3}, {6, -3}}, None, BothTangents,
+        {"below it, but the circle runs on",
+         {{0, -3}, {6, -3}},
+         None,
+         CurveAtEnd,
+         {{{4, -3}, 2 / 3.0, 2 - std::asin(0.6) / pi, false}}},
+        {"below it, where its tangents run",
+         {{-6, -3}, {6, -3}},
+         None,
+         BothTangents,
          {{{5, -3}, 11 / 12.0, -3 / (5 * pi), false}, {{-5, -3}, 1 / 12.0, 1 + 3 / (5 * pi), false}}},
     };
     for (const auto& c : cases) {
@@ -66,7 +81,8 @@ TEST(CircularArcMeetings, Arcs) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         for (const bool exchanged : {false, true}) {
-            const SegmentIntersections found = Intersect(exchanged ? c.b : c.a, 0, exchanged ? c.a : c.b, 0, InForce(0.001));
+            const SegmentIntersections found =
+                Intersect(exchanged ? c.b : c.a, 0, exchanged ? c.a : c.b, 0, InForce(0.001));
             int touches = 0;
             for (const SegmentIntersection& meeting : found.Found()) touches += meeting.touches;
             EXPECT_EQ(found.Count(), c.count);
@@ -84,7 +100,8 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
     std::uniform_real_distribution<double> place(-1, 1), power(-4, 0);
     const auto arc = [&] {
         const double sweep = 2 * pi * std::pow(10, power(random));
-        return ArcOverChord({place(random), place(random)}, {place(random), place(random)}, place(random) < 0 ? sweep : -sweep);
+        return ArcOverChord({place(random), place(random)}, {place(random), place(random)},
+                            place(random) < 0 ? sweep : -sweep);
     };
     const auto lines = [](const CircularArcCore& arc) {
         std::vector<LineCore> lines;
@@ -111,8 +128,11 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
                 const double slant = std::abs(Cross(line.DirectionAt(0), other.DirectionAt(0)));
                 if (expected.Count() == 0 || slant < 0.05) continue;
                 const WKSPoint& p = expected.Found()[0].point;
-                const auto isNear = [&](const SegmentIntersection& meeting) { return Distance(p, meeting.point) < 2e-5 / slant; };
-                const bool atAnEnd = std::min({Distance(p, a.from), Distance(p, a.to), Distance(p, b.from), Distance(p, b.to)}) < 1e-3;
+                const auto isNear = [&](const SegmentIntersection& meeting) {
+                    return Distance(p, meeting.point) < 2e-5 / slant;
+                };
+                const bool atAnEnd =
+                    std::min({Distance(p, a.from), Distance(p, a.to), Distance(p, b.from), Distance(p, b.to)}) < 1e-3;
                 EXPECT_TRUE(atAnEnd || std::ranges::any_of(found.Found(), isNear)) << i;
                 ++crossings;
             }
@@ -123,8 +143,11 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
 
 TEST(CircularArcMeetings, Distances) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
-    const struct { LineCore line; double distance; WKSPoint onLine, onArc; } lines[] = {
-        {{{-9, 7}, {9, 7}}, 2, {0, 7}, {0, 5}}, {{{-9, -3}, {9, -3}}, 3, {5, -3}, {5, 0}}, {{{0, 0}, {0, 4}}, 1, {0, 4}, {0, 5}},
+    const struct { LineCore line; double distance; WKSPoint onLine, onArc;
+    } lines[] = {
+        {{{-9, 7}, {9, 7}}, 2, {0, 7}, {0, 5}},
+        {{{-9, -3}, {9, -3}}, 3, {5, -3}, {5, 0}},
+        {{{0, 0}, {0, 4}}, 1, {0, 4}, {0, 5}},
     };
     for (const auto& c : lines) {
         const SegmentDistance found = DistanceBetween(c.line, upper, {});
@@ -160,7 +183,8 @@ TEST(CircularArcMeetings, Rectangles) {
         const BorderCrossings found = c.arc.CrossBorder(box, false, InForce(0.001));
         ASSERT_EQ(found.count, static_cast<int>(c.ratios.size()));
         for (int i = 0; i < found.count; ++i) {
-            const auto expected = std::ranges::find_if(c.along, [&](double along) { return std::abs(along - found.boundaryDistances[i]) < 1e-9; });
+            const auto expected = std::ranges::find_if(
+                c.along, [&](double along) { return std::abs(along - found.boundaryDistances[i]) < 1e-9; });
             ASSERT_NE(expected, c.along.end()) << found.boundaryDistances[i];
             EXPECT_NEAR(found.ratios[i], c.ratios[expected - c.along.begin()], 1e-12);
             EXPECT_TRUE(i == 0 || found.boundaryDistances[i - 1] < found.boundaryDistances[i]);
@@ -171,18 +195,22 @@ TEST(CircularArcMeetings, Rectangles) {
 // No numbers, however odd, lead to an endless loop or beyond what a result can hold.
 TEST(CircularArcMeetings, SurviveAnyNumbers) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
-    const double numbers[] = {0, -0.0, 1, -1, 5e-324, 1e-9, 1e16, -1e16, 1e155, -1e308, kInfinity, -kInfinity, kNoValue};
+    const double numbers[] = {0,     -0.0,  1,      -1,        5e-324,     1e-9,    1e16,
+                              -1e16, 1e155, -1e308, kInfinity, -kInfinity, kNoValue};
     std::mt19937_64 random(1);
     const auto any = [&] { return numbers[random() % std::size(numbers)]; };
     const auto anyPoint = [&] { return WKSPoint{any(), any()}; };
     for (int i = 0; i < 20000; ++i) {
         const CircularArcCore arcs[] = {ArcAbout(anyPoint(), anyPoint(), anyPoint(), random() % 2, random() % 2),
-                                        ArcOfAngles(anyPoint(), any(), any(), any()), ArcOverChord(anyPoint(), anyPoint(), any()),
+                                        ArcOfAngles(anyPoint(), any(), any(), any()),
+                                        ArcOverChord(anyPoint(), anyPoint(), any()),
                                         ArcThrough(anyPoint(), anyPoint(), anyPoint())};
         const CircularArcCore &a = arcs[i % 4], &b = arcs[random() % 4];
         const Tolerances tolerances = i % 3 ? InForce(any()) : Tolerances{};
         EXPECT_LE(Intersect(a, random() % 16, b, random() % 16, tolerances).Found().size(), 31u);
-        EXPECT_LE(Intersect(LineCore{anyPoint(), anyPoint()}, random() % 16, b, random() % 16, tolerances).Found().size(), 31u);
+        EXPECT_LE(
+            Intersect(LineCore{anyPoint(), anyPoint()}, random() % 16, b, random() % 16, tolerances).Found().size(),
+            31u);
         EXPECT_LE(a.CrossBorder({any(), any(), any(), any()}, false, tolerances).count, 10);
         EXPECT_LE(a.LineCount({any(), any(), any(), 7}), 7);
         EXPECT_LE(a.Turns(Axis::X).count, 2);

@@ -42,6 +42,11 @@ static WKSPoint BulgeOf(const WKSPoint& chord, bool isCounterClockwise) {
     return Unit(isCounterClockwise ? RightNormal(chord) : LeftNormal(chord));
 }
 
+// Of all the coordinates from which an arc about a centre follows: what they cannot tell apart is one.
+static double MagnitudeOf(const WKSPoint& center, const WKSPoint& from, double radius) {
+    return std::abs(from.x) + std::abs(from.y) + std::abs(center.x) + std::abs(center.y) + radius;
+}
+
 enum class Extent { Minor, Major, AsCenterLies };
 
 static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
@@ -61,8 +66,7 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     const bool isNearlyClosed = isMajor && halfChord < radius / 8;
 
     // A short chord says little about where the far side of the circle lies.
-    const double magnitude = std::abs(from.x) + std::abs(from.y) + std::abs(center.x) + std::abs(center.y) + radius;
-    if ((isNearlyClosed ? 1e-12 : 1e-15) * magnitude >= std::abs(toFrom - toTo)) {
+    if ((isNearlyClosed ? 1e-12 : 1e-15) * MagnitudeOf(center, from, radius) >= std::abs(toFrom - toTo)) {
         if (radius > 2 * halfChord) {
             depth = isMajor ? -Length(outwards) : Length(outwards);
             arc.axis = {outwards.x / depth, outwards.y / depth};
@@ -85,8 +89,9 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
                          bool isMinor) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
-    if (radius == 0 && chord == 0) return PointArc(from, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
-    const bool endsAreOne = 1e-12 * radius + 4e-16 * (std::abs(from.x) + std::abs(from.y)) >= chord;
+    if (radius == 0 && chord == 0)
+        return PointArc(from, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
+    const bool endsAreOne = 4e-15 * MagnitudeOf(center, from, radius) >= chord;
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies : isMinor ? Extent::Minor : Extent::Major);
 }
@@ -101,6 +106,9 @@ CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAn
     const auto at = [&](double angle) { return center + radius * WKSPoint{std::cos(angle), std::sin(angle)}; };
     arc.from = at(fromAngle);
     arc.to = std::abs(sweep) > 2 * pi - 1e-12 ? arc.from : at(fromAngle + sweep);
+    // From a centre far away, the ends are as coarse as it is, and the arc follows them.
+    const double extent = std::abs(arc.from.x) + std::abs(arc.from.y) + radius * std::abs(sweep);
+    if (radius > 1e4 * extent && arc.from != arc.to) return ArcOverChord(arc.from, arc.to, sweep);
     arc.radius = radius;
     const double s = std::sin(sweep / 4);
     arc.height = 2 * radius * s * s;
@@ -213,7 +221,8 @@ void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const
     std::memcpy(record + 20, &bits, sizeof bits);
 }
 
-CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record, const Tolerances&) {
+CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
+                                            const Tolerances&) {
     WKSPoint place;
     uint32_t bits;
     std::memcpy(&place, record + 4, sizeof place);
@@ -230,7 +239,8 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
         return arc;
     }
     if (!(bits & kInteriorPoint)) return ArcAbout(place, from, to, isCounterClockwise, isMinor);
-    return from == to ? ArcAbout(Midpoint(from, place), from, to, isCounterClockwise, isMinor) : ArcThrough(from, place, to);
+    return from == to ? ArcAbout(Midpoint(from, place), from, to, isCounterClockwise, isMinor)
+                      : ArcThrough(from, place, to);
 }
 
 }  // namespace ZEPH
