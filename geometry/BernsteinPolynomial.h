@@ -44,7 +44,8 @@ struct BernsteinPolynomial {
 
 private:
     template <class Visit>
-    void Search(const BernsteinPolynomial& part, double start, double end, double rounding, int& sign, Visit& visit) const {
+    void Search(const BernsteinPolynomial& part, double start, double end, double rounding, int& sign,
+                Visit& visit) const {
         int first = 0, last = 0, changes = 0;
         for (const double c : part.coefficients) {
             const int own = (c > rounding) - (c < -rounding);

@@ -14,7 +14,9 @@ struct Steps {
     WKSPoint first, second, third;
 
     explicit Steps(const BezierCore& curve)
-        : first(curve.fromControl - curve.from), second(curve.toControl - curve.fromControl), third(curve.to - curve.toControl) {}
+        : first(curve.fromControl - curve.from),
+          second(curve.toControl - curve.fromControl),
+          third(curve.to - curve.toControl) {}
 
     WKSPoint At(double t) const {
         const double s = 1 - t;
@@ -37,7 +39,8 @@ ChordMoments BezierCore::Moments() const {
 
 bool BezierCore::Equals(const BezierCore& other, const Tolerances& tolerances) const {
     const auto near = [&](const WKSPoint& a, const WKSPoint& b) { return tolerances.xy >= Distance(a, b); };
-    return near(from, other.from) && near(fromControl, other.fromControl) && near(toControl, other.toControl) && near(to, other.to);
+    return near(from, other.from) && near(fromControl, other.fromControl) && near(toControl, other.toControl) &&
+           near(to, other.to);
 }
 
 // Places
@@ -47,8 +50,9 @@ WKSPoint BezierCore::PointAt(double t) const {
     if (t >= 1) return to;
     // From the nearer end, so that the curve runs into both without a step.
     const double s = 1 - t;
-    if (t <= 0.5) return from + 3 * s * s * t * (fromControl - from) + 3 * s * t * t * (toControl - from) + t * t * t * (to - from);
-    return to + s * s * s * (from - to) + 3 * s * s * t * (fromControl - to) + 3 * s * t * t * (toControl - to);
+    const WKSPoint& near = t <= 0.5 ? from : to;
+    return near + s * s * s * (from - near) + 3 * s * s * t * (fromControl - near) +
+           3 * s * t * t * (toControl - near) + t * t * t * (to - near);
 }
 
 WKSPoint BezierCore::VelocityAt(double t) const { return 3 * Steps(*this).At(Clamp(t, 0, 1)); }
@@ -100,11 +104,15 @@ SegmentTurns BezierCore::TurnsAcross(const WKSPoint& direction) const {
 
 SegmentTurns BezierCore::Inflections() const {
     const Steps steps(*this);
-    return SignChanges(*this, Cross(steps.first, steps.second), Cross(steps.first, steps.third) / 2, Cross(steps.second, steps.third));
+    return SignChanges(*this, Cross(steps.first, steps.second), Cross(steps.first, steps.third) / 2,
+                       Cross(steps.second, steps.third));
 }
 
-// How the way from p to the curve stands to the velocity there: their dot or their cross product.
-static BernsteinPolynomial<5> ProductAlong(const BezierCore& curve, const WKSPoint& p, double (*product)(const WKSPoint&, const WKSPoint&)) {
+// How the way from p to the curve stands to the velocity there: a third of their dot or cross product.
+static double Along(const WKSPoint& way, const WKSPoint& velocity) { return Dot(way, velocity); }
+static double Across(const WKSPoint& way, const WKSPoint& velocity) { return Cross(way, velocity); }
+static BernsteinPolynomial<5> ProductFrom(const WKSPoint& p, const BezierCore& curve,
+                                          double (*product)(const WKSPoint&, const WKSPoint&)) {
     const auto [first, second, third] = Steps(curve);
     const WKSPoint p0 = curve.from - p, p1 = curve.fromControl - p, p2 = curve.toControl - p, p3 = curve.to - p;
     return {{product(p0, first), (2 * product(p0, second) + 3 * product(p1, first)) / 5,
@@ -116,7 +124,7 @@ static BernsteinPolynomial<5> ProductAlong(const BezierCore& curve, const WKSPoi
 // The parameters where the curve comes nearest to p (visit(t, true)), or starts to come back to it.
 template <class Visit>
 static void ForEachExtremeDistance(const BezierCore& curve, const WKSPoint& p, Visit&& visit) {
-    ProductAlong(curve, p, [](const WKSPoint& a, const WKSPoint& b) { return Dot(a, b); }).ForEachSignChange(visit);
+    ProductFrom(p, curve, Along).ForEachSignChange(visit);
 }
 
 NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
@@ -150,7 +158,8 @@ NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const To
         const double along = Dot(p - end, outwards);
         const WKSPoint foot = end + along * outwards;
         if (!(along > 0) || !(Distance(p, foot) < nearest.distance)) return;
-        nearest = {foot, endParameter + sign * along / Length(), Distance(p, foot), sign * Cross(outwards, p - end) < 0};
+        nearest = {foot, endParameter + sign * along / Length(), Distance(p, foot),
+                   sign * Cross(outwards, p - end) < 0};
     };
     if (extension & Extension::TangentAtStart) tryTangent(from, -1 * DirectionAt(0), 0, -1);
     if (extension & Extension::TangentAtEnd) tryTangent(to, DirectionAt(1), 1, 1);
@@ -161,7 +170,8 @@ TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tole
     TangentPlaces tangents;
     const double tolerance = tolerances.XYInForceOr(Size() * 1e-12);
     const auto add = [&](double t, const WKSPoint& place) {
-        if (tangents.count == 4 || (tangents.count > 0 && tolerance >= Distance(tangents.places[tangents.count - 1].point, place))) return;
+        const int last = tangents.count - 1;
+        if (last == 3 || (last >= 0 && tolerance >= Distance(tangents.places[last].point, place))) return;
         tangents.places[tangents.count++] = {t, place};
     };
     const auto isOnTangent = [&](double end, const WKSPoint& place) {
@@ -176,7 +186,7 @@ TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tole
         if (isOnCurve && nearest.parameter >= last && nearest.parameter < next) add(nearest.parameter, nearest.point);
         last = next;
     };
-    ProductAlong(*this, p, [](const WKSPoint& a, const WKSPoint& b) { return Cross(a, b); }).ForEachSignChange([&](double t, bool) {
+    ProductFrom(p, *this, Across).ForEachSignChange([&](double t, bool) {
         const WKSPoint place = PointAt(t);
         // Seen from a point beside the curve, it turns away on both sides close by.
         if (isOnCurve && tolerance >= Nearest(Midpoint(p, place), Extension::None, tolerances).distance) return;
@@ -207,7 +217,8 @@ double BezierCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
     return y;
 }
 
-FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const {
+FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
+                                           double toRatio) const {
     FarthestPlace farthest;
     if (IsEmpty()) return farthest;
     const double start = ParameterAt(fromRatio), end = ParameterAt(toRatio);
@@ -243,7 +254,8 @@ int BezierCore::LineCount(const Fineness& fineness) const {
     const Steps steps(*this);
     const auto largest = [](const auto&... v) { return std::sqrt(std::max({SquaredLength(v)...})); };
     // Between the steps of both halves.
-    const double fastest = 3 * largest(steps.first, Midpoint(steps.first, steps.second), Midpoint(steps.second, steps.third), steps.third);
+    const double fastest =
+        3 * largest(steps.first, Midpoint(steps.first, steps.second), Midpoint(steps.second, steps.third), steps.third);
     const double strongest = 6 * largest(steps.second - steps.first, steps.third - steps.second);
     double lines = 1;
     const auto need = [&](double count) { if (count > lines) lines = count; };      // not for NaN
@@ -251,7 +263,8 @@ int BezierCore::LineCount(const Fineness& fineness) const {
     need(std::sqrt(strongest / 8 / fineness.maxDeviation));
     if (fineness.maxTurn > 0) {
         constexpr double kMost = 4096;         // at a cusp, no step is short enough
-        while (lines < std::min<double>(fineness.mostLines, kMost) && !TurnsSlowly(*this, fineness.maxTurn, static_cast<int>(lines))) {
+        while (lines < std::min<double>(fineness.mostLines, kMost) &&
+               !TurnsSlowly(*this, fineness.maxTurn, static_cast<int>(lines))) {
             lines = std::ceil(1.25 * lines);
         }
     }
@@ -262,7 +275,8 @@ int BezierCore::LineCount(const Fineness& fineness) const {
 
 BezierCore BezierCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
     const bool keepsFrom = keepsFromTangent && start.parameter == 0, keepsTo = keepsToTangent && end.parameter == 1;
-    if (start.parameter == 0 && end.parameter == 1) return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};
+    if (start.parameter == 0 && end.parameter == 1)
+        return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};
     const Steps steps(*this);
     const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
     return {start.point, start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),

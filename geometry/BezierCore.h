@@ -30,10 +30,14 @@ struct BezierCore {
     double RatioAt(double parameter) const;
 
     // That of the control polygon, which is never shorter than the curve.
-    double Size() const { return Distance(from, fromControl) + Distance(fromControl, toControl) + Distance(toControl, to); }
+    double Size() const {
+        return Distance(from, fromControl) + Distance(fromControl, toControl) + Distance(toControl, to);
+    }
     WKSEnvelope Envelope() const { return EnvelopeOfTurns(*this); }
     ChordMoments Moments() const;
-    bool IsClosed(const Tolerances& tolerances) const { return tolerances.xy >= Distance(from, to) && Size() > tolerances.xy; }
+    bool IsClosed(const Tolerances& tolerances) const {
+        return tolerances.xy >= Distance(from, to) && Size() > tolerances.xy;
+    }
     bool IsNoLongerThan(double tolerance) const { return tolerance >= Size(); }
     bool Equals(const BezierCore& other, const Tolerances& tolerances) const;
 
@@ -45,7 +49,8 @@ struct BezierCore {
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const { return TurnsAcross(axis == Axis::X ? WKSPoint{1, 0} : WKSPoint{0, 1}); }
-    SegmentTurns TurnsAcross(const WKSPoint& direction) const;     // places where it neither advances nor falls back along it
+    // Where it neither advances nor falls back along the direction.
+    SegmentTurns TurnsAcross(const WKSPoint& direction) const;
     SegmentTurns Inflections() const;                  // where a left turn becomes a right one, or the other way
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 

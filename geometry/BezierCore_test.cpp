@@ -51,7 +51,8 @@ TEST(BezierCore, Measures) {
         WKSEnvelope extent = EnvelopeOf(curve.from, curve.to);
         constexpr int kLines = 20000;
         for (int i = 0; i < kLines; ++i) {
-            const WKSPoint a = curve.PointAt(1.0 * i / kLines) - curve.from, b = curve.PointAt((i + 1.0) / kLines) - curve.from;
+            const WKSPoint a = curve.PointAt(1.0 * i / kLines) - curve.from,
+                           b = curve.PointAt((i + 1.0) / kLines) - curve.from;
             const double area = -Cross(a, b) / 2;
             sum.area += area;
             sum.x += area * (curve.from.x + (a.x + b.x) / 3);
@@ -68,7 +69,13 @@ TEST(BezierCore, Measures) {
 }
 
 TEST(BezierCore, DirectionsWhereItStandsStill) {
-    const struct { const char* name; BezierCore curve; double parameter; WKSPoint direction; double curvature; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        double parameter;
+        WKSPoint direction;
+        double curvature;
+    } cases[] = {
         {"at the top", kBow, 0.5, {1, 0}, -8 / 75.0},
         {"a control on the start", {{0, 0}, {0, 0}, {3, 4}, {9, 9}}, 0, {0.6, 0.8}, -kInfinity},
         {"both controls on the start", {{0, 0}, {0, 0}, {0, 0}, {3, 4}}, 0, {0.6, 0.8}, 0},
@@ -84,7 +91,13 @@ TEST(BezierCore, DirectionsWhereItStandsStill) {
 
 TEST(BezierCore, NearestPlaces) {
     using namespace Extension;
-    const struct { const char* name; WKSPoint p; uint32_t extension; double parameter, distance; bool right; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint p;
+        uint32_t extension;
+        double parameter, distance;
+        bool right;
+    } cases[] = {
         {"over the top", {5, 5}, None, 0.5, 2, false},
         {"under it", {5, 1}, None, 0.5, 2, true},
         {"behind the start", {-1, -1}, None, 0, std::sqrt(2), false},
@@ -178,7 +191,8 @@ TEST(BezierCore, FollowedByLines) {
     }
     EXPECT_LE((BezierCore{{0, 0}, {10, 10}, {0, 10}, {10, 0}}.LineCount({.maxTurn = 0.01})), 6000);      // a cusp
     EXPECT_NEAR(kBow.FarthestFromLine({0, 0}, {10, 0}, 0, 1).distance, 3, 1e-14);
-    EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance, Distance(kBow.PointAt(kBow.ParameterAt(0.2)), {5, 0}), 1e-14);
+    EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance,
+                Distance(kBow.PointAt(kBow.ParameterAt(0.2)), {5, 0}), 1e-14);
 }
 
 TEST(BezierCore, AtTheBorder) {
@@ -194,7 +208,8 @@ TEST(BezierCore, AtTheBorder) {
         SCOPED_TRACE(c.name);
         const BorderCrossings crossings = kBow.CrossBorder(c.window, false, InForce(0.001));
         ASSERT_EQ(crossings.count, static_cast<int>(c.parameters.size()));
-        for (int i = 0; i < crossings.count; ++i) EXPECT_NEAR(crossings.ratios[i], kBow.RatioAt(c.parameters[i]), 1e-14);
+        for (int i = 0; i < crossings.count; ++i)
+            EXPECT_NEAR(crossings.ratios[i], kBow.RatioAt(c.parameters[i]), 1e-14);
     }
 }
 

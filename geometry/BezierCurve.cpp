@@ -14,8 +14,12 @@ static constexpr Failure kUndefinedControlPoint = InvalidArgument(329);
 
 static bool IsFinite(const WKSPoint& p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
-static std::array<WKSPoint, 4> PointsOf(const BezierCore& core) { return {core.from, core.fromControl, core.toControl, core.to}; }
-static BezierCore CurveOf(const std::array<WKSPoint, 4>& points) { return {points[0], points[1], points[2], points[3]}; }
+static std::array<WKSPoint, 4> PointsOf(const BezierCore& core) {
+    return {core.from, core.fromControl, core.toControl, core.to};
+}
+static BezierCore CurveOf(const std::array<WKSPoint, 4>& points) {
+    return {points[0], points[1], points[2], points[3]};
+}
 
 // ICurve3
 
@@ -73,7 +77,8 @@ HRESULT BezierCurve::PutEndPoints(IPoint* from, IPoint* to) {
 HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                            double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
     if (query && extension & Extension::BothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
-    return SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong, distanceFrom, rightSide);
+    return SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong, distanceFrom,
+                                                rightSide);
 }
 
 // ITopologicalSegment2
@@ -115,7 +120,8 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
         ComPtr<ISpatialReference> own;
         points[i]->GetSpatialReference(own.Receive());
         if (i == 0) reference = own;
-        if (reference && own && !SpatialReferencesEqual(reference.Get(), own.Get())) return Report<IBezierCurve>(kDifferentSpatialReferences);
+        if (reference && own && !SpatialReferencesEqual(reference.Get(), own.Get()))
+            return Report<IBezierCurve>(kDifferentSpatialReferences);
         places[i] = PositionOf(points[i]);
         if (ZEPH::IsEmpty(places[i])) return Report<IBezierCurve>(kEmptyGeometry);
         if (IsFinite(places[i])) continue;
@@ -266,12 +272,13 @@ HRESULT BezierCurve::ConstructFromTangents(ILine* fromTangent, ILine* toTangent)
     const auto first = Query<ISegment>(fromTangent), second = Query<ISegment>(toTangent);
     if (!first || !second) return E_POINTER;
     LineCore leaving, arriving;
-    if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving)) return Report<IBezierCurve>(kWrongGeometryKind);
+    if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving))
+        return Report<IBezierCurve>(kWrongGeometryKind);
     if (leaving.IsEmpty() || arriving.IsEmpty()) return Report<IBezierCurve>(kEmptyGeometry);
     PutValues(attributes_.from, AttributesOf(first.Get()).from);
     PutValues(attributes_.to, AttributesOf(second.Get()).to);
-    Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from), arriving.to + (1 / 3.0) * (arriving.from - arriving.to),
-          arriving.to});
+    Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from),
+          arriving.to + (1 / 3.0) * (arriving.from - arriving.to), arriving.to});
     return S_OK;
 }
 

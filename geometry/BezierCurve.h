@@ -11,8 +11,8 @@
 
 namespace ZEPH {
 
-class BezierCurve final : public SegmentObject<BezierCurve, BezierCore, IBezierCurve3, IBezierCurveGEN, IConstructBezierCurve,
-                                               ICurve3, ISegmentZ, IWin32Shape, IWkbSegment> {
+class BezierCurve final : public SegmentObject<BezierCurve, BezierCore, IBezierCurve3, IBezierCurveGEN,
+                                               IConstructBezierCurve, ICurve3, ISegmentZ, IWin32Shape, IWkbSegment> {
 public:
     static constexpr ClassInfo kClass{CLSID_BezierCurve, u"BezierCurve", u"\"zeph.BezierCurve\""};
     static constexpr uint64_t kMemoryEstimate = 312;     // what callers have always been told for a Bezier curve
@@ -32,10 +32,12 @@ public:
     }
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                   double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) override;
-    HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* tangent) override {
+    HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                         ILine* tangent) override {
         return SegmentObject::QueryTangent(extension & Extension::BothTangents, distance, asRatio, length, tangent);
     }
-    HRESULT QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* normal) override {
+    HRESULT QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                        ILine* normal) override {
         return SegmentObject::QueryNormal(extension & Extension::BothTangents, distance, asRatio, length, normal);
     }
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override {
@@ -56,8 +58,12 @@ public:
     HRESULT GetDegree(int32_t* degree) override { return Give(degree, 3); }
     HRESULT QueryFromTangent(IPoint* tangent, VARIANT_BOOL* locked) override;
     HRESULT QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) override;
-    HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) override { return PutTangentVector(tangent, locked, true); }
-    HRESULT PutToTangent(IPoint* tangent, VARIANT_BOOL locked) override { return PutTangentVector(tangent, locked, false); }
+    HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) override {
+        return PutTangentVector(tangent, locked, true);
+    }
+    HRESULT PutToTangent(IPoint* tangent, VARIANT_BOOL locked) override {
+        return PutTangentVector(tangent, locked, false);
+    }
     HRESULT QueryInflectionPoint(IPoint* point) override;
     HRESULT IsLineLike(VARIANT_BOOL* isLineLike) override;
     HRESULT GetParameterAtDistance(double distance, VARIANT_BOOL asRatio, double* parameter) override;
@@ -67,8 +73,8 @@ public:
 
     HRESULT ConstructFromTangents(ILine* fromTangent, ILine* toTangent) override;
 
-    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer, VARIANT_BOOL orient,
-                            VARIANT_BOOL* dice) override;
+    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
+                            VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
     HRESULT NoPoint() const { return core_.IsEmpty() ? S_OK : ReportUndefined(); }
 

@@ -23,7 +23,8 @@ HRESULT BezierCurve::SnapToSpatialReference() {
 HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
     WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
     const HRESULT result = ShiftVertices(points, longitude);
-    if (Succeeded(result)) core_ = {points[0], points[1], points[2], points[3], core_.keepsFromTangent, core_.keepsToTangent};
+    if (Succeeded(result))
+        core_ = {points[0], points[1], points[2], points[3], core_.keepsFromTangent, core_.keepsToTangent};
     return result;
 }
 
@@ -33,7 +34,8 @@ HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* tr
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return S_OK;
     uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation)) properties->GetCoordinateDimension(&dimension);
+    if (const auto properties = Query<ITransformationProperties>(transformation))
+        properties->GetCoordinateDimension(&dimension);
     const WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
     if (dimension != 3) {
         WKSPoint images[4];
@@ -55,14 +57,15 @@ HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* tr
 
 // IWin32Shape
 
-HRESULT BezierCurve::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer, VARIANT_BOOL,
-                                     VARIANT_BOOL*) {
+HRESULT BezierCurve::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
+                                     VARIANT_BOOL, VARIANT_BOOL*) {
     if (!size || !buffer || !*buffer) return E_POINTER;
     *size = 0;
     if (core_.IsEmpty()) return S_OK;
     WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
     if (display) {
-        const HRESULT result = display->TransformCoordinates(TransformDirection::Forward, 4, &points[0].x, &points[0].x);
+        const HRESULT result =
+            display->TransformCoordinates(TransformDirection::Forward, 4, &points[0].x, &points[0].x);
         if (Failed(result)) return result;
     }
     struct { int32_t kind = 8, count = 4, places[4][2]; } record;

@@ -19,7 +19,8 @@ static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y
 static BezierCore Curve(WKSPoint p0, WKSPoint p1, WKSPoint p2, WKSPoint p3) { return {p0, p1, p2, p3}; }
 
 static void ExpectNear(const BezierCore& a, const BezierCore& b) {
-    for (const auto& [p, q] : {std::pair{a.from, b.from}, {a.fromControl, b.fromControl}, {a.toControl, b.toControl}, {a.to, b.to}}) {
+    for (const auto& [p, q] :
+         {std::pair{a.from, b.from}, {a.fromControl, b.fromControl}, {a.toControl, b.toControl}, {a.to, b.to}}) {
         EXPECT_LE(Distance(p, q), 1e-12) << p.x << ", " << p.y << " for " << q.x << ", " << q.y;
     }
 }
@@ -61,7 +62,8 @@ TEST(BezierCurve, ArraysOfPoints) {
     const auto curve = Create<BezierCurve>(kBow);
     SAFEARRAY* array = SafeArrayCreateVector(VT_UNKNOWN, 0, 4);
     EXPECT_EQ(curve->QueryControlPoints(&array), E_POINTER);             // no points in it yet
-    for (int i = 0; i < 4; ++i) static_cast<IUnknown**>(array->data)[i] = static_cast<IPoint*>(Create<Point>().Detach());
+    for (int i = 0; i < 4; ++i)
+        static_cast<IUnknown**>(array->data)[i] = static_cast<IPoint*>(Create<Point>().Detach());
     EXPECT_EQ(curve->QueryControlPoints(&array), S_OK);
     const auto copy = Create<BezierCurve>();
     EXPECT_EQ(copy->PutControlPoints(&array), S_OK);
@@ -106,15 +108,28 @@ TEST(BezierCurve, Tangents) {
 }
 
 TEST(BezierCurve, FollowsItsEnds) {
-    const struct { const char* name; HRESULT (*change)(BezierCurve&); BezierCore before, after; } cases[] = {
-        {"the control beside an end moves with it", [](BezierCurve& c) { return c.PutFromPoint(At(1, 2).Get()); }, kBow, Curve({1, 2}, {1, 6}, {10, 4}, {10, 0})},
-        {"at the other end", [](BezierCurve& c) { return c.PutToPoint(At(12, 0).Get()); }, kBow, Curve({0, 0}, {0, 4}, {12, 4}, {12, 0})},
-        {"a first point", [](BezierCurve& c) { return c.PutToPoint(At(1, 2).Get()); }, {}, Curve({1, 2}, {1, 2}, {1, 2}, {1, 2})},
-        {"a second point", [](BezierCurve& c) { return c.PutToPoint(At(4, 2).Get()); }, Curve({1, 2}, {1, 2}, {1, 2}, {1, 2}), Curve({1, 2}, {2, 2}, {3, 2}, {4, 2})},
-        {"turned and scaled", [](BezierCurve& c) { return c.PutEndPoints(At(1, 1).Get(), At(1, 21).Get()); }, kBow, Curve({1, 1}, {-7, 1}, {-7, 21}, {1, 21})},
-        {"both ends of nothing", [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); }, {}, Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
-        {"reversed", [](BezierCurve& c) { return c.ReverseOrientation(); }, kBow, Curve({10, 0}, {10, 4}, {0, 4}, {0, 0})},
-        {"scaled", [](BezierCurve& c) { return c.Scale(At(0, 0).Get(), 2, 2); }, kBow, Curve({0, 0}, {0, 8}, {20, 8}, {20, 0})},
+    const struct { const char* name; HRESULT (*change)(BezierCurve&); BezierCore before, after;
+    } cases[] = {
+        {"the control beside an end moves with it", [](BezierCurve& c) { return c.PutFromPoint(At(1, 2).Get()); }, kBow,
+         Curve({1, 2}, {1, 6}, {10, 4}, {10, 0})},
+        {"at the other end", [](BezierCurve& c) { return c.PutToPoint(At(12, 0).Get()); }, kBow,
+         Curve({0, 0}, {0, 4}, {12, 4}, {12, 0})},
+        {"a first point",
+         [](BezierCurve& c) { return c.PutToPoint(At(1, 2).Get()); },
+         {},
+         Curve({1, 2}, {1, 2}, {1, 2}, {1, 2})},
+        {"a second point", [](BezierCurve& c) { return c.PutToPoint(At(4, 2).Get()); },
+         Curve({1, 2}, {1, 2}, {1, 2}, {1, 2}), Curve({1, 2}, {2, 2}, {3, 2}, {4, 2})},
+        {"turned and scaled", [](BezierCurve& c) { return c.PutEndPoints(At(1, 1).Get(), At(1, 21).Get()); }, kBow,
+         Curve({1, 1}, {-7, 1}, {-7, 21}, {1, 21})},
+        {"both ends of nothing",
+         [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); },
+         {},
+         Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
+        {"reversed", [](BezierCurve& c) { return c.ReverseOrientation(); }, kBow,
+         Curve({10, 0}, {10, 4}, {0, 4}, {0, 0})},
+        {"scaled", [](BezierCurve& c) { return c.Scale(At(0, 0).Get(), 2, 2); }, kBow,
+         Curve({0, 0}, {0, 8}, {20, 8}, {20, 0})},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -138,16 +153,22 @@ TEST(BezierCurve, Answers) {
     EXPECT_EQ(curve->IsCounterClockwise(&answer), S_FALSE);
 
     // It runs on along its tangents, but not along itself.
-    const struct { uint32_t extension; double distance; WKSPoint expected; } places[] = {
-        {Extension::TangentAtStart, -5, {0, -5}}, {Extension::CurveAtStart, -5, {0, 0}}, {Extension::CurveAtEnd, 99, {10, 0}},
+    const struct { uint32_t extension; double distance; WKSPoint expected;
+    } places[] = {
+        {Extension::TangentAtStart, -5, {0, -5}},
+        {Extension::CurveAtStart, -5, {0, 0}},
+        {Extension::CurveAtEnd, 99, {10, 0}},
     };
     for (const auto& p : places) {
         EXPECT_EQ(curve->QueryPoint(p.extension, p.distance, VARIANT_FALSE, point.Get()), S_OK);
         EXPECT_LE(Distance(point->Position(), p.expected), 1e-12);
     }
-    EXPECT_EQ(curve->QueryPointAndDistance(Extension::CurveAtEnd, point.Get(), VARIANT_TRUE, nullptr, &along, &from, nullptr),
-              GEOMETRY_E_UNSUITABLE_ARGUMENTS);
-    EXPECT_EQ(curve->QueryPointAndDistance(Extension::None, At(5, 5).Get(), VARIANT_TRUE, point.Get(), &along, &from, &answer), S_OK);
+    EXPECT_EQ(
+        curve->QueryPointAndDistance(Extension::CurveAtEnd, point.Get(), VARIANT_TRUE, nullptr, &along, &from, nullptr),
+        GEOMETRY_E_UNSUITABLE_ARGUMENTS);
+    EXPECT_EQ(curve->QueryPointAndDistance(Extension::None, At(5, 5).Get(), VARIANT_TRUE, point.Get(), &along, &from,
+                                           &answer),
+              S_OK);
     EXPECT_NEAR(along, 0.5, 1e-14);
     EXPECT_NEAR(from, 2, 1e-14);
 
@@ -194,14 +215,17 @@ TEST(BezierCurve, Records) {
     EXPECT_EQ(copy->PutFromCurveRecord(&kBow.from, &kBow.to, nullptr, nullptr, nullptr, 0, record, &size), S_OK);
     EXPECT_EQ(copy->Core(), kBow);
     std::memcpy(record, &kind, sizeof kind);
-    EXPECT_EQ(copy->PutFromCurveRecord(&kBow.from, &kBow.to, nullptr, nullptr, nullptr, 0, record, &size), GEOMETRY_E_WRONG_KIND);
+    EXPECT_EQ(copy->PutFromCurveRecord(&kBow.from, &kBow.to, nullptr, nullptr, nullptr, 0, record, &size),
+              GEOMETRY_E_WRONG_KIND);
 
     uint8_t* const buffer = record;
     uint8_t* given = buffer;
     EXPECT_EQ(curve->QueryWin32Shape(nullptr, nullptr, &size, &given, VARIANT_FALSE, nullptr), S_OK);
     const std::array<int32_t, 10> expected{8, 4, 0, 0, 0, 4, 10, 4, 10, 0};
     EXPECT_TRUE(size == sizeof expected && std::memcmp(record, expected.data(), size) == 0);
-    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {0.1, 0.1}, {0.2, 0}, {0.3, 0}))->QueryWin32Shape(nullptr, nullptr, &size, &given, VARIANT_FALSE, nullptr), S_OK);
+    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {0.1, 0.1}, {0.2, 0}, {0.3, 0}))
+                  ->QueryWin32Shape(nullptr, nullptr, &size, &given, VARIANT_FALSE, nullptr),
+              S_OK);
     EXPECT_EQ(size, 0u);
 }
 

@@ -66,7 +66,9 @@ double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPo
 // Over one edge: the longest arms along both tangents that do not lead too far away from it.
 BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviation) {
     double arm = (to.place - from.place) / 3;
-    const auto curve = [&] { return BezierCore{from.point, from.point + arm * from.tangent, to.point - arm * to.tangent, to.point}; };
+    const auto curve = [&] {
+        return BezierCore{from.point, from.point + arm * from.tangent, to.point - arm * to.tangent, to.point};
+    };
     const double deviation = DeviationFromEdge(curve(), from.point, to.point);
     if (deviation > maxDeviation) arm *= maxDeviation / deviation;
     return curve();
@@ -77,7 +79,8 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
     const Vertex &first = run.front(), &last = run.back();
     const auto inner = run.subspan(1, run.size() - 2);
     if (std::ranges::all_of(inner, [&](const Vertex& vertex) {
-            return tolerances.xy * tolerances.xy >= ProjectPointOnLine(vertex.point, first.point, last.point, Extension::None, {}).squaredDistance;
+            return tolerances.xy * tolerances.xy >=
+                   ProjectPointOnLine(vertex.point, first.point, last.point, Extension::None, {}).squaredDistance;
         })) {
         return BezierCore::Straight(first.point, last.point);
     }
@@ -93,7 +96,8 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
     }
     const auto arms = LeastSquares<2>(equations);
     if (!arms || !((*arms)[0] > 0 && (*arms)[1] > 0)) return std::nullopt;
-    const BezierCore curve{first.point, first.point + (*arms)[0] * leaving, last.point - (*arms)[1] * arriving, last.point};
+    const BezierCore curve{first.point, first.point + (*arms)[0] * leaving, last.point - (*arms)[1] * arriving,
+                           last.point};
 
     // No loops and no cusps: where it runs along its chord, it runs forward.
     const WKSPoint chord = last.point - first.point;
@@ -111,8 +115,8 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
 
 }  // namespace
 
-std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double maxDeviation, bool isClosed, size_t mostCurves,
-                                        const Tolerances& tolerances) {
+std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double maxDeviation, bool isClosed,
+                                        size_t mostCurves, const Tolerances& tolerances) {
     if (line.size() < 2 || !(maxDeviation >= 0)) return {};
     std::vector<Vertex> vertices = VerticesOf(line, tolerances.XYInForceOr(0));
     if (vertices.size() < 2 || !AddTangents(vertices, isClosed && line.front() == line.back())) return {};

@@ -36,7 +36,8 @@ public:
         for (const WKSPoint& root : roots_) {
             // At a root on the way, the curve turns round on the spot: the speed has a kink, or nearly so.
             if (std::abs(root.y) < 1e-9) {
-                if (root.x - start > 1e-9 * width && end - root.x > 1e-9 * width) return Integral(start, root.x) + Integral(root.x, end);
+                if (root.x - start > 1e-9 * width && end - root.x > 1e-9 * width)
+                    return Integral(start, root.x) + Integral(root.x, end);
             } else if (Distance(root, {start, 0}) + Distance(root, {end, 0}) < 1.75 * width && width > 1e-9) {
                 const double middle = (start + end) / 2;
                 return Integral(start, middle) + Integral(middle, end);
@@ -46,7 +47,9 @@ public:
     }
 
 private:
-    static WKSPoint Times(const WKSPoint& a, const WKSPoint& b) { return {a.x * b.x - a.y * b.y, a.x * b.y + a.y * b.x}; }
+    static WKSPoint Times(const WKSPoint& a, const WKSPoint& b) {
+        return {a.x * b.x - a.y * b.y, a.x * b.y + a.y * b.x};
+    }
     static WKSPoint Quotient(const WKSPoint& a, const WKSPoint& b) {
         const double squared = SquaredLength(b);
         return {Dot(a, b) / squared, Cross(b, a) / squared};
@@ -67,7 +70,8 @@ private:
         };
         const double middle = (start + end) / 2, half = (end - start) / 2;
         double sum = 0;
-        for (const auto& [place, weight] : kRule) sum += weight * (At(middle - half * place) + At(middle + half * place));
+        for (const auto& [place, weight] : kRule)
+            sum += weight * (At(middle - half * place) + At(middle + half * place));
         return half * sum;
     }
 
@@ -90,7 +94,9 @@ double BezierCore::ParameterAt(double ratio) const {
     const Speed speed(*this);
     const double target = ratio * speed.Integral(0, 1);
     if (!(target > 0)) return ratio;
-    return SolveBracketed(0, 1, true, [&](double t) { return ValueAndSlope{speed.Integral(0, t) - target, speed.At(t)}; });
+    return SolveBracketed(0, 1, true, [&](double t) {
+        return ValueAndSlope{speed.Integral(0, t) - target, speed.At(t)};
+    });
 }
 
 double BezierCore::RatioAt(double parameter) const {

@@ -15,7 +15,8 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Bez
 }
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
-    if (a.form == CircularArcCore::Form::Line) return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
+    if (a.form == CircularArcCore::Form::Line)
+        return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
     return IntersectCurves(a, extensionA, b, extensionB, tolerances);
 }
 SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
@@ -45,7 +46,8 @@ int OrderFromCommonStart(const BezierCore& a, const BezierCore& b, const Toleran
 
 // Rectangles
 
-BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const {
+BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                        const Tolerances& tolerances) const {
     const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
     BorderCrossings crossings;
     if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
@@ -53,7 +55,8 @@ BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keeps
         int count = 0;
         for (const auto& [axis, border] : {std::pair{&WKSPoint::x, rectangle.xMin}, {&WKSPoint::x, rectangle.xMax},
                                            {&WKSPoint::y, rectangle.yMin}, {&WKSPoint::y, rectangle.yMax}}) {
-            BernsteinPolynomial<3>{{from.*axis - border, fromControl.*axis - border, toControl.*axis - border, to.*axis - border}}
+            BernsteinPolynomial<3>{
+                {from.*axis - border, fromControl.*axis - border, toControl.*axis - border, to.*axis - border}}
                 .ForEachSignChange([&](double t, bool) {
                     double* const next = std::upper_bound(places, places + count, t);
                     std::move_backward(next, places + count, places + count + 1);

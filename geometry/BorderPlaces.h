@@ -13,7 +13,8 @@ namespace ZEPH {
 // `places` are the parameters where the curve meets the lines of the border, in order; between two of them it stays
 // on one side. The answer goes round the border.
 template <class Curve>
-BorderCrossings PassBorder(const Curve& curve, std::span<const double> places, const WKSEnvelope& rectangle, const Tolerances& tolerances) {
+BorderCrossings PassBorder(const Curve& curve, std::span<const double> places, const WKSEnvelope& rectangle,
+                           const Tolerances& tolerances) {
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
 

@@ -16,6 +16,8 @@ namespace {
 
 // Pieces that turn by less than half a radian have heights over the direction between theirs.
 constexpr double kLeastCosine = 0.8775825618903728;
+// Curves that meet at less may stay together for a while.
+constexpr double kParallel = 1e-3;
 
 // Whether the second piece stays farther from the chord of the first one than its own curve.
 bool StaysAside(const CurvePiece& a, const CurvePiece& b, double tolerance) {
@@ -118,12 +120,10 @@ private:
         for (int i = 0; i < foundCount_; ++i) {
             if (within_.xy >= Distance(found_[i].point, p)) return;
         }
-        const bool isCorner = (s == 0 || s == 1) && (t == 0 || t == 1), isParallel = 1e-8 >= Crossing(s, t);
-        Add({s, t, p, true, isParallel, isParallel && !isCorner});
+        const bool isCorner = (s == 0 || s == 1) && (t == 0 || t == 1);
+        const double sine = std::abs(Cross(a_.DirectionAt(s), b_.DirectionAt(t)));
+        Add({s, t, p, true, kParallel >= sine, !isCorner && 1e-8 >= sine});
     }
-
-    // The sine of the angle at which they cross.
-    double Crossing(double s, double t) const { return std::abs(Cross(a_.DirectionAt(s), b_.DirectionAt(t))); }
 
     // Curves that lie on one another do so from an end of one to an end of one.
     void FindOverlaps() {
@@ -186,7 +186,8 @@ private:
         const double speedA = Dot(a.velocity, along_), speedB = Dot(b.velocity, along_);
         const double slopeA = Dot(a.velocity, up) / speedA, slopeB = Dot(b.velocity, up) / speedB;
         const WKSPoint apart = a.point - b.point;
-        return {s, t, a.point, b.point, X(a.point), speedA, Dot(apart, up) - slopeB * Dot(apart, along_), slopeA, slopeB};
+        const double gap = Dot(apart, up) - slopeB * Dot(apart, along_);
+        return {s, t, a.point, b.point, X(a.point), speedA, gap, slopeA, slopeB};
     }
 
     // Where the curve has reached x, from a place at lower to one at higher x.
@@ -211,7 +212,8 @@ private:
         origin_ = a.first.point;
         const CurveView::Place &leftOfB = opposite ? b.last : b.first, &rightOfB = opposite ? b.first : b.last;
         const double startOfB = opposite ? b.end : b.start, endOfB = opposite ? b.start : b.end;
-        const double leftA = X(a.first.point), rightA = X(a.last.point), leftB = X(leftOfB.point), rightB = X(rightOfB.point);
+        const double leftA = X(a.first.point), rightA = X(a.last.point);
+        const double leftB = X(leftOfB.point), rightB = X(rightOfB.point);
         if (!(std::max(leftA, leftB) < std::min(rightA, rightB))) return;
 
         const auto compareWithB = [&](double s, const CurveView::Place& onA) {
@@ -248,7 +250,8 @@ private:
         const double reach = within_.xy * std::sqrt(1 + std::max({lowA * lowA, highA * highA}));
         if (low > reach || high < -reach) return;
 
-        const auto [leastBend, mostBend] = std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
+        const auto [leastBend, mostBend] =
+            std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
         const bool isConvex = leastBend > 2 * jump || mostBend < -2 * jump;
         if (isConvex || rounding_ >= error || depth == 40) return SearchBend(l, m, r);
         Search(l, m, depth + 1);
@@ -295,7 +298,7 @@ private:
     void AddCrossing(const Comparison& at) {
         if (!(within_.xy >= at.Distance()) || LiesInOverlap(at.s)) return;
         const WKSPoint p = Midpoint(at.onA, at.onB);
-        const bool isParallel = 1e-3 >= std::abs(at.Slope());
+        const bool isParallel = kParallel >= std::abs(at.Slope());
         for (int i = 0; i < foundCount_; ++i) {
             const Found& known = found_[i];
             if ((known.isEnd ? 2 : 1) * within_.xy >= Distance(known.point, p)) return;
@@ -324,12 +327,14 @@ private:
 
     // Of each stretch along which they are near without meeting, the nearest place.
     void KeepNearMisses() {
-        std::sort(misses_, misses_ + missCount_, [](const Comparison& l, const Comparison& r) { return l.Distance() < r.Distance(); });
+        std::sort(misses_, misses_ + missCount_,
+                  [](const Comparison& l, const Comparison& r) { return l.Distance() < r.Distance(); });
         for (int i = 0; i < missCount_; ++i) {
             const Comparison& miss = misses_[i];
             bool isKnown = false;
             for (int k = 0; k < foundCount_ && !isKnown; ++k) {
-                isKnown = within_.xy >= Distance(found_[k].point, miss.onA) || StaysNear(found_[k].s, miss.s, within_.xy);
+                isKnown = within_.xy >= Distance(found_[k].point, miss.onA) ||
+                          StaysNear(found_[k].s, miss.s, within_.xy);
             }
             if (isKnown) continue;
             const NearestPlace opposite = a_.Nearest(miss.onB, within_);

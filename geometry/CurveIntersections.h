@@ -46,7 +46,8 @@ Curve RunOn(const Curve& curve, uint32_t extension, const WKSEnvelope&) {
 
 // The parameter on the curve as it was given of a place on what it runs on along.
 template <class Curve>
-double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, double onWhole, const Tolerances& tolerances) {
+double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, double onWhole,
+                   const Tolerances& tolerances) {
     if (!extension) return onWhole;
     if (tolerances.xy >= Distance(p, curve.from)) return 0;
     if (tolerances.xy >= Distance(p, curve.to)) return 1;
@@ -57,8 +58,8 @@ double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, do
 
 // Adds what the tangents meet that a runs on along. `isSecond`: in the answer, a comes after the other one.
 template <class A, class Other>
-void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA, const Other& other, uint32_t extensionOther,
-                   bool isSecond, const Tolerances& tolerances) {
+void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA, const Other& other,
+                   uint32_t extensionOther, bool isSecond, const Tolerances& tolerances) {
     const double length = a.Length();
     for (const double end : {0.0, 1.0}) {
         if (!(extensionA & (end == 0 ? Extension::TangentAtStart : Extension::TangentAtEnd)) || !(length > 0)) continue;
@@ -76,14 +77,16 @@ void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA,
 }
 
 template <class A, class B>
-SegmentIntersections IntersectCurves(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances) {
+SegmentIntersections IntersectCurves(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB,
+                                     const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
     Tolerances within = tolerances;
     if (!within.xyInForce) {
         within.xy = 1e-10 * (a.Size() + b.Size());
         within.xyInForce = true;
     }
-    const uint32_t onA = std::same_as<A, LineCore> ? extensionA : CurvesAlone(extensionA), onB = CurvesAlone(extensionB);
+    const uint32_t onA = std::same_as<A, LineCore> ? extensionA : CurvesAlone(extensionA),
+                   onB = CurvesAlone(extensionB);
     const auto wholeB = RunOn(b, onB, kEmptyEnvelope);
     const auto wholeA = RunOn(a, onA, wholeB.Envelope());
     const SegmentIntersections met = IntersectCurves(CurveView(wholeA), CurveView(wholeB), within);

@@ -18,7 +18,9 @@ static Tolerances InForce(double xy) {
     return tolerances;
 }
 
-static double Between(Random& random, double low, double high) { return std::uniform_real_distribution(low, high)(random); }
+static double Between(Random& random, double low, double high) {
+    return std::uniform_real_distribution(low, high)(random);
+}
 
 static BezierCore SomeCurve(Random& random) {
     const auto point = [&] { return WKSPoint{Between(random, 0, 10), Between(random, 0, 10)}; };
@@ -41,19 +43,29 @@ static double Tiny(Random& random) { return Between(random, -1, 1) * std::pow(10
 // Every returned point lies on both; and wherever the one changes over to the other side, there is a point, or at least
 // one that the way from there does not lead out of the tolerance.
 TEST(CurveIntersections, MeetWhereTheyChangeSides) {
-    const struct { const char* name; BezierCore (*make)(const BezierCore& other, Random& random); double tolerance; } families[] = {
+    const struct {
+        const char* name;
+        BezierCore (*make)(const BezierCore& other, Random& random);
+        double tolerance;
+    } families[] = {
         {"any two", [](const BezierCore&, Random& random) { return SomeCurve(random); }, 1e-9},
         {"touching", [](const BezierCore& other, Random& random) { return Beside(other, 0, random); }, 1e-6},
-        {"nearly touching", [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); }, 1e-9},
-        {"nearly touching, coarsely seen", [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); }, 1e-3},
-        {"almost the same", [](const BezierCore& other, Random& random) {
-            const auto near = [&](const WKSPoint& p) { return p + WKSPoint{Tiny(random), Tiny(random)}; };
-            return BezierCore{other.from, near(other.fromControl), near(other.toControl), other.to};
-        }, 1e-6},
-        {"from corners of a grid", [](const BezierCore&, Random& random) {
-            const auto corner = [&] { return WKSPoint{3.0 * (random() % 4), 3.0 * (random() % 4)}; };
-            return BezierCore{corner(), corner(), corner(), corner()};
-        }, 1e-6},
+        {"nearly touching", [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); },
+         1e-9},
+        {"nearly touching, coarsely seen",
+         [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); }, 1e-3},
+        {"almost the same",
+         [](const BezierCore& other, Random& random) {
+             const auto near = [&](const WKSPoint& p) { return p + WKSPoint{Tiny(random), Tiny(random)}; };
+             return BezierCore{other.from, near(other.fromControl), near(other.toControl), other.to};
+         },
+         1e-6},
+        {"from corners of a grid",
+         [](const BezierCore&, Random& random) {
+             const auto corner = [&] { return WKSPoint{3.0 * (random() % 4), 3.0 * (random() % 4)}; };
+             return BezierCore{corner(), corner(), corner(), corner()};
+         },
+         1e-6},
     };
     constexpr int kSteps = 400;
     for (const auto& family : families) {
@@ -106,23 +118,59 @@ TEST(CurveIntersections, KindsOfMeetings) {
     longer = bow.Stretch({0.25, bow.PointAt(0.25)}, {1, bow.to});
     const double left = 0.5 - std::sqrt(1 / 12.0);               // where the bow is 2 high
     using namespace Extension;
-    const struct { const char* name; SegmentIntersections found; std::vector<SegmentIntersection> expected; bool overlap; } cases[] = {
-        {"a line through both sides", Intersect(LineCore{{-1, 2}, {11, 2}}, None, bow, None, InForce(0.001)),
-         {{{0, 0}, (bow.PointAt(left).x + 1) / 12, left, false}, {{0, 0}, (11 - bow.PointAt(left).x) / 12, 1 - left, false}}, false},
-        {"a line that touches the top", Intersect(LineCore{{0, 3}, {10, 3}}, None, bow, None, InForce(0.001)), {{{0, 0}, 0.5, 0.5, true}}, false},
-        {"a line just over it", Intersect(LineCore{{0, 3.0005}, {10, 3.0005}}, None, bow, None, InForce(0.001)), {{{0, 0}, 0.5, 0.5, true}}, false},
-        {"a line that ends on it", Intersect(LineCore{{5, 9}, {5, 3}}, None, bow, None, InForce(0.001)), {{{0, 0}, 1, 0.5, false}}, false},
+    const struct {
+        const char* name;
+        SegmentIntersections found;
+        std::vector<SegmentIntersection> expected;
+        bool overlap;
+    } cases[] = {
+        {"a line through both sides",
+         Intersect(LineCore{{-1, 2}, {11, 2}}, None, bow, None, InForce(0.001)),
+         {{{0, 0}, (bow.PointAt(left).x + 1) / 12, left, false},
+          {{0, 0}, (11 - bow.PointAt(left).x) / 12, 1 - left, false}},
+         false},
+        {"a line that touches the top",
+         Intersect(LineCore{{0, 3}, {10, 3}}, None, bow, None, InForce(0.001)),
+         {{{0, 0}, 0.5, 0.5, true}},
+         false},
+        {"a line just over it",
+         Intersect(LineCore{{0, 3.0005}, {10, 3.0005}}, None, bow, None, InForce(0.001)),
+         {{{0, 0}, 0.5, 0.5, true}},
+         false},
+        {"a line that ends on it",
+         Intersect(LineCore{{5, 9}, {5, 3}}, None, bow, None, InForce(0.001)),
+         {{{0, 0}, 1, 0.5, false}},
+         false},
         {"a line too short", Intersect(LineCore{{5, 9}, {5, 6}}, None, bow, None, InForce(0.001)), {}, false},
-        {"a line that runs on", Intersect(LineCore{{5, 9}, {5, 6}}, CurveAtEnd, bow, None, InForce(0.001)), {{{0, 0}, 2, 0.5, false}}, false},
-        {"a line below, where its tangent runs", Intersect(LineCore{{-1, -2}, {1, -2}}, None, bow, BothTangents, InForce(0.001)),
-         {{{0, 0}, 0.5, -2 / bow.Length(), false}}, false},
-        {"a circle that runs on", Intersect(ArcOfAngles({5, 4}, 1, 0, -1), CurveAtEnd, bow, None, InForce(0.001)),
-         {{{0, 0}, std::numbers::pi / 2, 0.5, true}}, false},
+        {"a line that runs on",
+         Intersect(LineCore{{5, 9}, {5, 6}}, CurveAtEnd, bow, None, InForce(0.001)),
+         {{{0, 0}, 2, 0.5, false}},
+         false},
+        {"a line below, where its tangent runs",
+         Intersect(LineCore{{-1, -2}, {1, -2}}, None, bow, BothTangents, InForce(0.001)),
+         {{{0, 0}, 0.5, -2 / bow.Length(), false}},
+         false},
+        {"a circle that runs on",
+         Intersect(ArcOfAngles({5, 4}, 1, 0, -1), CurveAtEnd, bow, None, InForce(0.001)),
+         {{{0, 0}, std::numbers::pi / 2, 0.5, true}},
+         false},
         {"itself", Intersect(bow, None, bow, None, InForce(0.001)), {{{0, 0}, 0, 0, true}, {{0, 0}, 1, 1, true}}, true},
-        {"itself, the other way round", Intersect(bow, None, back, None, {}), {{{0, 0}, 0, 1, true}, {{0, 0}, 1, 0, true}}, true},
-        {"a stretch of itself", Intersect(bow, None, longer, None, {}), {{{0, 0}, 0.25, 0, true}, {{0, 0}, 1, 1, true}}, true},
-        {"one after the other", Intersect(bow, None, BezierCore{{10, 0}, {10, -4}, {15, -4}, {15, 0}}, None, {}), {{{0, 0}, 1, 0, false}}, false},
-        {"a point on it", Intersect(BezierCore{{5, 3}, {5, 3}, {5, 3}, {5, 3}}, None, bow, None, {}), {{{0, 0}, 0, 0.5, true}}, false},
+        {"itself, the other way round",
+         Intersect(bow, None, back, None, {}),
+         {{{0, 0}, 0, 1, true}, {{0, 0}, 1, 0, true}},
+         true},
+        {"a stretch of itself",
+         Intersect(bow, None, longer, None, {}),
+         {{{0, 0}, 0.25, 0, true}, {{0, 0}, 1, 1, true}},
+         true},
+        {"one after the other",
+         Intersect(bow, None, BezierCore{{10, 0}, {10, -4}, {15, -4}, {15, 0}}, None, {}),
+         {{{0, 0}, 1, 0, false}},
+         false},
+        {"a point on it",
+         Intersect(BezierCore{{5, 3}, {5, 3}, {5, 3}, {5, 3}}, None, bow, None, {}),
+         {{{0, 0}, 0, 0.5, true}},
+         false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -2,7 +2,8 @@
 
 namespace ZEPH {
 
-CurvePiece::CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first, const CurveView::Place& last)
+CurvePiece::CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first,
+                       const CurveView::Place& last)
     : start(start), end(end), first(first), last(last) {
     // A curve may stand still at an end; then the way nearby tells its direction.
     const double negligible = 1e-9 * Distance(first.point, last.point) / (end - start), aside = (end - start) / 64;

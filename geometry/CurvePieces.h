@@ -10,7 +10,7 @@
 
 namespace ZEPH {
 
-// A curve without its kind.
+// A curve without its kind. It refers to the curve.
 struct CurveView {
     struct Place {
         WKSPoint point, velocity;
@@ -18,8 +18,8 @@ struct CurveView {
 
     template <class Curve>
     explicit CurveView(const Curve& curve)
-        : curve_(&curve), placeAt_(&PlaceOf<Curve>), directionAt_(&DirectionOf<Curve>), nearest_(&NearestOf<Curve>), from(curve.from),
-          to(curve.to), size(curve.Size()) {
+        : from(curve.from), to(curve.to), size(curve.Size()), curve_(&curve), placeAt_(&PlaceOf<Curve>),
+          directionAt_(&DirectionOf<Curve>), nearest_(&NearestOf<Curve>) {
         AddBreaks(curve.Turns(Axis::X));
         AddBreaks(curve.Turns(Axis::Y));
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
@@ -29,7 +29,15 @@ struct CurveView {
 
     Place At(double parameter) const { return placeAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const { return nearest_(curve_, p, tolerances); }
+    NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const {
+        return nearest_(curve_, p, tolerances);
+    }
+
+    WKSPoint from, to;
+    double size;
+    // From 0 to 1. Between neighbours, the curve only rises or only falls along both axes, and turns to one side.
+    double breaks[8] = {0};
+    int breakCount = 1;
 
 private:
     template <class Curve>
@@ -57,23 +65,17 @@ private:
     Place (*placeAt_)(const void*, double);
     WKSPoint (*directionAt_)(const void*, double);
     NearestPlace (*nearest_)(const void*, const WKSPoint&, const Tolerances&);
-
-public:
-    WKSPoint from, to;
-    double size;
-    // From 0 to 1. From one to the next, the curve only rises or only falls along both axes, and turns to one side only.
-    double breaks[8] = {0};
-    int breakCount = 1;
 };
 
-// A piece that only rises or only falls along both axes, and turns to one side only. It fills the rectangle of its ends,
-// and lies in the triangle between its chord and its tangents there.
+// From one break to the next, or less. It lies in the rectangle of its ends, and in the triangle between its chord and
+// its tangents there.
 struct CurvePiece {
     double start, end;
     CurveView::Place first, last;
     WKSPoint leaving, arriving;        // directions at both ends
 
-    CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first, const CurveView::Place& last);
+    CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first,
+               const CurveView::Place& last);
     // Up to the break with this index, from the one before it.
     CurvePiece(const CurveView& curve, int index)
         : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.At(curve.breaks[index - 1]),

@@ -16,8 +16,8 @@ SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& 
     return DistanceApart(CurveView(a), CurveView(b), tolerances);
 }
 
-// Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 below,
-// 0 when they cannot be told apart. Where they meet again, the way there counts.
+// Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 when
+// it lies below, 0 when they cannot be told apart. Where they meet again, the way there counts.
 template <class A, class B>
 int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
     if (b.to.x < a.to.x) return -OrderCurvesFromCommonStart(b, a, tolerances);
