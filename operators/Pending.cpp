@@ -6,12 +6,14 @@
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
+#include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
 #include "spatialref/Horizons.h"
 #include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/ProjectionCheck.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
+#include "transform/HeightTransformations.h"
 
 namespace ZEPH {
 
@@ -103,28 +105,8 @@ HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialRefere
 
 // transform/EnvironmentTransformations.cpp
 
-HRESULT SpatialReferenceEnvironment::CreateGeoTransformation(int32_t, ITransformation**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetOperationSet(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetCachedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
-                                                                 IUnknown*, ITransformation**, TransformDirection*) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetOperationSetCopy(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SetOperationSetCopy(IGeoTransformationOperationSet*) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
                                                                  IGeometry*, int32_t, IObjectArray**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetDefaultGeoTransformation(ISpatialReference*, ISpatialReference*,
-                                                                 IGeoTransformation**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetCustomTransformations(IObjectArray**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t*, BSTR*) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SaveCustomTransformation(IGeoTransformation*) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::LoadCustomTransformation(const char16_t*, IGeoTransformation**) {
     return E_NOTIMPL;
 }
 HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem*,
@@ -150,9 +132,28 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL, IS
                                                                 ITransformation*, VARIANT_BOOL*) {
     return E_NOTIMPL;
 }
-HRESULT SpatialReferenceEnvironment::CreateGeoTransformationFromText(const char16_t*, IGeoTransformation**) {
+
+// transform/HeightTransformations.cpp, and the half of GeoTransformationOperationSet that carries heights
+
+ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference*, ISpatialReference*, TransformDirection&) {
+    throw FailedCall{E_NOTIMPL};
+}
+HRESULT GeoTransformationOperationSet::SetHV(TransformDirection, IHVCompositeDatumTransformation*) { return E_NOTIMPL; }
+HRESULT GeoTransformationOperationSet::GetHV(ISpatialReference*, ISpatialReference*, TransformDirection*,
+                                             IHVCompositeDatumTransformation**) {
     return E_NOTIMPL;
 }
+HRESULT GeoTransformationOperationSet::ContainsHV(TransformDirection, IHVCompositeDatumTransformation*, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::NextHV(TransformDirection*, IHVCompositeDatumTransformation**) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::CountHV(int32_t*) { return E_NOTIMPL; }
+HRESULT GeoTransformationOperationSet::RemoveHV(TransformDirection, IHVCompositeDatumTransformation*) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::RemoveHVByPair(ISpatialReference*, ISpatialReference*) { return E_NOTIMPL; }
 
 // operators/ShapePreservingProjection.cpp
 
@@ -163,12 +164,29 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
                                        IGeometryBag**) { return E_NOTIMPL; }
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
+
+// The projection of points, which all geometries can use
+
+HRESULT ProjectVertices(VertexArrays&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*,
+                        uint32_t) { return E_NOTIMPL; }
+
+// geometry/MultipointConstruction.cpp
+
+HRESULT Multipoint::ConstructTangentPoints(ICurve*, IPoint*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructEqualDivision(ICurve*, int32_t) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructDivisionByLength(ICurve*, double) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructArcPoints(ICircularArc*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructSegmentIntersection(ISegment*, uint32_t, ISegment*, uint32_t, double*, double*,
+                                                 uint32_t*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, ISegment*, uint32_t, VARIANT*, VARIANT*,
+                                                         VARIANT*) { return E_NOTIMPL; }
 
 // The projection of segments
 
@@ -189,6 +207,7 @@ HRESULT Distance(IGeometry*, IGeometry*, Space, double*) { return E_NOTIMPL; }
 HRESULT Intersect(bool, IGeometry*, IGeometry*, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
 HRESULT IntersectToBag(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT ConstructUnion(bool, IGeometry*, IEnumGeometry*) { return E_NOTIMPL; }
 HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 
