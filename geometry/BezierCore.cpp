@@ -9,6 +9,8 @@
 
 namespace ZEPH {
 
+namespace {
+
 // A third of the velocity has the steps of the control polygon as its Bernstein coefficients.
 struct Steps {
     WKSPoint first, second, third;
@@ -25,6 +27,8 @@ struct Steps {
     WKSPoint HalfSlopeAt(double t) const { return (1 - t) * (second - first) + t * (third - second); }
     WKSPoint HalfBend() const { return third - 2 * second + first; }
 };
+
+}  // namespace
 
 // Measures
 

@@ -235,7 +235,8 @@ HRESULT BezierCurve::IsLineLike(VARIANT_BOOL* isLineLike) {
 }
 
 HRESULT BezierCurve::GetParameterAtDistance(double distance, VARIANT_BOOL asRatio, double* parameter) {
-    return Give(parameter, distance <= 0 ? 0 : core_.ParameterAt(RatioOf(core_, distance, asRatio)));
+    const bool isAtStart = distance <= 0 || core_.IsNoLongerThan(0);
+    return Give(parameter, isAtStart ? 0 : core_.ParameterAt(RatioOf(core_, distance, asRatio)));
 }
 
 // The first four elements of an array of points.

@@ -94,9 +94,8 @@ double BezierCore::ParameterAt(double ratio) const {
     const Speed speed(*this);
     const double target = ratio * speed.Integral(0, 1);
     if (!(target > 0)) return ratio;
-    return SolveBracketed(0, 1, true, [&](double t) {
-        return ValueAndSlope{speed.Integral(0, t) - target, speed.At(t)};
-    });
+    const auto beyondTarget = [&](double t) { return ValueAndSlope{speed.Integral(0, t) - target, speed.At(t)}; };
+    return SolveBracketed(0, 1, true, beyondTarget, ratio);
 }
 
 double BezierCore::RatioAt(double parameter) const {

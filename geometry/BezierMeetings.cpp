@@ -1,6 +1,6 @@
 // What Bezier curves meet.
 
-#include <limits>
+#include <algorithm>
 
 #include "geometry/BernsteinPolynomial.h"
 #include "geometry/BezierCore.h"
@@ -58,6 +58,7 @@ BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keeps
             BernsteinPolynomial<3>{
                 {from.*axis - border, fromControl.*axis - border, toControl.*axis - border, to.*axis - border}}
                 .ForEachSignChange([&](double t, bool) {
+                    if (count == static_cast<int>(std::size(places))) return;
                     double* const next = std::upper_bound(places, places + count, t);
                     std::move_backward(next, places + count, places + count + 1);
                     *next = t;
