@@ -1,5 +1,6 @@
 #include "geometry/AnySegment.h"
 
+#include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
 #include "geometry/Line.h"
 
@@ -15,6 +16,10 @@ struct ShellOf<LineCore> {
 template <>
 struct ShellOf<CircularArcCore> {
     using Class = CircularArc;
+};
+template <>
+struct ShellOf<BezierCore> {
+    using Class = BezierCurve;
 };
 
 template <class... Cores>
