@@ -2,6 +2,7 @@
 
 #include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
+#include "geometry/EllipticArc.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -20,6 +21,10 @@ struct ShellOf<CircularArcCore> {
 template <>
 struct ShellOf<BezierCore> {
     using Class = BezierCurve;
+};
+template <>
+struct ShellOf<EllipticArcCore> {
+    using Class = EllipticArc;
 };
 
 template <class... Cores>

@@ -95,6 +95,8 @@ struct CircularArcCore {
 
 // x - sin x, without the cancellation that small angles bring: twice the area between arc and chord.
 double OverSine(double x);
+// The moment of that area about the chord, for half the sweep and a radius of 1.
+double MomentFactor(double h);
 
 // Ways to an arc. Without room for a circle they answer with a line or a point.
 

@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "geometry/EllipticArcFitting.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -26,6 +27,14 @@ static constexpr AnyWay kWays[] = {
     [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment {
         const auto control = [&] { return WKSPoint{Between(random, 0, 7), Between(random, 0, 7)}; };
         return BezierCore{a, control(), control(), b};
+    },
+    [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment {
+        const double angle = Between(random, 0, 3), ratio = Between(random, 0.05, 1);
+        const Affine2 back = Affine2::Rotate(-angle).Then(Affine2::Scale(1, 1 / ratio));
+        EllipticArcCore arc = EllipticArcOf(ArcOverChord(back.Map(a), back.Map(b), Between(random, -6, 6)));
+        arc.Map(Affine2::Scale(1, ratio).Then(Affine2::Rotate(angle)));
+        arc.PutEnds(a, b);
+        return arc;
     },
 };
 static AnySegment SomeWay(WKSPoint a, WKSPoint b, Random& random) {

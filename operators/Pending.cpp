@@ -3,6 +3,7 @@
 
 #include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
+#include "geometry/EllipticArc.h"
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
@@ -193,6 +194,7 @@ HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, IS
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
 HRESULT BezierCurve::Project(ISpatialReference*) { return E_NOTIMPL; }
 HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT EllipticArc::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 
