@@ -98,7 +98,7 @@ HRESULT Multipoint::Simplify() {
         SnapAnywhere(vertices, reference_.Get(), store_.Awareness());
         const SimpleForm form = SimpleFormOf(vertices, store_.Awareness());
         PointsChange();
-        store_.Edit([&](VertexArrays& old) { old = std::move(vertices); });
+        store_.PutVertices(std::move(vertices));
         store_.Keep(form.kept);
         knownSimple_ = true;
     });

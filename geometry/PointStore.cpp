@@ -146,8 +146,9 @@ void PointStore::Update(size_t i, IPoint& source) {
         Check(target->Assign(from.Get()));
         Adopt(*point);
     } else {
-        vertices_.PutAttributes(i, AttributesOf(&source));
-        vertices_.places[i] = PositionOf(&source);
+        const WKSPoint place = PositionOf(&source);
+        vertices_.PutAttributes(i, IsEmpty(place) ? VertexAttributeRecord{} : AttributesOf(&source));
+        vertices_.places[i] = place;
     }
     ForgetSummaries();
 }
