@@ -1,6 +1,7 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/CircularArc.h"
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
@@ -11,6 +12,7 @@
 #include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/ProjectionCheck.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
+#include "transform/HeightTransformations.h"
 
 namespace ZEPH {
 
@@ -102,28 +104,8 @@ HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialRefere
 
 // transform/EnvironmentTransformations.cpp
 
-HRESULT SpatialReferenceEnvironment::CreateGeoTransformation(int32_t, ITransformation**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetOperationSet(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetCachedGeoTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
-                                                                 IUnknown*, ITransformation**, TransformDirection*) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetOperationSetCopy(IGeoTransformationOperationSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SetOperationSetCopy(IGeoTransformationOperationSet*) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
                                                                  IGeometry*, int32_t, IObjectArray**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetDefaultGeoTransformation(ISpatialReference*, ISpatialReference*,
-                                                                 IGeoTransformation**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::GetCustomTransformations(IObjectArray**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t*, BSTR*) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SaveCustomTransformation(IGeoTransformation*) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::LoadCustomTransformation(const char16_t*, IGeoTransformation**) {
     return E_NOTIMPL;
 }
 HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem*,
@@ -149,9 +131,28 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL, IS
                                                                 ITransformation*, VARIANT_BOOL*) {
     return E_NOTIMPL;
 }
-HRESULT SpatialReferenceEnvironment::CreateGeoTransformationFromText(const char16_t*, IGeoTransformation**) {
+
+// transform/HeightTransformations.cpp, and the half of GeoTransformationOperationSet that carries heights
+
+ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference*, ISpatialReference*, TransformDirection&) {
+    throw FailedCall{E_NOTIMPL};
+}
+HRESULT GeoTransformationOperationSet::SetHV(TransformDirection, IHVCompositeDatumTransformation*) { return E_NOTIMPL; }
+HRESULT GeoTransformationOperationSet::GetHV(ISpatialReference*, ISpatialReference*, TransformDirection*,
+                                             IHVCompositeDatumTransformation**) {
     return E_NOTIMPL;
 }
+HRESULT GeoTransformationOperationSet::ContainsHV(TransformDirection, IHVCompositeDatumTransformation*, VARIANT_BOOL*) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::NextHV(TransformDirection*, IHVCompositeDatumTransformation**) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::CountHV(int32_t*) { return E_NOTIMPL; }
+HRESULT GeoTransformationOperationSet::RemoveHV(TransformDirection, IHVCompositeDatumTransformation*) {
+    return E_NOTIMPL;
+}
+HRESULT GeoTransformationOperationSet::RemoveHVByPair(ISpatialReference*, ISpatialReference*) { return E_NOTIMPL; }
 
 // operators/ShapePreservingProjection.cpp
 
@@ -162,6 +163,7 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
@@ -188,6 +190,7 @@ HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, IS
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 

@@ -2,6 +2,7 @@
 
 #include "platform/foundation/Persistence.h"
 #include "platform/os/Files.h"
+#include "zeph/Library.h"
 
 namespace ZEPH {
 
@@ -25,6 +26,24 @@ void SaveObjectToFile(IUnknown* object, const std::filesystem::path& path) {
     } catch (const std::system_error& error) {
         throw FailedCall{ResultOf(error)};
     }
+}
+
+ComPtr<IUnknown> LoadObjectFromFile(const std::filesystem::path& path) {
+    constexpr size_t kMostBytes = 1 << 24;
+    std::string content;
+    try {
+        content = ReadFile(path, kMostBytes);
+    } catch (const std::system_error& error) {
+        throw FailedCall{ResultOf(error)};
+    }
+    ComPtr<IStream> stream;
+    Check(CreateMemoryStream(stream.Receive()));
+    WriteBytes(*stream, content.data(), content.size());
+    Check(stream->Seek(0, SeekOrigin::Begin, nullptr));
+    const auto persistent = CreateObject<IPersistStream>(Read<GUID>(*stream));
+    if (!persistent) throw FailedCall{E_FAIL};
+    Check(persistent->Load(stream.Get()));
+    return Query<IUnknown>(persistent);
 }
 
 }  // namespace ZEPH

@@ -4,11 +4,12 @@
 
 #include <filesystem>
 
-#include "zeph/Types.h"
+#include "zeph/ComPtr.h"
 
 namespace ZEPH {
 
-// The old file stays as it is until the object has saved itself. Throws FailedCall.
+// Both throw FailedCall. The old file stays as it is until the object has saved itself.
 void SaveObjectToFile(IUnknown* object, const std::filesystem::path& path);
+ComPtr<IUnknown> LoadObjectFromFile(const std::filesystem::path& path);
 
 }  // namespace ZEPH

@@ -55,4 +55,9 @@ SystemPair SystemsFromText(std::string_view text) {
     return read ? recent.Add(text, *read) : SystemPair{};
 }
 
+std::shared_ptr<const projection::GeogCS> GeographicOf(const SystemPair& systems) {
+    const auto projected = projection::As<projection::ProjCS>(systems.horizontal);
+    return projected ? projected->geographic : projection::As<projection::GeogCS>(systems.horizontal);
+}
+
 }  // namespace ZEPH

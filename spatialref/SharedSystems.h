@@ -12,4 +12,7 @@ namespace ZEPH {
 // What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);
 
+// The geographic system of the pair, or the one that its projected system stands on; null when there is neither.
+std::shared_ptr<const projection::GeogCS> GeographicOf(const projection::SystemPair& systems);
+
 }  // namespace ZEPH

@@ -86,11 +86,6 @@ HRESULT SpatialReferenceEnvironment::ReportPendingTransformationError(VARIANT_BO
 
 // Comparisons
 
-static std::shared_ptr<const projection::GeogCS> GeographicOf(const projection::SystemPair& systems) {
-    const auto projected = projection::As<projection::ProjCS>(systems.horizontal);
-    return projected ? projected->geographic : projection::As<projection::GeogCS>(systems.horizontal);
-}
-
 HRESULT SpatialReferenceEnvironment::IsSameCoordinateSystem(VARIANT_BOOL includeVertical, ISpatialReference* first,
                                                             ISpatialReference* second, VARIANT_BOOL* same) {
     return AtBoundary([&]() -> HRESULT {

@@ -3,10 +3,14 @@
 //     SpatialReferenceEnvironment.cpp   settings, comparisons, shared definitions
 //     EnvironmentCodes.cpp              coordinate systems and their parts by code
 //     EnvironmentTexts.cpp              coordinate systems from texts and projection files
+//     EnvironmentLists.cpp              all that the registry knows, and searches by name
+//     EnvironmentPrecision.cpp          copies over finer and coarser grids
+//     EnvironmentTransformations.cpp    datum transformations (in transform/)
 
 #pragma once
 
 #include "runtime/Object.h"
+#include "transform/TransformationChoices.h"
 #include "zeph/ClassIds.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -26,6 +30,7 @@ public:
     // What projections under way on this thread go by.
     bool UsesDefaultTransformations() const { return useDefaultTransformations_; }
     bool ConvertsHeights() const { return convertsHeights_; }
+    TransformationChoices& Choices() { return choices_; }
 
     // A transformation that could not do its work, and has no caller to tell, leaves the reason here. The first one
     // stays until it is reported.
@@ -159,6 +164,8 @@ private:
     double minSegmentAngle_ = kNoValue, maxDeviation_ = kNoValue;
     HRESULT pendingError_ = S_OK;
     std::u16string pendingText_;
+    TransformationChoices choices_;
+    ComPtr<IObjectSet> geoTransformations_;    // made when somebody asks for the list
 };
 
 }  // namespace ZEPH

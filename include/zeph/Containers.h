@@ -10,6 +10,11 @@ namespace ZEPH {
 
 struct VARIANT;
 
+inline constexpr GUID CLSID_ObjectSet = Uuid("33848E03-983B-11D1-8463-0000F875B9C6");
+inline constexpr GUID CLSID_ObjectArray = Uuid("8F2B6061-AB00-11D2-87F4-0000F8751720");
+inline constexpr GUID CLSID_DoubleArray = Uuid("60C06CA7-E09E-11D2-9F7B-00C04F8ECE27");
+inline constexpr GUID CLSID_OptionSet = Uuid("588E5A11-D09B-11D1-AA7C-00C04FA33A15");
+
 struct IObjectSet : Interface<IObjectSet> {
     static constexpr GUID Id = Uuid("33848E02-983B-11D1-8463-0000F875B9C6");
 

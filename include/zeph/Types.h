@@ -26,6 +26,7 @@ inline constexpr HRESULT E_FAIL = Result(0x80004005);
 inline constexpr HRESULT E_UNEXPECTED = Result(0x8000FFFF);
 inline constexpr HRESULT E_OUTOFMEMORY = Result(0x8007000E);
 inline constexpr HRESULT E_INVALIDARG = Result(0x80070057);
+inline constexpr HRESULT E_ACCESSDENIED = Result(0x80070005);
 inline constexpr HRESULT CLASS_E_NOAGGREGATION = Result(0x80040110);
 inline constexpr HRESULT CLASS_E_CLASSNOTAVAILABLE = Result(0x80040111);
 inline constexpr HRESULT REGDB_E_CLASSNOTREG = Result(0x80040154);

@@ -1,7 +1,9 @@
 #include "platform/foundation/FoundationClasses.h"
 
 #include "platform/com/Boundary.h"
+#include "platform/foundation/Containers.h"
 #include "platform/foundation/JsonObjects.h"
+#include "platform/foundation/XmlStreams.h"
 
 namespace ZEPH {
 
@@ -18,6 +20,12 @@ static constexpr struct {
     {CLSID_JSONWriter, Make<JSONWriter>},
     {CLSID_JSONObject, Make<JSONObject>},
     {CLSID_JSONArray, Make<JSONArray>},
+    {CLSID_XMLAttributes, Make<XMLAttributes>},
+    {CLSID_XMLNamespaces, Make<XMLNamespaces>},
+    {CLSID_ObjectSet, Make<ObjectSet>},
+    {CLSID_ObjectArray, Make<ObjectArray>},
+    {CLSID_DoubleArray, Make<DoubleArray>},
+    {CLSID_OptionSet, Make<OptionSet>},
 };
 
 HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object) {

@@ -87,6 +87,7 @@ inline Frame FrameOf(const Places& places) {
 enum class FarSide {
     Periodic,   // nothing: the formulas repeat by themselves
     Folds,      // they come back by whole turns
+    Ends,       // likewise, and what lies on the sheet beyond the far meridian is no place
     CountsOn,   // the map goes on beside itself
 };
 
@@ -108,7 +109,7 @@ public:
             y = y > kHalfPi ? kHalfPi + V{} : y < -kHalfPi ? -kHalfPi + V{} : y;
             y = usable ? y : NAN + V{};
             x -= frame.meridian;
-            if constexpr (Map::kFarSide == FarSide::Folds) x = Fold(x);
+            if constexpr (Map::kFarSide == FarSide::Folds || Map::kFarSide == FarSide::Ends) x = Fold(x);
             map.Forward(x, y);
             x = frame.falseEasting + frame.eastward * x;
             y = frame.falseNorthing + frame.northward * y;
@@ -123,6 +124,7 @@ public:
             x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
             y = (y - frame.falseNorthing) * frame.northward;
             map.Inverse(x, y);
+            if constexpr (Map::kFarSide == FarSide::Ends) x = Abs(x) <= kPi + 1e-9 ? x : NAN + V{};
             x += frame.meridian;
             const V off = x - centre;
             x += Fold(off) - off;

@@ -94,7 +94,7 @@ struct LambertConformal : Cone {
 };
 
 struct Albers : Cone {
-    static constexpr FarSide kFarSide = FarSide::Folds;
+    static constexpr FarSide kFarSide = FarSide::Ends;
 
     AuxiliaryLatitude authalic;
     double shrinking;   // of the squared radius from the equator to the pole, over that of the equator

@@ -103,7 +103,7 @@ struct EqualArea {
 };
 
 struct EqualEarth {
-    static constexpr FarSide kFarSide = FarSide::Folds;
+    static constexpr FarSide kFarSide = FarSide::Ends;
     static constexpr double kRoot3 = 1.7320508075688772;
     // Northing by the parametric latitude t: t (c[0] + c[1] t^2 + c[2] t^4 + ...); and its derivative.
     static constexpr double c[] = {1.340264, -0.081106, 0, 0.000893, 0.003796};

@@ -44,7 +44,7 @@ struct Polyconic {
 };
 
 struct Bonne {
-    static constexpr FarSide kFarSide = FarSide::Folds;
+    static constexpr FarSide kFarSide = FarSide::Ends;
 
     Meridian meridian;
     double semiMajor, e2;

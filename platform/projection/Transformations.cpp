@@ -90,14 +90,17 @@ struct Angles {
         // A pole given in grads can come out a few digits beyond a quarter turn.
         return std::abs(latitude) <= pi / 2 + 1e-14 ? std::clamp(latitude, -pi / 2, pi / 2) : kNoValue;
     }
-    WKSPoint Back(double longitude, double latitude) const {
-        double x = longitude - meridian;
-        if (std::abs(x) > pi + 1e-12) x = std::remainder(x, 2 * pi);
-        return {x / unit, latitude / unit};
-    }
+    WKSPoint Back(double longitude, double latitude) const { return {(longitude - meridian) / unit, latitude / unit}; }
 
     friend bool operator==(const Angles&, const Angles&) = default;
 };
+
+// Formulas bring longitudes back to within half a turn of Greenwich. A datum shift of some seconds never moves a place
+// to another turn, though.
+double OnTurnOf(double before, double longitude) {
+    const double difference = before - longitude;
+    return std::abs(difference) > pi ? longitude + 2 * pi * std::round(difference / (2 * pi)) : longitude;
+}
 
 bool IsPlace(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
@@ -154,7 +157,8 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
             Reverse(*shift, block, count, lacksHeight);
         }
         for (size_t i = 0; i < count; ++i) {
-            const WKSPoint point = target.Back(block.longitude[i], block.latitude[i]);
+            const double longitude = OnTurnOf(source.Longitude(points[start + i].x), block.longitude[i]);
+            const WKSPoint point = target.Back(longitude, block.latitude[i]);
             const bool isPlace = IsPlace(point);
             points[start + i] = isPlace ? point : WKSPoint{kNoValue, kNoValue};
             if (!lacksHeight[i]) heights[start + i] = isPlace ? block.height[i] : kNoValue;

@@ -69,10 +69,11 @@ ParameterList ParametersOf(const Transformation&);
 
 enum class Direction { Forward, Reverse };
 
-// In place; longitudes and latitudes in the units of the two systems and from their prime meridians. Heights stand
-// in metres above the ellipsoids; there may be none, and those that are NaN stay so. Answers how many points were
-// converted: one outside the grid becomes NaN and the others go on. Without its grid (see LoadGrid) a
-// transformation changes no more than units and meridians.
+// In place; longitudes and latitudes in the units of the two systems and from their prime meridians. Longitudes stay on
+// their turn, so that no line is torn: 180.001 does not become -179.999. Heights stand in metres above the ellipsoids;
+// there may be none, and those that are NaN stay so. Answers how many points were converted: one outside the grid
+// becomes NaN and the others go on. Without its grid (see LoadGrid) a transformation changes no more than units and
+// meridians.
 size_t Apply(const GeogTran&, std::span<WKSPoint> points, std::span<double> heights, Direction);
 
 // The heights of the points, in the units, directions and from the zero levels of the two systems.

@@ -60,6 +60,17 @@ TEST(Transformations, HeightsOnAPlane) {
     EXPECT_NEAR(height, 473, 1e-12);
 }
 
+TEST(Transformations, LongitudesStayOnTheirTurn) {
+    const auto toWgs84 = ByCode<GeogTran>(1133);                                 // ED50, some seconds to the west
+    const auto fromBogota = ByCode<GeogTran>(1755);
+    std::vector<WKSPoint> places = {{180.0001, 50}, {-180, 50}, {355, 50}, {-725, 50}}, moved = places;
+    Apply(*toWgs84, moved, {}, Direction::Forward);
+    for (size_t i = 0; i < places.size(); ++i) EXPECT_NEAR(moved[i].x, places[i].x, 0.002);
+    WKSPoint place{-150, 0};
+    Apply(*fromBogota, {&place, 1}, {}, Direction::Forward);
+    EXPECT_NEAR(place.x, -150 - 74.08091667, 1e-8);
+}
+
 // Over the whole registry: made, written, read, applied and taken back, from units and meridians of all kinds.
 TEST(Transformations, RegistryRoundTrips) {
     std::mt19937 random(1);

@@ -1,0 +1,89 @@
+// Datum transformations that run one after the other, for places between which no single one leads.
+
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "runtime/Object.h"
+#include "transform/DatumShift.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Xml.h"
+
+namespace ZEPH {
+
+class CompositeGeoTransformation final
+    : public DatumShiftForms<
+          Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN, IPersistStream, IClone,
+                 IXMLSerialize, IXMLVersionSupport, IGeoTransformationImpl, IDatumTransformationInfo,
+                 IDatumTransformationImpl, ITransformationProperties, IDatumShift>> {
+public:
+    static constexpr ClassInfo kClass{CLSID_CompositeGeoTransformation, u"CompositeGeoTransformation",
+                                      u"\"zeph.CompositeGeoTransformation\"", kSpatialReferenceHelp};
+
+    // IDatumShift
+
+    GeogTranHandle Definition() const override { return nullptr; }
+    int32_t FirstDocument() const override { return 0; }
+    HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights) override;
+
+    // ICompositeGeoTransformation
+
+    HRESULT GetName(BSTR* name) override { return GiveText(name, std::u16string_view(name_)); }
+    HRESULT PutName(const char16_t* name) override;
+    HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override { return GiveEnds(from, to); }
+    HRESULT PutSpatialReferences(ISpatialReference*, ISpatialReference*) override { return E_NOTIMPL; }
+    HRESULT Add(TransformDirection direction, IGeoTransformation* transformation) override;
+    HRESULT GetTransformation(int32_t index, IGeoTransformation** transformation) override;
+    HRESULT GetDirection(int32_t index, TransformDirection* direction) override;
+    HRESULT GetCount(int32_t* count) override { return Give(count, static_cast<int32_t>(steps_.size())); }
+    HRESULT ClearSteps() override;
+
+    // IGeoTransformationImpl, IDatumTransformationInfo, IDatumTransformationImpl
+
+    HRESULT GetDefinition(const void**) override { return E_NOTIMPL; }
+    HRESULT GetPrimeMeridianShift(double* degrees) override;
+    HRESULT GetLibrarySpatialReferences(IGeographicCoordinateSystem** from, IGeographicCoordinateSystem** to) override {
+        return GiveEnds(from, to);
+    }
+    HRESULT LoadConstants() override;
+    HRESULT AlignStepDirections(VARIANT_BOOL* aligned) override;
+
+    // IClone
+
+    HRESULT Clone(IClone** copy) override;
+    HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
+    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
+
+    // Stored forms
+
+    HRESULT GetClassID(GUID* classId) override { return Give(classId, kClass.classId); }
+    HRESULT IsDirty() override { return S_OK; }
+    HRESULT Load(IStream* stream) override;
+    HRESULT Save(IStream* stream, int32_t clearDirty) override;
+    HRESULT GetSizeMax(uint64_t* size) override;
+    HRESULT Serialize(IXMLSerializeData* data) override;
+    HRESULT Deserialize(IXMLSerializeData* data) override;
+    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override;
+
+private:
+    struct Step {
+        TransformDirection direction;
+        ComPtr<IGeoTransformation> transformation;      // one of the library's own, and no chain
+
+        IDatumShift& Shift() const;
+        GeogTranHandle Definition() const { return Shift().Definition(); }
+    };
+    using Steps = std::vector<Step>;
+
+    static void Append(Steps& steps, TransformDirection direction, IGeoTransformation* transformation);
+    static Steps CopyOf(const Steps& steps);
+    template <class I>
+    HRESULT GiveEnds(I** from, I** to);
+
+    Steps steps_;
+    std::u16string name_;
+};
+
+}  // namespace ZEPH

@@ -1,0 +1,72 @@
+// Which transformation a program wants between which systems. Each one serves its pair of systems both ways, by an entry
+// for each.
+
+#pragma once
+
+#include <vector>
+
+#include "runtime/Object.h"
+#include "transform/DatumShift.h"
+#include "zeph/ClassIds.h"
+
+namespace ZEPH {
+
+using GeogCSHandle = std::shared_ptr<const projection::GeogCS>;
+
+// The direction that leads from the first system to the second.
+struct DirectedTransformation {
+    TransformDirection direction{};
+    ComPtr<IGeoTransformation> transformation;
+};
+
+class GeoTransformationOperationSet final
+    : public Object<GeoTransformationOperationSet, IGeoTransformationOperationSet2> {
+public:
+    static constexpr ClassInfo kClass{CLSID_GeoTransformationOperationSet, u"GeoTransformationOperationSet",
+                                      u"\"zeph.GeoTransformationOperationSet\"", kSpatialReferenceHelp};
+
+    // Null when nothing was set for the systems.
+    const DirectedTransformation* Find(const GeogCSHandle& from, const GeogCSHandle& to) const;
+
+    HRESULT Set(TransformDirection direction, IGeoTransformation* transformation) override;
+    HRESULT Get(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
+                IGeoTransformation** transformation) override;
+    HRESULT Contains(TransformDirection direction, IGeoTransformation* transformation,
+                     VARIANT_BOOL* contained) override;
+    HRESULT Remove(TransformDirection direction, IGeoTransformation* transformation) override;
+    HRESULT RemoveByPair(ISpatialReference* from, ISpatialReference* to) override;
+    HRESULT Next(TransformDirection* direction, IGeoTransformation** transformation) override;
+    HRESULT Reset() override;
+    HRESULT RemoveAll() override;
+    HRESULT Count(int32_t* count) override { return Give(count, static_cast<int32_t>(entries_.size())); }
+
+    HRESULT SetHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) override;
+    HRESULT GetHV(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
+                  IHVCompositeDatumTransformation** transformation) override;
+    HRESULT ContainsHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation,
+                       VARIANT_BOOL* contained) override;
+    HRESULT NextHV(TransformDirection* direction, IHVCompositeDatumTransformation** transformation) override;
+    HRESULT CountHV(int32_t* count) override;
+    HRESULT RemoveHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) override;
+    HRESULT RemoveHVByPair(ISpatialReference* from, ISpatialReference* to) override;
+    HRESULT CopyTo(IGeoTransformationOperationSet2* target) override;
+
+private:
+    // The systems are those between which the transformation ran when it was set. So a chain that was emptied since then
+    // still says that nothing is to be done between them.
+    struct Entry {
+        GeogCSHandle from, to;
+        DirectedTransformation choice;
+    };
+    using Entries = std::vector<Entry>;
+
+    static Entry EntryOf(TransformDirection direction, IGeoTransformation* transformation);
+    Entries::iterator FindEntry(const GeogCSHandle& from, const GeogCSHandle& to);
+    void Put(const Entry& entry);
+    HRESULT Erase(Entries::iterator entry);
+
+    Entries entries_;
+    size_t next_ = 0;
+};
+
+}  // namespace ZEPH

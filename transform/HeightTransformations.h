@@ -1,0 +1,13 @@
+// Transformations that carry heights along.
+
+#pragma once
+
+#include "transform/TransformationChoices.h"
+
+namespace ZEPH {
+
+// Between two references that both say what their heights mean: chosen by the program, else the default.
+ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
+                                                    TransformDirection& direction);
+
+}  // namespace ZEPH
