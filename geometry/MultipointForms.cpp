@@ -29,8 +29,9 @@ static uint32_t ExportedAttributes(uint32_t awareness, uint32_t exportFlags) {
 
 HRESULT Multipoint::QueryShapeType(uint32_t* type, uint32_t* modifiers) {
     if (!type || !modifiers) return E_POINTER;
-    const uint32_t word = kMultipointShapes.WordFor((zOffset_ != -1 ? kVertexZ : 0u) | (mOffset_ != -1 ? kVertexM : 0u) |
-                                                    (idOffset_ != -1 ? kVertexID : 0u));
+    const uint32_t written = (zOffset_ != -1 ? kVertexZ : 0u) | (mOffset_ != -1 ? kVertexM : 0u) |
+                             (idOffset_ != -1 ? kVertexID : 0u);
+    const uint32_t word = kMultipointShapes.WordFor(written);
     *type = word & 0xFF;
     *modifiers = word & ~0xFFu;
     return S_OK;
@@ -224,7 +225,8 @@ HRESULT Multipoint::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
         const auto count = static_cast<int32_t>(places.size());
         std::vector<int32_t> device(2 * places.size());
         if (display) {
-            Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &places.data()->x, device.data()));
+            Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &places.data()->x,
+                                                   device.data()));
         } else {
             for (size_t i = 0; i < places.size(); ++i) {
                 device[2 * i] = ToInt32(std::round(places[i].x));
@@ -313,7 +315,9 @@ void Multipoint::ReadElements(IXMLSerializeData& data) {
     PointsChange();
     SetEmpty();
     uint32_t awareness = 0;
-    for (const auto& [name, type] : kAwarenessElements) awareness |= FindBoolean(data, name).value_or(false) ? type : 0u;
+    for (const auto& [name, type] : kAwarenessElements) {
+        if (FindBoolean(data, name).value_or(false)) awareness |= type;
+    }
     DropAttributeBlock();
     store_.PutAwareness(awareness);
 

@@ -272,10 +272,10 @@ TEST(Multipoint, NearestPoints) {
         int32_t inPlane = -1, inSpace = -1;
         VARIANT_BOOL right = VARIANT_TRUE, hit;
         const HRESULT result = c.index < 0 ? S_FALSE : S_OK;
-        EXPECT_EQ(multipoint->HitTest(query.Get(), c.radius, c.parts, nullptr, nullptr, &inPlane, nullptr, &right, &hit),
-                  result);
-        EXPECT_EQ(multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr, &hit),
-                  result);
+        EXPECT_EQ(result, multipoint->HitTest(query.Get(), c.radius, c.parts, nullptr, nullptr, &inPlane, nullptr,
+                                              &right, &hit));
+        EXPECT_EQ(result, multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr,
+                                                &hit));
         EXPECT_EQ(inPlane, c.index);
         EXPECT_EQ(inSpace, c.index);
         EXPECT_EQ(right, VARIANT_FALSE);
@@ -285,7 +285,8 @@ TEST(Multipoint, NearestPoints) {
 }
 
 TEST(Multipoint, MovesTakeHeightsAlong) {
-    const auto origin = Create<Point>(WKSPoint{1, 1}), from = Create<Point>(WKSPoint{0, 0}), to = Create<Point>(WKSPoint{5, 6});
+    const auto origin = Create<Point>(WKSPoint{1, 1});
+    const auto from = Create<Point>(WKSPoint{0, 0}), to = Create<Point>(WKSPoint{5, 6});
     const auto way = Create<Line>();
     origin->PutZ(1);
     way->PutAttributeAwareness(kVertexZ);

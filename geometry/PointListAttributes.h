@@ -48,7 +48,9 @@ public:
     bool HasValid(VertexAttributeType type) { return (store_.Summary().every & store_.Awareness() & type) != 0; }
     HRESULT HasValidZs(VARIANT_BOOL* valid) override { return AnswerValid<IZAware>(kVertexZ, kNotZAware, valid); }
     HRESULT HasValidMs(VARIANT_BOOL* valid) override { return AnswerValid<IMAware>(kVertexM, kNotMAware, valid); }
-    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return AnswerValid<IPointIDAware>(kVertexID, kNotIdAware, valid); }
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override {
+        return AnswerValid<IPointIDAware>(kVertexID, kNotIdAware, valid);
+    }
 
     // IVertexAttribute
 

@@ -105,8 +105,8 @@ protected:
     // Points that the target cannot hold are gone.
     HRESULT ProjectPoints(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                           uint32_t hint) {
-        const bool onlyAssigned = hint == ProjectionHintAssignOnly || store_.Count() == 0 || !this->reference_ || !target;
-        if (onlyAssigned || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
+        const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && this->reference_ && target;
+        if (!isPossible || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
             return this->Self().PutSpatialReference(target);
         }
         return this->Change([&] {
