@@ -116,7 +116,9 @@ static void BM_Simplify(benchmark::State& state) {
 static void BM_HitTest(benchmark::State& state) {
     const auto cloud = Cloud();
     const auto query = Create<Point>(WKSPoint{4.5e6, 4.5e6});
-    Run(state, [&] { cloud->HitTest(query.Get(), -1, HitVertex, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr); });
+    Run(state, [&] {
+        cloud->HitTest(query.Get(), -1, HitVertex, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    });
 }
 
 // What it costs when a program wants each point as an object.

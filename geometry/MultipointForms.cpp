@@ -29,8 +29,9 @@ static uint32_t ExportedAttributes(uint32_t awareness, uint32_t exportFlags) {
 
 HRESULT Multipoint::QueryShapeType(uint32_t* type, uint32_t* modifiers) {
     if (!type || !modifiers) return E_POINTER;
-    const uint32_t word = kMultipointShapes.WordFor((zOffset_ != -1 ? kVertexZ : 0u) | (mOffset_ != -1 ? kVertexM : 0u) |
-                                                    (idOffset_ != -1 ? kVertexID : 0u));
+    const uint32_t written = (zOffset_ != -1 ? kVertexZ : 0u) | (mOffset_ != -1 ? kVertexM : 0u) |
+                             (idOffset_ != -1 ? kVertexID : 0u);
+    const uint32_t word = kMultipointShapes.WordFor(written);
     *type = word & 0xFF;
     *modifiers = word & ~0xFFu;
     return S_OK;
@@ -97,7 +98,7 @@ static uint32_t AttributesOfType(const ShapeTypes& types, uint32_t word) {
 
 static VertexArrays ReadMultipoint(ByteReader& reader, uint32_t attributes, WKSEnvelope& extent) {
     VertexArrays vertices;
-    reader.TakeAll(std::span(&extent, 1));
+    for (double* side : {&extent.xMin, &extent.yMin, &extent.xMax, &extent.yMax}) *side = reader.Take<double>();
     const auto count = reader.Take<int32_t>();
     if (count < 0) throw FailedCall{E_INVALIDARG};
     TakePlaces(reader, static_cast<uint64_t>(count), vertices);
@@ -175,38 +176,43 @@ HRESULT Multipoint::WriteWkb(uint32_t* size, uint8_t* buffer) {
     });
 }
 
+// Each record has a byte order of its own.
+static uint32_t TakeWkbType(ByteReader& reader) {
+    reader.SwapBytes(reader.Take<uint8_t>() != 1);
+    return reader.Take<uint32_t>();
+}
+
 HRESULT Multipoint::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
     if (!bytesRead || !buffer) return E_POINTER;
     SetEmpty();
     knownSimple_ = false;
-    return AtBoundary([&] {
-        // The length of the buffer is not known: each record must prove itself before the next is touched.
-        const auto takeHeader = [](ByteReader& reader) {
-            reader.SwapBytes(reader.Take<uint8_t>() != 1);
-            return reader.Take<uint32_t>();
-        };
-        std::vector<WKSPoint> places;
-        const auto takePoint = [&](const uint8_t* record) {
-            ByteReader reader({record, kWkbPointBytes});
-            if (takeHeader(reader) != kWkbPoint) return false;
-            const auto x = reader.Take<double>(), y = reader.Take<double>();
-            places.push_back({x, y});
-            return true;
-        };
-        const uint8_t* next = buffer;
-        ByteReader reader({buffer, kWkbHeaderBytes});
-        if (takeHeader(reader) == kWkbMultipoint) {
-            next += kWkbHeaderBytes;
-            for (auto left = reader.Take<uint32_t>(); left > 0; --left, next += kWkbPointBytes) {
-                if (!takePoint(next)) return Report<IWkb>(kNoWkbPoints);
-            }
-        } else {
-            if (!takePoint(next)) return Report<IWkb>(kNoWkbPoints);
-            next += kWkbPointBytes;
+    uint64_t count = 1, first = 0;                 // a point alone
+    ByteReader header({buffer, kWkbHeaderBytes});
+    if (TakeWkbType(header) == kWkbMultipoint) {
+        count = header.Take<uint32_t>();
+        first = kWkbHeaderBytes;
+    }
+    const uint64_t size = first + count * kWkbPointBytes;
+    if (size > std::numeric_limits<uint32_t>::max()) return E_INVALIDARG;
+    const auto readerOf = [&](uint64_t i) {
+        return ByteReader({buffer + first + i * kWkbPointBytes, kWkbPointBytes});
+    };
+    // The length of the buffer is not known: each record must prove itself before the next is touched, and all of them
+    // before memory is taken.
+    for (uint64_t i = 0; i < count; ++i) {
+        ByteReader record = readerOf(i);
+        if (TakeWkbType(record) != kWkbPoint) return Report<IWkb>(kNoWkbPoints);
+    }
+    return Done([&] {
+        std::vector<WKSPoint> places(static_cast<size_t>(count));
+        for (uint64_t i = 0; i < count; ++i) {
+            ByteReader record = readerOf(i);
+            TakeWkbType(record);
+            const auto x = record.Take<double>(), y = record.Take<double>();
+            places[i] = {x, y};
         }
         store_.Assign(VertexArrays(std::move(places)));
-        *bytesRead = static_cast<uint32_t>(next - buffer);
-        return S_OK;
+        *bytesRead = static_cast<uint32_t>(size);
     });
 }
 
@@ -224,7 +230,8 @@ HRESULT Multipoint::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
         const auto count = static_cast<int32_t>(places.size());
         std::vector<int32_t> device(2 * places.size());
         if (display) {
-            Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &places.data()->x, device.data()));
+            Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &places.data()->x,
+                                                   device.data()));
         } else {
             for (size_t i = 0; i < places.size(); ++i) {
                 device[2 * i] = ToInt32(std::round(places[i].x));
@@ -313,7 +320,9 @@ void Multipoint::ReadElements(IXMLSerializeData& data) {
     PointsChange();
     SetEmpty();
     uint32_t awareness = 0;
-    for (const auto& [name, type] : kAwarenessElements) awareness |= FindBoolean(data, name).value_or(false) ? type : 0u;
+    for (const auto& [name, type] : kAwarenessElements) {
+        if (FindBoolean(data, name).value_or(false)) awareness |= type;
+    }
     DropAttributeBlock();
     store_.PutAwareness(awareness);
 

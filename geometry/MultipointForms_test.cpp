@@ -38,9 +38,11 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
         {"plain", 0, 0, Bytes(8, 1., 2., 3., 5., 2, 1., 5., 3., 2.), -1, -1, -1},
         {"heights", kVertexZ, 0, Bytes(20, 1., 2., 3., 5., 2, 1., 5., 3., 2., 7., 9., 7., 9.), 72, -1, -1},
         {"heights left out", kVertexZ, ShapeExportWithoutZs, Bytes(8, 1., 2., 3., 5., 2, 1., 5., 3., 2.), -1, -1, -1},
-        {"a missing measure", kVertexM, 0, Bytes(28, 1., 2., 3., 5., 2, 1., 5., 3., 2., 4., 4., kNoData, 4.), -1, 72, -1},
+        {"a missing measure", kVertexM, 0, Bytes(28, 1., 2., 3., 5., 2, 1., 5., 3., 2., 4., 4., kNoData, 4.),
+         -1, 72, -1},
         {"everything", kAllVertexAttributes, 0,
-         Bytes(0xD0000035, 1., 2., 3., 5., 2, 1., 5., 3., 2., 7., 9., 7., 9., 4., 4., kNoData, 4., -3, 8), 72, 104, 136},
+         Bytes(0xD0000035, 1., 2., 3., 5., 2, 1., 5., 3., 2., 7., 9., 7., 9., 4., 4., kNoData, 4., -3, 8),
+         72, 104, 136},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -82,7 +84,7 @@ TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
         {"an empty point", Bytes(1, kNoData, kNoData), S_OK, 0, kEmptyEnvelope},
         {"no shape", Bytes(0), S_OK, 0, kEmptyEnvelope},
         {"a negative count", Bytes(8, 0., 0., 1., 1., -1), E_INVALIDARG, 0, kEmptyEnvelope},
-        {"a count that needs more memory than there is", Bytes(8, 0., 0., 1., 1., INT32_MAX), E_INVALIDARG, 0, kEmptyEnvelope},
+        {"a count beyond the bytes", Bytes(8, 0., 0., 1., 1., INT32_MAX), E_INVALIDARG, 0, kEmptyEnvelope},
         {"a polygon", Bytes(5, 0., 0., 1., 1., 0, 0), GEOMETRY_E_WRONG_KIND, 0, kEmptyEnvelope},
     };
     for (const auto& c : cases) {
@@ -98,9 +100,11 @@ TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
 }
 
 TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
-    const std::vector<uint8_t> little{1, 4, 0, 0, 0, 2, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xF0, 0x3F, 0, 0, 0, 0, 0, 0, 0, 0xC0,
+    const std::vector<uint8_t> little{1, 4, 0, 0, 0, 2, 0, 0, 0,
+                                      1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xF0, 0x3F, 0, 0, 0, 0, 0, 0, 0, 0xC0,
                                       1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0, 0x40};
-    const std::vector<uint8_t> big{0, 0, 0, 0, 4, 0, 0, 0, 2, 0, 0, 0, 0, 1, 0x3F, 0xF0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0,
+    const std::vector<uint8_t> big{0, 0, 0, 0, 4, 0, 0, 0, 2,
+                                   0, 0, 0, 0, 1, 0x3F, 0xF0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0,
                                    0, 0, 0, 0, 1, 0x40, 0, 0, 0, 0, 0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0};
     uint32_t size;
     for (const std::vector<uint8_t>& bytes : {little, big}) {

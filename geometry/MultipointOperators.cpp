@@ -126,7 +126,8 @@ struct FoundVertex {
 
 // Of several vertices just as near, the last one.
 template <class SquaredDistanceTo>
-static std::optional<FoundVertex> FindNearest(size_t count, double searchRadius, SquaredDistanceTo&& squaredDistanceTo) {
+static std::optional<FoundVertex> FindNearest(size_t count, double searchRadius,
+                                              SquaredDistanceTo&& squaredDistanceTo) {
     FoundVertex nearest{0, std::numeric_limits<double>::infinity()};
     for (size_t i = 0; i < count; ++i) {
         const double distance = squaredDistanceTo(i);

@@ -22,11 +22,12 @@ namespace ZEPH {
 
 static void SnapAnywhere(VertexArrays& vertices, ISpatialReference2* reference, uint32_t awareness) {
     if (!SnapsXY(reference) || Succeeded(Snap(vertices, *reference, awareness))) return;
-    // Some points lie beyond the domain: there a grid just as fine begins at the points themselves.
     Grid grid = PrecisionOf(reference).grid;
+    if (awareness & kVertexZ) grid.Snap({}, vertices.zs);
+    if (Succeeded(grid.Snap(vertices.places))) return;
+    // Some points lie beyond the domain: for them, a grid just as fine begins at the points themselves.
     const WKSEnvelope extent = EnvelopeOf(vertices.places);
     if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) grid.Snap(vertices.places);
-    if (awareness & kVertexZ) grid.Snap({}, vertices.zs);
 }
 
 struct SimpleForm {
@@ -98,7 +99,7 @@ HRESULT Multipoint::Simplify() {
         SnapAnywhere(vertices, reference_.Get(), store_.Awareness());
         const SimpleForm form = SimpleFormOf(vertices, store_.Awareness());
         PointsChange();
-        store_.Edit([&](VertexArrays& old) { old = std::move(vertices); });
+        store_.PutVertices(std::move(vertices));
         store_.Keep(form.kept);
         knownSimple_ = true;
     });

@@ -3,10 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <numbers>
 #include <random>
 
 #include "geometry/Envelope.h"
+#include "geometry/Line.h"
 #include "geometry/Point.h"
+#include "spatialref/GeographicCoordinateSystem.h"
 
 namespace ZEPH {
 
@@ -269,16 +272,72 @@ TEST(Multipoint, NearestPoints) {
         int32_t inPlane = -1, inSpace = -1;
         VARIANT_BOOL right = VARIANT_TRUE, hit;
         const HRESULT result = c.index < 0 ? S_FALSE : S_OK;
-        EXPECT_EQ(multipoint->HitTest(query.Get(), c.radius, c.parts, nullptr, nullptr, &inPlane, nullptr, &right, &hit),
-                  result);
-        EXPECT_EQ(multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr, &hit),
-                  result);
+        EXPECT_EQ(result, multipoint->HitTest(query.Get(), c.radius, c.parts, nullptr, nullptr, &inPlane, nullptr,
+                                              &right, &hit));
+        EXPECT_EQ(result, multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr,
+                                                &hit));
         EXPECT_EQ(inPlane, c.index);
         EXPECT_EQ(inSpace, c.index);
         EXPECT_EQ(right, VARIANT_FALSE);
     }
     EXPECT_EQ(multipoint->QueryNearestPoint3D(query.Get(), 0, found.Get()), S_OK);
     EXPECT_EQ(found->PositionZ(), (WKSPointZ{2, 0, 0}));         // and here the first
+}
+
+TEST(Multipoint, MovesTakeHeightsAlong) {
+    const auto origin = Create<Point>(WKSPoint{1, 1});
+    const auto from = Create<Point>(WKSPoint{0, 0}), to = Create<Point>(WKSPoint{5, 6});
+    const auto way = Create<Line>();
+    origin->PutZ(1);
+    way->PutAttributeAwareness(kVertexZ);
+    for (const auto& [end, z] : {std::pair(from, 1), std::pair(to, 8)}) {
+        end->PutZAware(VARIANT_TRUE);
+        end->PutZ(z);
+    }
+    way->PutCoords(from.Get(), to.Get());
+    const VertexRecord high{2, 3, 4, 0, 0}, flat{2, 3, kNoValue, 0, 0};
+    const double pi = std::numbers::pi;
+    const struct {
+        const char* name;
+        VertexRecord vertex;
+        std::function<HRESULT(Multipoint&)> move;
+        HRESULT result;
+        WKSPointZ moved;
+    } cases[] = {
+        {"scale", high, [&](Multipoint& m) { return m.Scale(origin.Get(), 2, 2); }, S_OK, {3, 5, 4}},
+        {"scale in space", high, [&](Multipoint& m) { return m.Scale3D(origin.Get(), 2, 2, 2); }, S_OK, {3, 5, 7}},
+        {"rotate", high, [&](Multipoint& m) { return m.Rotate(origin.Get(), pi / 2); }, S_OK, {-1, 2, 4}},
+        {"along a line", high, [&](Multipoint& m) { return m.MoveVector(way.Get()); }, S_OK, {7, 9, 11}},
+        {"without heights", flat, [&](Multipoint& m) { return m.Move3D(1, 1, 1); }, GEOMETRY_E_MISSING_Z, {2, 3, -1}},
+        {"about an empty point", high, [&](Multipoint& m) { return m.Scale(Create<Point>().Get(), 2, 2); },
+         GEOMETRY_E_EMPTY, {2, 3, 4}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto multipoint = Create<Multipoint>();
+        multipoint->PutZAware(VARIANT_TRUE);
+        multipoint->SetVertexRecords(1, &c.vertex);
+        EXPECT_EQ(c.move(*multipoint), c.result);
+        const VertexRecord moved = multipoint->Points().Vertices()[0];
+        EXPECT_NEAR(moved.x, c.moved.x, 1e-15);
+        EXPECT_NEAR(moved.y, c.moved.y, 1e-15);
+        EXPECT_EQ(HasValue(moved.z) ? moved.z : -1, c.moved.z);
+    }
+}
+
+TEST(Multipoint, CoordinatesFromTheCentreOfTheEarth) {
+    const auto degrees = Create<GeographicCoordinateSystem>(
+        projection::SystemPair{projection::ByCode<projection::GeogCS>(4326), nullptr});
+    const auto multipoint = MultipointOf({{0, 0}, {90, 0}, {-70.5, 42.25}});
+    multipoint->PutSpatialReference(static_cast<IGeographicCoordinateSystem2*>(degrees.Get()));
+    EXPECT_EQ(multipoint->ConvertToGeocentric(), S_OK);
+    const VertexArrays& vertices = multipoint->Points().Vertices();
+    EXPECT_EQ(vertices.places[0], (WKSPoint{6378137, 0}));
+    EXPECT_NEAR(vertices.places[1].y, 6378137, 1e-9);
+    EXPECT_EQ(multipoint->ConvertFromGeocentric(static_cast<IGeographicCoordinateSystem2*>(degrees.Get())), S_OK);
+    EXPECT_NEAR(vertices.places[2].x, -70.5, 1e-13);
+    EXPECT_NEAR(vertices.places[2].y, 42.25, 1e-13);
+    EXPECT_NEAR(vertices.zs[2], 0, 1e-8);
 }
 
 }  // namespace ZEPH

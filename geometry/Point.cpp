@@ -90,14 +90,19 @@ HRESULT Point::GetCentroid(IPoint** centroid) {
 
 HRESULT Point::SnapToSpatialReference() {
     if (empty_ || !SnapsXY(reference_.Get())) return S_OK;
-    return Snap(&p_);
+    WKSPoint place = p_;
+    if (Failed(reference_->SnapPoints(1, &place))) return Report<IGeometry>(kOutOfBounds);
+    const HRESULT result = SnapValues();
+    if (Succeeded(result)) p_ = place;
+    return result;
 }
 
-// The position, if given, and the attributes that move with it.
-HRESULT Point::Snap(WKSPoint* place) {
+// The heights or measures, whichever moves now.
+HRESULT Point::SnapValues() {
+    VertexAttributeRecord attributes = Attributes();
+    if (Failed(SnapAttributes(*reference_, attributes))) return Report<IGeometry>(kOutOfBounds);
+    if (attributes_) *attributes_ = attributes;
     changed_ = true;
-    if (place && Failed(reference_->SnapPoints(1, place))) return Report<IGeometry>(kOutOfBounds);
-    if (attributes_ && Failed(SnapAttributes(*reference_, *attributes_))) return Report<IGeometry>(kOutOfBounds);
     return S_OK;
 }
 
@@ -132,6 +137,7 @@ HRESULT Point::Compare(IPoint* other, int32_t* order) {
     double resolution = 0;
     const auto grid = Query<ISpatialReferenceResolution>(reference_);
     if (grid) grid->GetXYResolution(VARIANT_FALSE, &resolution);
+    if (!HasValue(resolution)) resolution = 0;
     const WKSPoint o = PositionOf(other);
     const auto side = [&](double d) { return d < -resolution ? -1 : d > resolution ? 1 : 0; };
     *order = side(p_.x - o.x);
@@ -273,7 +279,7 @@ HRESULT Point::SnapMs() {
     if (empty_ || !SnapsM(reference_.Get())) return S_OK;
     ThreadSettings& settings = ThreadSettings::Current();
     settings.mSnapInProgress = true;
-    const HRESULT result = Snap(nullptr);
+    const HRESULT result = SnapValues();
     settings.mSnapInProgress = false;
     return result;
 }
@@ -289,18 +295,25 @@ HRESULT Point::Clone(IClone** copy) {
     });
 }
 
+// An empty source has no attributes to give, not even awareness.
 HRESULT Point::Assign(IClone* source) {
     if (!source) return E_POINTER;
     return AtBoundary([&] {
+        const auto point = Query<IPoint>(source);
+        if (!point) return Report<IGeometry>(kWrongGeometryKind);
+        VARIANT_BOOL isEmpty = VARIANT_FALSE;
+        ComPtr<ISpatialReference> reference;
+        Check(point->IsEmpty(&isEmpty));
+        Check(point->GetSpatialReference(reference.Receive()));
+        if (isEmpty) {
+            DropAttributeBlock();
+            SetEmpty();
+            return PutSpatialReference(reference.Get());
+        }
         if (const Point* own = Own<Point>(source)) {
             *this = *own;
             return S_OK;
         }
-        const auto point = Query<IPoint>(source);
-        if (!point) return Report<IGeometry>(kWrongGeometryKind);
-
-        ComPtr<ISpatialReference> reference;
-        Check(point->GetSpatialReference(reference.Receive()));
         VertexAttributeRecord attributes;
         if (const auto theirs = Query<IPointAttributes>(point)) {
             theirs->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes);

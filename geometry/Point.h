@@ -228,7 +228,7 @@ private:
     bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
     VertexAttributeRecord& MakeAttributes();
     void DropUnsetAttributes();
-    HRESULT Snap(WKSPoint* place);
+    HRESULT SnapValues();
     HRESULT RequireZ(const GUID& interfaceId) const;
 
     WKSPoint p_{0, 0};         // kept while the point is empty

@@ -151,7 +151,10 @@ HRESULT Point::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* s
     *size = 0;
     if (empty_) return S_OK;
     int32_t device[2] = {ToInt32(p_.x), ToInt32(p_.y)};
-    if (display) display->TransformToDevicePoints(TransformDirection::Forward, 1, &p_.x, device);
+    if (display) {
+        const HRESULT result = display->TransformToDevicePoints(TransformDirection::Forward, 1, &p_.x, device);
+        if (Failed(result)) return result;
+    }
     std::memcpy(*buffer, device, sizeof device);
     *size = sizeof device;
     return S_OK;
@@ -191,9 +194,9 @@ HRESULT Point::Load(IStream* stream) {
         if (size < 0 || size > kMostShapeBytes) return E_FAIL;
         uint8_t shape[kMostShapeBytes];
         const size_t there = ReadUpTo(*stream, shape, static_cast<size_t>(size));
+        const auto reference = version == kStreamVersion ? LoadObject<ISpatialReference>(*stream) : reference_;
         Check(ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(there), shape, nullptr));
-        if (version == kStreamVersion) PutSpatialReference(LoadObject<ISpatialReference>(*stream).Get());
-        return S_OK;
+        return PutSpatialReference(reference.Get());
     });
 }
 
@@ -216,7 +219,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
     const auto x = FindDouble(data, u"X"), y = FindDouble(data, u"Y");
     const auto m = FindDouble(data, u"M"), z = FindDouble(data, u"Z");
     const auto id = FindInteger(data, u"ID");
-    PutCoords(x.value_or(p_.x), y.value_or(p_.y));
+    if (x || y) PutCoords(x.value_or(p_.x), y.value_or(p_.y));
     const auto put = [&](VertexAttributeType type, double value) {
         Check(PutAttributeAwareness(Attributes().presence | type));
         Check(PutVertexAttribute(type, value));

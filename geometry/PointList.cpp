@@ -14,7 +14,9 @@ static std::vector<ComPtr<IPoint>> Gather(int32_t count, T* const* elements) {
 }
 
 std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IPoint* const* points) { return Gather(count, points); }
-std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries) { return Gather(count, geometries); }
+std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries) {
+    return Gather(count, geometries);
+}
 
 std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection) {
     int32_t count = 0;

@@ -69,7 +69,7 @@ public:
     HRESULT GetEnumVertices(IEnumVertex** vertices) override {
         if (!vertices) return E_POINTER;
         *vertices = nullptr;
-        return Done([&] { *vertices = EnumerateVertices(store_, this->Self().OwnIdentity()).Detach(); });
+        return Done([&] { *vertices = EnumerateVertices(store_, static_cast<IPointCollection&>(*this)).Detach(); });
     }
     HRESULT AddWKSPoints(int32_t count, const WKSPoint* points) override { return InsertRecords(-1, count, points); }
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override { return SetRecords(count, points); }

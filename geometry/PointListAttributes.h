@@ -48,7 +48,9 @@ public:
     bool HasValid(VertexAttributeType type) { return (store_.Summary().every & store_.Awareness() & type) != 0; }
     HRESULT HasValidZs(VARIANT_BOOL* valid) override { return AnswerValid<IZAware>(kVertexZ, kNotZAware, valid); }
     HRESULT HasValidMs(VARIANT_BOOL* valid) override { return AnswerValid<IMAware>(kVertexM, kNotMAware, valid); }
-    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return AnswerValid<IPointIDAware>(kVertexID, kNotIdAware, valid); }
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override {
+        return AnswerValid<IPointIDAware>(kVertexID, kNotIdAware, valid);
+    }
 
     // IVertexAttribute
 
@@ -104,30 +106,6 @@ protected:
     using Base::store_;
 
     bool IsAwareOf(VertexAttributeType type) const { return (store_.Awareness() & type) != 0; }
-
-    template <class Edit>
-    HRESULT EditAttributes(Edit&& edit) {
-        return this->Done([&] { store_.Edit(edit); });
-    }
-
-    // IDs have no range.
-    static double End(const VertexAttributeRecord& end, VertexAttributeType type) {
-        return PlainType(type) == kVertexM ? end.m : PlainType(type) == kVertexID ? kNoValue : end.z;
-    }
-
-private:
-    static HRESULT GiveMask(uint32_t* out, uint32_t mask) {
-        if (!out) return E_POINTER;
-        *out = mask;
-        return mask ? S_OK : S_FALSE;
-    }
-    template <class I>
-    HRESULT AnswerValid(VertexAttributeType type, const Failure& notAware, VARIANT_BOOL* valid) {
-        if (!IsAwareOf(type)) return this->template Report<I>(notAware);
-        return AtBoundary([&] { return Answer(valid, HasValid(type)); });
-    }
-
-protected:
     void CheckAwareness(VertexAttributeType type) const {
         if (IsAwareOf(type)) return;
         throw FailedCall{type == kVertexZ    ? GEOMETRY_E_NOT_Z_AWARE
@@ -137,6 +115,24 @@ protected:
     }
 
 private:
+    template <class Edit>
+    HRESULT EditAttributes(Edit&& edit) {
+        return this->Done([&] { store_.Edit(edit); });
+    }
+    template <class I>
+    HRESULT AnswerValid(VertexAttributeType type, const Failure& notAware, VARIANT_BOOL* valid) {
+        if (!IsAwareOf(type)) return this->template Report<I>(notAware);
+        return AtBoundary([&] { return Answer(valid, HasValid(type)); });
+    }
+    static HRESULT GiveMask(uint32_t* out, uint32_t mask) {
+        if (!out) return E_POINTER;
+        *out = mask;
+        return mask ? S_OK : S_FALSE;
+    }
+    // IDs have no range.
+    static double End(const VertexAttributeRecord& end, VertexAttributeType type) {
+        return PlainType(type) == kVertexM ? end.m : PlainType(type) == kVertexID ? kNoValue : end.z;
+    }
     size_t IndexOrLast(int32_t index) const {
         return IndexOf(index == -1 ? static_cast<int32_t>(store_.Count()) - 1 : index, store_.Count());
     }

@@ -23,7 +23,7 @@ public:
             VertexArrays vertices = store_.Vertices();
             const HRESULT result = Snap(vertices, *this->reference_, store_.Awareness());
             if (Failed(result)) return this->template Report<IGeometry>(kOutOfBounds);
-            store_.Edit([&](VertexArrays& old) { old = std::move(vertices); });
+            store_.PutVertices(std::move(vertices));
             return S_OK;
         });
     }
@@ -58,7 +58,7 @@ public:
             if (ends.source) Check(EnterDatumOf(ends.source.Get()));
             VertexArrays vertices = store_.Vertices();
             ZEPH::Transform(vertices, direction, *transformation);
-            store_.Edit([&](VertexArrays& old) { old = std::move(vertices); });
+            store_.PutVertices(std::move(vertices));
             if (ends.target) this->Self().PutSpatialReference(ends.target.Get());
         });
     }
@@ -105,8 +105,8 @@ protected:
     // Points that the target cannot hold are gone.
     HRESULT ProjectPoints(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                           uint32_t hint) {
-        const bool onlyAssigned = hint == ProjectionHintAssignOnly || store_.Count() == 0 || !this->reference_ || !target;
-        if (onlyAssigned || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
+        const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && this->reference_ && target;
+        if (!isPossible || !NeedsProjection(*this->reference_, *target, transformation, hint)) {
             return this->Self().PutSpatialReference(target);
         }
         return this->Change([&] {
@@ -116,7 +116,7 @@ protected:
             for (size_t i = 0; i < vertices.Count(); ++i) {
                 if (!ZEPH::IsEmpty(vertices.places[i])) there.push_back(static_cast<int32_t>(i));
             }
-            store_.Edit([&](VertexArrays& old) { old = std::move(vertices); });
+            store_.PutVertices(std::move(vertices));
             if (there.size() < store_.Count()) store_.Keep(there);
             this->Self().PutSpatialReference(target);
         });

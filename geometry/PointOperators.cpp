@@ -34,13 +34,13 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
 
 HRESULT Point::Touches(IGeometry* other, VARIANT_BOOL* result) { return operators::Touches(This(), other, result); }
 HRESULT Point::Contains(IGeometry* other, VARIANT_BOOL* result) {
-    return ContainsWithMode(other, ContainsMode::Interior, result);
+    return operators::Contains(This(), other, ContainsMode::Interior, result);
 }
 HRESULT Point::Within(IGeometry* other, VARIANT_BOOL* result) {
     GeometryTypeCode type{};
     if (other) other->GeometryType(&type);
     const bool inEnvelope = type == GeometryTypeCode::Envelope;
-    return WithinWithMode(other, inEnvelope ? ContainsMode::Closed : ContainsMode::Strict, result);
+    return operators::Contains(other, This(), inEnvelope ? ContainsMode::Closed : ContainsMode::Strict, result);
 }
 HRESULT Point::Disjoint(IGeometry* other, VARIANT_BOOL* result) {
     return operators::Disjoint(This(), other, Space::Plane, result);
@@ -51,10 +51,12 @@ HRESULT Point::Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL
     return operators::Relation(This(), other, relation, result);
 }
 HRESULT Point::ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) {
-    return operators::Contains(This(), other, mode, result);
+    const HRESULT answer = operators::Contains(This(), other, mode, result);
+    return Failed(answer) ? answer : S_OK;         // only the flag tells
 }
 HRESULT Point::WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) {
-    return operators::Contains(other, This(), mode, result);
+    const HRESULT answer = operators::Contains(other, This(), mode, result);
+    return Failed(answer) ? answer : S_OK;
 }
 HRESULT Point::IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) {
     return operators::IsWithinDistance(This(), other, distance, Space::Plane, result);

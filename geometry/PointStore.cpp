@@ -17,12 +17,15 @@ bool PointStore::IsForgotten(IPoint& point) const {
 
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
     if (objects_.empty()) return vertices_;
+    size_t left = objects_.size() - count;         // nobody knows about the others
     for (size_t i = first; i < first + count; ++i) {
         if (!objects_[i]) continue;
         vertices_.PutAttributes(i, AttributesOf(objects_[i].Get()));
         vertices_.places[i] = PositionOf(objects_[i].Get());
         if (IsForgotten(*objects_[i])) objects_[i] = nullptr;
+        else ++left;
     }
+    if (left == 0) objects_ = {};
     return vertices_;
 }
 
@@ -66,9 +69,10 @@ ComPtr<Point> PointStore::CopyOf(size_t i) {
 }
 
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
-    if (objects_.empty()) objects_.resize(Count());
-    if (!objects_[i]) objects_[i] = CopyOf(i);
-    return objects_[i];
+    if (IPoint* const point = ObjectAt(i)) return point;
+    ComPtr<IPoint> point = CopyOf(i);
+    objects_.resize(Count());
+    return objects_[i] = std::move(point);
 }
 
 void PointStore::Adopt(IPoint& point) const {
@@ -146,8 +150,9 @@ void PointStore::Update(size_t i, IPoint& source) {
         Check(target->Assign(from.Get()));
         Adopt(*point);
     } else {
-        vertices_.PutAttributes(i, AttributesOf(&source));
-        vertices_.places[i] = PositionOf(&source);
+        const WKSPoint place = PositionOf(&source);
+        vertices_.PutAttributes(i, IsEmpty(place) ? VertexAttributeRecord{} : AttributesOf(&source));
+        vertices_.places[i] = place;
     }
     ForgetSummaries();
 }

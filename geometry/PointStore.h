@@ -53,11 +53,15 @@ public:
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     void Keep(std::span<const int32_t> indexes);             // these, in this order
 
-    // Changes the arrays, but not their length, and then the objects.
+    // The same vertices with other places or attributes: changed in the arrays, and then in the objects.
     template <class Change>
     void Edit(Change&& change) {
         Vertices();
         change(vertices_);
+        Publish();
+    }
+    void PutVertices(VertexArrays changed) {
+        vertices_ = std::move(changed);
         Publish();
     }
 

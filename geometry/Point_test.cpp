@@ -164,4 +164,15 @@ TEST(Point, EqualityComparesWhatBothKnow) {
     EXPECT_EQ(equal, VARIANT_TRUE);
 }
 
+TEST(Point, ComparesExactlyWithoutAGrid) {
+    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto point = Create<Point>(WKSPoint{1, 1}, reference.Get()), next = Create<Point>(WKSPoint{1.25, 1});
+    int32_t order;
+    EXPECT_EQ(point->Compare(next.Get(), &order), S_OK);
+    EXPECT_EQ(order, -1);
+    reference->PutXYOriginAndScale(0, 0, 2);
+    point->Compare(next.Get(), &order);
+    EXPECT_EQ(order, 0);
+}
+
 }  // namespace ZEPH

@@ -44,18 +44,12 @@ public:
         return std::bit_cast<T>(raw);
     }
 
-    // As many as `values` holds, in this machine's byte order.
-    template <class T> requires std::is_trivially_copyable_v<T>
-    void TakeAll(std::span<T> values) {
-        good_ = good_ && Left() >= values.size_bytes();
-        if (!good_ || values.empty()) return;
-        std::memcpy(values.data(), bytes_.data() + at_, values.size_bytes());
-        at_ += values.size_bytes();
-    }
-
-    void Skip(uint64_t bytes) {
+    // What it passes over; nothing when there is less.
+    std::span<const uint8_t> Skip(uint64_t bytes) {
         good_ = good_ && Left() >= bytes;
-        if (good_) at_ += static_cast<size_t>(bytes);
+        if (!good_) return {};
+        at_ += static_cast<size_t>(bytes);
+        return bytes_.subspan(at_ - static_cast<size_t>(bytes), static_cast<size_t>(bytes));
     }
 
     void SwapBytes(bool swapped) { swapped_ = swapped; }   // for records in the other byte order

@@ -18,10 +18,11 @@ void MakeRoom(std::vector<T>& list, size_t count) {
 
 template <class T>
 void Splice(std::vector<T>& list, size_t first, size_t removed, std::vector<T> inserted) {
-    const auto both = static_cast<std::ptrdiff_t>(std::min(removed, inserted.size()));
-    const auto at = std::move(inserted.begin(), inserted.begin() + both, list.begin() + static_cast<std::ptrdiff_t>(first));
-    if (removed > inserted.size()) list.erase(at, at + static_cast<std::ptrdiff_t>(removed) - both);
-    else list.insert(at, std::move_iterator(inserted.begin() + both), std::move_iterator(inserted.end()));
+    const size_t both = std::min(removed, inserted.size());
+    const auto rest = inserted.begin() + static_cast<std::ptrdiff_t>(both);
+    const auto at = std::move(inserted.begin(), rest, list.begin() + static_cast<std::ptrdiff_t>(first));
+    list.erase(at, at + static_cast<std::ptrdiff_t>(removed - both));
+    list.insert(at, std::move_iterator(rest), std::move_iterator(inserted.end()));
 }
 
 }  // namespace ZEPH

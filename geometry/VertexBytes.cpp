@@ -1,6 +1,7 @@
 #include "geometry/VertexBytes.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace ZEPH {
 
@@ -32,11 +33,34 @@ void PutSection(ByteWriter& writer, const VertexArrays& vertices, VertexAttribut
     });
 }
 
+// The values in a row of bytes, for a vector to be made of them in one pass.
+template <class T>
+struct ValueIterator {
+    using iterator_category = std::random_access_iterator_tag;     // as far as a vector's constructor needs
+    using value_type = T;
+    using difference_type = std::ptrdiff_t;
+    using pointer = const T*;
+    using reference = T;
+
+    const uint8_t* at;
+
+    T operator*() const {
+        T value;
+        std::memcpy(&value, at, sizeof value);
+        return value;
+    }
+    ValueIterator& operator++() {
+        at += sizeof(T);
+        return *this;
+    }
+    difference_type operator-(const ValueIterator& other) const { return (at - other.at) / difference_type{sizeof(T)}; }
+    bool operator==(const ValueIterator&) const = default;
+};
+
 template <class T>
 static void TakeColumn(ByteReader& reader, uint64_t count, std::vector<T>& column) {
-    if (reader.Left() / sizeof(T) < count) return reader.Skip(count * sizeof(T));
-    column.resize(static_cast<size_t>(count));
-    reader.TakeAll(std::span(column));
+    const std::span<const uint8_t> bytes = reader.Skip(count * sizeof(T));
+    column = std::vector<T>(ValueIterator<T>{bytes.data()}, ValueIterator<T>{bytes.data() + bytes.size()});
 }
 
 void TakePlaces(ByteReader& reader, uint64_t count, VertexArrays& vertices) {

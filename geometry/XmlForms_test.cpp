@@ -64,4 +64,11 @@ TEST(XmlForms, GeometriesAsElementsOrBytes) {
     }
 }
 
+TEST(XmlForms, MissingElementsChangeNothing) {
+    const auto point = Create<Point>();
+    VARIANT_BOOL isEmpty;
+    EXPECT_EQ(point->Deserialize(NewElement(kXmlVersionNewest).Get()), S_OK);
+    EXPECT_EQ(point->IsEmpty(&isEmpty), S_OK);
+}
+
 }  // namespace ZEPH

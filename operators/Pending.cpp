@@ -1,7 +1,9 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
+#include "geometry/EllipticArc.h"
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
@@ -190,7 +192,9 @@ HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, IS
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT BezierCurve::Project(ISpatialReference*) { return E_NOTIMPL; }
 HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT EllipticArc::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 

@@ -132,6 +132,8 @@ struct TestElement final : PlainObject<TestElement, IXMLSerializeData> {
     HRESULT GetTypeName(BSTR*) override { return E_NOTIMPL; }
 };
 
-inline ComPtr<TestElement> NewElement(XmlVersion version) { return ComPtr<TestElement>::Adopt(new TestElement(version)); }
+inline ComPtr<TestElement> NewElement(XmlVersion version) {
+    return ComPtr<TestElement>::Adopt(new TestElement(version));
+}
 
 }  // namespace ZEPH
