@@ -21,7 +21,8 @@ HRESULT Parameter::Change(std::string_view name, double value) {
         Definition made = projection::MakeParameter(name, value);
         if (!made) return E_INVALIDARG;
         if (Current().authority) made = WithAuthority(*made, *Current().authority);
-        Become(std::move(made), kFromDefinition);
+        const int32_t code = CodeOfSame(made);
+        Become(std::move(made), code);
         return S_OK;
     });
 }
