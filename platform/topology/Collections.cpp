@@ -10,11 +10,13 @@ static bool HasManyAreas(std::span<const Feature> features) {
     return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
 }
 
-Collections::Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
+Collections::Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                         const Windows& windows, const Progress& progress)
     : arrangement_(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress) {
     uint32_t number = 0;
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
+        if (windows[operand]) arrangement_.Inner().inputs.Narrow(operand, *windows[operand]);
     }
     arrangement_.Build();
     const FaceGraph& graph = State().graph;

@@ -11,7 +11,9 @@ class Collections {
 public:
     using Inside = std::array<bool, 2>;     // of each collection
 
-    Collections(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
+    // With a window, nothing is asked about an operand outside it.
+    using Windows = std::array<std::optional<WKSEnvelope>, 2>;
+    Collections(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows& = {}, const Progress& = {});
 
     const Arrangement& Graph() const { return arrangement_; }
     const Arrangement::State& State() const { return arrangement_.Inner(); }

@@ -7,6 +7,7 @@ namespace ZEPH::topology {
 void Inputs::Clear() {
     entries_.clear();
     total_ = 0;
+    windows_ = {};
     hasZ_ = hasM_ = hasIds_ = hasCurves_ = false;
 }
 
@@ -38,30 +39,69 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     vertices_.resize(total_);
     firstPoints_.clear();
     firstPoints_.reserve(total_);
-    constexpr size_t kBlock = 64;
-    GridPoint block[kBlock];
+    const auto start = std::find_if(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.Size() > 0; });
+    if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
     uint32_t point = 0;
-    bool placed = false;
     for (Entry& entry : entries_) {
         entry.first = point;
-        const std::span<const WKSPoint> points = entry.path.points;
-        if (!placed && !points.empty()) {
-            grid_.SetCorner(points[0]);
-            placed = true;
-        }
-        for (size_t i = 0; i < points.size(); i += kBlock) {
-            const size_t count = std::min(kBlock, points.size() - i);
-            for (size_t k = 0; k < count; ++k) {
-                block[k] = grid_.ToGrid(points[i + k]);
-                if (!(std::fabs(block[k].x) + std::fabs(block[k].y) <= kFarthest)) throw kOutOfBounds;      // NaN too
-            }
-            store.Add({block, count}, &vertices_[point]);
-            for (size_t k = 0; k < count; ++k, ++point) {
-                if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
-            }
+        const auto& window = windows_[entry.operand];
+        window && entry.kind != PathKind::Points ? StoreNear(entry, *window, store) : StoreAll(entry, store);
+        for (const uint32_t end = point + entry.Size(); point < end; ++point) {
+            if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
         }
     }
     GatherValues();
+}
+
+GridPoint Inputs::PlaceOf(WKSPoint point) const {
+    const GridPoint p = grid_.ToGrid(point);
+    if (!(std::fabs(p.x) + std::fabs(p.y) <= kFarthest)) throw kOutOfBounds;        // NaN too
+    return p;
+}
+
+void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
+    constexpr size_t kBlock = 64;
+    GridPoint block[kBlock];
+    const std::span<const WKSPoint> points = entry.path.points;
+    for (size_t i = 0; i < points.size(); i += kBlock) {
+        const size_t count = std::min(kBlock, points.size() - i);
+        for (size_t k = 0; k < count; ++k) block[k] = PlaceOf(points[i + k]);
+        store.Add({block, count}, &vertices_[entry.first + i]);
+    }
+}
+
+// A run of points that all lie beyond one side of the window shrinks to its ends: the line between these
+// stays on that side. The points between become the run's first, so that their lines vanish.
+void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStore& store) {
+    const double margin = 8 * grid_.Tolerance();
+    const GridPoint low = PlaceOf({window.xMin, window.yMin}), high = PlaceOf({window.xMax, window.yMax});
+    const std::span<const WKSPoint> points = entry.path.points;
+    int beyond = 0;             // sides that the run lies beyond
+    uint32_t first = 0;         // the run's first vertex
+    GridPoint last{};           // and its last point so far, not yet stored
+    int lastBeyond = 0;
+    bool waiting = false;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const GridPoint p = PlaceOf(points[i]);
+        const int sides = (p.x < low.x - margin) | (p.x > high.x + margin) << 1 | (p.y < low.y - margin) << 2 | (p.y > high.y + margin) << 3;
+        uint32_t& vertex = vertices_[entry.first + i];
+        if (!(beyond & sides) && waiting) {
+            first = vertices_[entry.first + i - 1] = store.Add(last);
+            beyond = lastBeyond;
+            waiting = false;
+        }
+        if (beyond & sides && i + 1 < points.size()) {
+            beyond &= sides;
+            vertex = first;
+            last = p;
+            lastBeyond = sides;
+            waiting = true;
+        } else {
+            vertex = first = store.Add(p);
+            beyond = sides;
+            waiting = false;
+        }
+    }
 }
 
 void Inputs::GatherValues() {
