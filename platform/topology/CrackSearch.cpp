@@ -6,58 +6,60 @@
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 12;          // edges that are quicker tested than divided
-static constexpr double kWide = 0x1p42;        // from here on the products of doubles lose whole units
-static constexpr int kMostCells = 2048;      // in a row
+static constexpr size_t kFew = 16;          // lines that are quicker tested than divided
+static constexpr size_t kMany = 64;         // lines that are worth sorting
+static constexpr int kMostCells = 2048;     // in a row
+static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
 
-std::vector<uint64_t>& CrackSearch::Run(double reach) {
+std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
+    net_ = &net;
+    tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
-    const auto& points = net_.points;
+    lines_.clear();
     constexpr double kFar = std::numeric_limits<double>::infinity();
     Box all{kFar, kFar, -kFar, -kFar};
-    const double margin = tolerance_ / 2 * (1 + 1e-9);
-    boxes_.resize(net_.edges.size());
-    for (size_t i = 0; i < boxes_.size(); ++i) {
-        const GridPoint a = points[net_.edges[i].from], b = points[net_.edges[i].to];
-        const Box box{std::min(a.x, b.x) - margin, std::min(a.y, b.y) - margin, std::max(a.x, b.x) + margin, std::max(a.y, b.y) + margin};
-        all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
-        boxes_[i] = box;
+    for (uint32_t e = 0; e < net.edges.size(); ++e) {
+        const Edge& edge = net.edges[e];
+        const GridPoint a = net.points[edge.from], b = net.points[edge.to];
+        lines_.push_back(a.x <= b.x ? Line{a, b, edge.from, edge.to, e, edge.cohort} : Line{b, a, edge.to, edge.from, e, edge.cohort});
+        const Line& line = lines_.back();
+        all = {std::min(all.x0, line.a.x), std::min(all.y0, line.Low()), std::max(all.x1, line.b.x), std::max(all.y1, line.High())};
     }
+    const double margin = 2 * tolerance_;
+    all = {all.x0 - margin, all.y0 - margin, all.x1 + margin, all.y1 + margin};
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
-    std::vector<uint32_t> edges(boxes_.size());
-    std::iota(edges.begin(), edges.end(), 0);
-    Divide(edges, all);
+    all_.resize(lines_.size());
+    std::iota(all_.begin(), all_.end(), 0);
+    Divide(all_, all);
     return cracks_;
 }
 
-// The cells that an edge comes near to.
+// The cells that a line comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
 template <class Visit>
-void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit) const {
-    const Box& box = boxes_[edge];
-    const double more = tolerance_ / 2;     // a vertex that cuts the edge is the business of the cell that it lies in
-    const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
+void CrackSearch::ForEachCell(const Line& line, const Raster& raster, Visit&& visit) const {
+    const double margin = tolerance_ * (1 + 1e-9);
+    const int x0 = raster.Column(line.a.x - margin), x1 = raster.Column(line.b.x + margin);
+    const int y0 = raster.Row(line.Low() - margin), y1 = raster.Row(line.High() + margin);
     if (x0 == x1 || y0 == y1) {
         for (int y = y0; y <= y1; ++y)
             for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
         return;
     }
-    GridPoint a = net_.points[net_.edges[edge].from], b = net_.points[net_.edges[edge].to];
-    if (a.y > b.y) std::swap(a, b);
-    const double slope = (b.x - a.x) / std::max(b.y - a.y, 1.0);
-    const double margin = tolerance_ * (2 + std::fabs(slope));
+    const GridPoint low = line.a.y <= line.b.y ? line.a : line.b, high = line.a.y <= line.b.y ? line.b : line.a;
+    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), aside = tolerance_ * (2 + std::fabs(slope));
     for (int y = y0; y <= y1; ++y) {
-        const double low = std::max(a.y, raster.box.y0 + y * raster.height - tolerance_);
-        const double high = std::min(b.y, raster.box.y0 + (y + 1) * raster.height + tolerance_);
-        const double xa = a.x + (low - a.y) * slope, xb = a.x + (high - a.y) * slope;
-        const int first = std::max(x0, raster.Column(std::min(xa, xb) - margin)), last = std::min(x1, raster.Column(std::max(xa, xb) + margin));
+        const double from = std::max(low.y, raster.box.y0 + y * raster.height - margin);
+        const double to = std::min(high.y, raster.box.y0 + (y + 1) * raster.height + margin);
+        const double xa = low.x + (from - low.y) * slope, xb = low.x + (to - low.y) * slope;
+        const int first = std::max(x0, raster.Column(std::min(xa, xb) - aside)), last = std::min(x1, raster.Column(std::max(xa, xb) + aside));
         for (int x = first; x <= last; ++x) visit(raster.CellAt(x, y));
     }
 }
 
 CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : box(area) {
     const double w = box.x1 - box.x0, h = box.y1 - box.y0, size = std::max(std::sqrt(w * h / cells), narrowest);
-    auto count = [&](double length) { return std::clamp(static_cast<int>(length / size + 0.5), 1, kMostCells); };
+    auto count = [&](double length) { return static_cast<int>(std::clamp(length / size + 0.5, 1.0, double{kMostCells})); };
     columns = count(w);
     rows = count(h);
     width = w / columns;
@@ -72,22 +74,22 @@ CrackSearch::Box CrackSearch::Raster::BoxOf(size_t cell) const {
     return {box.x0 + x * width, box.y0 + y * height, x + 1 < columns ? box.x0 + (x + 1) * width : box.x1, y + 1 < rows ? box.y0 + (y + 1) * height : box.y1};
 }
 
-void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
-    if (edges.size() <= kFew) return TestAll(edges, box);
-    const Raster raster(box, edges.size() / 3.0, 4 * tolerance_);
-    if (raster.Cells() == 1) return TestAll(edges, box);
+void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
+    if (lines.size() <= kFew) return TestAll(lines, box);
+    const Raster raster(box, lines.size() / 3.0, 4 * tolerance_);
+    if (raster.Cells() == 1) return TestMany(lines, box);
 
     std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    for (uint32_t e : edges) ForEachCell(e, raster, [&](size_t cell) { ++starts[cell + 2]; });
+    for (uint32_t i : lines) ForEachCell(lines_[i], raster, [&](size_t cell) { ++starts[cell + 2]; });
     double pairs = 0;
     for (size_t i = 2; i < starts.size(); ++i) {
         pairs += static_cast<double>(starts[i]) * starts[i];
         starts[i] += starts[i - 1];
     }
-    // Long edges side by side come together in every cell.
-    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestAll(edges, box);
+    // Long lines side by side come together in every cell.
+    if (pairs > static_cast<double>(lines.size()) * lines.size() / 2) return TestMany(lines, box);
     std::vector<uint32_t> items(starts.back());
-    for (uint32_t e : edges) ForEachCell(e, raster, [&](size_t cell) { items[starts[cell + 1]++] = e; });
+    for (uint32_t i : lines) ForEachCell(lines_[i], raster, [&](size_t cell) { items[starts[cell + 1]++] = i; });
 
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
         const std::span<const uint32_t> here(items.data() + starts[cell], items.data() + starts[cell + 1]);
@@ -95,16 +97,19 @@ void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
     }
 }
 
-void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
-    if (edges.size() <= 64) {
-        for (size_t i = 0; i < edges.size(); ++i)
-            for (size_t j = i + 1; j < edges.size(); ++j) TestPair(edges[i], edges[j], cell);
-        return;
+void CrackSearch::TestAll(std::span<const uint32_t> lines, const Box& cell) {
+    for (size_t i = 0; i < lines.size(); ++i)
+        for (size_t j = i + 1; j < lines.size(); ++j) TestPair(lines_[lines[i]], lines_[lines[j]], cell);
+}
+
+void CrackSearch::TestMany(std::span<const uint32_t> lines, const Box& cell) {
+    if (lines.size() <= kMany) return TestAll(lines, cell);
+    std::vector<uint32_t> sorted(lines.begin(), lines.end());
+    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return lines_[i].a.x != lines_[j].a.x ? lines_[i].a.x < lines_[j].a.x : i < j; });
+    for (size_t i = 0; i < sorted.size(); ++i) {
+        const Line& line = lines_[sorted[i]];
+        for (size_t j = i + 1; j < sorted.size() && lines_[sorted[j]].a.x <= line.b.x + tolerance_; ++j) TestPair(line, lines_[sorted[j]], cell);
     }
-    std::vector<uint32_t> sorted(edges.begin(), edges.end());
-    std::sort(sorted.begin(), sorted.end(), [&](uint32_t a, uint32_t b) { return boxes_[a].x0 != boxes_[b].x0 ? boxes_[a].x0 < boxes_[b].x0 : a < b; });
-    for (size_t i = 0; i < sorted.size(); ++i)
-        for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= boxes_[sorted[i]].x1; ++j) TestPair(sorted[i], sorted[j], cell);
 }
 
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
@@ -120,30 +125,46 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
     return place > 0 && place < length2 && Square(fromA) < length2 && Square(fromB) < length2;
 }
 
-void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
-    const Edge &first = net_.edges[i], &second = net_.edges[j];
-    if ((first.cohort == second.cohort && first.cohort) || !boxes_[i].Meets(boxes_[j])) return;
-    const auto& points = net_.points;
-    const GridPoint a = points[first.from], b = points[first.to], c = points[second.from], d = points[second.to];
-    const bool sharesFrom = first.from == second.from || first.from == second.to;
-    const bool sharesTo = first.to == second.from || first.to == second.to;
-    if (second.from != first.from && second.from != first.to && cell.Holds(c) && IsBeside(c, a, b)) Crack(i, second.from);
-    if (second.to != first.from && second.to != first.to && cell.Holds(d) && IsBeside(d, a, b)) Crack(i, second.to);
-    if (!sharesFrom && cell.Holds(a) && IsBeside(a, c, d)) Crack(j, first.from);
-    if (!sharesTo && cell.Holds(b) && IsBeside(b, c, d)) Crack(j, first.to);
-    if (sharesFrom || sharesTo) return;
+void CrackSearch::TestPair(const Line& p, const Line& q, const Box& cell) {
+    if (q.a.x > p.b.x + tolerance_ || p.a.x > q.b.x + tolerance_ || (p.cohort == q.cohort && p.cohort)) return;
+    if (q.Low() > p.High() + tolerance_ || p.Low() > q.High() + tolerance_) return;
+    if (p.from == q.from || p.from == q.to || p.to == q.from || p.to == q.to) return TestNeighbours(p, q, cell);
 
-    const GridPoint ab = b - a, cd = d - c;
-    if ((Cross(ab, c - a) > 0) == (Cross(ab, d - a) > 0)) return;
-    const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
-    if ((sideA > 0) == (sideB > 0)) return;
+    // Apart when the ends of one lie on the same side of the other, and none of them near to it.
+    auto isAside = [&](double a, double b, double near2) { return (a > 0) == (b > 0) && a * a > near2 && b * b > near2; };
+    const GridPoint along = p.b - p.a, other = q.b - q.a;
+    if (isAside(Cross(along, q.a - p.a), Cross(along, q.b - p.a), reach2_ * Square(along))) return;
+    const double sideA = Cross(other, p.a - q.a), sideB = Cross(other, p.b - q.a);
+    if (isAside(sideA, sideB, reach2_ * Square(other))) return;
+
+    TestEnds(p, q, cell);
+    TestEnds(q, p, cell);
+    if ((sideA > 0) == (sideB > 0) || (Cross(along, q.a - p.a) > 0) == (Cross(along, q.b - p.a) > 0)) return;
     const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
-    const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
-    // Where an end lies beside the other edge, the two meet there and not at a point nearby.
-    if (!cell.Holds(crossing) || IsBeside(c, a, b) || IsBeside(d, a, b) || IsBeside(a, c, d) || IsBeside(b, c, d)) return;
-    const uint32_t node = net_.NodeAt({Round(crossing.x), Round(crossing.y)});
-    if (node != first.from && node != first.to) Crack(i, node);
-    if (node != second.from && node != second.to) Crack(j, node);
+    const GridPoint crossing{static_cast<double>(p.a.x + t * along.x), static_cast<double>(p.a.y + t * along.y)};
+    // Where an end lies beside the other line, the two meet there and not at a point nearby.
+    if (!cell.Holds(crossing) || IsBeside(q.a, p.a, p.b) || IsBeside(q.b, p.a, p.b) || IsBeside(p.a, q.a, q.b) || IsBeside(p.b, q.a, q.b)) return;
+    const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
+    if (node != p.from && node != p.to) Crack(p, node);
+    if (node != q.from && node != q.to) Crack(q, node);
+}
+
+void CrackSearch::TestEnds(const Line& p, const Line& beside, const Box& cell) {
+    if (cell.Holds(p.a) && IsBeside(p.a, beside.a, beside.b)) Crack(beside, p.from);
+    if (cell.Holds(p.b) && IsBeside(p.b, beside.a, beside.b)) Crack(beside, p.to);
+}
+
+// Two lines from one node: the shorter may end beside the longer.
+void CrackSearch::TestNeighbours(const Line& p, const Line& q, const Box& cell) {
+    const bool fromP = p.from == q.from || p.from == q.to, fromQ = q.from == p.from || q.from == p.to;
+    if ((fromP && (p.to == q.from || p.to == q.to)) || p.from == p.to || q.from == q.to) return;
+    const GridPoint node = fromP ? p.a : p.b, endP = fromP ? p.b : p.a, endQ = fromQ ? q.b : q.a;
+    if (Dot(endP - node, endQ - node) <= 0) return;
+    if (Square(endP - node) < Square(endQ - node)) {
+        if (cell.Holds(endP) && IsBeside(endP, node, endQ)) Crack(q, fromP ? p.to : p.from);
+    } else {
+        if (cell.Holds(endQ) && IsBeside(endQ, node, endP)) Crack(p, fromQ ? q.to : q.from);
+    }
 }
 
 }  // namespace ZEPH::topology

@@ -8,16 +8,24 @@ namespace ZEPH::topology {
 
 class CrackSearch {
 public:
-    explicit CrackSearch(Net& net) : net_(net), tolerance_(net.store_.Tolerance()) {}
-
     // A vertex cuts an edge when it lies within `reach` tolerances of it. Each crack is the edge's
-    // number, in the upper half, and the node's.
-    std::vector<uint64_t>& Run(double reach);
+    // number, in the upper half, and the node's. Edges of the same cohort are not tested against each
+    // other. New nodes come into the net.
+    std::vector<uint64_t>& Run(Net&, double reach);
 
 private:
+    struct Line {               // an edge, from left to right
+        GridPoint a, b;
+        uint32_t from, to;
+        uint32_t edge;
+        uint16_t cohort;
+
+        double Low() const { return std::min(a.y, b.y); }
+        double High() const { return std::max(a.y, b.y); }
+    };
+
     struct Box {
         double x0, y0, x1, y1;
-        bool Meets(const Box& b) const { return x0 <= b.x1 && b.x0 <= x1 && y0 <= b.y1 && b.y0 <= y1; }
         bool Holds(GridPoint p) const { return x0 <= p.x && p.x < x1 && y0 <= p.y && p.y < y1; }
     };
 
@@ -39,18 +47,23 @@ private:
 
     // Each looks for the cracks inside a cell only; edges that pass through several cells meet there
     // again and again.
-    void Divide(std::span<const uint32_t> edges, const Box& cell);
-    void TestAll(std::span<const uint32_t> edges, const Box& cell);
-    void TestPair(uint32_t i, uint32_t j, const Box& cell);
+    void Divide(std::span<const uint32_t> lines, const Box& cell);
+    void TestAll(std::span<const uint32_t> lines, const Box& cell);
+    void TestMany(std::span<const uint32_t> lines, const Box& cell);
+    void TestPair(const Line&, const Line&, const Box& cell);
+    void TestNeighbours(const Line&, const Line&, const Box& cell);
+    void TestEnds(const Line&, const Line& beside, const Box& cell);
+
     double Cross(GridPoint, GridPoint) const;
     bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const;
-    void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(uint64_t{edge} << 32 | node); }
-    template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
+    void Crack(const Line& line, uint32_t node) { cracks_.push_back(uint64_t{line.edge} << 32 | node); }
+    template <class Visit> void ForEachCell(const Line&, const Raster&, Visit&&) const;
 
-    Net& net_;
-    double tolerance_, reach2_ = 0;
+    Net* net_ = nullptr;
+    double tolerance_ = 0, reach2_ = 0;
     bool wide_ = false;
-    std::vector<Box> boxes_;
+    std::vector<Line> lines_;
+    std::vector<uint32_t> all_;
     std::vector<uint64_t> cracks_;
 };
 

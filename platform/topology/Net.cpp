@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/topology/CrackSearch.h"
+#include "platform/topology/SortFew.h"
 
 namespace ZEPH::topology {
 
@@ -35,6 +36,9 @@ uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     return head + lines_;
 }
 
+Net::Net(VertexStore& store) : store_(store), search_(std::make_unique<CrackSearch>()) {}
+Net::~Net() = default;
+
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
     nodeOf_.resize(store_.Size(), kNone);
@@ -51,12 +55,11 @@ void Net::Load(std::vector<Edge>& input) {
 }
 
 bool Net::Settle(const Watch& watch, double reach) {
-    CrackSearch search(*this);
     for (int pass = 0; pass < kMostPasses; ++pass) {
         watch.At(1 - 1.0 / (pass + 1));
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        std::vector<uint64_t>& cracks = search.Run(pass == 0 ? reach : kSettledReach);
+        std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
         for (Edge& edge : edges) edge.cohort = kSettled;
         if (cracks.empty()) return pass > 0;
         Split(cracks);
@@ -123,7 +126,7 @@ void Net::Merge(size_t nodes) {
     edges.clear();
     for (size_t node = 0; node < nodes; ++node) {
         const auto first = spare_.begin() + starts_[node], last = spare_.begin() + starts_[node + 1];
-        if (last - first > 1) std::stable_sort(first, last, [&](const Edge& a, const Edge& b) { return high(a) < high(b); });
+        if (last - first > 1) SortFew(first, last, [&](const Edge& a, const Edge& b) { return high(a) < high(b); });
         for (auto i = first; i != last;) {
             Edge edge = *i++;
             for (; i != last && high(*i) == high(edge); ++i) Absorb(edge, *i, lists_);
@@ -133,11 +136,10 @@ void Net::Merge(size_t nodes) {
 }
 
 void Net::Split(std::vector<uint64_t>& cracks) {
-    std::sort(cracks.begin(), cracks.end());
+    SortFew(cracks.begin(), cracks.end(), std::less<>());
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
     spare_.clear();
     spare_.reserve(edges.size() + cracks.size());
-    std::vector<std::pair<double, uint32_t>> stops;
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
@@ -147,15 +149,15 @@ void Net::Split(std::vector<uint64_t>& cracks) {
         }
         const uint32_t last = piece.to;
         const GridPoint start = points[piece.from], along = points[last] - start;
-        stops.clear();
+        stops_.clear();
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
-            stops.push_back({Dot(points[node] - start, along), node});
+            stops_.push_back({Dot(points[node] - start, along), node});
         }
-        std::sort(stops.begin(), stops.end());
-        stops.push_back({0, last});
+        SortFew(stops_.begin(), stops_.end(), std::less<>());
+        stops_.push_back({0, last});
         piece.cohort = 0;
-        for (const auto& [distance, node] : stops) {
+        for (const auto& [distance, node] : stops_) {
             piece.to = node;
             spare_.push_back(piece);
             piece.from = node;

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <memory>
+
 #include "platform/topology/VertexStore.h"
 #include "platform/topology/Watch.h"
 
@@ -44,9 +46,12 @@ private:
     std::vector<Item> items_;
 };
 
+class CrackSearch;
+
 class Net {
 public:
-    explicit Net(VertexStore& store) : store_(store) {}
+    explicit Net(VertexStore& store);
+    ~Net();
 
     // With lists, edges keep all their sources and none is dropped; without, edges that separate
     // nothing vanish as soon as they are merged.
@@ -79,6 +84,8 @@ private:
     std::vector<uint32_t> nodeOf_;      // by vertex of the store
     std::vector<uint32_t> starts_;
     std::vector<Edge> spare_;
+    std::vector<std::pair<double, uint32_t>> stops_;    // nodes along an edge
+    std::unique_ptr<CrackSearch> search_;
 };
 
 }  // namespace ZEPH::topology
