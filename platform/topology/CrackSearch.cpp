@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <limits>
-#include <numeric>
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 16;          // lines that are quicker tested than divided
+static constexpr size_t kFew = 32;          // lines that are quicker tested than divided
 static constexpr size_t kMany = 64;         // lines that are worth sorting
 static constexpr int kMostCells = 2048;     // in a row
 static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
@@ -22,15 +21,22 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     for (uint32_t e = 0; e < net.edges.size(); ++e) {
         const Edge& edge = net.edges[e];
         const GridPoint a = net.points[edge.from], b = net.points[edge.to];
-        lines_.push_back(a.x <= b.x ? Line{a, b, edge.from, edge.to, e, edge.cohort} : Line{b, a, edge.to, edge.from, e, edge.cohort});
-        const Line& line = lines_.back();
-        all = {std::min(all.x0, line.a.x), std::min(all.y0, line.Low()), std::max(all.x1, line.b.x), std::max(all.y1, line.High())};
+        const bool ahead = a.x <= b.x;
+        const Line line{ahead ? a : b, ahead ? b : a, std::min(a.y, b.y), std::max(a.y, b.y),
+                        ahead ? edge.from : edge.to, ahead ? edge.to : edge.from, e, edge.cohort, edge.cohort == Net::kSettled};
+        lines_.push_back(line);
+        all = {std::min(all.x0, line.a.x), std::min(all.y0, line.low), std::max(all.x1, line.b.x), std::max(all.y1, line.high)};
     }
     const double margin = 2 * tolerance_;
     all = {all.x0 - margin, all.y0 - margin, all.x1 + margin, all.y1 + margin};
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     all_.resize(lines_.size());
-    std::iota(all_.begin(), all_.end(), 0);
+    uint32_t next = 0;
+    for (const bool settled : {false, true}) {
+        for (uint32_t i = 0; i < lines_.size(); ++i) {
+            if (lines_[i].settled == settled) all_[next++] = i;
+        }
+    }
     Divide(all_, all);
     return cracks_;
 }
@@ -40,7 +46,7 @@ template <class Visit>
 void CrackSearch::ForEachCell(const Line& line, const Raster& raster, Visit&& visit) const {
     const double margin = tolerance_ * (1 + 1e-9);
     const int x0 = raster.Column(line.a.x - margin), x1 = raster.Column(line.b.x + margin);
-    const int y0 = raster.Row(line.Low() - margin), y1 = raster.Row(line.High() + margin);
+    const int y0 = raster.Row(line.low - margin), y1 = raster.Row(line.high + margin);
     if (x0 == x1 || y0 == y1) {
         for (int y = y0; y <= y1; ++y)
             for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
@@ -79,8 +85,16 @@ void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
     const Raster raster(box, lines.size() / 3.0, 4 * tolerance_);
     if (raster.Cells() == 1) return TestMany(lines, box);
 
+    // Cells with nothing but settled lines stay empty.
     std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    for (uint32_t i : lines) ForEachCell(lines_[i], raster, [&](size_t cell) { ++starts[cell + 2]; });
+    std::vector<uint8_t> open(raster.Cells());
+    for (uint32_t i : lines) {
+        const bool settled = lines_[i].settled;
+        ForEachCell(lines_[i], raster, [&](size_t cell) {
+            open[cell] |= !settled;
+            starts[cell + 2] += open[cell];
+        });
+    }
     double pairs = 0;
     for (size_t i = 2; i < starts.size(); ++i) {
         pairs += static_cast<double>(starts[i]) * starts[i];
@@ -89,8 +103,11 @@ void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
     // Long lines side by side come together in every cell.
     if (pairs > static_cast<double>(lines.size()) * lines.size() / 2) return TestMany(lines, box);
     std::vector<uint32_t> items(starts.back());
-    for (uint32_t i : lines) ForEachCell(lines_[i], raster, [&](size_t cell) { items[starts[cell + 1]++] = i; });
-
+    for (uint32_t i : lines) {
+        ForEachCell(lines_[i], raster, [&](size_t cell) {
+            if (open[cell]) items[starts[cell + 1]++] = i;
+        });
+    }
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
         const std::span<const uint32_t> here(items.data() + starts[cell], items.data() + starts[cell + 1]);
         if (here.size() > 1) Divide(here, raster.BoxOf(cell));
@@ -98,8 +115,13 @@ void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
 }
 
 void CrackSearch::TestAll(std::span<const uint32_t> lines, const Box& cell) {
-    for (size_t i = 0; i < lines.size(); ++i)
-        for (size_t j = i + 1; j < lines.size(); ++j) TestPair(lines_[lines[i]], lines_[lines[j]], cell);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const Line& line = lines_[lines[i]];
+        if (line.settled) return;
+        for (size_t j = i + 1; j < lines.size(); ++j) {
+            if (MayMeet(line, lines_[lines[j]])) TestPair(line, lines_[lines[j]], cell);
+        }
+    }
 }
 
 void CrackSearch::TestMany(std::span<const uint32_t> lines, const Box& cell) {
@@ -108,7 +130,9 @@ void CrackSearch::TestMany(std::span<const uint32_t> lines, const Box& cell) {
     std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return lines_[i].a.x != lines_[j].a.x ? lines_[i].a.x < lines_[j].a.x : i < j; });
     for (size_t i = 0; i < sorted.size(); ++i) {
         const Line& line = lines_[sorted[i]];
-        for (size_t j = i + 1; j < sorted.size() && lines_[sorted[j]].a.x <= line.b.x + tolerance_; ++j) TestPair(line, lines_[sorted[j]], cell);
+        for (size_t j = i + 1; j < sorted.size() && lines_[sorted[j]].a.x <= line.b.x + tolerance_; ++j) {
+            if (MayMeet(line, lines_[sorted[j]])) TestPair(line, lines_[sorted[j]], cell);
+        }
     }
 }
 
@@ -126,8 +150,6 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
 }
 
 void CrackSearch::TestPair(const Line& p, const Line& q, const Box& cell) {
-    if (q.a.x > p.b.x + tolerance_ || p.a.x > q.b.x + tolerance_ || (p.cohort == q.cohort && p.cohort)) return;
-    if (q.Low() > p.High() + tolerance_ || p.Low() > q.High() + tolerance_) return;
     if (p.from == q.from || p.from == q.to || p.to == q.from || p.to == q.to) return TestNeighbours(p, q, cell);
 
     // Apart when the ends of one lie on the same side of the other, and none of them near to it.

@@ -16,12 +16,11 @@ public:
 private:
     struct Line {               // an edge, from left to right
         GridPoint a, b;
+        double low, high;
         uint32_t from, to;
         uint32_t edge;
         uint16_t cohort;
-
-        double Low() const { return std::min(a.y, b.y); }
-        double High() const { return std::max(a.y, b.y); }
+        bool settled;           // against all other settled ones
     };
 
     struct Box {
@@ -45,8 +44,13 @@ private:
         Box BoxOf(size_t cell) const;
     };
 
+    bool MayMeet(const Line& p, const Line& q) const {      // in one go: which test fails cannot be foreseen
+        return (q.a.x <= p.b.x + tolerance_) & (p.a.x <= q.b.x + tolerance_) & (q.low <= p.high + tolerance_) & (p.low <= q.high + tolerance_) &
+               ((p.cohort != q.cohort) | !p.cohort);
+    }
+
     // Each looks for the cracks inside a cell only; edges that pass through several cells meet there
-    // again and again.
+    // again and again. Settled lines come last.
     void Divide(std::span<const uint32_t> lines, const Box& cell);
     void TestAll(std::span<const uint32_t> lines, const Box& cell);
     void TestMany(std::span<const uint32_t> lines, const Box& cell);

@@ -9,7 +9,6 @@ namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
-static constexpr uint16_t kSettled = 1;     // the cohort of edges that an earlier pass has tested
 
 uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     // The second list is copied in front of the first, which may be shared with other edges.
@@ -110,7 +109,7 @@ static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
         }
     }
     edge.marks |= other.marks;
-    if (edge.cohort != other.cohort) edge.cohort = edge.cohort == kSettled || other.cohort == kSettled ? kSettled : 0;
+    if (edge.cohort != other.cohort) edge.cohort = edge.cohort == Net::kSettled || other.cohort == Net::kSettled ? Net::kSettled : 0;
 }
 
 // Leaves one edge between any two nodes.

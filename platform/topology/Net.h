@@ -17,9 +17,6 @@ struct Edge {
     uint8_t marks;              // what else than rings runs here
 };
 
-// Cohorts below are the net's own.
-inline constexpr size_t kFirstCohort = 2;
-
 enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
 
 // The input lines that share an edge. Numbers below the first list's are single lines.
@@ -70,6 +67,8 @@ public:
     bool Settle(const Watch&, double reach = 1);
 
     static constexpr double kSettledReach = 0.7;
+    static constexpr uint16_t kSettled = 1;         // the cohort of edges that an earlier pass has tested
+    static constexpr size_t kFirstCohort = 2;       // for whoever loads edges that are known not to meet
 
 private:
     friend class CrackSearch;

@@ -107,7 +107,7 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
         own.assign(groups.edges.begin() + groups.starts[i], groups.edges.begin() + groups.starts[end]);
         Outline(state, own, {}, IsCovered);
         // What has been cut together need not be tested against itself again.
-        const size_t cohort = united.Count() + kFirstCohort;
+        const size_t cohort = united.Count() + Net::kFirstCohort;
         for (Edge& edge : own) edge.cohort = static_cast<uint16_t>(cohort <= 0xFFFF ? cohort : 0);
         united.edges.insert(united.edges.end(), own.begin(), own.end());
         united.starts.push_back(united.edges.size());
