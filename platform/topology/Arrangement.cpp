@@ -49,12 +49,12 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
         const auto mark = static_cast<uint8_t>(entry.operand ? kPoint1 : kPoint0);
         for (uint32_t i = 0; i < size; ++i) {
             const uint32_t vertex = inputs.VertexOf(entry.first + i);
-            edges.push_back({vertex, vertex, {0, 0}, entry.first + i, 0, mark});
+            edges.push_back({vertex, vertex, {0, 0}, entry.first + i, mark});
         }
         return;
     }
     const bool ring = entry.kind == PathKind::Ring;
-    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
+    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
     for (uint32_t i = 0; i < size; ++i) {
         if (i + 1 == size && entry.kind == PathKind::Line) break;
         edge.from = inputs.VertexOf(entry.first + i);

@@ -1,12 +1,12 @@
 #include "platform/topology/CrackSearch.h"
 
-#include <algorithm>
+#include <array>
 #include <limits>
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 32;          // lines that are quicker tested than divided
-static constexpr size_t kMany = 64;         // lines that are worth sorting
+static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
+static constexpr size_t kMany = 64;         // edges that are worth sorting
 static constexpr int kMostCells = 2048;     // in a row
 static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
 
@@ -15,45 +15,58 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
-    lines_.clear();
+    boxes_.resize(net.edges.size());
     constexpr double kFar = std::numeric_limits<double>::infinity();
     Box all{kFar, kFar, -kFar, -kFar};
-    for (uint32_t e = 0; e < net.edges.size(); ++e) {
-        const Edge& edge = net.edges[e];
-        const GridPoint a = net.points[edge.from], b = net.points[edge.to];
-        const bool ahead = a.x <= b.x;
-        const Line line{ahead ? a : b, ahead ? b : a, std::min(a.y, b.y), std::max(a.y, b.y),
-                        ahead ? edge.from : edge.to, ahead ? edge.to : edge.from, e, edge.cohort, edge.cohort == Net::kSettled};
-        lines_.push_back(line);
-        all = {std::min(all.x0, line.a.x), std::min(all.y0, line.low), std::max(all.x1, line.b.x), std::max(all.y1, line.high)};
+    for (size_t e = 0; e < boxes_.size(); ++e) {
+        const Box& box = boxes_[e] = Box::Round(net.points[net.edges[e].from], net.points[net.edges[e].to], tolerance_ * 0.500001);
+        all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
     }
-    const double margin = 2 * tolerance_;
-    all = {all.x0 - margin, all.y0 - margin, all.x1 + margin, all.y1 + margin};
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
-    all_.resize(lines_.size());
-    uint32_t next = 0;
-    for (const bool settled : {false, true}) {
-        for (uint32_t i = 0; i < lines_.size(); ++i) {
-            if (lines_[i].settled == settled) all_[next++] = i;
-        }
-    }
-    Divide(all_, all);
+    SortByNeed();
+    Divide(order_, all);
     return cracks_;
 }
 
-// The cells that a line comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
+void CrackSearch::SortByNeed() {
+    const std::vector<Edge>& edges = net_->edges;
+    touched_.assign(net_->points.size(), false);
+    for (const Edge& edge : edges) {
+        const bool open = edge.tested != Tested::Yes;
+        touched_[edge.from] |= open;
+        touched_[edge.to] |= open;
+    }
+    needs_.resize(edges.size());
+    std::array<uint32_t, 5> starts{};
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        const Edge& edge = edges[e];
+        needs_[e] = edge.tested == Tested::No       ? kAll
+                    : edge.tested == Tested::AsPart ? kFresh
+                    : touched_[edge.from] | touched_[edge.to] ? kNeighbours : kUntested;
+        ++starts[needs_[e] + 1];
+    }
+    for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
+    // Without edges that have to be tested against all, those far from the others have no part in this.
+    order_.resize(starts[starts[1] ? kUntested + 1 : kUntested]);
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        if (const uint32_t place = starts[needs_[e]]++; place < order_.size()) order_[place] = e;
+    }
+}
+
+// The cells that an edge comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
 template <class Visit>
-void CrackSearch::ForEachCell(const Line& line, const Raster& raster, Visit&& visit) const {
-    const double margin = tolerance_ * (1 + 1e-9);
-    const int x0 = raster.Column(line.a.x - margin), x1 = raster.Column(line.b.x + margin);
-    const int y0 = raster.Row(line.low - margin), y1 = raster.Row(line.high + margin);
+void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) const {
+    const Box& box = boxes_[e];
+    const double more = tolerance_ * 0.500001;
+    const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
     if (x0 == x1 || y0 == y1) {
         for (int y = y0; y <= y1; ++y)
             for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
         return;
     }
-    const GridPoint low = line.a.y <= line.b.y ? line.a : line.b, high = line.a.y <= line.b.y ? line.b : line.a;
-    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), aside = tolerance_ * (2 + std::fabs(slope));
+    GridPoint low = net_->points[net_->edges[e].from], high = net_->points[net_->edges[e].to];
+    if (low.y > high.y) std::swap(low, high);
+    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), margin = 2 * more, aside = tolerance_ * (2 + std::fabs(slope));
     for (int y = y0; y <= y1; ++y) {
         const double from = std::max(low.y, raster.box.y0 + y * raster.height - margin);
         const double to = std::min(high.y, raster.box.y0 + (y + 1) * raster.height + margin);
@@ -75,24 +88,26 @@ CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : b
 }
 
 // Neighbours have their common border from the same formula, so that no point lies between them.
-CrackSearch::Box CrackSearch::Raster::BoxOf(size_t cell) const {
+Box CrackSearch::Raster::BoxOf(size_t cell) const {
     const auto x = static_cast<int>(cell % columns), y = static_cast<int>(cell / columns);
     return {box.x0 + x * width, box.y0 + y * height, x + 1 < columns ? box.x0 + (x + 1) * width : box.x1, y + 1 < rows ? box.y0 + (y + 1) * height : box.y1};
 }
 
-void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
-    if (lines.size() <= kFew) return TestAll(lines, box);
-    const Raster raster(box, lines.size() / 3.0, 4 * tolerance_);
-    if (raster.Cells() == 1) return TestMany(lines, box);
+void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
+    if (edges.size() <= kFew) return TestAll(edges, box);
+    const Raster raster(box, edges.size() / 3.0, 4 * tolerance_);
+    if (raster.Cells() == 1) return TestMany(edges, box);
 
-    // Cells with nothing but settled lines stay empty.
+    // Tested edges come only into cells where somebody needs them.
+    constexpr uint8_t kSome = 1, kEvery = 2;
     std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    std::vector<uint8_t> open(raster.Cells());
-    for (uint32_t i : lines) {
-        const bool settled = lines_[i].settled;
-        ForEachCell(lines_[i], raster, [&](size_t cell) {
-            open[cell] |= !settled;
-            starts[cell + 2] += open[cell];
+    std::vector<uint8_t> needed(raster.Cells());
+    auto comesIn = [&](Need need, size_t cell) { return need <= kFresh || needed[cell] & (need == kNeighbours ? kSome | kEvery : kEvery); };
+    for (uint32_t e : edges) {
+        const Need need = needs_[e];
+        ForEachCell(e, raster, [&](size_t cell) {
+            if (need <= kFresh) needed[cell] |= need == kAll ? kEvery : kSome;
+            starts[cell + 2] += comesIn(need, cell);
         });
     }
     double pairs = 0;
@@ -100,12 +115,12 @@ void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
         pairs += static_cast<double>(starts[i]) * starts[i];
         starts[i] += starts[i - 1];
     }
-    // Long lines side by side come together in every cell.
-    if (pairs > static_cast<double>(lines.size()) * lines.size() / 2) return TestMany(lines, box);
+    // Long edges side by side come together in every cell.
+    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestMany(edges, box);
     std::vector<uint32_t> items(starts.back());
-    for (uint32_t i : lines) {
-        ForEachCell(lines_[i], raster, [&](size_t cell) {
-            if (open[cell]) items[starts[cell + 1]++] = i;
+    for (uint32_t e : edges) {
+        ForEachCell(e, raster, [&](size_t cell) {
+            if (comesIn(needs_[e], cell)) items[starts[cell + 1]++] = e;
         });
     }
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
@@ -114,24 +129,23 @@ void CrackSearch::Divide(std::span<const uint32_t> lines, const Box& box) {
     }
 }
 
-void CrackSearch::TestAll(std::span<const uint32_t> lines, const Box& cell) {
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const Line& line = lines_[lines[i]];
-        if (line.settled) return;
-        for (size_t j = i + 1; j < lines.size(); ++j) {
-            if (MayMeet(line, lines_[lines[j]])) TestPair(line, lines_[lines[j]], cell);
+void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
+    for (size_t i = 0; i < edges.size() && needs_[edges[i]] <= kFresh; ++i) {
+        const Box box = boxes_[edges[i]];
+        for (size_t j = i + 1; j < edges.size(); ++j) {
+            if (box.Meets(boxes_[edges[j]])) TestPair(edges[i], edges[j], cell);
         }
     }
 }
 
-void CrackSearch::TestMany(std::span<const uint32_t> lines, const Box& cell) {
-    if (lines.size() <= kMany) return TestAll(lines, cell);
-    std::vector<uint32_t> sorted(lines.begin(), lines.end());
-    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return lines_[i].a.x != lines_[j].a.x ? lines_[i].a.x < lines_[j].a.x : i < j; });
+void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
+    if (edges.size() <= kMany) return TestAll(edges, cell);
+    std::vector<uint32_t> sorted(edges.begin(), edges.end());
+    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return boxes_[i].x0 != boxes_[j].x0 ? boxes_[i].x0 < boxes_[j].x0 : i < j; });
     for (size_t i = 0; i < sorted.size(); ++i) {
-        const Line& line = lines_[sorted[i]];
-        for (size_t j = i + 1; j < sorted.size() && lines_[sorted[j]].a.x <= line.b.x + tolerance_; ++j) {
-            if (MayMeet(line, lines_[sorted[j]])) TestPair(line, lines_[sorted[j]], cell);
+        const Box box = boxes_[sorted[i]];
+        for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
+            if (box.Meets(boxes_[sorted[j]]) && std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh) TestPair(sorted[i], sorted[j], cell);
         }
     }
 }
@@ -149,44 +163,48 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
     return place > 0 && place < length2 && Square(fromA) < length2 && Square(fromB) < length2;
 }
 
-void CrackSearch::TestPair(const Line& p, const Line& q, const Box& cell) {
-    if (p.from == q.from || p.from == q.to || p.to == q.from || p.to == q.to) return TestNeighbours(p, q, cell);
+void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
+    const Edge &p = net_->edges[i], &q = net_->edges[j];
+    if (p.cohort == q.cohort && p.cohort) return;
+    if (p.from == q.from || p.from == q.to || p.to == q.from || p.to == q.to) return TestNeighbours(i, j, cell);
 
     // Apart when the ends of one lie on the same side of the other, and none of them near to it.
-    auto isAside = [&](double a, double b, double near2) { return (a > 0) == (b > 0) && a * a > near2 && b * b > near2; };
-    const GridPoint along = p.b - p.a, other = q.b - q.a;
-    if (isAside(Cross(along, q.a - p.a), Cross(along, q.b - p.a), reach2_ * Square(along))) return;
-    const double sideA = Cross(other, p.a - q.a), sideB = Cross(other, p.b - q.a);
-    if (isAside(sideA, sideB, reach2_ * Square(other))) return;
+    const GridPoint a = net_->points[p.from], b = net_->points[p.to], c = net_->points[q.from], d = net_->points[q.to], ab = b - a, cd = d - c;
+    auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
+    const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
+    if (isAside(sideC, sideD, reach2_ * Square(ab))) return;
+    const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
+    if (isAside(sideA, sideB, reach2_ * Square(cd))) return;
 
-    TestEnds(p, q, cell);
-    TestEnds(q, p, cell);
-    if ((sideA > 0) == (sideB > 0) || (Cross(along, q.a - p.a) > 0) == (Cross(along, q.b - p.a) > 0)) return;
+    TestEnds(i, j, cell);
+    TestEnds(j, i, cell);
+    if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
     const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
-    const GridPoint crossing{static_cast<double>(p.a.x + t * along.x), static_cast<double>(p.a.y + t * along.y)};
-    // Where an end lies beside the other line, the two meet there and not at a point nearby.
-    if (!cell.Holds(crossing) || IsBeside(q.a, p.a, p.b) || IsBeside(q.b, p.a, p.b) || IsBeside(p.a, q.a, q.b) || IsBeside(p.b, q.a, q.b)) return;
+    const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
+    // Where an end lies beside the other edge, the two meet there and not at a point nearby.
+    if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
     const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
-    if (node != p.from && node != p.to) Crack(p, node);
-    if (node != q.from && node != q.to) Crack(q, node);
+    if (node != p.from && node != p.to) Crack(i, node);
+    if (node != q.from && node != q.to) Crack(j, node);
 }
 
-void CrackSearch::TestEnds(const Line& p, const Line& beside, const Box& cell) {
-    if (cell.Holds(p.a) && IsBeside(p.a, beside.a, beside.b)) Crack(beside, p.from);
-    if (cell.Holds(p.b) && IsBeside(p.b, beside.a, beside.b)) Crack(beside, p.to);
-}
-
-// Two lines from one node: the shorter may end beside the longer.
-void CrackSearch::TestNeighbours(const Line& p, const Line& q, const Box& cell) {
-    const bool fromP = p.from == q.from || p.from == q.to, fromQ = q.from == p.from || q.from == p.to;
-    if ((fromP && (p.to == q.from || p.to == q.to)) || p.from == p.to || q.from == q.to) return;
-    const GridPoint node = fromP ? p.a : p.b, endP = fromP ? p.b : p.a, endQ = fromQ ? q.b : q.a;
-    if (Dot(endP - node, endQ - node) <= 0) return;
-    if (Square(endP - node) < Square(endQ - node)) {
-        if (cell.Holds(endP) && IsBeside(endP, node, endQ)) Crack(q, fromP ? p.to : p.from);
-    } else {
-        if (cell.Holds(endQ) && IsBeside(endQ, node, endP)) Crack(p, fromQ ? q.to : q.from);
+void CrackSearch::TestEnds(uint32_t i, uint32_t beside, const Box& cell) {
+    const Edge& edge = net_->edges[beside];
+    for (uint32_t node : {net_->edges[i].from, net_->edges[i].to}) {
+        const GridPoint p = net_->points[node];
+        if (cell.Holds(p) && IsBeside(p, net_->points[edge.from], net_->points[edge.to])) Crack(beside, node);
     }
+}
+
+// Two edges from one node: the shorter may end beside the longer.
+void CrackSearch::TestNeighbours(uint32_t i, uint32_t j, const Box& cell) {
+    const Edge &p = net_->edges[i], &q = net_->edges[j];
+    const uint32_t node = p.from == q.from || p.from == q.to ? p.from : p.to, endP = p.from ^ p.to ^ node, endQ = q.from ^ q.to ^ node;
+    if (endP == node || endQ == node || endP == endQ) return;
+    const GridPoint centre = net_->points[node], a = net_->points[endP], b = net_->points[endQ];
+    if (Dot(a - centre, b - centre) <= 0) return;
+    const bool first = Square(a - centre) < Square(b - centre);
+    if (cell.Holds(first ? a : b) && IsBeside(first ? a : b, centre, first ? b : a)) Crack(first ? j : i, first ? endP : endQ);
 }
 
 }  // namespace ZEPH::topology

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/topology/Box.h"
 #include "platform/topology/Net.h"
 
 namespace ZEPH::topology {
@@ -9,23 +10,16 @@ namespace ZEPH::topology {
 class CrackSearch {
 public:
     // A vertex cuts an edge when it lies within `reach` tolerances of it. Each crack is the edge's
-    // number, in the upper half, and the node's. Edges of the same cohort are not tested against each
-    // other. New nodes come into the net.
+    // number, in the upper half, and the node's. New nodes come into the net.
     std::vector<uint64_t>& Run(Net&, double reach);
 
 private:
-    struct Line {               // an edge, from left to right
-        GridPoint a, b;
-        double low, high;
-        uint32_t from, to;
-        uint32_t edge;
-        uint16_t cohort;
-        bool settled;           // against all other settled ones
-    };
-
-    struct Box {
-        double x0, y0, x1, y1;
-        bool Holds(GridPoint p) const { return x0 <= p.x && p.x < x1 && y0 <= p.y && p.y < y1; }
+    // What an edge has to be tested against. Lists of edges are in this order.
+    enum Need : uint8_t {
+        kAll,
+        kFresh,                 // a part of a tested edge: all that are not tested, and neighbours
+        kNeighbours,            // a tested edge beside one of the former
+        kUntested,
     };
 
     // Nearly square cells over a box.
@@ -44,30 +38,29 @@ private:
         Box BoxOf(size_t cell) const;
     };
 
-    bool MayMeet(const Line& p, const Line& q) const {      // in one go: which test fails cannot be foreseen
-        return (q.a.x <= p.b.x + tolerance_) & (p.a.x <= q.b.x + tolerance_) & (q.low <= p.high + tolerance_) & (p.low <= q.high + tolerance_) &
-               ((p.cohort != q.cohort) | !p.cohort);
-    }
+    void SortByNeed();
 
     // Each looks for the cracks inside a cell only; edges that pass through several cells meet there
-    // again and again. Settled lines come last.
-    void Divide(std::span<const uint32_t> lines, const Box& cell);
-    void TestAll(std::span<const uint32_t> lines, const Box& cell);
-    void TestMany(std::span<const uint32_t> lines, const Box& cell);
-    void TestPair(const Line&, const Line&, const Box& cell);
-    void TestNeighbours(const Line&, const Line&, const Box& cell);
-    void TestEnds(const Line&, const Line& beside, const Box& cell);
+    // again and again.
+    void Divide(std::span<const uint32_t> edges, const Box& cell);
+    void TestAll(std::span<const uint32_t> edges, const Box& cell);
+    void TestMany(std::span<const uint32_t> edges, const Box& cell);
+    void TestPair(uint32_t i, uint32_t j, const Box& cell);
+    void TestNeighbours(uint32_t i, uint32_t j, const Box& cell);
+    void TestEnds(uint32_t i, uint32_t beside, const Box& cell);
 
     double Cross(GridPoint, GridPoint) const;
     bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const;
-    void Crack(const Line& line, uint32_t node) { cracks_.push_back(uint64_t{line.edge} << 32 | node); }
-    template <class Visit> void ForEachCell(const Line&, const Raster&, Visit&&) const;
+    void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(uint64_t{edge} << 32 | node); }
+    template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
 
     Net* net_ = nullptr;
     double tolerance_ = 0, reach2_ = 0;
     bool wide_ = false;
-    std::vector<Line> lines_;
-    std::vector<uint32_t> all_;
+    std::vector<Box> boxes_;            // by edge, a little wider than half the tolerance
+    std::vector<Need> needs_;           // by edge
+    std::vector<uint32_t> order_;       // edges by need
+    std::vector<uint8_t> touched_;      // nodes of edges that are not tested
     std::vector<uint64_t> cracks_;
 };
 

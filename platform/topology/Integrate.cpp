@@ -89,7 +89,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
                 sides.insert(sides.end(), lines[line].begin(), lines[line].end());
                 if (!isArea) continue;
                 for (uint32_t side : lines[line]) {
-                    edges.push_back({state.net.vertices[state.graph.Origin(side)], state.net.vertices[state.graph.Target(side)], {1, 0}, line, 0, 0});
+                    edges.push_back({state.net.vertices[state.graph.Origin(side)], state.net.vertices[state.graph.Target(side)], {1, 0}, line, 0});
                 }
             }
             if (!isArea && !sides.empty()) builder.AddLine(sides, 1);

@@ -10,6 +10,10 @@ namespace ZEPH::topology {
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
 
+// The first pass leaves no vertex within 0.86 tolerances of a foreign edge. Where the tolerance has at
+// least as many grid units as this, an edge may move by rounding and still keep its distance.
+static constexpr double kSpacious = 5, kClose = 0.75;
+
 uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     // The second list is copied in front of the first, which may be shared with other edges.
     uint32_t head;
@@ -59,9 +63,12 @@ bool Net::Settle(const Watch& watch, double reach) {
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
         std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
-        for (Edge& edge : edges) edge.cohort = kSettled;
         if (cracks.empty()) return pass > 0;
-        Split(cracks);
+        for (Edge& edge : edges) {
+            edge.tested = Tested::Yes;
+            edge.cohort = 0;
+        }
+        Split(cracks, pass == 0 && reach == 1 && store_.Tolerance() >= kSpacious);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
@@ -109,7 +116,12 @@ static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
         }
     }
     edge.marks |= other.marks;
-    if (edge.cohort != other.cohort) edge.cohort = edge.cohort == Net::kSettled || other.cohort == Net::kSettled ? Net::kSettled : 0;
+    if (edge.tested == Tested::Yes || other.tested == Tested::Yes) {
+        edge.tested = Tested::Yes;
+    } else {
+        edge.tested = std::min(edge.tested, other.tested);
+    }
+    if (edge.cohort != other.cohort) edge.cohort = 0;
 }
 
 // Leaves one edge between any two nodes.
@@ -134,7 +146,8 @@ void Net::Merge(size_t nodes) {
     }
 }
 
-void Net::Split(std::vector<uint64_t>& cracks) {
+// Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
+void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
     SortFew(cracks.begin(), cracks.end(), std::less<>());
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
     spare_.clear();
@@ -149,13 +162,15 @@ void Net::Split(std::vector<uint64_t>& cracks) {
         const uint32_t last = piece.to;
         const GridPoint start = points[piece.from], along = points[last] - start;
         stops_.clear();
+        piece.tested = followsClosely ? Tested::AsPart : Tested::No;
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
+            const double offset = Cross(points[node] - start, along);
+            if (offset * offset > kClose * kClose * Square(along)) piece.tested = Tested::No;
             stops_.push_back({Dot(points[node] - start, along), node});
         }
         SortFew(stops_.begin(), stops_.end(), std::less<>());
         stops_.push_back({0, last});
-        piece.cohort = 0;
         for (const auto& [distance, node] : stops_) {
             piece.to = node;
             spare_.push_back(piece);

@@ -9,12 +9,20 @@
 
 namespace ZEPH::topology {
 
+// How much is known about an edge from earlier passes.
+enum class Tested : uint8_t {
+    No,
+    AsPart,                     // of a longer edge, which it follows to within a grid unit
+    Yes,
+};
+
 struct Edge {
     uint32_t from, to;          // a point is an edge that ends where it begins
     int32_t cover[2];           // how many more times each operand covers the right side than the left
     uint32_t source;            // the first input line that runs here, or a list in SourceLists
-    uint16_t cohort;            // edges of one cohort are known not to meet; 0 is none
     uint8_t marks;              // what else than rings runs here
+    Tested tested = Tested::No;
+    uint16_t cohort = 0;        // edges of one cohort, other than 0, are known not to meet
 };
 
 enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
@@ -67,15 +75,13 @@ public:
     bool Settle(const Watch&, double reach = 1);
 
     static constexpr double kSettledReach = 0.7;
-    static constexpr uint16_t kSettled = 1;         // the cohort of edges that an earlier pass has tested
-    static constexpr size_t kFirstCohort = 2;       // for whoever loads edges that are known not to meet
 
 private:
     friend class CrackSearch;
 
     void Compact();
     void Merge(size_t nodes);
-    void Split(std::vector<uint64_t>& cracks);
+    void Split(std::vector<uint64_t>& cracks, bool followsClosely);
     uint32_t NodeAt(GridPoint);
 
     VertexStore& store_;
