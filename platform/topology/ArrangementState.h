@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/topology/FaceGraph.h"
-#include "platform/topology/Inputs.h"
+#include "platform/topology/RingTracer.h"
 
 namespace ZEPH::topology {
 
@@ -17,6 +17,7 @@ struct Arrangement::State {
     SourceLists lists;
     Net net{store};
     FaceGraph graph;
+    RingTracer tracer;
 
     struct PointAt { uint32_t node, source; uint8_t marks; };
     std::vector<PointAt> points;            // by node

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <limits>
+#include <numeric>
 
 namespace ZEPH::topology {
 
@@ -30,6 +31,12 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
 
 void CrackSearch::SortByNeed() {
     const std::vector<Edge>& edges = net_->edges;
+    if (std::none_of(edges.begin(), edges.end(), [](const Edge& edge) { return edge.tested != Tested::No; })) {
+        needs_.assign(edges.size(), kAll);
+        order_.resize(edges.size());
+        std::iota(order_.begin(), order_.end(), 0);
+        return;
+    }
     touched_.assign(net_->points.size(), false);
     for (const Edge& edge : edges) {
         const bool open = edge.tested != Tested::Yes;

@@ -41,11 +41,16 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     firstPoints_.reserve(total_);
     const auto start = std::find_if(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
+    const double margin = 8 * grid_.Tolerance() / frame.units;
     uint32_t point = 0;
     for (Entry& entry : entries_) {
         entry.first = point;
-        const auto& window = windows_[entry.operand];
-        window && entry.kind != PathKind::Points ? StoreNear(entry, *window, store) : StoreAll(entry, store);
+        if (windows_[entry.operand] && entry.kind != PathKind::Points) {
+            const WKSEnvelope& w = *windows_[entry.operand];
+            StoreNear(entry, {w.xMin - margin, w.yMin - margin, w.xMax + margin, w.yMax + margin}, store);
+        } else {
+            StoreAll(entry, store);
+        }
         for (const uint32_t end = point + entry.Size(); point < end; ++point) {
             if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
         }
@@ -73,34 +78,31 @@ void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
 // A run of points that all lie beyond one side of the window shrinks to its ends: the line between these
 // stays on that side. The points between become the run's first, so that their lines vanish.
 void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStore& store) {
-    const double margin = 8 * grid_.Tolerance();
-    const GridPoint low = PlaceOf({window.xMin, window.yMin}), high = PlaceOf({window.xMax, window.yMax});
     const std::span<const WKSPoint> points = entry.path.points;
-    int beyond = 0;             // sides that the run lies beyond
-    uint32_t first = 0;         // the run's first vertex
-    GridPoint last{};           // and its last point so far, not yet stored
-    int lastBeyond = 0;
-    bool waiting = false;
+    uint32_t* const vertices = &vertices_[entry.first];
+    int beyond = 0, lastBeyond = 0;     // sides that the run lies beyond, and its last point
+    uint32_t first = 0;                 // the run's first vertex
+    bool waiting = false;               // whether the last point has not been stored yet
     for (size_t i = 0; i < points.size(); ++i) {
-        const GridPoint p = PlaceOf(points[i]);
-        const int sides = (p.x < low.x - margin) | (p.x > high.x + margin) << 1 | (p.y < low.y - margin) << 2 | (p.y > high.y + margin) << 3;
-        uint32_t& vertex = vertices_[entry.first + i];
-        if (!(beyond & sides) && waiting) {
-            first = vertices_[entry.first + i - 1] = store.Add(last);
-            beyond = lastBeyond;
-            waiting = false;
-        }
+        const WKSPoint& p = points[i];
+        const int sides = (p.x < window.xMin) | (p.x > window.xMax) << 1 | (p.y < window.yMin) << 2 | (p.y > window.yMax) << 3;
         if (beyond & sides && i + 1 < points.size()) {
             beyond &= sides;
-            vertex = first;
-            last = p;
             lastBeyond = sides;
+            vertices[i] = first;
             waiting = true;
-        } else {
-            vertex = first = store.Add(p);
-            beyond = sides;
-            waiting = false;
+            continue;
         }
+        if (waiting && !(beyond & sides)) {         // the run ends with the point before, which may begin another
+            first = vertices[i - 1] = store.Add(PlaceOf(points[i - 1]));
+            beyond = lastBeyond;
+            waiting = false;
+            --i;
+            continue;
+        }
+        vertices[i] = first = store.Add(PlaceOf(p));
+        beyond = sides;
+        waiting = false;
     }
 }
 

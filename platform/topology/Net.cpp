@@ -1,6 +1,7 @@
 #include "platform/topology/Net.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/topology/CrackSearch.h"
 #include "platform/topology/SortFew.h"
@@ -9,6 +10,8 @@ namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
+static constexpr int kLongChain = 32;
+static constexpr uint32_t kEndless = kNone - 1;
 
 // The first pass leaves no vertex within 0.86 tolerances of a foreign edge. Where the tolerance has at
 // least as many grid units as this, an edge may move by rounding and still keep its distance.
@@ -124,26 +127,57 @@ static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
     if (edge.cohort != other.cohort) edge.cohort = 0;
 }
 
+static uint32_t Low(const Edge& edge) { return std::min(edge.from, edge.to); }
+static uint32_t High(const Edge& edge) { return std::max(edge.from, edge.to); }
+
 // Leaves one edge between any two nodes.
 void Net::Merge(size_t nodes) {
-    auto low = [](const Edge& e) { return std::min(e.from, e.to); };
-    auto high = [](const Edge& e) { return std::max(e.from, e.to); };
-    starts_.assign(nodes + 2, 0);
-    for (const Edge& edge : edges) ++starts_[low(edge) + 2];
-    for (size_t i = 2; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
-    spare_.resize(edges.size());
-    for (const Edge& edge : edges) spare_[starts_[low(edge) + 1]++] = edge;
+    // Each edge hangs in a chain at its lower node.
+    heads_.assign(nodes, kNone);
+    chain_.resize(edges.size());
+    uint32_t kept = 0;
+    auto equal = [&](const Edge& edge) {
+        int length = 0;
+        for (uint32_t e = heads_[Low(edge)]; e != kNone; e = chain_[e]) {
+            if (High(edges[e]) == High(edge)) return e;
+            if (++length == kLongChain) return kEndless;
+        }
+        return kNone;
+    };
+    for (size_t next = 0; next < edges.size(); ++next) {
+        const Edge edge = edges[next];
+        const uint32_t same = equal(edge);
+        if (same == kEndless) {
+            edges.erase(edges.begin() + kept, edges.begin() + next);
+            MergeSorted();
+            kept = static_cast<uint32_t>(edges.size());
+            break;
+        }
+        if (same != kNone) {
+            Absorb(edges[same], edge, lists_);
+            continue;
+        }
+        chain_[kept] = std::exchange(heads_[Low(edge)], kept);
+        edges[kept++] = edge;
+    }
+    edges.resize(kept);
+    std::erase_if(edges, [&](const Edge& edge) {
+        return edge.from == edge.to ? edge.marks < kPoint0 : !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
+    });
+}
 
-    edges.clear();
-    for (size_t node = 0; node < nodes; ++node) {
-        const auto first = spare_.begin() + starts_[node], last = spare_.begin() + starts_[node + 1];
-        if (last - first > 1) SortFew(first, last, [&](const Edge& a, const Edge& b) { return high(a) < high(b); });
-        for (auto i = first; i != last;) {
-            Edge edge = *i++;
-            for (; i != last && high(*i) == high(edge); ++i) Absorb(edge, *i, lists_);
-            if (edge.from == edge.to ? edge.marks >= kPoint0 : lists_ || edge.cover[0] || edge.cover[1] || edge.marks) edges.push_back(edge);
+// For nodes where very many edges meet.
+void Net::MergeSorted() {
+    std::stable_sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return Low(a) != Low(b) ? Low(a) < Low(b) : High(a) < High(b); });
+    size_t kept = 0;
+    for (size_t next = 0; next < edges.size(); ++next) {
+        if (kept && Low(edges[kept - 1]) == Low(edges[next]) && High(edges[kept - 1]) == High(edges[next])) {
+            Absorb(edges[kept - 1], edges[next], lists_);
+        } else {
+            edges[kept++] = edges[next];
         }
     }
+    edges.resize(kept);
 }
 
 // Pieces that stay within a grid unit of a tested edge keep most of what is known about it.

@@ -81,13 +81,14 @@ private:
 
     void Compact();
     void Merge(size_t nodes);
+    void MergeSorted();
     void Split(std::vector<uint64_t>& cracks, bool followsClosely);
     uint32_t NodeAt(GridPoint);
 
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
     std::vector<uint32_t> nodeOf_;      // by vertex of the store
-    std::vector<uint32_t> starts_;
+    std::vector<uint32_t> heads_, chain_;
     std::vector<Edge> spare_;
     std::vector<std::pair<double, uint32_t>> stops_;    // nodes along an edge
     std::unique_ptr<CrackSearch> search_;

@@ -15,6 +15,11 @@ public:
     // Where several input lines run together, one of these counts, and its values before all others'.
     void Prefer(uint32_t firstLine, uint32_t endLine) { own_ = {firstLine, endLine}; }
 
+    void Reserve(size_t points, size_t parts) {
+        shape_.points.reserve(points);
+        shape_.parts.reserve(parts);
+    }
+
     // Sides follow each other; a ring closes itself, and is turned to begin where its input did.
     void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
     void AddLine(std::span<const uint32_t> sides, uint32_t label);
