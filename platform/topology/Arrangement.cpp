@@ -1,5 +1,7 @@
 #include "platform/topology/Arrangement.h"
 
+#include <algorithm>
+
 #include "platform/topology/ArrangementState.h"
 
 namespace ZEPH::topology {
@@ -83,6 +85,7 @@ void Arrangement::State::BuildGraph() {
         }
     }
     net.edges.resize(kept);
+    std::sort(points.begin(), points.end(), [](const PointAt& a, const PointAt& b) { return a.node < b.node; });
     graph.Build(net.points, net.edges);
 }
 
