@@ -4,6 +4,8 @@
 #include <limits>
 #include <numeric>
 
+#include "platform/topology/Arrays.h"
+
 namespace ZEPH::topology {
 
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
@@ -16,7 +18,7 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
-    boxes_.resize(net.edges.size());
+    SetSize(boxes_, net.edges.size());
     constexpr double kFar = std::numeric_limits<double>::infinity();
     Box all{kFar, kFar, -kFar, -kFar};
     for (size_t e = 0; e < boxes_.size(); ++e) {
@@ -33,7 +35,7 @@ void CrackSearch::SortByNeed() {
     const std::vector<Edge>& edges = net_->edges;
     if (std::none_of(edges.begin(), edges.end(), [](const Edge& edge) { return edge.tested != Tested::No; })) {
         needs_.assign(edges.size(), kAll);
-        order_.resize(edges.size());
+        SetSize(order_, edges.size());
         std::iota(order_.begin(), order_.end(), 0);
         return;
     }
@@ -43,7 +45,7 @@ void CrackSearch::SortByNeed() {
         touched_[edge.from] |= open;
         touched_[edge.to] |= open;
     }
-    needs_.resize(edges.size());
+    SetSize(needs_, edges.size());
     std::array<uint32_t, 5> starts{};
     for (uint32_t e = 0; e < edges.size(); ++e) {
         const Edge& edge = edges[e];
@@ -54,7 +56,7 @@ void CrackSearch::SortByNeed() {
     }
     for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
     // Without edges that have to be tested against all, those far from the others have no part in this.
-    order_.resize(starts[starts[1] ? kUntested + 1 : kUntested]);
+    SetSize(order_, starts[starts[1] ? kUntested + 1 : kUntested]);
     for (uint32_t e = 0; e < edges.size(); ++e) {
         if (const uint32_t place = starts[needs_[e]]++; place < order_.size()) order_[place] = e;
     }

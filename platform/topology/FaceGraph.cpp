@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "platform/topology/SideBelow.h"
-#include "platform/topology/SortFew.h"
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -28,10 +28,10 @@ void FaceGraph::LinkSides() {
     starts_.assign(points_.size() + 2, 0);
     for (const Edge& edge : edges_) ++starts_[edge.from + 2], ++starts_[edge.to + 2];
     for (size_t i = 2; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
-    star_.resize(sides);
+    SetSize(star_, sides);
     for (uint32_t side = 0; side < sides; ++side) star_[starts_[Origin(side) + 1]++] = side;
 
-    next_.resize(sides);
+    SetSize(next_, sides);
     for (size_t node = 0; node < points_.size(); ++node) {
         const std::span<uint32_t> star(star_.data() + starts_[node], star_.data() + starts_[node + 1]);
         if (star.size() > 2) {

@@ -4,12 +4,13 @@
 #include <utility>
 
 #include "platform/topology/CrackSearch.h"
-#include "platform/topology/SortFew.h"
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
+static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
 static constexpr int kLongChain = 32;
 static constexpr uint32_t kEndless = kNone - 1;
 
@@ -66,7 +67,10 @@ bool Net::Settle(const Watch& watch, double reach) {
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
         std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
-        if (cracks.empty()) return pass > 0;
+        if (cracks.empty()) {
+            if (edges.size() > kLarge) ReleaseScratch();
+            return pass > 0;
+        }
         for (Edge& edge : edges) {
             edge.tested = Tested::Yes;
             edge.cohort = 0;
@@ -77,8 +81,18 @@ bool Net::Settle(const Watch& watch, double reach) {
     throw kToleranceTooLarge;
 }
 
+void Net::ReleaseScratch() {
+    search_ = std::make_unique<CrackSearch>();
+    spare_ = {};
+    heads_ = {};
+    chain_ = {};
+}
+
 // Numbers the vertices in use from 0, in the order of their edges.
 void Net::Compact() {
+    const size_t most = std::min(store_.Size(), 2 * edges.size());
+    points.reserve(most + most / 8);            // crossings bring new ones
+    vertices.reserve(points.capacity());
     auto node = [&](uint32_t vertex) {
         uint32_t& n = nodeOf_[vertex];
         if (n == kNone) {
@@ -134,7 +148,7 @@ static uint32_t High(const Edge& edge) { return std::max(edge.from, edge.to); }
 void Net::Merge(size_t nodes) {
     // Each edge hangs in a chain at its lower node.
     heads_.assign(nodes, kNone);
-    chain_.resize(edges.size());
+    SetSize(chain_, edges.size());
     uint32_t kept = 0;
     auto equal = [&](const Edge& edge) {
         int length = 0;
@@ -212,6 +226,7 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         }
     }
     edges.swap(spare_);
+    if (edges.size() > kLarge) spare_ = {};
 }
 
 }  // namespace ZEPH::topology

@@ -84,6 +84,7 @@ private:
     void MergeSorted();
     void Split(std::vector<uint64_t>& cracks, bool followsClosely);
     uint32_t NodeAt(GridPoint);
+    void ReleaseScratch();
 
     VertexStore& store_;
     SourceLists* lists_ = nullptr;

@@ -2,7 +2,7 @@
 
 #include <numeric>
 
-#include "platform/topology/SortFew.h"
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 

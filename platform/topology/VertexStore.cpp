@@ -14,8 +14,8 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     width_ = kWidest * tolerance;
     points_.clear();
     next_.clear();
-    points_.reserve(expected);
-    next_.reserve(expected);
+    points_.reserve(expected + expected / 8);       // crossings bring new ones
+    next_.reserve(points_.capacity());
     Rebuild(expected);
 }
 
