@@ -105,9 +105,10 @@ const Layers& TwoLayers() {
 
 void Intersections_Core(benchmark::State& state) {
     const samples::Features first(TwoLayers().first), second(TwoLayers().second);
+    Overlayer overlay;
     for (auto _ : state) {
         for (const auto& [a, b] : TwoLayers().pairs) {
-            benchmark::DoNotOptimize(Overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
+            benchmark::DoNotOptimize(overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
         }
     }
     state.SetItemsProcessed(state.iterations() * TwoLayers().pairs.size());

@@ -6,18 +6,18 @@
 
 namespace ZEPH::topology {
 
-Arrangement::Arrangement(const Frame& frame, Sources sources, Progress progress) : state_(std::make_unique<State>()) {
-    state_->frame = frame;
-    state_->sources = sources;
-    state_->progress = std::move(progress);
+Arrangement::Arrangement(const Frame& frame, Sources sources, const Progress& progress) : state_(std::make_unique<State>()) {
+    Reset(frame, sources, progress);
 }
 
 Arrangement::~Arrangement() = default;
 Arrangement::Arrangement(Arrangement&&) noexcept = default;
 Arrangement& Arrangement::operator=(Arrangement&&) noexcept = default;
 
-void Arrangement::Reset(const Frame& frame) {
+void Arrangement::Reset(const Frame& frame, Sources sources, const Progress& progress) {
     state_->frame = frame;
+    state_->sources = sources;
+    state_->progress = progress;
     state_->inputs.Clear();
 }
 
@@ -33,7 +33,8 @@ void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
 
 void Arrangement::Build() {
     state_->Store();
-    std::vector<Edge> edges;
+    std::vector<Edge>& edges = state_->loose;
+    edges.clear();
     edges.reserve(state_->inputs.PointCount());
     for (const Inputs::Entry& entry : state_->inputs.Entries()) state_->AddEdges(entry, edges);
     state_->Link(edges, Watch(state_->progress));

@@ -16,6 +16,7 @@ struct Arrangement::State {
     VertexStore store;
     SourceLists lists;
     Net net{store};
+    std::vector<Edge> loose;                // not linked yet
     FaceGraph graph;
     RingTracer tracer;
 

@@ -104,7 +104,7 @@ Box CrackSearch::Raster::BoxOf(size_t cell) const {
 
 void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
     if (edges.size() <= kFew) return TestAll(edges, box);
-    const Raster raster(box, edges.size() / 3.0, 4 * tolerance_);
+    const Raster raster(box, edges.size() / 8.0, 4 * tolerance_);
     if (raster.Cells() == 1) return TestMany(edges, box);
 
     // Tested edges come only into cells where somebody needs them.

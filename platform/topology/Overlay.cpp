@@ -62,7 +62,16 @@ static Collections::Windows WindowsFor(Operation operation, std::span<const Feat
 
 OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
                       Kind lowest, const Progress& progress) {
-    const Collections pair(frame, first, second, WindowsFor(operation, first, second), progress);
+    return Overlayer()(frame, operation, first, second, lowest, progress);
+}
+
+Overlayer::Overlayer() : pair_(std::make_unique<Collections>()) {}
+Overlayer::~Overlayer() = default;
+
+OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
+                                    Kind lowest, const Progress& progress) {
+    const Collections& pair = *pair_;
+    pair_->Load(frame, first, second, WindowsFor(operation, first, second), progress);
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });
