@@ -15,6 +15,8 @@ static constexpr double kWide = 0x1p42;     // from here on the products of doub
 
 std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     net_ = &net;
+    edges_ = net.edges.data();
+    points_ = net.points.data();
     tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
@@ -22,7 +24,7 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     constexpr double kFar = std::numeric_limits<double>::infinity();
     Box all{kFar, kFar, -kFar, -kFar};
     for (size_t e = 0; e < boxes_.size(); ++e) {
-        const Box& box = boxes_[e] = Box::Round(net.points[net.edges[e].from], net.points[net.edges[e].to], tolerance_ * 0.500001);
+        const Box& box = boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * 0.500001);
         all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
     }
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
@@ -73,7 +75,7 @@ void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) c
             for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
         return;
     }
-    GridPoint low = net_->points[net_->edges[e].from], high = net_->points[net_->edges[e].to];
+    GridPoint low = points_[edges_[e].from], high = points_[edges_[e].to];
     if (low.y > high.y) std::swap(low, high);
     const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), margin = 2 * more, aside = tolerance_ * (2 + std::fabs(slope));
     for (int y = y0; y <= y1; ++y) {
@@ -173,12 +175,25 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
 }
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
-    const Edge &p = net_->edges[i], &q = net_->edges[j];
-    if (p.cohort == q.cohort && p.cohort) return;
-    if (p.from == q.from || p.from == q.to || p.to == q.from || p.to == q.to) return TestNeighbours(i, j, cell);
+    const Edge &p = edges_[i], &q = edges_[j];
+    const uint32_t shared = (p.from == q.from) | (p.from == q.to) ? p.from : (p.to == q.from) | (p.to == q.to) ? p.to : kNone;
+    if (shared == kNone) {
+        if (p.cohort != q.cohort || !p.cohort) TestApart(i, j, cell);
+        return;
+    }
+    // Two edges from one node: the shorter may end beside the longer.
+    const uint32_t endP = p.from ^ p.to ^ shared, endQ = q.from ^ q.to ^ shared;
+    const GridPoint node = points_[shared], toP = points_[endP] - node, toQ = points_[endQ] - node;
+    if (Dot(toP, toQ) <= 0 || endP == endQ) return;
+    const bool first = Square(toP) < Square(toQ);
+    const uint32_t end = first ? endP : endQ;
+    if (cell.Holds(points_[end]) && IsBeside(points_[end], node, points_[first ? endQ : endP])) Crack(first ? j : i, end);
+}
 
+void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     // Apart when the ends of one lie on the same side of the other, and none of them near to it.
-    const GridPoint a = net_->points[p.from], b = net_->points[p.to], c = net_->points[q.from], d = net_->points[q.to], ab = b - a, cd = d - c;
+    const Edge &p = edges_[i], &q = edges_[j];
+    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to], ab = b - a, cd = d - c;
     auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
     const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
     if (isAside(sideC, sideD, reach2_ * Square(ab))) return;
@@ -193,27 +208,17 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.
     if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
     const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
+    points_ = net_->points.data();
     if (node != p.from && node != p.to) Crack(i, node);
     if (node != q.from && node != q.to) Crack(j, node);
 }
 
 void CrackSearch::TestEnds(uint32_t i, uint32_t beside, const Box& cell) {
-    const Edge& edge = net_->edges[beside];
-    for (uint32_t node : {net_->edges[i].from, net_->edges[i].to}) {
-        const GridPoint p = net_->points[node];
-        if (cell.Holds(p) && IsBeside(p, net_->points[edge.from], net_->points[edge.to])) Crack(beside, node);
+    const Edge& edge = edges_[beside];
+    for (uint32_t node : {edges_[i].from, edges_[i].to}) {
+        const GridPoint p = points_[node];
+        if (cell.Holds(p) && IsBeside(p, points_[edge.from], points_[edge.to])) Crack(beside, node);
     }
-}
-
-// Two edges from one node: the shorter may end beside the longer.
-void CrackSearch::TestNeighbours(uint32_t i, uint32_t j, const Box& cell) {
-    const Edge &p = net_->edges[i], &q = net_->edges[j];
-    const uint32_t node = p.from == q.from || p.from == q.to ? p.from : p.to, endP = p.from ^ p.to ^ node, endQ = q.from ^ q.to ^ node;
-    if (endP == node || endQ == node || endP == endQ) return;
-    const GridPoint centre = net_->points[node], a = net_->points[endP], b = net_->points[endQ];
-    if (Dot(a - centre, b - centre) <= 0) return;
-    const bool first = Square(a - centre) < Square(b - centre);
-    if (cell.Holds(first ? a : b) && IsBeside(first ? a : b, centre, first ? b : a)) Crack(first ? j : i, first ? endP : endQ);
 }
 
 }  // namespace ZEPH::topology

@@ -46,7 +46,7 @@ private:
     void TestAll(std::span<const uint32_t> edges, const Box& cell);
     void TestMany(std::span<const uint32_t> edges, const Box& cell);
     void TestPair(uint32_t i, uint32_t j, const Box& cell);
-    void TestNeighbours(uint32_t i, uint32_t j, const Box& cell);
+    void TestApart(uint32_t i, uint32_t j, const Box& cell);        // edges without a common node
     void TestEnds(uint32_t i, uint32_t beside, const Box& cell);
 
     double Cross(GridPoint, GridPoint) const;
@@ -55,6 +55,8 @@ private:
     template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
 
     Net* net_ = nullptr;
+    const Edge* edges_ = nullptr;       // the net's
+    const GridPoint* points_ = nullptr;
     double tolerance_ = 0, reach2_ = 0;
     bool wide_ = false;
     std::vector<Box> boxes_;            // by edge, a little wider than half the tolerance

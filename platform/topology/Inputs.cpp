@@ -33,7 +33,8 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
 }
 
 void Inputs::Store(const Frame& frame, VertexStore& store) {
-    std::stable_sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.operand < b.operand; });
+    auto isBefore = [](const Entry& a, const Entry& b) { return a.operand < b.operand; };
+    if (!std::is_sorted(entries_.begin(), entries_.end(), isBefore)) std::stable_sort(entries_.begin(), entries_.end(), isBefore);
     grid_ = Grid(frame);
     store.Reset(grid_.Tolerance(), total_);
     vertices_.resize(total_);
