@@ -1,21 +1,23 @@
 #include "platform/topology/Arrangement.h"
 
+#include <algorithm>
+
 #include "platform/topology/ArrangementState.h"
 
 namespace ZEPH::topology {
 
-Arrangement::Arrangement(const Frame& frame, Sources sources, Progress progress) : state_(std::make_unique<State>()) {
-    state_->frame = frame;
-    state_->sources = sources;
-    state_->progress = std::move(progress);
+Arrangement::Arrangement(const Frame& frame, Sources sources, const Progress& progress) : state_(std::make_unique<State>()) {
+    Reset(frame, sources, progress);
 }
 
 Arrangement::~Arrangement() = default;
 Arrangement::Arrangement(Arrangement&&) noexcept = default;
 Arrangement& Arrangement::operator=(Arrangement&&) noexcept = default;
 
-void Arrangement::Reset(const Frame& frame) {
+void Arrangement::Reset(const Frame& frame, Sources sources, const Progress& progress) {
     state_->frame = frame;
+    state_->sources = sources;
+    state_->progress = progress;
     state_->inputs.Clear();
 }
 
@@ -31,7 +33,8 @@ void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
 
 void Arrangement::Build() {
     state_->Store();
-    std::vector<Edge> edges;
+    std::vector<Edge>& edges = state_->loose;
+    edges.clear();
     edges.reserve(state_->inputs.PointCount());
     for (const Inputs::Entry& entry : state_->inputs.Entries()) state_->AddEdges(entry, edges);
     state_->Link(edges, Watch(state_->progress));
@@ -49,12 +52,12 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
         const auto mark = static_cast<uint8_t>(entry.operand ? kPoint1 : kPoint0);
         for (uint32_t i = 0; i < size; ++i) {
             const uint32_t vertex = inputs.VertexOf(entry.first + i);
-            edges.push_back({vertex, vertex, {0, 0}, entry.first + i, 0, mark});
+            edges.push_back({vertex, vertex, {0, 0}, entry.first + i, mark});
         }
         return;
     }
     const bool ring = entry.kind == PathKind::Ring;
-    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
+    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
     for (uint32_t i = 0; i < size; ++i) {
         if (i + 1 == size && entry.kind == PathKind::Line) break;
         edge.from = inputs.VertexOf(entry.first + i);
@@ -83,6 +86,7 @@ void Arrangement::State::BuildGraph() {
         }
     }
     net.edges.resize(kept);
+    std::sort(points.begin(), points.end(), [](const PointAt& a, const PointAt& b) { return a.node < b.node; });
     graph.Build(net.points, net.edges);
 }
 

@@ -56,13 +56,13 @@ enum class Joining : uint8_t {
 
 class Arrangement {
 public:
-    explicit Arrangement(const Frame&, Sources = Sources::One, Progress = {});
+    explicit Arrangement(const Frame&, Sources = Sources::One, const Progress& = {});
     ~Arrangement();
     Arrangement(Arrangement&&) noexcept;
     Arrangement& operator=(Arrangement&&) noexcept;
 
     // Forgets the input and keeps the memory, for many small jobs in a row.
-    void Reset(const Frame&);
+    void Reset(const Frame&, Sources = Sources::One, const Progress& = {});
 
     // Each returns the path's number. `operand` is 0 or 1; where both have a value, 0 comes first.
     uint32_t AddRing(int operand, const Path&, uint32_t feature = 0);

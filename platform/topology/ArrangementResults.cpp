@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "platform/topology/ArrangementState.h"
-#include "platform/topology/RingTracer.h"
 
 namespace ZEPH::topology {
 
@@ -84,7 +83,7 @@ void CutAtNodes(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeB
 
 Shape Arrangement::TakeFaces(std::span<const uint32_t> labels) const {
     ShapeBuilder builder(state_->inputs, state_->net, state_->graph, state_->lists);
-    TraceRings(state_->graph, labels, builder);
+    state_->tracer.Trace(state_->graph, labels, builder);
     return builder.Take();
 }
 

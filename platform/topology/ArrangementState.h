@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/topology/FaceGraph.h"
-#include "platform/topology/Inputs.h"
+#include "platform/topology/RingTracer.h"
 
 namespace ZEPH::topology {
 
@@ -16,7 +16,9 @@ struct Arrangement::State {
     VertexStore store;
     SourceLists lists;
     Net net{store};
+    std::vector<Edge> loose;                // not linked yet
     FaceGraph graph;
+    RingTracer tracer;
 
     struct PointAt { uint32_t node, source; uint8_t marks; };
     std::vector<PointAt> points;            // by node

@@ -10,15 +10,16 @@ static bool HasManyAreas(std::span<const Feature> features) {
     return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
 }
 
-Collections::Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
-    : arrangement_(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress) {
+void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Windows& windows, const Progress& progress) {
+    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
+        if (windows[operand]) arrangement_.Inner().inputs.Narrow(operand, *windows[operand]);
     }
     arrangement_.Build();
     const FaceGraph& graph = State().graph;
-    faces_.resize(graph.Faces());
+    faces_.assign(graph.Faces(), {false, false});
     if (State().sources == Sources::One) {
         for (uint32_t f = 0; f < faces_.size(); ++f) faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
         return;

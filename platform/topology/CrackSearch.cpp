@@ -1,63 +1,95 @@
 #include "platform/topology/CrackSearch.h"
 
-#include <algorithm>
+#include <array>
 #include <limits>
 #include <numeric>
 
+#include "platform/topology/Arrays.h"
+
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 12;          // edges that are quicker tested than divided
-static constexpr double kWide = 0x1p42;        // from here on the products of doubles lose whole units
-static constexpr int kMostCells = 2048;      // in a row
+static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
+static constexpr size_t kMany = 64;         // edges that are worth sorting
+static constexpr int kMostCells = 2048;     // in a row
+static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
 
-std::vector<uint64_t>& CrackSearch::Run(double reach) {
+std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
+    net_ = &net;
+    edges_ = net.edges.data();
+    points_ = net.points.data();
+    tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
-    const auto& points = net_.points;
+    SetSize(boxes_, net.edges.size());
     constexpr double kFar = std::numeric_limits<double>::infinity();
     Box all{kFar, kFar, -kFar, -kFar};
-    const double margin = tolerance_ / 2 * (1 + 1e-9);
-    boxes_.resize(net_.edges.size());
-    for (size_t i = 0; i < boxes_.size(); ++i) {
-        const GridPoint a = points[net_.edges[i].from], b = points[net_.edges[i].to];
-        const Box box{std::min(a.x, b.x) - margin, std::min(a.y, b.y) - margin, std::max(a.x, b.x) + margin, std::max(a.y, b.y) + margin};
+    for (size_t e = 0; e < boxes_.size(); ++e) {
+        const Box& box = boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * 0.500001);
         all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
-        boxes_[i] = box;
     }
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
-    std::vector<uint32_t> edges(boxes_.size());
-    std::iota(edges.begin(), edges.end(), 0);
-    Divide(edges, all);
+    SortByNeed();
+    Divide(order_, all);
     return cracks_;
 }
 
-// The cells that an edge comes near to.
+void CrackSearch::SortByNeed() {
+    const std::vector<Edge>& edges = net_->edges;
+    if (std::none_of(edges.begin(), edges.end(), [](const Edge& edge) { return edge.tested != Tested::No; })) {
+        needs_.assign(edges.size(), kAll);
+        SetSize(order_, edges.size());
+        std::iota(order_.begin(), order_.end(), 0);
+        return;
+    }
+    touched_.assign(net_->points.size(), false);
+    for (const Edge& edge : edges) {
+        const bool open = edge.tested != Tested::Yes;
+        touched_[edge.from] |= open;
+        touched_[edge.to] |= open;
+    }
+    SetSize(needs_, edges.size());
+    std::array<uint32_t, 5> starts{};
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        const Edge& edge = edges[e];
+        needs_[e] = edge.tested == Tested::No       ? kAll
+                    : edge.tested == Tested::AsPart ? kFresh
+                    : touched_[edge.from] | touched_[edge.to] ? kNeighbours : kUntested;
+        ++starts[needs_[e] + 1];
+    }
+    for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
+    // Without edges that have to be tested against all, those far from the others have no part in this.
+    SetSize(order_, starts[starts[1] ? kUntested + 1 : kUntested]);
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        if (const uint32_t place = starts[needs_[e]]++; place < order_.size()) order_[place] = e;
+    }
+}
+
+// The cells that an edge comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
 template <class Visit>
-void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit) const {
-    const Box& box = boxes_[edge];
-    const double more = tolerance_ / 2;     // a vertex that cuts the edge is the business of the cell that it lies in
+void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) const {
+    const Box& box = boxes_[e];
+    const double more = tolerance_ * 0.500001;
     const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
     if (x0 == x1 || y0 == y1) {
         for (int y = y0; y <= y1; ++y)
             for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
         return;
     }
-    GridPoint a = net_.points[net_.edges[edge].from], b = net_.points[net_.edges[edge].to];
-    if (a.y > b.y) std::swap(a, b);
-    const double slope = (b.x - a.x) / std::max(b.y - a.y, 1.0);
-    const double margin = tolerance_ * (2 + std::fabs(slope));
+    GridPoint low = points_[edges_[e].from], high = points_[edges_[e].to];
+    if (low.y > high.y) std::swap(low, high);
+    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), margin = 2 * more, aside = tolerance_ * (2 + std::fabs(slope));
     for (int y = y0; y <= y1; ++y) {
-        const double low = std::max(a.y, raster.box.y0 + y * raster.height - tolerance_);
-        const double high = std::min(b.y, raster.box.y0 + (y + 1) * raster.height + tolerance_);
-        const double xa = a.x + (low - a.y) * slope, xb = a.x + (high - a.y) * slope;
-        const int first = std::max(x0, raster.Column(std::min(xa, xb) - margin)), last = std::min(x1, raster.Column(std::max(xa, xb) + margin));
+        const double from = std::max(low.y, raster.box.y0 + y * raster.height - margin);
+        const double to = std::min(high.y, raster.box.y0 + (y + 1) * raster.height + margin);
+        const double xa = low.x + (from - low.y) * slope, xb = low.x + (to - low.y) * slope;
+        const int first = std::max(x0, raster.Column(std::min(xa, xb) - aside)), last = std::min(x1, raster.Column(std::max(xa, xb) + aside));
         for (int x = first; x <= last; ++x) visit(raster.CellAt(x, y));
     }
 }
 
 CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : box(area) {
     const double w = box.x1 - box.x0, h = box.y1 - box.y0, size = std::max(std::sqrt(w * h / cells), narrowest);
-    auto count = [&](double length) { return std::clamp(static_cast<int>(length / size + 0.5), 1, kMostCells); };
+    auto count = [&](double length) { return static_cast<int>(std::clamp(length / size + 0.5, 1.0, double{kMostCells})); };
     columns = count(w);
     rows = count(h);
     width = w / columns;
@@ -67,28 +99,41 @@ CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : b
 }
 
 // Neighbours have their common border from the same formula, so that no point lies between them.
-CrackSearch::Box CrackSearch::Raster::BoxOf(size_t cell) const {
+Box CrackSearch::Raster::BoxOf(size_t cell) const {
     const auto x = static_cast<int>(cell % columns), y = static_cast<int>(cell / columns);
     return {box.x0 + x * width, box.y0 + y * height, x + 1 < columns ? box.x0 + (x + 1) * width : box.x1, y + 1 < rows ? box.y0 + (y + 1) * height : box.y1};
 }
 
 void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
     if (edges.size() <= kFew) return TestAll(edges, box);
-    const Raster raster(box, edges.size() / 3.0, 4 * tolerance_);
-    if (raster.Cells() == 1) return TestAll(edges, box);
+    const Raster raster(box, edges.size() / 8.0, 4 * tolerance_);
+    if (raster.Cells() == 1) return TestMany(edges, box);
 
+    // Tested edges come only into cells where somebody needs them.
+    constexpr uint8_t kSome = 1, kEvery = 2;
     std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    for (uint32_t e : edges) ForEachCell(e, raster, [&](size_t cell) { ++starts[cell + 2]; });
+    std::vector<uint8_t> needed(raster.Cells());
+    auto comesIn = [&](Need need, size_t cell) { return need <= kFresh || needed[cell] & (need == kNeighbours ? kSome | kEvery : kEvery); };
+    for (uint32_t e : edges) {
+        const Need need = needs_[e];
+        ForEachCell(e, raster, [&](size_t cell) {
+            if (need <= kFresh) needed[cell] |= need == kAll ? kEvery : kSome;
+            starts[cell + 2] += comesIn(need, cell);
+        });
+    }
     double pairs = 0;
     for (size_t i = 2; i < starts.size(); ++i) {
         pairs += static_cast<double>(starts[i]) * starts[i];
         starts[i] += starts[i - 1];
     }
     // Long edges side by side come together in every cell.
-    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestAll(edges, box);
+    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestMany(edges, box);
     std::vector<uint32_t> items(starts.back());
-    for (uint32_t e : edges) ForEachCell(e, raster, [&](size_t cell) { items[starts[cell + 1]++] = e; });
-
+    for (uint32_t e : edges) {
+        ForEachCell(e, raster, [&](size_t cell) {
+            if (comesIn(needs_[e], cell)) items[starts[cell + 1]++] = e;
+        });
+    }
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
         const std::span<const uint32_t> here(items.data() + starts[cell], items.data() + starts[cell + 1]);
         if (here.size() > 1) Divide(here, raster.BoxOf(cell));
@@ -96,15 +141,24 @@ void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
 }
 
 void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
-    if (edges.size() <= 64) {
-        for (size_t i = 0; i < edges.size(); ++i)
-            for (size_t j = i + 1; j < edges.size(); ++j) TestPair(edges[i], edges[j], cell);
-        return;
+    for (size_t i = 0; i < edges.size() && needs_[edges[i]] <= kFresh; ++i) {
+        const Box box = boxes_[edges[i]];
+        for (size_t j = i + 1; j < edges.size(); ++j) {
+            if (box.Meets(boxes_[edges[j]])) TestPair(edges[i], edges[j], cell);
+        }
     }
+}
+
+void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
+    if (edges.size() <= kMany) return TestAll(edges, cell);
     std::vector<uint32_t> sorted(edges.begin(), edges.end());
-    std::sort(sorted.begin(), sorted.end(), [&](uint32_t a, uint32_t b) { return boxes_[a].x0 != boxes_[b].x0 ? boxes_[a].x0 < boxes_[b].x0 : a < b; });
-    for (size_t i = 0; i < sorted.size(); ++i)
-        for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= boxes_[sorted[i]].x1; ++j) TestPair(sorted[i], sorted[j], cell);
+    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return boxes_[i].x0 != boxes_[j].x0 ? boxes_[i].x0 < boxes_[j].x0 : i < j; });
+    for (size_t i = 0; i < sorted.size(); ++i) {
+        const Box box = boxes_[sorted[i]];
+        for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
+            if (box.Meets(boxes_[sorted[j]]) && std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh) TestPair(sorted[i], sorted[j], cell);
+        }
+    }
 }
 
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
@@ -121,29 +175,50 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
 }
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
-    const Edge &first = net_.edges[i], &second = net_.edges[j];
-    if ((first.cohort == second.cohort && first.cohort) || !boxes_[i].Meets(boxes_[j])) return;
-    const auto& points = net_.points;
-    const GridPoint a = points[first.from], b = points[first.to], c = points[second.from], d = points[second.to];
-    const bool sharesFrom = first.from == second.from || first.from == second.to;
-    const bool sharesTo = first.to == second.from || first.to == second.to;
-    if (second.from != first.from && second.from != first.to && cell.Holds(c) && IsBeside(c, a, b)) Crack(i, second.from);
-    if (second.to != first.from && second.to != first.to && cell.Holds(d) && IsBeside(d, a, b)) Crack(i, second.to);
-    if (!sharesFrom && cell.Holds(a) && IsBeside(a, c, d)) Crack(j, first.from);
-    if (!sharesTo && cell.Holds(b) && IsBeside(b, c, d)) Crack(j, first.to);
-    if (sharesFrom || sharesTo) return;
+    const Edge &p = edges_[i], &q = edges_[j];
+    const uint32_t shared = (p.from == q.from) | (p.from == q.to) ? p.from : (p.to == q.from) | (p.to == q.to) ? p.to : kNone;
+    if (shared == kNone) {
+        if (p.cohort != q.cohort || !p.cohort) TestApart(i, j, cell);
+        return;
+    }
+    // Two edges from one node: the shorter may end beside the longer.
+    const uint32_t endP = p.from ^ p.to ^ shared, endQ = q.from ^ q.to ^ shared;
+    const GridPoint node = points_[shared], toP = points_[endP] - node, toQ = points_[endQ] - node;
+    if (Dot(toP, toQ) <= 0 || endP == endQ) return;
+    const bool first = Square(toP) < Square(toQ);
+    const uint32_t end = first ? endP : endQ;
+    if (cell.Holds(points_[end]) && IsBeside(points_[end], node, points_[first ? endQ : endP])) Crack(first ? j : i, end);
+}
 
-    const GridPoint ab = b - a, cd = d - c;
-    if ((Cross(ab, c - a) > 0) == (Cross(ab, d - a) > 0)) return;
+void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
+    // Apart when the ends of one lie on the same side of the other, and none of them near to it.
+    const Edge &p = edges_[i], &q = edges_[j];
+    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to], ab = b - a, cd = d - c;
+    auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
+    const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
+    if (isAside(sideC, sideD, reach2_ * Square(ab))) return;
     const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
-    if ((sideA > 0) == (sideB > 0)) return;
+    if (isAside(sideA, sideB, reach2_ * Square(cd))) return;
+
+    TestEnds(i, j, cell);
+    TestEnds(j, i, cell);
+    if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
     const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
     const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.
-    if (!cell.Holds(crossing) || IsBeside(c, a, b) || IsBeside(d, a, b) || IsBeside(a, c, d) || IsBeside(b, c, d)) return;
-    const uint32_t node = net_.NodeAt({Round(crossing.x), Round(crossing.y)});
-    if (node != first.from && node != first.to) Crack(i, node);
-    if (node != second.from && node != second.to) Crack(j, node);
+    if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
+    const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
+    points_ = net_->points.data();
+    if (node != p.from && node != p.to) Crack(i, node);
+    if (node != q.from && node != q.to) Crack(j, node);
+}
+
+void CrackSearch::TestEnds(uint32_t i, uint32_t beside, const Box& cell) {
+    const Edge& edge = edges_[beside];
+    for (uint32_t node : {edges_[i].from, edges_[i].to}) {
+        const GridPoint p = points_[node];
+        if (cell.Holds(p) && IsBeside(p, points_[edge.from], points_[edge.to])) Crack(beside, node);
+    }
 }
 
 }  // namespace ZEPH::topology

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "platform/topology/SideBelow.h"
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -27,16 +28,15 @@ void FaceGraph::LinkSides() {
     starts_.assign(points_.size() + 2, 0);
     for (const Edge& edge : edges_) ++starts_[edge.from + 2], ++starts_[edge.to + 2];
     for (size_t i = 2; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
-    star_.resize(sides);
+    SetSize(star_, sides);
     for (uint32_t side = 0; side < sides; ++side) star_[starts_[Origin(side) + 1]++] = side;
 
-    next_.resize(sides);
+    SetSize(next_, sides);
     for (size_t node = 0; node < points_.size(); ++node) {
         const std::span<uint32_t> star(star_.data() + starts_[node], star_.data() + starts_[node + 1]);
         if (star.size() > 2) {
             const GridPoint centre = points_[node];
-            std::sort(star.begin(), star.end(),
-                      [&](uint32_t a, uint32_t b) { return Before(points_[Target(a)] - centre, points_[Target(b)] - centre); });
+            SortFew(star.begin(), star.end(), [&](uint32_t a, uint32_t b) { return Before(points_[Target(a)] - centre, points_[Target(b)] - centre); });
         }
         for (size_t i = 0; i < star.size(); ++i) next_[star[i] ^ 1] = star[i + 1 < star.size() ? i + 1 : 0];
     }
@@ -44,11 +44,11 @@ void FaceGraph::LinkSides() {
 
 void FaceGraph::FindLoops() {
     face_.assign(next_.size(), kNone);
-    loopSide_.clear();
+    loops_.clear();
     for (uint32_t side = 0; side < next_.size(); ++side) {
         if (face_[side] != kNone) continue;
-        const auto loop = static_cast<uint32_t>(loopSide_.size());
-        loopSide_.push_back(side);
+        const auto loop = static_cast<uint32_t>(loops_.size());
+        loops_.push_back({side, kNone, {0, 0}});
         for (uint32_t s = side; face_[s] == kNone; s = next_[s]) face_[s] = loop;
     }
 }
@@ -64,34 +64,31 @@ uint32_t FaceGraph::FirstOutward(uint32_t node) const {
 
 void FaceGraph::FindPieces() {
     pieces_.clear();
-    loopPiece_.assign(loopSide_.size(), kNone);
-    loopCover_.resize(loopSide_.size());
-    std::vector<uint32_t> waiting;
-    for (uint32_t seed = 0; seed < loopSide_.size(); ++seed) {
-        if (loopPiece_[seed] != kNone) continue;
-        const auto piece = static_cast<uint32_t>(pieces_.size());
-        uint32_t leftmost = Origin(loopSide_[seed]);
-        loopPiece_[seed] = piece;
-        loopCover_[seed] = {0, 0};
-        waiting.push_back(seed);
-        while (!waiting.empty()) {
-            const uint32_t loop = waiting.back();
-            waiting.pop_back();
-            uint32_t side = loopSide_[loop];
+    order_.clear();
+    constexpr uint32_t kFound = kNone - 1;
+    for (uint32_t seed = 0; seed < loops_.size(); ++seed) {
+        if (loops_[seed].face != kNone) continue;
+        const auto first = static_cast<uint32_t>(order_.size());
+        uint32_t leftmost = Origin(loops_[seed].side);
+        loops_[seed].face = kFound;
+        order_.push_back(seed);
+        for (size_t i = first; i < order_.size(); ++i) {
+            const Loop loop = loops_[order_[i]];
+            uint32_t side = loop.side;
             do {
-                const uint32_t node = Origin(side), other = face_[side ^ 1];
-                if (LeftOf(points_[node], points_[leftmost])) leftmost = node;
-                if (loopPiece_[other] == kNone) {
+                if (LeftOf(points_[Origin(side)], points_[leftmost])) leftmost = Origin(side);
+                Loop& other = loops_[face_[side ^ 1]];
+                if (other.face == kNone) {
                     const Edge& edge = edges_[side >> 1];
                     const int sign = side & 1 ? 1 : -1;
-                    loopPiece_[other] = piece;
-                    loopCover_[other] = {loopCover_[loop][0] + sign * edge.cover[0], loopCover_[loop][1] + sign * edge.cover[1]};
-                    waiting.push_back(other);
+                    other.face = kFound;
+                    other.cover = {loop.cover[0] + sign * edge.cover[0], loop.cover[1] + sign * edge.cover[1]};
+                    order_.push_back(face_[side ^ 1]);
                 }
                 side = next_[side];
-            } while (side != loopSide_[loop]);
+            } while (side != loop.side);
         }
-        pieces_.push_back({leftmost, face_[FirstOutward(leftmost)]});
+        pieces_.push_back({leftmost, face_[FirstOutward(leftmost)], first});
     }
 }
 
@@ -107,40 +104,38 @@ std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) con
 }
 
 void FaceGraph::PlacePieces() {
-    // From left to right, so that whatever lies round a piece has its faces before it.
-    std::vector<uint32_t> order(pieces_.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) { return LeftOf(points_[pieces_[a].leftmost], points_[pieces_[b].leftmost]); });
-
-    std::vector<uint32_t> loopFace(loopSide_.size(), kNone);
     covers_.assign(1, {0, 0});
-    const auto below = pieces_.size() > 1 ? std::make_unique<SideBelow>(points_, edges_) : nullptr;
-
-    // Loops in the order of their pieces.
-    std::vector<uint32_t> starts(pieces_.size() + 2, 0), loops(loopSide_.size());
-    for (uint32_t piece : loopPiece_) ++starts[piece + 2];
-    for (size_t i = 2; i < starts.size(); ++i) starts[i] += starts[i - 1];
-    for (uint32_t loop = 0; loop < loops.size(); ++loop) loops[starts[loopPiece_[loop] + 1]++] = loop;
-
-    for (uint32_t piece : order) {
-        uint32_t around = 0;
-        if (below) {
-            const uint32_t side = (*below)(points_[pieces_[piece].leftmost], [&](uint32_t e) { return loopPiece_[face_[2 * e]] == piece; });
-            if (side != kNone) around = loopFace[face_[side]];
-        }
-        const Cover outside = covers_[around], own = loopCover_[pieces_[piece].outer];
-        for (uint32_t i = starts[piece]; i < starts[piece + 1]; ++i) {
-            const uint32_t loop = loops[i];
-            if (loop == pieces_[piece].outer) {
-                loopFace[loop] = around;
+    auto place = [&](size_t piece, uint32_t around) {
+        const size_t end = piece + 1 < pieces_.size() ? pieces_[piece + 1].firstLoop : order_.size();
+        const Cover outside = covers_[around], own = loops_[pieces_[piece].outer].cover;
+        for (size_t i = pieces_[piece].firstLoop; i < end; ++i) {
+            Loop& loop = loops_[order_[i]];
+            if (order_[i] == pieces_[piece].outer) {
+                loop.face = around;
                 continue;
             }
-            const Cover& cover = loopCover_[loop];
-            loopFace[loop] = static_cast<uint32_t>(covers_.size());
-            covers_.push_back({outside[0] + cover[0] - own[0], outside[1] + cover[1] - own[1]});
+            loop.face = static_cast<uint32_t>(covers_.size());
+            covers_.push_back({outside[0] + loop.cover[0] - own[0], outside[1] + loop.cover[1] - own[1]});
+        }
+    };
+    if (pieces_.size() == 1) {
+        place(0, 0);
+    } else if (!pieces_.empty()) {
+        // From left to right, so that whatever lies round a piece has its faces before it.
+        std::vector<uint32_t> leftToRight(pieces_.size()), pieceOf(loops_.size());
+        std::iota(leftToRight.begin(), leftToRight.end(), 0);
+        std::sort(leftToRight.begin(), leftToRight.end(), [&](uint32_t a, uint32_t b) { return LeftOf(points_[pieces_[a].leftmost], points_[pieces_[b].leftmost]); });
+        for (uint32_t piece = 0, i = 0; i < order_.size(); ++i) {
+            if (piece + 1 < pieces_.size() && i == pieces_[piece + 1].firstLoop) ++piece;
+            pieceOf[order_[i]] = piece;
+        }
+        const SideBelow below(points_, edges_);
+        for (uint32_t piece : leftToRight) {
+            const uint32_t side = below(points_[pieces_[piece].leftmost], [&](uint32_t e) { return pieceOf[face_[2 * e]] == piece; });
+            place(piece, side == kNone ? 0 : loops_[face_[side]].face);
         }
     }
-    for (uint32_t& face : face_) face = loopFace[face];
+    for (uint32_t& face : face_) face = loops_[face].face;
 }
 
 }  // namespace ZEPH::topology

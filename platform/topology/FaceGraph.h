@@ -34,6 +34,12 @@ private:
     struct Piece {              // of the graph, connected through its edges
         uint32_t leftmost;      // its lowest of them
         uint32_t outer;         // the loop round it
+        uint32_t firstLoop;     // of a row in loops_
+    };
+    struct Loop {
+        uint32_t side;          // one of its own
+        uint32_t face;
+        Cover cover;            // beside the first loop of the same piece
     };
 
     void LinkSides();
@@ -47,9 +53,9 @@ private:
     std::vector<uint32_t> starts_, star_;       // sides by origin, counterclockwise
     std::vector<uint32_t> next_, face_;         // face_ holds loops until these have their faces
     std::vector<Cover> covers_;
-    std::vector<uint32_t> loopSide_, loopPiece_;
-    std::vector<Cover> loopCover_;              // beside the first loop of the same piece
+    std::vector<Loop> loops_;
     std::vector<Piece> pieces_;
+    std::vector<uint32_t> order_;               // loops by piece, while these are being found
 };
 
 }  // namespace ZEPH::topology

@@ -7,6 +7,7 @@ namespace ZEPH::topology {
 void Inputs::Clear() {
     entries_.clear();
     total_ = 0;
+    windows_ = {};
     hasZ_ = hasM_ = hasIds_ = hasCurves_ = false;
 }
 
@@ -32,36 +33,78 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
 }
 
 void Inputs::Store(const Frame& frame, VertexStore& store) {
-    std::stable_sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.operand < b.operand; });
+    auto isBefore = [](const Entry& a, const Entry& b) { return a.operand < b.operand; };
+    if (!std::is_sorted(entries_.begin(), entries_.end(), isBefore)) std::stable_sort(entries_.begin(), entries_.end(), isBefore);
     grid_ = Grid(frame);
     store.Reset(grid_.Tolerance(), total_);
     vertices_.resize(total_);
     firstPoints_.clear();
     firstPoints_.reserve(total_);
-    constexpr size_t kBlock = 64;
-    GridPoint block[kBlock];
+    const auto start = std::find_if(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.Size() > 0; });
+    if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
+    const double margin = 8 * grid_.Tolerance() / frame.units;
     uint32_t point = 0;
-    bool placed = false;
     for (Entry& entry : entries_) {
         entry.first = point;
-        const std::span<const WKSPoint> points = entry.path.points;
-        if (!placed && !points.empty()) {
-            grid_.SetCorner(points[0]);
-            placed = true;
+        if (windows_[entry.operand] && entry.kind != PathKind::Points) {
+            const WKSEnvelope& w = *windows_[entry.operand];
+            StoreNear(entry, {w.xMin - margin, w.yMin - margin, w.xMax + margin, w.yMax + margin}, store);
+        } else {
+            StoreAll(entry, store);
         }
-        for (size_t i = 0; i < points.size(); i += kBlock) {
-            const size_t count = std::min(kBlock, points.size() - i);
-            for (size_t k = 0; k < count; ++k) {
-                block[k] = grid_.ToGrid(points[i + k]);
-                if (!(std::fabs(block[k].x) + std::fabs(block[k].y) <= kFarthest)) throw kOutOfBounds;      // NaN too
-            }
-            store.Add({block, count}, &vertices_[point]);
-            for (size_t k = 0; k < count; ++k, ++point) {
-                if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
-            }
+        for (const uint32_t end = point + entry.Size(); point < end; ++point) {
+            if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
         }
     }
     GatherValues();
+}
+
+GridPoint Inputs::PlaceOf(WKSPoint point) const {
+    const GridPoint p = grid_.ToGrid(point);
+    if (!(std::fabs(p.x) + std::fabs(p.y) <= kFarthest)) throw kOutOfBounds;        // NaN too
+    return p;
+}
+
+void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
+    constexpr size_t kBlock = 64;
+    GridPoint block[kBlock];
+    const std::span<const WKSPoint> points = entry.path.points;
+    for (size_t i = 0; i < points.size(); i += kBlock) {
+        const size_t count = std::min(kBlock, points.size() - i);
+        for (size_t k = 0; k < count; ++k) block[k] = PlaceOf(points[i + k]);
+        store.Add({block, count}, &vertices_[entry.first + i]);
+    }
+}
+
+// A run of points that all lie beyond one side of the window shrinks to its ends: the line between these
+// stays on that side. The points between become the run's first, so that their lines vanish.
+void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStore& store) {
+    const std::span<const WKSPoint> points = entry.path.points;
+    uint32_t* const vertices = &vertices_[entry.first];
+    int beyond = 0, lastBeyond = 0;     // sides that the run lies beyond, and its last point
+    uint32_t first = 0;                 // the run's first vertex
+    bool waiting = false;               // whether the last point has not been stored yet
+    for (size_t i = 0; i < points.size(); ++i) {
+        const WKSPoint& p = points[i];
+        const int sides = (p.x < window.xMin) | (p.x > window.xMax) << 1 | (p.y < window.yMin) << 2 | (p.y > window.yMax) << 3;
+        if (beyond & sides && i + 1 < points.size()) {
+            beyond &= sides;
+            lastBeyond = sides;
+            vertices[i] = first;
+            waiting = true;
+            continue;
+        }
+        if (waiting && !(beyond & sides)) {         // the run ends with the point before, which may begin another
+            first = vertices[i - 1] = store.Add(PlaceOf(points[i - 1]));
+            beyond = lastBeyond;
+            waiting = false;
+            --i;
+            continue;
+        }
+        vertices[i] = first = store.Add(PlaceOf(p));
+        beyond = sides;
+        waiting = false;
+    }
 }
 
 void Inputs::GatherValues() {

@@ -3,7 +3,9 @@
 
 #pragma once
 
+#include <array>
 #include <limits>
+#include <optional>
 
 #include "platform/topology/VertexStore.h"
 
@@ -39,6 +41,9 @@ public:
     void Clear();
     uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
 
+    // Only what lies in the window counts of an operand: its lines outside may be drawn more simply.
+    void Narrow(int operand, const WKSEnvelope& window) { windows_[operand] = window; }
+
     // Puts all points into the store, those of the first operand first.
     void Store(const Frame&, VertexStore&);
 
@@ -67,7 +72,10 @@ public:
     int32_t IdAt(uint32_t vertex) const { return vertex < ids_.size() ? ids_[vertex] : 0; }
 
 private:
+    void StoreAll(const Entry&, VertexStore&);
+    void StoreNear(const Entry&, const WKSEnvelope& window, VertexStore&);
     void GatherValues();
+    GridPoint PlaceOf(WKSPoint) const;
 
     std::vector<Entry> entries_;
     std::vector<uint32_t> vertices_;            // by point
@@ -75,6 +83,7 @@ private:
     std::vector<double> z_, m_;                 // by vertex
     std::vector<int32_t> ids_;
     Grid grid_;
+    std::array<std::optional<WKSEnvelope>, 2> windows_;
     size_t total_ = 0;
     bool hasZ_ = false, hasM_ = false, hasIds_ = false, hasCurves_ = false;
 };

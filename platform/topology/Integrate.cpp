@@ -4,7 +4,6 @@
 
 #include "platform/topology/ArrangementState.h"
 #include "platform/topology/Overlay.h"
-#include "platform/topology/RingTracer.h"
 
 namespace ZEPH::topology {
 
@@ -71,6 +70,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
     VertexStore store = state.store;        // for areas alone: nothing new comes into it
     Net own(store);
     FaceGraph ownGraph;
+    RingTracer tracer;
     const std::span<const Inputs::Entry> entries = state.inputs.Entries();
     for (size_t first = 0, end = 0; first < entries.size(); first = end) {
         const uint32_t feature = entries[first].feature;
@@ -89,7 +89,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
                 sides.insert(sides.end(), lines[line].begin(), lines[line].end());
                 if (!isArea) continue;
                 for (uint32_t side : lines[line]) {
-                    edges.push_back({state.net.vertices[state.graph.Origin(side)], state.net.vertices[state.graph.Target(side)], {1, 0}, line, 0, 0});
+                    edges.push_back({state.net.vertices[state.graph.Origin(side)], state.net.vertices[state.graph.Target(side)], {1, 0}, line, 0});
                 }
             }
             if (!isArea && !sides.empty()) builder.AddLine(sides, 1);
@@ -100,7 +100,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
             ownGraph.Build(own.points, own.edges);
             std::vector<uint32_t> inside(ownGraph.Faces());
             for (uint32_t f = 0; f < inside.size(); ++f) inside[f] = ownGraph.CoverOf(f)[0] & 1;
-            TraceRings(ownGraph, inside, builder);
+            tracer.Trace(ownGraph, inside, builder);
         }
         changed.push_back({feature, builder.Take()});
     }

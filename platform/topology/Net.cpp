@@ -1,14 +1,22 @@
 #include "platform/topology/Net.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/topology/CrackSearch.h"
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
-static constexpr uint16_t kSettled = 1;     // the cohort of edges that an earlier pass has tested
+static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
+static constexpr int kLongChain = 32;
+static constexpr uint32_t kEndless = kNone - 1;
+
+// The first pass leaves no vertex within 0.86 tolerances of a foreign edge. Where the tolerance has at
+// least as many grid units as this, an edge may move by rounding and still keep its distance.
+static constexpr double kSpacious = 5, kClose = 0.75;
 
 uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     // The second list is copied in front of the first, which may be shared with other edges.
@@ -35,6 +43,9 @@ uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     return head + lines_;
 }
 
+Net::Net(VertexStore& store) : store_(store), search_(std::make_unique<CrackSearch>()) {}
+Net::~Net() = default;
+
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
     nodeOf_.resize(store_.Size(), kNone);
@@ -51,22 +62,37 @@ void Net::Load(std::vector<Edge>& input) {
 }
 
 bool Net::Settle(const Watch& watch, double reach) {
-    CrackSearch search(*this);
     for (int pass = 0; pass < kMostPasses; ++pass) {
         watch.At(1 - 1.0 / (pass + 1));
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        std::vector<uint64_t>& cracks = search.Run(pass == 0 ? reach : kSettledReach);
-        for (Edge& edge : edges) edge.cohort = kSettled;
-        if (cracks.empty()) return pass > 0;
-        Split(cracks);
+        std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
+        if (cracks.empty()) {
+            if (edges.size() > kLarge) ReleaseScratch();
+            return pass > 0;
+        }
+        for (Edge& edge : edges) {
+            edge.tested = Tested::Yes;
+            edge.cohort = 0;
+        }
+        Split(cracks, pass == 0 && reach == 1 && store_.Tolerance() >= kSpacious);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
 }
 
+void Net::ReleaseScratch() {
+    search_ = std::make_unique<CrackSearch>();
+    spare_ = {};
+    heads_ = {};
+    chain_ = {};
+}
+
 // Numbers the vertices in use from 0, in the order of their edges.
 void Net::Compact() {
+    const size_t most = std::min(store_.Size(), 2 * edges.size());
+    points.reserve(most + most / 8);            // crossings bring new ones
+    vertices.reserve(points.capacity());
     auto node = [&](uint32_t vertex) {
         uint32_t& n = nodeOf_[vertex];
         if (n == kNone) {
@@ -107,37 +133,73 @@ static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
         }
     }
     edge.marks |= other.marks;
-    if (edge.cohort != other.cohort) edge.cohort = edge.cohort == kSettled || other.cohort == kSettled ? kSettled : 0;
+    if (edge.tested == Tested::Yes || other.tested == Tested::Yes) {
+        edge.tested = Tested::Yes;
+    } else {
+        edge.tested = std::min(edge.tested, other.tested);
+    }
+    if (edge.cohort != other.cohort) edge.cohort = 0;
 }
+
+static uint32_t Low(const Edge& edge) { return std::min(edge.from, edge.to); }
+static uint32_t High(const Edge& edge) { return std::max(edge.from, edge.to); }
 
 // Leaves one edge between any two nodes.
 void Net::Merge(size_t nodes) {
-    auto low = [](const Edge& e) { return std::min(e.from, e.to); };
-    auto high = [](const Edge& e) { return std::max(e.from, e.to); };
-    starts_.assign(nodes + 2, 0);
-    for (const Edge& edge : edges) ++starts_[low(edge) + 2];
-    for (size_t i = 2; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
-    spare_.resize(edges.size());
-    for (const Edge& edge : edges) spare_[starts_[low(edge) + 1]++] = edge;
-
-    edges.clear();
-    for (size_t node = 0; node < nodes; ++node) {
-        const auto first = spare_.begin() + starts_[node], last = spare_.begin() + starts_[node + 1];
-        if (last - first > 1) std::stable_sort(first, last, [&](const Edge& a, const Edge& b) { return high(a) < high(b); });
-        for (auto i = first; i != last;) {
-            Edge edge = *i++;
-            for (; i != last && high(*i) == high(edge); ++i) Absorb(edge, *i, lists_);
-            if (edge.from == edge.to ? edge.marks >= kPoint0 : lists_ || edge.cover[0] || edge.cover[1] || edge.marks) edges.push_back(edge);
+    // Each edge hangs in a chain at its lower node.
+    heads_.assign(nodes, kNone);
+    SetSize(chain_, edges.size());
+    uint32_t kept = 0;
+    auto equal = [&](const Edge& edge) {
+        int length = 0;
+        for (uint32_t e = heads_[Low(edge)]; e != kNone; e = chain_[e]) {
+            if (High(edges[e]) == High(edge)) return e;
+            if (++length == kLongChain) return kEndless;
         }
+        return kNone;
+    };
+    for (size_t next = 0; next < edges.size(); ++next) {
+        const Edge edge = edges[next];
+        const uint32_t same = equal(edge);
+        if (same == kEndless) {
+            edges.erase(edges.begin() + kept, edges.begin() + next);
+            MergeSorted();
+            kept = static_cast<uint32_t>(edges.size());
+            break;
+        }
+        if (same != kNone) {
+            Absorb(edges[same], edge, lists_);
+            continue;
+        }
+        chain_[kept] = std::exchange(heads_[Low(edge)], kept);
+        edges[kept++] = edge;
     }
+    edges.resize(kept);
+    std::erase_if(edges, [&](const Edge& edge) {
+        return edge.from == edge.to ? edge.marks < kPoint0 : !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
+    });
 }
 
-void Net::Split(std::vector<uint64_t>& cracks) {
-    std::sort(cracks.begin(), cracks.end());
+// For nodes where very many edges meet.
+void Net::MergeSorted() {
+    std::stable_sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return Low(a) != Low(b) ? Low(a) < Low(b) : High(a) < High(b); });
+    size_t kept = 0;
+    for (size_t next = 0; next < edges.size(); ++next) {
+        if (kept && Low(edges[kept - 1]) == Low(edges[next]) && High(edges[kept - 1]) == High(edges[next])) {
+            Absorb(edges[kept - 1], edges[next], lists_);
+        } else {
+            edges[kept++] = edges[next];
+        }
+    }
+    edges.resize(kept);
+}
+
+// Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
+void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
+    SortFew(cracks.begin(), cracks.end(), std::less<>());
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
     spare_.clear();
     spare_.reserve(edges.size() + cracks.size());
-    std::vector<std::pair<double, uint32_t>> stops;
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
@@ -147,21 +209,24 @@ void Net::Split(std::vector<uint64_t>& cracks) {
         }
         const uint32_t last = piece.to;
         const GridPoint start = points[piece.from], along = points[last] - start;
-        stops.clear();
+        stops_.clear();
+        piece.tested = followsClosely ? Tested::AsPart : Tested::No;
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
-            stops.push_back({Dot(points[node] - start, along), node});
+            const double offset = Cross(points[node] - start, along);
+            if (offset * offset > kClose * kClose * Square(along)) piece.tested = Tested::No;
+            stops_.push_back({Dot(points[node] - start, along), node});
         }
-        std::sort(stops.begin(), stops.end());
-        stops.push_back({0, last});
-        piece.cohort = 0;
-        for (const auto& [distance, node] : stops) {
+        SortFew(stops_.begin(), stops_.end(), std::less<>());
+        stops_.push_back({0, last});
+        for (const auto& [distance, node] : stops_) {
             piece.to = node;
             spare_.push_back(piece);
             piece.from = node;
         }
     }
     edges.swap(spare_);
+    if (edges.size() > kLarge) spare_ = {};
 }
 
 }  // namespace ZEPH::topology

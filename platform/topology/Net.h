@@ -2,21 +2,28 @@
 
 #pragma once
 
+#include <memory>
+
 #include "platform/topology/VertexStore.h"
 #include "platform/topology/Watch.h"
 
 namespace ZEPH::topology {
 
+// How much is known about an edge from earlier passes.
+enum class Tested : uint8_t {
+    No,
+    AsPart,                     // of a longer edge, which it follows to within a grid unit
+    Yes,
+};
+
 struct Edge {
     uint32_t from, to;          // a point is an edge that ends where it begins
     int32_t cover[2];           // how many more times each operand covers the right side than the left
     uint32_t source;            // the first input line that runs here, or a list in SourceLists
-    uint16_t cohort;            // edges of one cohort are known not to meet; 0 is none
     uint8_t marks;              // what else than rings runs here
+    Tested tested = Tested::No;
+    uint16_t cohort = 0;        // edges of one cohort, other than 0, are known not to meet
 };
-
-// Cohorts below are the net's own.
-inline constexpr size_t kFirstCohort = 2;
 
 enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
 
@@ -44,9 +51,12 @@ private:
     std::vector<Item> items_;
 };
 
+class CrackSearch;
+
 class Net {
 public:
-    explicit Net(VertexStore& store) : store_(store) {}
+    explicit Net(VertexStore& store);
+    ~Net();
 
     // With lists, edges keep all their sources and none is dropped; without, edges that separate
     // nothing vanish as soon as they are merged.
@@ -71,14 +81,18 @@ private:
 
     void Compact();
     void Merge(size_t nodes);
-    void Split(std::vector<uint64_t>& cracks);
+    void MergeSorted();
+    void Split(std::vector<uint64_t>& cracks, bool followsClosely);
     uint32_t NodeAt(GridPoint);
+    void ReleaseScratch();
 
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
     std::vector<uint32_t> nodeOf_;      // by vertex of the store
-    std::vector<uint32_t> starts_;
+    std::vector<uint32_t> heads_, chain_;
     std::vector<Edge> spare_;
+    std::vector<std::pair<double, uint32_t>> stops_;    // nodes along an edge
+    std::unique_ptr<CrackSearch> search_;
 };
 
 }  // namespace ZEPH::topology

@@ -10,7 +10,8 @@
 #include <stdexcept>
 #include <string>
 
-#include "platform/topology/Records.h"
+#include "platform/topology/Overlay.h"
+#include "platform/topology/Samples.h"
 
 namespace ZEPH::topology::oracle {
 
@@ -139,6 +140,49 @@ inline Geometry FromHex(const std::string& hex) {
 
 inline Geometry FromText(const std::string& text) {
     return Checked(GEOSGeomFromWKT(text.c_str()));
+}
+
+// All parts of an overlay, those of the highest dimension first.
+inline Geometry FromResult(const OverlayResult& result) {
+    std::vector<Geometry> parts;
+    if (!result.areas.IsEmpty()) parts.push_back(FromAreas(result.areas));
+    if (!result.lines.IsEmpty()) parts.push_back(FromLines(result.lines));
+    if (!result.points.IsEmpty()) parts.push_back(FromPoints(result.points));
+    return Collect(GEOS_GEOMETRYCOLLECTION, std::move(parts));
+}
+
+// Points, lines or an area with small whole coordinates, simple and valid.
+inline Geometry Random(samples::Source& source, uint32_t field) {
+    auto points = [&](uint32_t count, bool closed) {
+        std::string text, first;
+        for (uint32_t i = 0; i < count; ++i) {
+            const std::string point = std::to_string(source.Below(field)) + ' ' + std::to_string(source.Below(field));
+            if (i == 0) first = point;
+            text += (i ? "," : "(") + point;
+        }
+        return text + (closed ? "," + first + ")" : ")");
+    };
+    for (;;) {
+        std::string text;
+        switch (source.Below(3)) {
+            case 0: text = "MULTIPOINT" + points(1 + source.Below(3), false); break;
+            case 1: text = "MULTILINESTRING(" + points(2 + source.Below(4), false) + "," + points(2 + source.Below(4), source.Below(3) == 0) + ")"; break;
+            case 2: text = "POLYGON(" + points(3 + source.Below(5), true) + (source.Below(3) ? ")" : "," + points(3, true) + ")"); break;
+        }
+        Geometry geometry = FromText(text);
+        if (GEOSisValid(geometry.get()) == 1 && GEOSisSimple(geometry.get()) == 1) return geometry;
+    }
+}
+
+// As text, in a form that depends neither on the order of parts nor on where rings begin.
+inline std::string Normal(const GEOSGeometry* geometry) {
+    const Geometry copy = Checked(GEOSGeom_clone(geometry));
+    GEOSNormalize(copy.get());
+    const std::unique_ptr<GEOSWKTWriter, decltype(&GEOSWKTWriter_destroy)> writer(GEOSWKTWriter_create(), GEOSWKTWriter_destroy);
+    GEOSWKTWriter_setTrim(writer.get(), 1);
+    GEOSWKTWriter_setRoundingPrecision(writer.get(), 3);
+    const std::unique_ptr<char, decltype(&GEOSFree)> text(GEOSWKTWriter_write(writer.get(), copy.get()), GEOSFree);
+    return text.get();
 }
 
 inline double Area(const GEOSGeometry* geometry) {

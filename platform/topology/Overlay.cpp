@@ -40,9 +40,38 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
     return result;
 }
 
+static WKSEnvelope ExtentOf(std::span<const Feature> features) {
+    WKSEnvelope e{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (const Feature& feature : features) {
+        for (const Path& path : feature.paths) {
+            for (const WKSPoint& p : path.points) e = {std::min(e.xMin, p.x), std::min(e.yMin, p.y), std::max(e.xMax, p.x), std::max(e.yMax, p.y)};
+        }
+    }
+    return e;
+}
+
+// Outside of where each operand can matter, its lines need no care.
+static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first, std::span<const Feature> second) {
+    if (operation != Operation::Intersection && operation != Operation::Difference) return {};
+    const WKSEnvelope a = ExtentOf(first), b = ExtentOf(second);
+    if (!std::isfinite(a.xMin + a.yMin) || !std::isfinite(b.xMin + b.yMin)) return {};      // one of them is empty
+    if (operation == Operation::Difference) return {std::nullopt, a};
+    const WKSEnvelope common{std::max(a.xMin, b.xMin), std::max(a.yMin, b.yMin), std::min(a.xMax, b.xMax), std::min(a.yMax, b.yMax)};
+    return {common, common};
+}
+
 OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
                       Kind lowest, const Progress& progress) {
-    const Collections pair(frame, first, second, progress);
+    return Overlayer()(frame, operation, first, second, lowest, progress);
+}
+
+Overlayer::Overlayer() : pair_(std::make_unique<Collections>()) {}
+Overlayer::~Overlayer() = default;
+
+OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
+                                    Kind lowest, const Progress& progress) {
+    const Collections& pair = *pair_;
+    pair_->Load(frame, first, second, WindowsFor(operation, first, second), progress);
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "platform/topology/Records.h"
@@ -17,6 +18,18 @@ struct OverlayResult {
 // Each operand is the union of its features. Results below the kind `lowest` are left out.
 OverlayResult Overlay(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
                       Kind lowest = Kind::Points, const Progress& = {});
+
+// The same for one pair after another: it keeps its memory in between.
+class Overlayer {
+public:
+    Overlayer();
+    ~Overlayer();
+    OverlayResult operator()(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
+                             Kind lowest = Kind::Points, const Progress& = {});
+
+private:
+    std::unique_ptr<class Collections> pair_;
+};
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the borders of two areas share. Areas count as their borders for both.

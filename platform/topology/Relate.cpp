@@ -41,7 +41,7 @@ bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
         case Relation::Crosses:
             if (first == second) return first == Kind::Lines && interiors == 0;
             return interiors >= 0 && (first < second ? d[2] : d[6]) >= 0;
-        case Relation::SharesLine: return interiors == 1 || borders == 1;
+        case Relation::SharesLine: return d[(first == Kind::Area) * 3 + (second == Kind::Area)] == 1;
     }
     return false;
 }

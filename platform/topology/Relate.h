@@ -32,7 +32,7 @@ enum class Relation : uint8_t {
     Within,             // covered
     Overlaps,
     Crosses,
-    SharesLine,         // interiors of two lines have a stretch in common
+    SharesLine,         // lines or borders have a stretch in common
 };
 
 // Whether the first stands in the relation to the second.

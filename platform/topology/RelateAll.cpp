@@ -27,6 +27,8 @@ public:
     Meetings() : slots_(1024, kNone) {}
 
     Meeting& operator()(uint32_t first, uint32_t second) {
+        // What meets along one edge mostly meets along the next.
+        if (last_ < all_.size() && all_[last_].first == first && all_[last_].second == second) return all_[last_];
         uint32_t slot = SlotOf(first, second);
         if (slots_[slot] == kNone) {
             if (all_.size() * 2 >= slots_.size()) {
@@ -37,7 +39,8 @@ public:
             slots_[slot] = static_cast<uint32_t>(all_.size());
             all_.push_back({first, second, {-1, -1, -1, -1}, {}});
         }
-        return all_[slots_[slot]];
+        last_ = slots_[slot];
+        return all_[last_];
     }
 
     std::vector<Meeting> Take() {
@@ -56,6 +59,7 @@ private:
 
     std::vector<uint32_t> slots_;
     std::vector<Meeting> all_;
+    uint32_t last_ = 0;
 };
 
 class Relator {

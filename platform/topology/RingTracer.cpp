@@ -1,91 +1,82 @@
 #include "platform/topology/RingTracer.h"
 
-#include <algorithm>
 #include <numeric>
+
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
-namespace {
-
-// Joins neighbouring faces with the same label and traces the rings round them.
-class RingTracer {
-public:
-    struct Ring {
-        uint32_t region, label;
-        uint32_t first, count;      // in `sides`
-        bool hole;
-    };
-
-    RingTracer(const FaceGraph& graph, std::span<const uint32_t> labels) : graph_(graph), labels_(labels), regions_(labels.size()) {
-        std::iota(regions_.begin(), regions_.end(), 0);
-        for (uint32_t side = 0; side < graph.Sides(); side += 2) {
-            if (LabelOf(side) && LabelOf(side) == LabelOf(side ^ 1)) regions_[Region(graph.FaceOf(side))] = Region(graph.FaceOf(side ^ 1));
-        }
-        std::vector<bool> done(graph.Sides());
-        std::vector<uint32_t> path, placeOf(graph.Points().size(), kNone);      // place of a node in the path
-        for (uint32_t start = 0; start < graph.Sides(); ++start) {
-            if (done[start] || !IsBorder(start)) continue;
-            uint32_t side = start;
-            do {
-                done[side] = true;
-                placeOf[graph.Origin(side)] = static_cast<uint32_t>(path.size());
-                path.push_back(side);
-                // Where the border comes back to a node, what lies between is a ring of its own.
-                const uint32_t node = graph.Target(side);
-                if (const uint32_t place = placeOf[node]; place != kNone) {
-                    Add(std::span(path).subspan(place));
-                    for (size_t i = place; i < path.size(); ++i) placeOf[graph.Origin(path[i])] = kNone;
-                    path.resize(place);
-                }
-                side = graph.Next(side);
-                while (!IsBorder(side)) side = graph.Next(side ^ 1);
-            } while (side != start);
-        }
-        // Regions as they were found, each with its shell first.
-        std::vector<uint32_t> rank(labels.size(), kNone);
-        uint32_t next = 0;
-        for (Ring& ring : rings) {
-            if (rank[ring.region] == kNone) rank[ring.region] = next++;
-            ring.region = rank[ring.region];
-        }
-        std::stable_sort(rings.begin(), rings.end(), [](const Ring& a, const Ring& b) { return a.region != b.region ? a.region < b.region : a.hole < b.hole; });
+void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
+    graph_ = &graph;
+    sides_.clear();
+    rings_.clear();
+    FindBorders(labels);
+    placeOf_.assign(graph.Points().size(), kNone);
+    for (uint32_t side = 0; side < borders_.size(); ++side) {
+        if (borders_[side] == kBorder) Follow(side);
     }
+    for (Ring& ring : rings_) ring.label = labels[graph.FaceOf(sides_[ring.first])];
+    if (rings_.size() > 1) SortByRegion();
+    builder.Reserve(sides_.size() + rings_.size(), rings_.size());
+    for (const Ring& ring : rings_) builder.AddRing(std::span(sides_).subspan(ring.first, ring.count), ring.label, ring.hole);
+}
 
-    std::vector<Ring> rings;
-    std::vector<uint32_t> sides;
+uint32_t RingTracer::RegionOf(uint32_t face) {
+    while (regions_[face] != face) face = regions_[face] = regions_[regions_[face]];
+    return face;
+}
 
-private:
-    // The face round everything has no outer ring and is never part of a result.
-    uint32_t LabelOf(uint32_t side) const { const uint32_t face = graph_.FaceOf(side); return face ? labels_[face] : 0; }
-    bool IsBorder(uint32_t side) const { return LabelOf(side) && LabelOf(side) != LabelOf(side ^ 1); }
-
-    uint32_t Region(uint32_t face) {
-        while (regions_[face] != face) face = regions_[face] = regions_[regions_[face]];
-        return face;
+void RingTracer::FindBorders(std::span<const uint32_t> labels) {
+    regions_.resize(labels.size());
+    std::iota(regions_.begin(), regions_.end(), 0);
+    borders_.resize(graph_->Sides());
+    for (uint32_t side = 0; side < borders_.size(); side += 2) {
+        // The face round everything has no outer ring and is never part of a result.
+        const uint32_t right = graph_->FaceOf(side), left = graph_->FaceOf(side + 1);
+        const uint32_t rightLabel = right ? labels[right] : 0, leftLabel = left ? labels[left] : 0;
+        borders_[side] = rightLabel && rightLabel != leftLabel ? kBorder : kInside;
+        borders_[side + 1] = leftLabel && rightLabel != leftLabel ? kBorder : kInside;
+        if (rightLabel && rightLabel == leftLabel) regions_[RegionOf(right)] = RegionOf(left);
     }
+}
 
-    void Add(std::span<const uint32_t> ring) {
-        size_t leftmost = 0;
-        for (size_t i = 1; i < ring.size(); ++i) {
-            if (LeftOf(PointAt(ring[i]), PointAt(ring[leftmost]))) leftmost = i;
+void RingTracer::Follow(uint32_t start) {
+    uint32_t side = start;
+    do {
+        borders_[side] = kTraced;
+        placeOf_[graph_->Origin(side)] = static_cast<uint32_t>(path_.size());
+        path_.push_back(side);
+        // Where the border comes back to a node, what lies between is a ring of its own.
+        if (const uint32_t place = placeOf_[graph_->Target(side)]; place != kNone) {
+            Add(std::span(path_).subspan(place));
+            for (size_t i = place; i < path_.size(); ++i) placeOf_[graph_->Origin(path_[i])] = kNone;
+            path_.resize(place);
         }
-        const GridPoint before = PointAt(ring[leftmost ? leftmost - 1 : ring.size() - 1]), here = PointAt(ring[leftmost]), after = PointAt(ring[leftmost] ^ 1);
-        const bool hole = Cross(here - before, after - here) > 0;
-        rings.push_back({Region(graph_.FaceOf(ring[0])), LabelOf(ring[0]), static_cast<uint32_t>(sides.size()), static_cast<uint32_t>(ring.size()), hole});
-        sides.insert(sides.end(), ring.begin(), ring.end());
+        side = graph_->Next(side);
+        while (borders_[side] == kInside) side = graph_->Next(side ^ 1);
+    } while (side != start);
+}
+
+void RingTracer::Add(std::span<const uint32_t> ring) {
+    size_t leftmost = 0;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        if (LeftOf(PointAt(ring[i]), PointAt(ring[leftmost]))) leftmost = i;
     }
-    GridPoint PointAt(uint32_t side) const { return graph_.Points()[graph_.Origin(side)]; }
+    const GridPoint before = PointAt(ring[leftmost ? leftmost - 1 : ring.size() - 1]), here = PointAt(ring[leftmost]), after = PointAt(ring[leftmost] ^ 1);
+    const bool hole = Cross(here - before, after - here) > 0;
+    rings_.push_back({RegionOf(graph_->FaceOf(ring[0])), 0, static_cast<uint32_t>(sides_.size()), static_cast<uint32_t>(ring.size()), hole});
+    sides_.insert(sides_.end(), ring.begin(), ring.end());
+}
 
-    const FaceGraph& graph_;
-    std::span<const uint32_t> labels_;
-    std::vector<uint32_t> regions_;
-};
-
-}  // namespace
-
-void TraceRings(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
-    RingTracer tracer(graph, labels);
-    for (const RingTracer::Ring& ring : tracer.rings) builder.AddRing(std::span(tracer.sides).subspan(ring.first, ring.count), ring.label, ring.hole);
+// Regions as they were found, each with its shell first.
+void RingTracer::SortByRegion() {
+    std::vector<uint32_t> rank(regions_.size(), kNone);
+    uint32_t next = 0;
+    for (Ring& ring : rings_) {
+        if (rank[ring.region] == kNone) rank[ring.region] = next++;
+        ring.region = rank[ring.region];
+    }
+    SortFew(rings_.begin(), rings_.end(), [](const Ring& a, const Ring& b) { return a.region != b.region ? a.region < b.region : a.hole < b.hole; });
 }
 
 }  // namespace ZEPH::topology

@@ -1,4 +1,4 @@
-// The rings round faces with the same label.
+// Traces the rings round faces with the same label. Keeps its memory from one use to the next.
 
 #pragma once
 
@@ -6,7 +6,32 @@
 
 namespace ZEPH::topology {
 
-// One label for each face; 0 leaves a face out.
-void TraceRings(const FaceGraph&, std::span<const uint32_t> labels, ShapeBuilder&);
+class RingTracer {
+public:
+    // One label for each face; 0 leaves a face out. Neighbours with the same label become one.
+    void Trace(const FaceGraph&, std::span<const uint32_t> labels, ShapeBuilder&);
+
+private:
+    struct Ring {
+        uint32_t region, label;
+        uint32_t first, count;      // in sides_
+        bool hole;
+    };
+    enum Border : uint8_t { kInside, kBorder, kTraced };
+
+    void FindBorders(std::span<const uint32_t> labels);
+    void Follow(uint32_t start);
+    void Add(std::span<const uint32_t> ring);
+    void SortByRegion();
+    uint32_t RegionOf(uint32_t face);
+    GridPoint PointAt(uint32_t side) const { return graph_->Points()[graph_->Origin(side)]; }
+
+    const FaceGraph* graph_ = nullptr;
+    std::vector<uint32_t> regions_;     // by face: another one of the same region, or itself
+    std::vector<Border> borders_;       // by side
+    std::vector<uint32_t> path_, placeOf_;      // sides being followed, and where in them a node is
+    std::vector<uint32_t> sides_;       // of all rings
+    std::vector<Ring> rings_;
+};
 
 }  // namespace ZEPH::topology

@@ -95,19 +95,30 @@ void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoin
     }
 }
 
-void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
-    if (inputs_.HasCurves()) {
-        // Beginning within a curve would cut it in two.
-        OnCurve before = CurveOf(sides.back());
-        for (size_t i = 0; i < sides.size(); ++i) {
+// A ring begins where its earliest input line does, but not within a curve, which would be cut in two.
+size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
+    size_t start = 0;
+    uint32_t earliest = kNone, before = SourceOf(sides.back()).line;
+    OnCurve curve = inputs_.HasCurves() ? CurveOf(sides.back()) : OnCurve{};
+    for (size_t i = 0; i < sides.size(); ++i) {
+        const uint32_t line = SourceOf(sides[i]).line;
+        bool goesOn = line == before;
+        before = line;
+        if (inputs_.HasCurves()) {
             const OnCurve here = CurveOf(sides[i]);
-            if (!before.GoesOnTo(here)) {
-                std::rotate(sides.begin(), sides.begin() + i, sides.end());
-                break;
-            }
-            before = here;
+            goesOn |= curve.GoesOnTo(here);
+            curve = here;
+        }
+        if (line < earliest && !goesOn) {
+            earliest = line;
+            start = i;
         }
     }
+    return start;
+}
+
+void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
+    std::rotate(sides.begin(), sides.begin() + StartOf(sides), sides.end());
     const auto first = static_cast<uint32_t>(shape_.points.size());
     for (uint32_t side : sides) AddPoint(graph_.Origin(side), side);
     AddPoint(graph_.Origin(sides[0]), sides[0]);

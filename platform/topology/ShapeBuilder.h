@@ -15,7 +15,12 @@ public:
     // Where several input lines run together, one of these counts, and its values before all others'.
     void Prefer(uint32_t firstLine, uint32_t endLine) { own_ = {firstLine, endLine}; }
 
-    // Sides follow each other; a ring closes itself. It may be turned to begin where a curve does.
+    void Reserve(size_t points, size_t parts) {
+        shape_.points.reserve(points);
+        shape_.parts.reserve(parts);
+    }
+
+    // Sides follow each other; a ring closes itself, and is turned to begin where its input did.
     void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
     void AddLine(std::span<const uint32_t> sides, uint32_t label);
     void AddPoints(std::span<const uint32_t> nodes, uint32_t label);
@@ -42,6 +47,7 @@ private:
 
     OnCurve CurveOf(uint32_t side) const;
     void AddPoint(uint32_t node, uint32_t side);        // as an end of the side, or kNone
+    size_t StartOf(std::span<const uint32_t> ring) const;
     void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
     double Interpolate(uint32_t node, std::span<const double> Path::*values) const;

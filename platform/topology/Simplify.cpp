@@ -18,9 +18,10 @@ static bool AreRingsSound(const Arrangement::State& state) {
         const Inputs::Entry& entry = state.inputs.Entries()[ring];
         const bool closed = entry.Size() > 1 && state.inputs.VertexOf(entry.first) == state.inputs.VertexOf(entry.first + entry.Size() - 1);
         for (uint32_t i = closed; i < entry.Size(); ++i) {
-            uint32_t& last = ringAt[state.inputs.VertexOf(entry.first + i)];
-            if (last == ring) return false;
-            last = ring;
+            const uint32_t vertex = state.inputs.VertexOf(entry.first + i);
+            if (i > closed && vertex == state.inputs.VertexOf(entry.first + i - 1)) continue;
+            if (ringAt[vertex] == ring) return false;
+            ringAt[vertex] = ring;
         }
     }
     return true;

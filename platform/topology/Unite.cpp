@@ -35,7 +35,7 @@ void Outline(Arrangement::State& state, std::vector<Edge>& edges, Watch watch, I
         edge.from = state.net.vertices[edge.from];
         edge.to = state.net.vertices[edge.to];
         edge.cover[0] = right - left;
-        edge.cohort = 0;
+        edge.tested = Tested::No;
         edges.push_back(edge);
     }
 }
@@ -107,7 +107,7 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
         own.assign(groups.edges.begin() + groups.starts[i], groups.edges.begin() + groups.starts[end]);
         Outline(state, own, {}, IsCovered);
         // What has been cut together need not be tested against itself again.
-        const size_t cohort = united.Count() + kFirstCohort;
+        const size_t cohort = united.Count() + 1;
         for (Edge& edge : own) edge.cohort = static_cast<uint16_t>(cohort <= 0xFFFF ? cohort : 0);
         united.edges.insert(united.edges.end(), own.begin(), own.end());
         united.starts.push_back(united.edges.size());

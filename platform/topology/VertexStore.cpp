@@ -14,8 +14,8 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     width_ = kWidest * tolerance;
     points_.clear();
     next_.clear();
-    points_.reserve(expected);
-    next_.reserve(expected);
+    points_.reserve(expected + expected / 8);       // crossings bring new ones
+    next_.reserve(points_.capacity());
     Rebuild(expected);
 }
 
@@ -26,10 +26,11 @@ void VertexStore::Rebuild(size_t slots) {
     shift_ = 64 - std::countr_zero(slots_.size());
     used_ = 0;
     for (uint32_t v = 0; v < points_.size(); ++v) {
-        Slot& slot = SlotOf(CellOf(points_[v]).hash);
+        const uint64_t hash = CellOf(points_[v]).hash;
+        Slot& slot = SlotOf(hash);
         used_ += slot.first == kNone;
         next_[v] = slot.first;
-        slot.first = v;
+        slot = {static_cast<uint32_t>(hash), v};
     }
 }
 
@@ -46,21 +47,17 @@ VertexStore::Cell VertexStore::CellOf(GridPoint p) const {
     return {centre, Hash(centre), p.x - (centre.x - kShift) * width_, p.y - (centre.y - kShift) * width_};
 }
 
+// The slot of a cell, or the free one where it belongs.
 VertexStore::Slot& VertexStore::SlotOf(uint64_t hash) {
-    const auto tag = static_cast<uint32_t>(hash);
     for (size_t i = hash >> shift_;; i = (i + 1) & (slots_.size() - 1)) {
         Slot& slot = slots_[i];
-        if (slot.first == kNone) {
-            slot.tag = tag;
-            return slot;
-        }
-        if (slot.tag == tag) return slot;
+        if (slot.tag == static_cast<uint32_t>(hash) || slot.first == kNone) return slot;
     }
 }
 
-int VertexStore::Look(uint64_t hash, GridPoint p, uint32_t& nearest, double& distance2) {
+int VertexStore::Look(const Slot& slot, GridPoint p, uint32_t& nearest, double& distance2) const {
     int length = 0;
-    for (uint32_t v = SlotOf(hash).first; v != kNone; v = next_[v], ++length) {
+    for (uint32_t v = slot.first; v != kNone; v = next_[v], ++length) {
         const double d2 = Square(points_[v] - p);
         if (d2 < distance2 || (d2 == distance2 && v < nearest)) {
             nearest = v;
@@ -77,22 +74,17 @@ uint32_t VertexStore::Add(GridPoint p) {
 uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
     uint32_t nearest = kNone;
     double distance2 = reach2_;
-    const int length = Look(cell.hash, p, nearest, distance2);
+    Slot& slot = SlotOf(cell.hash);
+    const int length = Look(slot, p, nearest, distance2);
     if (nearest != kNone && distance2 == 0) return nearest;
-
-    const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
-    const auto [x, y] = cell.centre;
-    if (sx) Look(Hash({x + sx, y}), p, nearest, distance2);
-    if (sy) Look(Hash({x, y + sy}), p, nearest, distance2);
-    if (sx && sy) Look(Hash({x + sx, y + sy}), p, nearest, distance2);
+    if (std::fabs(cell.dx) > edge_ || std::fabs(cell.dy) > edge_) LookAside(p, cell, nearest, distance2);
     if (nearest != kNone) return nearest;
 
     const auto vertex = static_cast<uint32_t>(points_.size());
     points_.push_back(p);
-    Slot& slot = SlotOf(cell.hash);
     used_ += slot.first == kNone;
     next_.push_back(slot.first);
-    slot.first = vertex;
+    slot = {static_cast<uint32_t>(cell.hash), vertex};
     if (length >= kLongChain && width_ > kNarrowest * tolerance_) {
         width_ /= 4;
         Rebuild(slots_.size());
@@ -100,6 +92,14 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
         Rebuild(slots_.size() * 2);
     }
     return vertex;
+}
+
+void VertexStore::LookAside(GridPoint p, const Cell& cell, uint32_t& nearest, double& distance2) {
+    const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
+    const auto [x, y] = cell.centre;
+    if (sx) Look(SlotOf(Hash({x + sx, y})), p, nearest, distance2);
+    if (sy) Look(SlotOf(Hash({x, y + sy})), p, nearest, distance2);
+    if (sx && sy) Look(SlotOf(Hash({x + sx, y + sy})), p, nearest, distance2);
 }
 
 void VertexStore::Add(std::span<const GridPoint> points, uint32_t* out) {

@@ -35,7 +35,8 @@ private:
     static uint64_t Hash(GridPoint centre);
     Slot& SlotOf(uint64_t hash);
     uint32_t Add(GridPoint, const Cell&);
-    int Look(uint64_t hash, GridPoint, uint32_t& nearest, double& distance2);
+    int Look(const Slot&, GridPoint, uint32_t& nearest, double& distance2) const;
+    void LookAside(GridPoint, const Cell&, uint32_t& nearest, double& distance2);
     void Rebuild(size_t slots);
 
     double tolerance_ = 0, reach2_ = 0;
