@@ -322,7 +322,7 @@ HRESULT Envelope::IsEqual(IClone* other, VARIANT_BOOL* equal) {
         !EqualsTolerant(Ranges().high, ranges.high, tolerances)) {
         return S_FALSE;
     }
-    const auto near = [&](double a, double b) { return tolerances.xy >= std::abs(a - b); };
+    const auto near = [&](double a, double b) { return a == b || tolerances.xy >= std::abs(a - b); };
     return Answer(equal, Empty() || (near(rectangle_.xMin, theirs.xMin) && near(rectangle_.yMin, theirs.yMin) &&
                                      near(rectangle_.xMax, theirs.xMax) && near(rectangle_.yMax, theirs.yMax)));
 }

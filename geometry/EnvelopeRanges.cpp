@@ -167,7 +167,9 @@ HRESULT Envelope::Union3D(IEnvelope* other) {
     const WKSEnvelopeZ box = WithHeights(RectOf(other), ranges.low.z, ranges.high.z);
     if (ZEPH::IsEmpty(box)) return S_OK;
     if (!HasHeights(box) || !(Empty() || HasHeights(Box()))) return Report<IEnvelope3D>(kNotZAware);
-    rectangle_ = ZEPH::Union(rectangle_, InPlane(box));
+    const WKSEnvelopeZ both = ZEPH::Union(Box(), box);
+    rectangle_ = InPlane(both);
+    PutRange(kVertexZ, {both.zMin, both.zMax});
     WidenRanges(ranges);
     return S_OK;
 }

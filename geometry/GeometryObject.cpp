@@ -58,7 +58,9 @@ HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPointZ* way) {
                 Check(end->Project(reference));
             }
         }
-        *way = to->PositionZ() - from->PositionZ();
+        const WKSPointZ found = to->PositionZ() - from->PositionZ();
+        if (IsEmpty(found)) return GEOMETRY_E_EMPTY;
+        *way = found;
         return S_OK;
     });
 }

@@ -134,7 +134,7 @@ HRESULT Multipoint::Assign(IClone* source) {
     if (type != GeometryTypeCode::Multipoint || !collection) return Report<IGeometry>(kWrongGeometryKind);
     return Done([&] {
         VertexArrays room, vertices = VerticesOf(*collection, room);
-        const uint32_t awareness = AttributeAwareness(source);
+        const uint32_t awareness = AttributeAwareness(source) & kAllVertexAttributes;
         VARIANT_BOOL isSimple = VARIANT_FALSE;
         if (const auto operators = Query<ITopologicalOperator>(source)) operators->IsKnownSimple(&isSimple);
         ComPtr<ISpatialReference> reference;

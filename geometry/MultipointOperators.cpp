@@ -128,14 +128,14 @@ struct FoundVertex {
 template <class SquaredDistanceTo>
 static std::optional<FoundVertex> FindNearest(size_t count, double searchRadius,
                                               SquaredDistanceTo&& squaredDistanceTo) {
-    FoundVertex nearest{0, std::numeric_limits<double>::infinity()};
+    FoundVertex nearest{count, std::numeric_limits<double>::infinity()};
     for (size_t i = 0; i < count; ++i) {
         const double distance = squaredDistanceTo(i);
         if (distance <= nearest.distance) nearest = {i, distance};
     }
     nearest.distance = std::sqrt(nearest.distance);
     const double radius = searchRadius == -1 ? std::numeric_limits<double>::max() : searchRadius;
-    return radius >= nearest.distance ? std::optional(nearest) : std::nullopt;
+    return nearest.index < count && radius >= nearest.distance ? std::optional(nearest) : std::nullopt;
 }
 
 static HRESULT Tell(const std::optional<FoundVertex>& found, PointStore& store, IPoint* hitPoint, double* hitDistance,

@@ -157,7 +157,7 @@ HRESULT Multipoint::ConvexHull(IGeometry** hull) {
     if (!hull) return E_POINTER;
     *hull = nullptr;
     return AtBoundary([&] {
-        const ToleranceScope tolerances(This());
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
         std::vector<WKSPoint> places = store_.Vertices().places;
         std::vector<int32_t> order(places.size());
         const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);

@@ -25,6 +25,20 @@ WKSPointZ PositionZOf(IPoint* point) {
     return {p.x, p.y, z};
 }
 
+VertexAttributeRecord AttributesOf(IPoint* point) {
+    if (const Point* own = Own<Point>(point)) return own->Attributes();
+    VertexAttributeRecord record;
+    if (const auto attributes = Query<IPointAttributes>(point)) {
+        attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &record);
+    } else if (point) {
+        point->GetZ(&record.z);
+        point->GetM(&record.m);
+        point->GetID(&record.id);
+        record.presence = static_cast<uint8_t>(AttributeAwareness(point));
+    }
+    return record;
+}
+
 Point::Point(const WKSPoint& p, ISpatialReference* reference) : p_(p), empty_(ZEPH::IsEmpty(p)) {
     PutSpatialReference(reference);
 }
@@ -122,6 +136,12 @@ HRESULT Point::PutCoords(double x, double y) {
     return S_OK;
 }
 
+// An empty place only hides the coordinates.
+void Point::TakePlace(const WKSPoint& place) {
+    if (ZEPH::IsEmpty(place)) SetEmpty();
+    else PutCoords(place.x, place.y);
+}
+
 HRESULT Point::GetX(double* x) {
     double y;
     return QueryCoords(x, &y);
@@ -142,13 +162,7 @@ HRESULT Point::Compare(IPoint* other, int32_t* order) {
     const auto side = [&](double d) { return d < -resolution ? -1 : d > resolution ? 1 : 0; };
     *order = side(p_.x - o.x);
     if (*order == 0) *order = side(p_.y - o.y);
-    if (*order == 0 && Attributes().presence) {
-        VertexAttributeRecord theirs;
-        if (const auto attributes = Query<IPointAttributes>(other)) {
-            attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
-        }
-        *order = ZEPH::Compare(Attributes(), theirs);
-    }
+    if (*order == 0) *order = ZEPH::Compare(Attributes(), AttributesOf(other));
     return S_OK;
 }
 
@@ -263,12 +277,10 @@ HRESULT Point::PutAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, const 
 
 HRESULT Point::CopyCommonAttributes(IPoint* source) {
     if (!source) return E_POINTER;
-    uint32_t common = 0;
-    if (const auto awareness = Query<IAttributeAwareness>(source)) awareness->GetAttributeAwareness(&common);
-    common &= Attributes().presence;
+    if (ZEPH::IsEmpty(PositionOf(source))) return S_OK;
+    const VertexAttributeRecord theirs = AttributesOf(source);
     for (const VertexAttributeType type : {kVertexZ, kVertexM, kVertexID}) {
-        double value = kNoValue;
-        if (common & type && Succeeded(source->GetVertexAttribute(type, &value))) PutVertexAttribute(type, value);
+        if (theirs.presence & type && IsAwareOf(type)) PutVertexAttribute(type, ValueOf(theirs, type));
     }
     return S_OK;
 }
@@ -298,30 +310,22 @@ HRESULT Point::Clone(IClone** copy) {
 // An empty source has no attributes to give, not even awareness.
 HRESULT Point::Assign(IClone* source) {
     if (!source) return E_POINTER;
+    const auto point = Query<IPoint>(source);
+    if (!point) return Report<IGeometry>(kWrongGeometryKind);
+    const Point* const own = Own<Point>(source);
+    if (own == this) return S_OK;
     return AtBoundary([&] {
-        const auto point = Query<IPoint>(source);
-        if (!point) return Report<IGeometry>(kWrongGeometryKind);
-        VARIANT_BOOL isEmpty = VARIANT_FALSE;
-        ComPtr<ISpatialReference> reference;
-        Check(point->IsEmpty(&isEmpty));
-        Check(point->GetSpatialReference(reference.Receive()));
-        if (isEmpty) {
-            DropAttributeBlock();
-            SetEmpty();
-            return PutSpatialReference(reference.Get());
-        }
-        if (const Point* own = Own<Point>(source)) {
+        if (own && !own->empty_) {
             *this = *own;
             return S_OK;
         }
-        VertexAttributeRecord attributes;
-        if (const auto theirs = Query<IPointAttributes>(point)) {
-            theirs->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes);
-        }
-        const auto twin = Create<Point>(PositionOf(point.Get()), reference.Get());
-        Check(twin->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes));
-        *this = *twin;
-        return S_OK;
+        const WKSPoint place = PositionOf(point.Get());
+        const VertexAttributeRecord attributes = ZEPH::IsEmpty(place) ? kNoAttributes : AttributesOf(point.Get());
+        ComPtr<ISpatialReference> reference;
+        Check(point->GetSpatialReference(reference.Receive()));
+        Check(PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes));
+        TakePlace(place);
+        return PutSpatialReference(reference.Get());
     });
 }
 
@@ -332,12 +336,8 @@ HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!geometry) return S_FALSE;
     const ToleranceScope tolerances(reference_.Get(), 0, Attributes().presence);
     const HRESULT samePlace = Equals(geometry.Get(), equal);
-    if (samePlace != S_OK || !attributes_) return samePlace;
-
-    VertexAttributeRecord theirs;
-    const auto attributes = Query<IPointAttributes>(other);
-    if (attributes) attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &theirs);
-    return Answer(equal, EqualsTolerant(*attributes_, theirs, tolerances));
+    if (samePlace != S_OK) return samePlace;
+    return Answer(equal, EqualsTolerant(Attributes(), AttributesOf(Query<IPoint>(other).Get()), tolerances));
 }
 
 // IGeometryMemoryEstimatorImpl

@@ -42,6 +42,7 @@ public:
     const VertexAttributeRecord& Attributes() const { return attributes_ ? *attributes_ : kNoAttributes; }
     bool HasValid(VertexAttributeType type) const;
 
+    // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Point); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension::Points); }
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override { return Answer(isEmpty, empty_); }
@@ -55,6 +56,7 @@ public:
                       VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) override;
     HRESULT GetCentroid(IPoint** centroid) override;
 
+    // IPoint
     HRESULT QueryCoords(double* x, double* y) override;
     HRESULT PutCoords(double x, double y) override;
     HRESULT GetX(double* x) override;
@@ -73,6 +75,7 @@ public:
     HRESULT ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) override;
     HRESULT Compare(IPoint* other, int32_t* order) override;
 
+    // IAttributeAwareness, IPointAttributes, IPointAttributes2, IMSnap
     HRESULT GetAttributeAwareness(uint32_t* mask) override;
     HRESULT PutAttributeAwareness(uint32_t mask) override;
     HRESULT QueryAttributesWithValues(uint32_t* mask) override;
@@ -84,10 +87,12 @@ public:
     HRESULT CopyCommonAttributes(IPoint* source) override;
     HRESULT SnapMs() override;
 
+    // IClone
     HRESULT Clone(IClone** copy) override;
     HRESULT Assign(IClone* source) override;
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
 
+    // IRelationalOperator to IRelationalOperator3D2
     HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
@@ -102,6 +107,7 @@ public:
     HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) override;
 
+    // IProximityOperator, IProximityOperator3D
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
     HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
     HRESULT ReturnDistance(IGeometry* other, double* distance) override;
@@ -109,6 +115,7 @@ public:
     HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
     HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
 
+    // ITopologicalOperator, ITopologicalOperator6
     HRESULT IsSimple(VARIANT_BOOL* isSimple) override { return Answer(isSimple, true); }
     HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) override { return Answer(isKnownSimple, true); }
     HRESULT Simplify() override { return S_OK; }
@@ -135,6 +142,7 @@ public:
     HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT SimplifyWithZ() override { return S_OK; }
 
+    // IHitTest, IHitTest3D
     HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
                     int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) override;
     HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
@@ -142,6 +150,7 @@ public:
     HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                        int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
 
+    // Forms
     HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
     HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
@@ -163,6 +172,7 @@ public:
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override;
 
+    // ITransform2D, ITransform3D, ITransform3D2
     HRESULT Move(double dx, double dy) override;
     HRESULT MoveVector(ILine* vector) override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
@@ -177,6 +187,7 @@ public:
     HRESULT ConvertToGeocentric() override;
     HRESULT ConvertFromGeocentric(ISpatialReference* target) override;
 
+    // IConstructPoint, IConstructPoint2
     HRESULT ConstructAlong(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio) override;
     HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) override;
     HRESULT ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) override;
@@ -193,6 +204,7 @@ public:
     HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) override;
     HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) override;
 
+    // IGeodeticMeasurement, IConversionNotation
     HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
                              double* azimuthBack) override;
     HRESULT GeodeticMove(GeodeticType type, double distance, double azimuth, IPoint* result) override;
@@ -213,6 +225,7 @@ public:
     HRESULT FromDDM(const char16_t* text) override;
     HRESULT FromDMS(const char16_t* text) override;
 
+    // IInternalGeometryMethods, IGeometryMemoryEstimatorImpl
     HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
     HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
     HRESULT QueryRasterHit(IGeometry*, int32_t* hit) override { return Give(hit, -1); }
@@ -225,6 +238,7 @@ private:
     static constexpr VertexAttributeRecord kNoAttributes{};
 
     IPoint* This() { return this; }
+    void TakePlace(const WKSPoint& place);
     bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
     VertexAttributeRecord& MakeAttributes();
     void DropUnsetAttributes();
@@ -237,8 +251,9 @@ private:
     std::unique_ptr<VertexAttributeRecord> attributes_;   // none when there is neither a value nor awareness
 };
 
-// The place of any implementation of a point. Empty points and missing heights are NaN.
+// The place of any implementation of a point, and what it carries. Empty points and missing heights are NaN.
 WKSPoint PositionOf(IPoint* point);
 WKSPointZ PositionZOf(IPoint* point);
+VertexAttributeRecord AttributesOf(IPoint* point);    // awareness included
 
 }  // namespace ZEPH

@@ -219,7 +219,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
     const auto x = FindDouble(data, u"X"), y = FindDouble(data, u"Y");
     const auto m = FindDouble(data, u"M"), z = FindDouble(data, u"Z");
     const auto id = FindInteger(data, u"ID");
-    if (x || y) PutCoords(x.value_or(p_.x), y.value_or(p_.y));
+    if (x || y) TakePlace({x.value_or(p_.x), y.value_or(p_.y)});
     const auto put = [&](VertexAttributeType type, double value) {
         Check(PutAttributeAwareness(Attributes().presence | type));
         Check(PutVertexAttribute(type, value));

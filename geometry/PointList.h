@@ -193,7 +193,8 @@ private:
     HRESULT Add(auto* element, const VARIANT* before, const VARIANT* after) {
         VARIANT_BOOL isEmpty = VARIANT_FALSE;
         if (!element) return E_POINTER;
-        if (element->IsEmpty(&isEmpty) == S_OK) return S_OK;        // adds nothing
+        element->IsEmpty(&isEmpty);
+        if (isEmpty) return S_OK;                                   // adds nothing
         return Change([&] { store_.Replace(PlaceToAdd(before, after, store_.Count()), 0, PointsFrom(1, &element)); });
     }
     HRESULT ReplaceBy(int32_t index, int32_t count, int32_t removeCount, auto* const* elements) {

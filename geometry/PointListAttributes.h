@@ -107,11 +107,11 @@ protected:
 
     bool IsAwareOf(VertexAttributeType type) const { return (store_.Awareness() & type) != 0; }
     void CheckAwareness(VertexAttributeType type) const {
-        if (IsAwareOf(type)) return;
-        throw FailedCall{type == kVertexZ    ? GEOMETRY_E_NOT_Z_AWARE
-                         : type == kVertexM  ? GEOMETRY_E_NOT_M_AWARE
-                         : type == kVertexID ? GEOMETRY_E_NOT_ID_AWARE
-                                             : E_FAIL};
+        const HRESULT notAware = type == kVertexZ    ? GEOMETRY_E_NOT_Z_AWARE
+                                 : type == kVertexM  ? GEOMETRY_E_NOT_M_AWARE
+                                 : type == kVertexID ? GEOMETRY_E_NOT_ID_AWARE
+                                                     : E_FAIL;         // no single attribute
+        if (notAware == E_FAIL || !IsAwareOf(type)) throw FailedCall{notAware};
     }
 
 private:

@@ -29,7 +29,7 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
     const WKSPoint theirs = PositionOf(point.Get());
     if (empty_ || ZEPH::IsEmpty(theirs)) return Answer(result, empty_ && ZEPH::IsEmpty(theirs));
     const ToleranceScope tolerances(reference_.Get(), 0);
-    return Answer(result, Distance(p_, theirs) <= tolerances.xy);
+    return Answer(result, p_ == theirs || Distance(p_, theirs) <= tolerances.xy);
 }
 
 HRESULT Point::Touches(IGeometry* other, VARIANT_BOOL* result) { return operators::Touches(This(), other, result); }

@@ -44,6 +44,10 @@ void PointStore::ForgetSummaries() {
     summary_.reset();
 }
 
+void PointStore::PutExtent(const WKSEnvelope& extent) {
+    if (Count() > 0) extent_ = extent;
+}
+
 void PointStore::QueryEnvelope(IEnvelope* envelope) {
     const auto& [low, high] = Summary().ranges;
     SegmentAttributeBlock ends{low, high};

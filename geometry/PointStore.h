@@ -34,7 +34,7 @@ public:
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     void ForgetSummaries();
-    void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }   // known from elsewhere
+    void PutExtent(const WKSEnvelope& extent);               // known from elsewhere; without points there is none
 
     void QueryEnvelope(IEnvelope* envelope);
 

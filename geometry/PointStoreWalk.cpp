@@ -25,6 +25,10 @@ public:
     int32_t PartAt(int32_t) const { return 0; }
     int32_t IndexAt(int32_t i) const { return indexes_ ? (*indexes_)[static_cast<size_t>(i)] : i; }
     ComPtr<IPoint> PointAt(int32_t i) { return IsThere(i) ? store_.PointAt(Vertex(i)) : nullptr; }
+    bool QueryPointAt(int32_t i, IPoint* point) {
+        if (IsThere(i)) store_.QueryPoint(Vertex(i), point);
+        return IsThere(i);
+    }
 
     HRESULT SetAt(int32_t, int32_t index) override {
         if (index < 0) return GEOMETRY_E_INDEX;

@@ -44,15 +44,6 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
     return {at(fromRatio), at(toRatio)};
 }
 
-VertexAttributeRecord AttributesOf(IPoint* point) {
-    if (const Point* own = Own<Point>(point)) return own->Attributes();
-    VertexAttributeRecord record;
-    if (const auto attributes = Query<IPointAttributes>(point)) {
-        attributes->QueryAttributes(VARIANT_TRUE, VARIANT_TRUE, &record);
-    }
-    return record;
-}
-
 SegmentAttributeBlock AttributesOf(ISegment* segment) {
     SegmentAttributeBlock attributes;
     segment->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
@@ -73,6 +64,10 @@ void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* referen
     if (const auto taker = Query<IPointAttributes>(result)) {
         taker->DropAttributeBlock();
         taker->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes);
+    } else {
+        result->PutZ(attributes.z);
+        result->PutM(attributes.m);
+        result->PutID(attributes.id);
     }
     result->PutSpatialReference(reference);
     result->PutCoords(place.x, place.y);

@@ -35,7 +35,6 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
 
 // Points and lines of callers
 
-VertexAttributeRecord AttributesOf(IPoint* point);     // awareness included
 SegmentAttributeBlock AttributesOf(ISegment* segment);
 
 // Empties the geometry, and makes it aware and placed like the segment.

@@ -4,7 +4,7 @@
 //     int32_t PartAt(int32_t i) const, IndexAt(int32_t i) const;    part and vertex index of the i-th element
 //     ComPtr<IPoint> PointAt(int32_t i);                            null when it is gone
 //
-// and SetAt, Clone and the methods that change vertices.
+// and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object.
 
 #pragma once
 
@@ -69,27 +69,33 @@ protected:
     int32_t Current() const { return static_cast<int32_t>(current_); }
     ComPtr<IPoint> CurrentPoint() { return IsOnElement() ? Self().PointAt(Current()) : nullptr; }
 
+    // Makes the caller's point look like the element, unless that is gone.
+    bool QueryPointAt(int32_t i, IPoint* point) {
+        const auto source = Query<IClone>(Self().PointAt(i)), target = Query<IClone>(point);
+        if (!source || !target) return false;
+        Check(target->Assign(source.Get()));
+        return true;
+    }
+
 private:
-    ComPtr<IPoint> Step(int32_t direction, int32_t* part, int32_t* vertex) {
+    bool Step(int32_t direction, int32_t* part, int32_t* vertex) {
         const bool moved = Skip(direction) == S_OK && IsOnElement();
         if (part) *part = moved ? Self().PartAt(Current()) : -1;
         if (vertex) *vertex = moved ? Self().IndexAt(Current()) : -1;
-        return moved ? Self().PointAt(Current()) : nullptr;
+        return moved;
     }
     HRESULT HandOut(int32_t direction, IPoint** point, int32_t* part, int32_t* vertex) {
         if (!point) return E_POINTER;
         *point = nullptr;
         return AtBoundary([&] {
-            *point = Step(direction, part, vertex).Detach();
+            if (Step(direction, part, vertex)) *point = Self().PointAt(Current()).Detach();
             return *point ? S_OK : S_FALSE;
         });
     }
     HRESULT Fill(int32_t direction, IPoint* point, int32_t* part, int32_t* vertex) {
         if (!point) return E_POINTER;
         return AtBoundary([&] {
-            const auto found = Step(direction, part, vertex);
-            const auto target = Query<IClone>(point);
-            if (found && target) return target->Assign(Query<IClone>(found).Get());
+            if (Step(direction, part, vertex) && Self().QueryPointAt(Current(), point)) return S_OK;
             point->SetEmpty();
             return S_FALSE;
         });
