@@ -99,7 +99,11 @@ HRESULT CreateFromRow(const ClassRow& row, IUnknown* outer, const GUID& id, void
     if (outer && (row.onePerThread || row.refusesOuter || !(id == IUnknown::Id))) return CLASS_E_NOAGGREGATION;
     return AtBoundary([&]() -> HRESULT {
         AttachOnce();
-        if (row.onePerThread) return ThreadInstance(row).QueryInterface(id, object);
+        if (row.onePerThread) {
+            const HRESULT result = ThreadInstance(row).QueryInterface(id, object);
+            if (Failed(result)) LetGoOfThreadInstance(row);
+            return result;
+        }
         Identity& identity = row.make();
         if (outer) {
             identity.JoinOuter(outer);

@@ -2,31 +2,47 @@
 
 #include <cstring>
 
-#include "platform/com/PlainObject.h"
 #include "runtime/LiveObjects.h"
 #include "zeph/Automation.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
 
-// Both answers below are objects of their own, made when asked for, so that no object carries
-// memory for them.
+// Both answers below are objects of their own, made when asked for, so that no object carries memory for them. They
+// belong to their owner all the same: it answers when they are asked for an interface, its identity included.
 
 namespace {
 
-class ErrorSupport final : public PlainObject<ErrorSupport, ISupportErrorInfo> {
+template <class Class, class I>
+class TearOff : public I {
 public:
-    explicit ErrorSupport(Identity* owner) : owner_(owner) {}
+    explicit TearOff(Identity* owner) : owner_(owner) {}
 
-    HRESULT InterfaceSupportsErrorInfo(const GUID&) override { return S_OK; }
+    HRESULT QueryInterface(const GUID& id, void** object) final { return owner_->QueryInterface(id, object); }
+    uint32_t AddRef() final { return count_.fetch_add(1, std::memory_order_relaxed) + 1; }
+    uint32_t Release() final {
+        const uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        if (left == 0) delete static_cast<Class*>(this);
+        return left;
+    }
+
+protected:
+    const ComPtr<Identity> owner_;
 
 private:
-    ComPtr<Identity> owner_;
+    std::atomic<uint32_t> count_{1};
 };
 
-class ClassTeller final : public PlainObject<ClassTeller, IClassID> {
+class ErrorSupport final : public TearOff<ErrorSupport, ISupportErrorInfo> {
 public:
-    explicit ClassTeller(Identity* owner) : owner_(owner) {}
+    using TearOff::TearOff;
+
+    HRESULT InterfaceSupportsErrorInfo(const GUID&) override { return S_OK; }
+};
+
+class ClassTeller final : public TearOff<ClassTeller, IClassID> {
+public:
+    using TearOff::TearOff;
 
     HRESULT GetClassID(GUID* classId) override {
         if (!classId) return E_POINTER;
@@ -44,9 +60,6 @@ public:
         CoTaskMemFree(text);
         return *progId ? S_OK : E_OUTOFMEMORY;
     }
-
-private:
-    ComPtr<Identity> owner_;
 };
 
 // No interface can have an ID that begins like this: the other half is an address in this process.

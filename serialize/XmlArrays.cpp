@@ -48,6 +48,12 @@ public:
         return Element(object);
     }
 
+    // Transformations have no form for streams, and so their list has none.
+    bool Withholds(const GUID& id) const {
+        return kKind.classId == CLSID_ArrayOfTransformationItem &&
+               (id == IPersist::Id || id == IPersistStream::Id || id == IDocumentVersionSupport::Id);
+    }
+
     // IXMLObjectArrayImpl
 
     HRESULT ElementUnknown(int32_t index, IUnknown** element) override {

@@ -1,4 +1,5 @@
 #include <new>
+#include <utility>
 
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
@@ -17,11 +18,11 @@ public:
     HRESULT SetHelpFile(const char16_t* helpFile) override { return Put(helpFile_, helpFile); }
     HRESULT SetHelpContext(uint32_t helpContext) override { helpContext_ = helpContext; return S_OK; }
 
-    HRESULT GetGUID(GUID* interfaceId) override { *interfaceId = interfaceId_; return S_OK; }
+    HRESULT GetGUID(GUID* interfaceId) override { return Get(interfaceId_, interfaceId); }
     HRESULT GetSource(BSTR* source) override { return Get(source_, source); }
     HRESULT GetDescription(BSTR* description) override { return Get(description_, description); }
     HRESULT GetHelpFile(BSTR* helpFile) override { return Get(helpFile_, helpFile); }
-    HRESULT GetHelpContext(uint32_t* helpContext) override { *helpContext = helpContext_; return S_OK; }
+    HRESULT GetHelpContext(uint32_t* helpContext) override { return Get(helpContext_, helpContext); }
 
 private:
     static HRESULT Put(TextHolder& held, const char16_t* text) {
@@ -29,6 +30,12 @@ private:
         if (text && !copy) return E_OUTOFMEMORY;
         SysFreeString(held.Detach());
         *held.Receive() = copy;
+        return S_OK;
+    }
+    template <class T>
+    static HRESULT Get(const T& held, T* value) {
+        if (!value) return E_POINTER;
+        *value = held;
         return S_OK;
     }
     static HRESULT Get(const TextHolder& held, BSTR* text) {
@@ -42,15 +49,22 @@ private:
     uint32_t helpContext_ = 0;
 };
 
-// Objects that a thread lets go of last may still report failures: nobody can read those.
-struct Current {
-    ComPtr<IErrorInfo> error;
-    bool ended = false;
+// Plain values: the objects that a thread lets go of last may still report failures, when whatever has a destructor is
+// gone. Nobody can read those, so they are not kept.
+constinit thread_local IErrorInfo* current = nullptr;
+constinit thread_local bool ended = false;
 
-    ~Current() { ended = true; }
+void Hold(IErrorInfo* error) {
+    if (error) error->AddRef();
+    if (IErrorInfo* const before = std::exchange(current, error)) before->Release();
+}
+
+struct ThreadEnd {
+    ~ThreadEnd() {
+        ended = true;
+        Hold(nullptr);
+    }
 };
-
-thread_local Current current;
 
 }  // namespace
 
@@ -63,13 +77,14 @@ HRESULT CreateErrorInfo(ICreateErrorInfo** error) {
 }
 
 HRESULT SetErrorInfo(uint32_t, IErrorInfo* error) {
-    if (!current.ended) current.error = error;
+    static thread_local const ThreadEnd end;
+    Hold(ended ? nullptr : error);
     return S_OK;
 }
 
 HRESULT GetErrorInfo(uint32_t, IErrorInfo** error) {
     if (!error) return E_POINTER;
-    *error = current.error.Detach();
+    *error = std::exchange(current, nullptr);
     return *error ? S_OK : S_FALSE;
 }
 

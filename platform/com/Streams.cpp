@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "platform/com/PlainObject.h"
+#include "platform/os/Files.h"
 #include "zeph/Automation.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Streams.h"
@@ -130,6 +131,9 @@ public:
         if (!target) return E_POINTER;
         if (read) *read = 0;
         if (written) *written = 0;
+        // The target may write to the same bytes, and so move the end away.
+        const uint64_t end = bytes_->Size();
+        size = std::min(size, end - std::min(position_, end));
         char block[16384];
         while (size) {
             uint32_t taken = 0, given = 0;
@@ -140,6 +144,7 @@ public:
             const HRESULT writing = target->Write(block, taken, &given);
             if (written) *written += given;
             if (Failed(writing)) return writing;
+            if (given != taken) return E_FAIL;
             size -= taken;
         }
         return S_OK;
@@ -203,7 +208,7 @@ HRESULT CreateFileStream(const char* path, const char* mode, IStream** stream) {
     const int flags = how == "r" ? O_RDONLY : how == "w" ? O_RDWR | O_CREAT | O_TRUNC : how == "x" ? O_RDWR | O_CREAT | O_EXCL : -1;
     if (flags < 0) return E_INVALIDARG;
     const int file = open(path, flags | O_CLOEXEC, 0666);
-    if (file < 0) return E_FAIL;
+    if (file < 0) return ResultOf(std::error_code(errno, std::generic_category()));
     std::shared_ptr<FileBytes> bytes;
     try {
         bytes = std::make_shared<FileBytes>(file);

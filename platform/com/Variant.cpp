@@ -5,7 +5,9 @@
 #include <optional>
 #include <string>
 
+#include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
+#include "platform/foundation/Text.h"
 
 namespace ZEPH {
 
@@ -35,11 +37,15 @@ size_t SizeOf(uint16_t type) {
     }
 }
 
-// The value behind an address becomes a value of its own; nothing is counted or copied.
+// The value behind an address becomes a value of its own; nothing is counted or copied. An address of a variant that
+// is one itself stays as it is, and is no value.
 VARIANT Dereferenced(const VARIANT& source) {
     if (!(source.vt & VT_BYREF) || !source.byref) return source;
     const uint16_t type = source.vt & ~VT_BYREF;
-    if (type == VT_VARIANT) return Dereferenced(*static_cast<const VARIANT*>(source.byref));
+    if (type == VT_VARIANT) {
+        const VARIANT& inner = *static_cast<const VARIANT*>(source.byref);
+        return inner.vt == source.vt ? inner : Dereferenced(inner);
+    }
     VARIANT value{};
     value.vt = type;
     std::memcpy(&value.llVal, source.byref, SizeOf(type));
@@ -69,29 +75,10 @@ Whole ReadWhole(const VARIANT& v) {
 
 double ReadReal(const VARIANT& v) { return v.vt == VT_R4 ? static_cast<double>(v.fltVal) : v.dblVal; }
 
-// The number that a text is, with blanks around it and nothing else.
-std::optional<double> ParseReal(std::u16string_view text) {
-    std::string narrow;
-    for (char16_t c : text) {
-        if (c > 0x7F) return std::nullopt;
-        narrow += static_cast<char>(c);
-    }
-    const size_t first = narrow.find_first_not_of(" \t"), last = narrow.find_last_not_of(" \t");
-    if (first == std::string::npos) return std::nullopt;
-    const char* begin = narrow.data() + first + (narrow[first] == '+');
-    const char* end = narrow.data() + last + 1;
-    double value;
-    const auto [rest, error] = std::from_chars(begin, end, value);
-    if (error != std::errc() || rest != end || !std::isfinite(value)) return std::nullopt;   // "inf" and "nan" are words
-    return value;
-}
-
-bool EqualWithoutCase(std::u16string_view text, std::u16string_view lower) {
-    if (text.size() != lower.size()) return false;
-    for (size_t i = 0; i < text.size(); ++i) {
-        if ((text[i] >= u'A' && text[i] <= u'Z' ? text[i] + 32 : text[i]) != lower[i]) return false;
-    }
-    return true;
+std::u16string_view WithoutBlanksAround(std::u16string_view text) {
+    constexpr std::u16string_view kBlanks = u" \t";
+    const size_t first = text.find_first_not_of(kBlanks);
+    return first == text.npos ? u"" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
 template <class T>
@@ -102,27 +89,39 @@ HRESULT PutWhole(const Whole& whole, T& target) {
     return S_OK;
 }
 
+// Halves go to the even neighbour.
+std::optional<Whole> Rounded(double value) {
+    value = std::nearbyint(value);
+    if (!(std::abs(value) < 0x1p64)) return std::nullopt;
+    return Whole{value < 0, static_cast<uint64_t>(std::abs(value))};
+}
+
 HRESULT ToWhole(const VARIANT& source, uint16_t type, VARIANT& target) {
-    Whole whole{};
+    std::optional<Whole> rounded = Whole{};
     switch (KindOf(source.vt)) {
     case Kind::Nothing: break;
-    case Kind::Integer: whole = ReadWhole(source); break;
-    case Kind::Real:
+    case Kind::Integer: rounded = ReadWhole(source); break;
+    case Kind::Real: rounded = Rounded(ReadReal(source)); break;
     case Kind::Text: {
-        double value;
-        if (source.vt == VT_BSTR) {
-            const auto parsed = ParseReal(View(source.bstrVal));
-            if (!parsed) return DISP_E_TYPEMISMATCH;
-            value = *parsed;
-        } else {
-            value = ReadReal(source);
-        }
-        value = std::nearbyint(value);   // halves go to the even neighbour
-        if (!(std::abs(value) < 0x1p64)) return DISP_E_OVERFLOW;
-        whole = {value < 0, static_cast<uint64_t>(std::abs(value))};
+        const std::string text = ToUtf8(WithoutBlanksAround(View(source.bstrVal)));
+        const auto value = ParseNumber(text);
+        if (!value) return DISP_E_TYPEMISMATCH;
+        // Whole numbers are taken digit by digit: a double would lose the last ones of a long one.
+        const bool negative = text[0] == '-';
+        uint64_t magnitude = 0;
+        const char* const end = text.data() + text.size();
+        const auto [rest, error] = std::from_chars(text.data() + (negative || text[0] == '+'), end, magnitude);
+        rounded = error == std::errc() && rest == end ? Whole{negative, magnitude} : Rounded(*value);
         break;
     }
     default: return DISP_E_TYPEMISMATCH;
+    }
+    if (!rounded) return DISP_E_OVERFLOW;
+    Whole whole = *rounded;
+    const bool isUnsigned = type == VT_UI1 || type == VT_UI2 || type == VT_UI4 || type == VT_UINT || type == VT_UI8;
+    if (source.vt == VT_BOOL && isUnsigned && whole.magnitude) {
+        target.llVal = -1;               // true has all bits set in every type
+        return S_OK;
     }
     switch (type) {
     case VT_I1: return PutWhole(whole, target.cVal);
@@ -138,14 +137,14 @@ HRESULT ToWhole(const VARIANT& source, uint16_t type, VARIANT& target) {
 
 HRESULT ToBool(const VARIANT& source, VARIANT& target) {
     if (source.vt == VT_BSTR) {
-        const auto text = View(source.bstrVal);
-        const bool yes = EqualWithoutCase(text, u"true") || EqualWithoutCase(text, u"#true#");
-        const bool no = EqualWithoutCase(text, u"false") || EqualWithoutCase(text, u"#false#");
+        const std::u16string_view text = WithoutBlanksAround(View(source.bstrVal));
+        const bool yes = EqualNoCase(text, "true") || EqualNoCase(text, "#true#");
+        const bool no = EqualNoCase(text, "false") || EqualNoCase(text, "#false#");
         if (yes || no) {
             target.boolVal = ToVariantBool(yes);
             return S_OK;
         }
-        const auto value = ParseReal(text);
+        const auto value = ParseNumber(ToUtf8(text));
         if (!value) return DISP_E_TYPEMISMATCH;
         target.boolVal = ToVariantBool(*value != 0);
         return S_OK;
@@ -169,7 +168,7 @@ HRESULT ToReal(const VARIANT& source, uint16_t type, VARIANT& target) {
     }
     case Kind::Real: value = ReadReal(source); break;
     case Kind::Text: {
-        const auto parsed = ParseReal(View(source.bstrVal));
+        const auto parsed = ParseNumber(ToUtf8(WithoutBlanksAround(View(source.bstrVal))));
         if (!parsed) return DISP_E_TYPEMISMATCH;
         value = *parsed;
         break;
@@ -185,31 +184,60 @@ HRESULT ToReal(const VARIANT& source, uint16_t type, VARIANT& target) {
     return S_OK;
 }
 
+// A float has the digits that tell it from other floats, not those of the double that it widens to.
+std::string FloatText(float value) {
+    char digits[32];
+    const char* const end = std::to_chars(digits, std::end(digits), value).ptr;
+    return NumberText(ParseNumber({digits, end}).value_or(value));
+}
+
 HRESULT ToText(const VARIANT& source, VARIANT& target) {
-    char digits[32] = "";
-    char* end = digits;
+    std::string text;
     switch (KindOf(source.vt)) {
     case Kind::Nothing: break;
     case Kind::Integer: {
-        if (source.vt == VT_BOOL) {
-            target.bstrVal = SysAllocString(source.boolVal ? u"True" : u"False");
-            return target.bstrVal ? S_OK : E_OUTOFMEMORY;
-        }
         const Whole whole = ReadWhole(source);
-        if (whole.negative) *end++ = '-';
-        end = std::to_chars(end, std::end(digits), whole.magnitude).ptr;
+        text = (whole.negative ? "-" : "") + std::to_string(whole.magnitude);
         break;
     }
-    case Kind::Real:
-        end = source.vt == VT_R4 ? std::to_chars(digits, std::end(digits), source.fltVal).ptr
-                                 : std::to_chars(digits, std::end(digits), source.dblVal).ptr;
-        break;
+    case Kind::Real: text = source.vt == VT_R4 ? FloatText(source.fltVal) : NumberText(source.dblVal); break;
     default: return DISP_E_TYPEMISMATCH;
     }
-    target.bstrVal = SysAllocStringLen(nullptr, static_cast<uint32_t>(end - digits));
-    if (!target.bstrVal) return E_OUTOFMEMORY;
-    for (size_t i = 0; digits + i < end; ++i) target.bstrVal[i] = static_cast<char16_t>(digits[i]);
+    target.bstrVal = NewText(ToUtf16(text));
     return S_OK;
+}
+
+// With elements of its own; null without memory.
+SAFEARRAY* CopyOf(const SAFEARRAY& array) {
+    SAFEARRAY* const copy = SafeArrayCreateVector(array.type, array.lowerBound, array.elements);
+    if (!copy) return nullptr;
+    auto* const from = static_cast<char*>(array.data);
+    auto* const to = static_cast<char*>(copy->data);
+    if (!copy->features) {
+        std::memcpy(to, from, size_t{array.elements} * array.elementSize);
+        return copy;
+    }
+    for (size_t at = 0; at < size_t{array.elements} * array.elementSize; at += array.elementSize) {
+        VARIANT element{};
+        element.vt = array.type | VT_BYREF;
+        element.byref = from + at;
+        element = array.type == VT_VARIANT ? *static_cast<VARIANT*>(element.byref) : Dereferenced(element);
+        VARIANT copied{};
+        if (Failed(VariantCopy(&copied, &element))) {
+            SafeArrayDestroy(copy);
+            return nullptr;
+        }
+        std::memcpy(to + at, array.type == VT_VARIANT ? static_cast<void*>(&copied) : &copied.llVal, array.elementSize);
+    }
+    return copy;
+}
+
+// Puts a value in the place of what the variant held.
+HRESULT Replace(VARIANT& target, VARIANT value) {
+    const HRESULT cleared = VariantClear(&target);
+    if (Succeeded(cleared)) target = value;
+    else VariantClear(&value);
+    return cleared;
 }
 
 }  // namespace
@@ -240,42 +268,26 @@ HRESULT VariantCopy(VARIANT* target, const VARIANT* source) {
     } else if ((source->vt == VT_UNKNOWN || source->vt == VT_DISPATCH) && source->punkVal) {
         source->punkVal->AddRef();
     } else if ((source->vt & VT_ARRAY) && !(source->vt & VT_BYREF) && source->parray) {
-        const SAFEARRAY& from = *source->parray;
-        copy.parray = SafeArrayCreateVector(from.type, from.lowerBound, from.elements);
+        copy.parray = CopyOf(*source->parray);
         if (!copy.parray) return E_OUTOFMEMORY;
-        auto* to = static_cast<char*>(copy.parray->data);
-        for (uint32_t i = 0; i < from.elements; ++i) {
-            const char* element = static_cast<const char*>(from.data) + size_t{i} * from.elementSize;
-            char* place = to + size_t{i} * from.elementSize;
-            if (from.type == VT_VARIANT) {
-                VariantCopy(reinterpret_cast<VARIANT*>(place), reinterpret_cast<const VARIANT*>(element));
-                continue;
-            }
-            std::memcpy(place, element, from.elementSize);
-            if (from.type == VT_BSTR) {
-                auto& text = *reinterpret_cast<BSTR*>(place);
-                if (text) text = SysAllocStringLen(text, SysStringLen(text));
-            } else if (from.features & 0x0200) {
-                if (auto* object = *reinterpret_cast<IUnknown**>(place)) object->AddRef();
-            }
-        }
     }
-    VariantClear(target);
-    *target = copy;
-    return S_OK;
+    return Replace(*target, copy);
 }
 
 HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, uint16_t, uint16_t type) {
     if (!target || !source) return E_INVALIDARG;
     const VARIANT value = Dereferenced(*source);
-    VARIANT made{};
-    HRESULT result = S_OK;
     if (value.vt == type) {
-        result = VariantCopy(&made, &value);
-    } else {
-        switch (type == VT_BOOL ? Kind::Other : KindOf(type)) {
+        VARIANT copy{};                  // source and target may be one
+        const HRESULT copied = VariantCopy(&copy, &value);
+        return Failed(copied) ? copied : Replace(*target, copy);
+    }
+    return AtBoundary([&] {
+        VARIANT made{};
+        HRESULT result = S_OK;
+        switch (KindOf(type)) {
         case Kind::Nothing: break;
-        case Kind::Integer: result = ToWhole(value, type, made); break;
+        case Kind::Integer: result = type == VT_BOOL ? ToBool(value, made) : ToWhole(value, type, made); break;
         case Kind::Real: result = ToReal(value, type, made); break;
         case Kind::Text: result = ToText(value, made); break;
         case Kind::Object:
@@ -283,14 +295,11 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, uint16_t, uint
             made.punkVal = value.punkVal;
             if (made.punkVal) made.punkVal->AddRef();
             break;
-        default: result = type == VT_BOOL ? ToBool(value, made) : DISP_E_TYPEMISMATCH;
+        case Kind::Other: return DISP_E_TYPEMISMATCH;
         }
-    }
-    if (Failed(result)) return result;
-    made.vt = type;
-    VariantClear(target);   // only now: source and target may be one
-    *target = made;
-    return S_OK;
+        made.vt = type;
+        return Failed(result) ? result : Replace(*target, made);
+    });
 }
 
 }  // extern "C"

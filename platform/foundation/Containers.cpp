@@ -109,6 +109,7 @@ HRESULT OptionSet::GetNameAt(int32_t index, BSTR* name) {
 
 HRESULT OptionSet::GetProperty(const char16_t* name, VARIANT* value) {
     if (!name || !value) return E_POINTER;
+    VariantInit(value);
     const Option* option = Find(name);
     return option ? VariantCopy(value, option->value.get()) : E_INVALIDARG;
 }

@@ -153,9 +153,9 @@ static bool IsTooLarge(std::string_view text) {
 }
 
 const char* ReadNumber(const char* text, const char* end, double& value) {
-    if (text != end && *text == '+') ++text;
-    const char* const first = text + (text != end && *text == '-');
+    const char* const first = text + (text != end && (*text == '-' || *text == '+'));
     if (first == end || !(IsDigit(*first) || *first == '.')) return nullptr;   // no infinity, no signs in a row
+    if (*text == '+') text = first;
     const auto [stop, error] = std::from_chars(text, end, value);
     if (error == std::errc::result_out_of_range) {
         if (IsTooLarge({text, stop})) return nullptr;

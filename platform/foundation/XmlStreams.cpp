@@ -189,8 +189,10 @@ std::string XMLWriter::Qualified(const std::string& localName, const std::string
 
 HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNamespace, IXMLAttributes* attributes,
                                 IXMLNamespaces* declarations) {
-    return AtBoundary([&] {
-        const size_t before = declarations_.size();
+    const XmlAttributeList* const list = PlainOf<XmlAttributeList>(attributes);
+    if (attributes && !list) return E_INVALIDARG;
+    const size_t before = declarations_.size();
+    const HRESULT result = AtBoundary([&] {
         int32_t count = 0;
         if (declarations) Check(declarations->GetCount(&count));
         for (int32_t i = 0; i < count; ++i) {
@@ -207,8 +209,6 @@ HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNa
             const auto& [prefix, declared] = declarations_[i];
             markup += (prefix.empty() ? " xmlns" : " xmlns:" + prefix) + "=\"" + Escaped(declared) + "\"";
         }
-        const XmlAttributeList* const list = PlainOf<XmlAttributeList>(attributes);
-        if (attributes && !list) return E_INVALIDARG;
         for (const XmlAttribute& attribute : list ? *list : XmlAttributeList()) {
             markup += " " + Qualified(attribute.localName, attribute.xmlNamespace);
             markup += "=\"" + Escaped(attribute.value) + "\"";
@@ -217,6 +217,8 @@ HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNa
         open_.push_back({name, before});
         return S_OK;
     });
+    if (Failed(result)) declarations_.resize(before);
+    return result;
 }
 
 HRESULT XMLWriter::EndElement() {

@@ -42,8 +42,8 @@ std::string ReadFile(const std::filesystem::path& path, size_t mostBytes) {
     }
 }
 
-HRESULT ResultOf(const std::system_error& error) {
-    switch (error.code().value()) {
+HRESULT ResultOf(const std::error_code& error) {
+    switch (error.value()) {
     case ENOENT: case ENOTDIR: return Result(0x80070002);
     case EACCES: case EPERM: case EROFS: case EISDIR: return Result(0x80070005);
     case ENOSPC: case EDQUOT: return Result(0x80070070);

@@ -18,7 +18,8 @@ namespace ZEPH {
 std::string ReadFile(const std::filesystem::path& path, size_t mostBytes);
 
 // The result by which callers know the failure.
-HRESULT ResultOf(const std::system_error& error);
+HRESULT ResultOf(const std::error_code& error);
+inline HRESULT ResultOf(const std::system_error& error) { return ResultOf(error.code()); }
 
 // Puts a new file into the place of the old one, which stays whole until then.
 void ReplaceFile(const std::filesystem::path& path, std::string_view content);

@@ -1,12 +1,12 @@
 #include "platform/os/Registry.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <system_error>
+
+#include "platform/os/Files.h"
 
 namespace ZEPH {
 
@@ -19,10 +19,14 @@ bool Registry::WithoutCase::operator()(std::string_view a, std::string_view b) c
 }
 
 static std::filesystem::path RegistryFile() {
-    if (const char* path = std::getenv("ZEPH_REGISTRY")) return path;
-    if (const char* folder = std::getenv("XDG_CONFIG_HOME")) return std::filesystem::path(folder) / "zephgeometry/registry";
-    const char* home = std::getenv("HOME");
-    return std::filesystem::path(home ? home : "/") / ".config/zephgeometry/registry";
+    const auto variable = [](const char* name) -> std::filesystem::path {
+        const char* const value = std::getenv(name);
+        return value ? value : "";
+    };
+    if (const auto path = variable("ZEPH_REGISTRY"); !path.empty()) return path;
+    // A folder that depends on where the program was started is none of the user's.
+    const auto folder = variable("XDG_CONFIG_HOME");
+    return (folder.is_absolute() ? folder : "/" / variable("HOME") / ".config") / "zephgeometry/registry";
 }
 
 // A line is "[key]" or "type<TAB>name<TAB>text"; backslashes within names and texts are doubled, and a line's end
@@ -67,23 +71,22 @@ Registry::Registry() {
 }
 
 bool Registry::Save() const {
-    const auto path = RegistryFile();
-    auto aside = path;
-    aside += "." + std::to_string(getpid());
-    std::error_code error;
-    std::filesystem::create_directories(path.parent_path(), error);
-    std::ofstream file(aside, std::ios::binary | std::ios::trunc);
+    std::string content;
     for (const auto& [key, values] : keys_) {
-        file << '[' << Escaped(key) << "]\n";
-        for (const auto& [name, value] : values) file << value.type << '\t' << Escaped(name) << '\t' << Escaped(value.text) << '\n';
+        content += '[' + Escaped(key) + "]\n";
+        for (const auto& [name, value] : values) {
+            content += std::to_string(value.type) + '\t' + Escaped(name) + '\t' + Escaped(value.text) + '\n';
+        }
     }
-    file.close();
-    if (file) std::filesystem::rename(aside, path, error);
-    if (!file || error) {
-        std::filesystem::remove(aside, error);
+    const auto path = RegistryFile();
+    std::error_code missing;             // shows when the file is written
+    std::filesystem::create_directories(path.parent_path(), missing);
+    try {
+        ReplaceFile(path, content);
+        return true;
+    } catch (const std::system_error&) {
         return false;
     }
-    return true;
 }
 
 bool Registry::HasKey(std::string_view key) const { return keys_.contains(key); }
