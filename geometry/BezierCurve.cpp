@@ -81,6 +81,33 @@ HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VA
                                                 rightSide);
 }
 
+// ISegment
+
+HRESULT BezierCurve::ChordArea(double* area) {
+    double x, y;
+    return ChordAreaMoments(&x, &y, area);
+}
+
+// Callers know those of 200 lines along the curve. BezierCore::Moments has the exact ones.
+HRESULT BezierCurve::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
+    if (!xMoment || !yMoment || !area) return E_POINTER;
+    constexpr int kLines = 200;
+    ChordMoments sum;
+    WKSPoint last{0, 0};                           // seen from the start of the curve
+    for (int i = 1; i <= kLines && !core_.IsEmpty(); ++i) {
+        const WKSPoint next = core_.PointAt(static_cast<double>(i) / kLines) - core_.from;
+        const double part = Cross(next, last) / 2;
+        sum.area += part;
+        sum.x += part / 3 * (last.x + next.x);
+        sum.y += part / 3 * (last.y + next.y);
+        last = next;
+    }
+    *area = sum.area;
+    *xMoment = core_.IsEmpty() ? 0 : sum.x + sum.area * core_.from.x;
+    *yMoment = core_.IsEmpty() ? 0 : sum.y + sum.area * core_.from.y;
+    return S_OK;
+}
+
 // ITopologicalSegment2
 
 HRESULT BezierCurve::IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) {

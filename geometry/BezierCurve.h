@@ -44,6 +44,8 @@ public:
         return SegmentObject::QueryNearestPoint(query, extension & Extension::BothTangents, nearest);
     }
 
+    HRESULT ChordArea(double* area) override;
+    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
     HRESULT IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;

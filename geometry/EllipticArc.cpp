@@ -61,6 +61,17 @@ HRESULT EllipticArc::PutEndPoints(IPoint* from, IPoint* to) {
 
 // ISegment
 
+// Callers know the area as if it lay at the mean of four places on the arc. EllipticArcCore::Moments has the exact ones.
+HRESULT EllipticArc::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
+    const HRESULT result = SegmentObject::ChordAreaMoments(xMoment, yMoment, area);
+    if (Failed(result) || *area == 0 || core_.IsFull()) return result;
+    WKSPoint sum{0, 0};
+    for (const double ratio : {0.0, 0.33, 0.66, 1.0}) sum = sum + PlaceAt(ratio).point;
+    *xMoment = *area * sum.x / 4;
+    *yMoment = *area * sum.y / 4;
+    return S_OK;
+}
+
 // What callers know as the parameter is the parametric angle.
 HRESULT EllipticArc::ParameterToLengthRatio(double angle, double* ratio) {
     if (!ratio) return E_POINTER;

@@ -36,6 +36,7 @@ public:
     HRESULT ChordArea(double* area) override {
         return area && core_.IsEmpty() ? ReportEmpty() : SegmentObject::ChordArea(area);
     }
+    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
     HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
     HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
     HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,

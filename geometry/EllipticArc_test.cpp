@@ -229,6 +229,13 @@ TEST(EllipticArc, Pieces) {
     EXPECT_NEAR(Own<EllipticArc>(first)->Core().Length(), 1, 1e-14);
     EXPECT_EQ(Own<EllipticArc>(first)->Core().to, Own<EllipticArc>(second)->Core().from);
 
+    // Half a circle about (0, 0): a little farther out than its centroid.
+    double x, y, area;
+    const auto half = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 1, 1, 0}, 0, pi));
+    EXPECT_EQ(half->ChordAreaMoments(&x, &y, &area), S_OK);
+    EXPECT_NEAR(area, -pi / 2, 1e-14);
+    EXPECT_NEAR(y / area, (std::sin(0.33 * pi) + std::sin(0.66 * pi)) / 4, 1e-14);
+
     // To the centre of a circle all is as near, and both ends are told.
     const auto circle = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 2, 1, 0}, 1, 2 * pi));
     ComPtr<IEnumPointAndDistance> nearest;
