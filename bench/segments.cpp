@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 
+#include "geometry/CircularArcCore.h"
 #include "geometry/Line.h"
 
 using namespace ZEPH;
@@ -31,13 +32,17 @@ static Tolerances Millimetre() {
     return tolerances;
 }
 
-template <class Question>
+static LineCore Between(const LineCore& ends, LineCore) { return ends; }
+static CircularArcCore Between(const LineCore& ends, CircularArcCore) { return ArcOverChord(ends.from, ends.to, 0.5); }
+
+template <class Core, class Question>
 static void AskValues(benchmark::State& state, Question&& question) {
-    const std::vector<LineCore> lines = Ring();
+    std::vector<Core> segments;
+    for (const LineCore& line : Ring()) segments.push_back(Between(line, Core{}));
     for (auto _ : state) {
-        for (const LineCore& line : lines) benchmark::DoNotOptimize(question(line));
+        for (const Core& segment : segments) benchmark::DoNotOptimize(question(segment));
     }
-    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(segments.size()));
 }
 
 template <class Question>
@@ -50,8 +55,9 @@ static void AskObjects(benchmark::State& state, Question&& question) {
     state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
 }
 
+template <class Core>
 static void BM_Length(benchmark::State& state) {
-    AskValues(state, [](const LineCore& line) { return line.Length(); });
+    AskValues<Core>(state, [](const Core& segment) { return segment.Length(); });
 }
 static void BM_LengthOfObject(benchmark::State& state) {
     AskObjects(state, [](ISegment* line) {
@@ -60,12 +66,14 @@ static void BM_LengthOfObject(benchmark::State& state) {
         return length;
     });
 }
+template <class Core>
 static void BM_Envelope(benchmark::State& state) {
-    AskValues(state, [](const LineCore& line) { return line.Envelope(); });
+    AskValues<Core>(state, [](const Core& segment) { return segment.Envelope(); });
 }
+template <class Core>
 static void BM_Nearest(benchmark::State& state) {
-    AskValues(state, [tolerances = Millimetre()](const LineCore& line) {
-        return line.Nearest(kCenter, Extension::None, tolerances);
+    AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
+        return segment.Nearest(kCenter, Extension::None, tolerances);
     });
 }
 static void BM_NearestOfObject(benchmark::State& state) {
@@ -76,8 +84,18 @@ static void BM_NearestOfObject(benchmark::State& state) {
         return from;
     });
 }
+template <class Core>
 static void BM_RayCrossing(benchmark::State& state) {
-    AskValues(state, [tolerances = Millimetre()](const LineCore& line) { return CrossRay(line, kCenter, tolerances); });
+    AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
+        return CrossRay(segment, kCenter, tolerances);
+    });
+}
+template <class Core>
+static void BM_Meet(benchmark::State& state) {
+    const LineCore across{kCenter - WKSPoint{2e5, 0}, kCenter + WKSPoint{2e5, 100}};
+    AskValues<Core>(state, [&, tolerances = Millimetre()](const Core& segment) {
+        return Intersect(across, Extension::None, segment, Extension::None, tolerances).Count();
+    });
 }
 static void BM_RayCrossingOfObject(benchmark::State& state) {
     AskObjects(state, [](ISegment* line) {
@@ -87,13 +105,20 @@ static void BM_RayCrossingOfObject(benchmark::State& state) {
         return crossings;
     });
 }
-BENCHMARK(BM_Length);
+BENCHMARK(BM_Length<LineCore>);
 BENCHMARK(BM_LengthOfObject);
-BENCHMARK(BM_Envelope);
-BENCHMARK(BM_Nearest);
+BENCHMARK(BM_Envelope<LineCore>);
+BENCHMARK(BM_Nearest<LineCore>);
 BENCHMARK(BM_NearestOfObject);
-BENCHMARK(BM_RayCrossing);
+BENCHMARK(BM_RayCrossing<LineCore>);
 BENCHMARK(BM_RayCrossingOfObject);
+BENCHMARK(BM_Meet<LineCore>);
+
+BENCHMARK(BM_Length<CircularArcCore>);
+BENCHMARK(BM_Envelope<CircularArcCore>);
+BENCHMARK(BM_Nearest<CircularArcCore>);
+BENCHMARK(BM_RayCrossing<CircularArcCore>);
+BENCHMARK(BM_Meet<CircularArcCore>);
 
 // As splits and densification do: many at once, then all released.
 static void BM_CreateLines(benchmark::State& state) {

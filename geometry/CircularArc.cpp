@@ -163,8 +163,7 @@ HRESULT CircularArc::PutCoordsByAngle(IPoint* center, double fromAngle, double c
     if (!std::isfinite(fromAngle) || !std::isfinite(centralAngle)) return Report<ICircularArc>(kInvalidAngle);
     if (!(radius >= 0 && std::isfinite(radius))) return Report<ICircularArc>(kNoSuchRadius);
     if (std::abs(centralAngle) > kMostAngle) return Report<ICircularArc>(kNoSuchAngle);
-    core_ = ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi));
-    return S_OK;
+    return Take(ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi)), nullptr, nullptr);
 }
 
 HRESULT CircularArc::PutRadiusThroughPoint(IPoint* point) {

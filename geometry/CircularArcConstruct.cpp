@@ -77,6 +77,7 @@ HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_
         Check(segment->QueryTangent(Extension::None, atFrom ? 0 : 1, VARIANT_TRUE, 1, tangent.Get()));
         Check(atFrom ? segment->QueryFromPoint(end.Get()) : segment->QueryToPoint(end.Get()));
         const WKSPoint p = end->Position(), direction = (atFrom ? -1 : 1) * tangent->Core().DirectionAt(0);
+        if (!std::isfinite(direction.x + direction.y)) return Report<IConstructCircularArc>(kUnsuitableParameters);
         // Seen from the segment, an arc that ends there runs the other way.
         const double side = (counterClockwise != VARIANT_FALSE) == (atFrom != VARIANT_FALSE) ? -1 : 1;
         const auto take = [&](CircularArcCore core) {
@@ -89,8 +90,7 @@ HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_
         if (radius == 0 && second.measure == CurveMeasure::Angle && std::isfinite(second.value)) {
             const double sweep = Signed(std::min(std::abs(second.value), 2 * pi), counterClockwise);
             const double way = Angle(tangent->Core().DirectionAt(0));
-            core_ = PointArc(p, atFrom ? way - sweep : way, sweep);
-            return S_OK;
+            return Take(PointArc(p, atFrom ? way - sweep : way, sweep), nullptr, nullptr);
         }
         // Longer than the circle has room for is as long as it has.
         if (second.measure == CurveMeasure::Chord) second.value = std::fmin(std::abs(second.value), 2 * radius);

@@ -47,6 +47,7 @@ TEST(CircularArcCore, WaysToAnArc) {
         EXPECT_TRUE(Near(c.arc.PointAt(0.5), c.middle));
     }
     EXPECT_EQ(ArcThrough({0, 0}, {1, 1}, {3, 3}).form, CircularArcCore::Form::Line);
+    EXPECT_EQ(ArcAbout({10, 10}, {13, 14}, {6, 13}, true, true).radius, 5);
     EXPECT_EQ(ArcAbout({1, 1}, {1, 1}, {1, 1}, true, false).form, CircularArcCore::Form::Point);
 }
 

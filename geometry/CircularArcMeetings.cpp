@@ -157,7 +157,11 @@ private:
         return false;
     }
 
-    bool AreApart(const LineCore&, const CircularArcCore&) const { return false; }
+    // Of carriers that pass one another, no ends can meet either.
+    bool AreApart(const LineCore& line, const CircularArcCore& arc) const {
+        const double slack = 2 * within_.xy + 1e-14 * (arc.radius + MagnitudeOf(arc.center - line.from));
+        return line.from != line.to && DistanceFromCarrier(line, arc.center) > arc.radius + slack;
+    }
     bool AreApart(const CircularArcCore& a, const CircularArcCore& b) const {
         const double between = Distance(a.center, b.center), slack = 2 * within_.xy + 1e-14 * (a.radius + b.radius);
         return between > a.radius + b.radius + slack || between < std::abs(a.radius - b.radius) - slack;

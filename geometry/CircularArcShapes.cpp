@@ -82,6 +82,7 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
         arc.center = middle - depth * bulge;
     }
     PutCircle(arc, halfChord, depth, isCounterClockwise);
+    arc.radius = radius;               // which callers may have made from round numbers
     return arc;
 }
 

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <limits>
+#include <random>
 #include <vector>
 
 #include "geometry/Line.h"
@@ -319,6 +320,42 @@ TEST(CircularArc, Transformed) {
         const auto arc = Create<CircularArc>(before);
         EXPECT_EQ(arc->Transform(TransformDirection::Forward, mirror.Get()), S_OK);
         ExpectArc(*arc, after, "transformed");
+    }
+}
+
+// Whatever the numbers, an arc ends up empty or somewhere.
+TEST(CircularArc, SurvivesAnyNumbers) {
+    constexpr double kWild[] = {0, 1, -1, 1e-300, 1e9, 1e300, INFINITY, -INFINITY, kNoValue};
+    std::mt19937 random(1);
+    const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
+    for (int round = 0; round < 20000; ++round) {
+        const auto arc = random() % 2 ? Quarter() : Create<CircularArc>(StraightArc({0, 0}, {1, 1}));
+        const auto line = Create<Line>(LineCore{{wild(), wild()}, {wild(), wild()}});
+        const auto p = At(wild(), wild()), q = At(wild(), wild()), r = At(wild(), wild());
+        const VARIANT_BOOL left = ToVariantBool(random() % 2), minor = ToVariantBool(random() % 2);
+        const int i = random() % 4, k = i + 1 + random() % (4 - i);
+        const Measured first{CurveMeasure(i), wild()}, second{CurveMeasure(k), wild()};
+        switch (round % 12) {
+            case 0: arc->PlaceBetween(p.Get(), q.Get(), left, first, minor); break;
+            case 1: arc->PlaceAbout(p.Get(), q.Get(), left, second, minor); break;
+            case 2: arc->PlaceAlong(line.Get(), minor, left, first, second, VARIANT_TRUE); break;
+            case 3: arc->PlaceTowards(p.Get(), wild(), left, first, second, VARIANT_TRUE); break;
+            case 4: arc->PutCoordsOfArc(p.Get(), q.Get(), r.Get(), ArcOrientation(random() % 5)); break;
+            case 5: arc->PutCoordsByAngle(p.Get(), wild(), wild(), wild()); break;
+            case 6: arc->PutFromAngle(wild()); arc->PutCentralAngle(wild()); break;
+            case 7: arc->PutRadius(wild()); arc->PutChordHeight(wild()); break;
+            case 8: arc->PutFromPoint(p.Get()); arc->PutEndPoints(q.Get(), p.Get()); break;
+            case 9: arc->ConstructThroughThreePoints(p.Get(), q.Get(), r.Get(), left); break;
+            case 10: arc->ConstructTangentThroughPoint(line.Get(), left, p.Get()); break;
+            case 11: arc->ConstructFilletWithRadius(line.Get(), Quarter().Get(), wild(), p.Get()); break;
+        }
+        const CircularArcCore& core = arc->Core();
+        EXPECT_TRUE(core.IsEmpty() || std::isfinite(core.PointAt(0.3).x + core.PointAt(0.3).y)) << round % 12;
+        int32_t count = 5;
+        ILine* lines[5];
+        arc->ChordCountForDeviation(wild(), &count);
+        arc->Densify(5, wild(), &count, lines);
+        for (int32_t n = 0; n < count; ++n) lines[n]->Release();
     }
 }
 

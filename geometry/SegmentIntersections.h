@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "operators/LineKernels.h"
@@ -25,6 +26,16 @@ struct SegmentIntersection {
 class SegmentIntersections {
 public:
     static constexpr int kMost = 31;
+
+    SegmentIntersections() {}          // the room for points need not be cleared
+    SegmentIntersections(const SegmentIntersections& other) { *this = other; }
+    SegmentIntersections& operator=(const SegmentIntersections& other) {
+        overlap = other.overlap;
+        sameCarrier = other.sameCarrier;
+        count_ = other.count_;
+        std::copy_n(other.found_, other.Kept(), found_);
+        return *this;
+    }
 
     void Add(const SegmentIntersection& meeting) {
         if (count_ < kMost) found_[count_] = meeting;
