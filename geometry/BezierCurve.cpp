@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "geometry/LineApproximation.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/Comparison.h"
 #include "zeph/Collections.h"
@@ -106,6 +107,23 @@ HRESULT BezierCurve::ChordAreaMoments(double* xMoment, double* yMoment, double* 
     *xMoment = core_.IsEmpty() ? 0 : sum.x + sum.area * core_.from.x;
     *yMoment = core_.IsEmpty() ? 0 : sum.y + sum.area * core_.from.y;
     return S_OK;
+}
+
+// As few lines as will do; more than there may be become lines of equal steps.
+std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+    std::vector<SegmentPlace> places;
+    if (HasValue(fineness.maxDeviation)) {
+        const AnySegment chain[] = {core_};
+        const auto found = ApproximateByLines(chain,
+                                              {.maxDeviation = fineness.maxDeviation,
+                                               .mostLines = static_cast<size_t>(fineness.mostLines),
+                                               .joinsShortLines = true},
+                                              tolerances);
+        if (found) {
+            for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
+        }
+    }
+    return places.empty() ? SegmentObject::Follow(fineness, tolerances) : places;
 }
 
 // ITopologicalSegment2

@@ -52,6 +52,7 @@ uint32_t ClassifyTurn(const AnySegment& first, const AnySegment& next, const Tol
 template <class S, class Other>
 static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tolerances& tolerances) {
     using Owner = CutOverlap::Owner;
+    if (segment.IsEmpty() || other.IsEmpty()) return std::nullopt;
     const double tolerance = tolerances.XYInForceOr(0);
     const double length = segment.Length(), otherLength = other.Length();
     if (!HasValue(length) || !HasValue(otherLength)) return std::nullopt;
