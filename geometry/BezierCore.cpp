@@ -221,23 +221,29 @@ double BezierCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
     return y;
 }
 
-FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
-                                           double toRatio) const {
+FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
     FarthestPlace farthest;
     if (IsEmpty()) return farthest;
-    const double start = ParameterAt(fromRatio), end = ParameterAt(toRatio);
+    start = Clamp(start, 0, 1);
+    end = Clamp(end, start, 1);
+    const BezierCore part = Stretch({start, PointAt(start)}, {end, PointAt(end)});
     const auto consider = [&](double t, const WKSPoint& place) {
         const double distance = std::sqrt(ProjectPointOnLine(place, a, b, Extension::None, {}).squaredDistance);
-        if (t >= start && t <= end && distance > farthest.distance) farthest = {distance, {t, place}};
+        if (distance > farthest.distance) farthest = {distance, {start + t * (end - start), place}};
     };
-    consider(start, PointAt(start));
-    consider(end, PointAt(end));
-    // Between the ends, it turns back to the line, or to one of its ends.
-    const SegmentTurns turns = TurnsAcross(RightNormal(b - a));
+    consider(0, part.from);
+    consider(1, part.to);
+    // Between its ends, it turns back to the line, or to an end of that when it comes by there.
+    const WKSPoint along = b - a;
+    const SegmentTurns turns = part.TurnsAcross(RightNormal(along));
     for (int i = 0; i < turns.count; ++i) consider(turns.places[i].parameter, turns.places[i].point);
-    for (const WKSPoint& p : {a, b}) {
-        ForEachExtremeDistance(*this, p, [&](double t, bool rises) {
-            if (!rises) consider(t, PointAt(t));
+    for (const auto& [end, inwards] : {std::pair{a, along}, {b, -1 * along}}) {
+        const auto isBeside = [&](const WKSPoint& p) { return Dot(p - end, inwards) >= 0; };
+        if (along != WKSPoint{0, 0} && isBeside(part.from) && isBeside(part.fromControl) && isBeside(part.toControl) &&
+            isBeside(part.to))
+            continue;
+        ForEachExtremeDistance(part, end, [&](double t, bool rises) {
+            if (!rises) consider(t, part.PointAt(t));
         });
     }
     return farthest;

@@ -54,7 +54,7 @@ struct BezierCore {
     SegmentTurns Inflections() const;                  // where a left turn becomes a right one, or the other way
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const;
+    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "geometry/LineApproximation.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/Comparison.h"
 #include "zeph/Collections.h"
@@ -79,6 +80,50 @@ HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VA
     if (query && extension & Extension::BothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
     return SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong, distanceFrom,
                                                 rightSide);
+}
+
+// ISegment
+
+HRESULT BezierCurve::ChordArea(double* area) {
+    double x, y;
+    return ChordAreaMoments(&x, &y, area);
+}
+
+// Callers know those of 200 lines along the curve. BezierCore::Moments has the exact ones.
+HRESULT BezierCurve::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
+    if (!xMoment || !yMoment || !area) return E_POINTER;
+    constexpr int kLines = 200;
+    ChordMoments sum;
+    WKSPoint last{0, 0};                           // seen from the start of the curve
+    for (int i = 1; i <= kLines && !core_.IsEmpty(); ++i) {
+        const WKSPoint next = core_.PointAt(static_cast<double>(i) / kLines) - core_.from;
+        const double part = Cross(next, last) / 2;
+        sum.area += part;
+        sum.x += part / 3 * (last.x + next.x);
+        sum.y += part / 3 * (last.y + next.y);
+        last = next;
+    }
+    *area = sum.area;
+    *xMoment = core_.IsEmpty() ? 0 : sum.x + sum.area * core_.from.x;
+    *yMoment = core_.IsEmpty() ? 0 : sum.y + sum.area * core_.from.y;
+    return S_OK;
+}
+
+// As few lines as will do; more than there may be become lines of equal steps.
+std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+    std::vector<SegmentPlace> places;
+    if (HasValue(fineness.maxDeviation)) {
+        const AnySegment chain[] = {core_};
+        const auto found = ApproximateByLines(chain,
+                                              {.maxDeviation = fineness.maxDeviation,
+                                               .mostLines = static_cast<size_t>(fineness.mostLines),
+                                               .joinsShortLines = true},
+                                              tolerances);
+        if (found) {
+            for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
+        }
+    }
+    return places.empty() ? SegmentObject::Follow(fineness, tolerances) : places;
 }
 
 // ITopologicalSegment2

@@ -44,6 +44,8 @@ public:
         return SegmentObject::QueryNearestPoint(query, extension & Extension::BothTangents, nearest);
     }
 
+    HRESULT ChordArea(double* area) override;
+    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
     HRESULT IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
@@ -76,6 +78,7 @@ public:
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
+    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
     HRESULT NoPoint() const { return core_.IsEmpty() ? S_OK : ReportUndefined(); }
 
 private:

@@ -33,25 +33,10 @@ HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
 HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return S_OK;
-    uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation))
-        properties->GetCoordinateDimension(&dimension);
-    const WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
-    if (dimension != 3) {
-        WKSPoint images[4];
-        const HRESULT result = transformation->TransformCoordinates(direction, 4, &points[0].x, &images[0].x);
-        if (Succeeded(result)) Take({images[0], images[1], images[2], images[3]});
-        return result;
-    }
-    const double fromZ = attributes_.from.z, toZ = attributes_.to.z, between = (fromZ + toZ) / 2;
-    const double heights[] = {fromZ, between, between, toZ};
-    WKSPointZ inSpace[4], images[4];
-    for (int i = 0; i < 4; ++i) inSpace[i] = {points[i].x, points[i].y, heights[i]};
-    const HRESULT result = transformation->TransformCoordinates(direction, 4, &inSpace[0].x, &images[0].x);
-    if (Failed(result)) return result;
-    const auto flat = [&](int i) { return WKSPoint{images[i].x, images[i].y}; };
-    Take({flat(0), flat(1), flat(2), flat(3)});
-    if (attributes_.from.presence & kVertexZ) PutZs(images[0].z, images[3].z);
+    const WKSPoint points[] = {core_.from, core_.to, core_.fromControl, core_.toControl};
+    WKSPoint images[4];
+    const HRESULT result = TransformVertices(direction, transformation, points, images);
+    if (Succeeded(result)) Take({images[0], images[2], images[3], images[1]});
     return result;
 }
 

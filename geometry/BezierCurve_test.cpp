@@ -178,6 +178,16 @@ TEST(BezierCurve, Answers) {
     EXPECT_LE(Distance(point->Position(), {5, 0}), 1e-14);
 }
 
+// A parabola, whose area under 200 lines falls short by a share of 1 / 200^2.
+TEST(BezierCurve, AreaOfLinesAlongIt) {
+    const auto curve = Create<BezierCurve>(Curve({6, 6}, {7, 7}, {8, 7}, {9, 6}));
+    double x, y, area;
+    EXPECT_EQ(curve->ChordAreaMoments(&x, &y, &area), S_OK);
+    EXPECT_NEAR(area, 1.5 * (1 - 1 / 4e4), 1e-14);
+    EXPECT_NEAR(x / area, 7.5, 1e-13);
+    EXPECT_NEAR(y / area, 6.3, 1e-4);
+}
+
 TEST(BezierCurve, FollowedByLines) {
     const auto curve = Create<BezierCurve>(kBow);
     const struct { int32_t most; double deviation; bool byAngle; int32_t least; } cases[] = {

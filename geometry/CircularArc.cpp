@@ -56,18 +56,15 @@ HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_B
 
 // ISegment
 
-HRESULT CircularArc::Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) {
-    const ThreadSettings& settings = ThreadSettings::Current();
-    if (!count || !lines || maxCount <= 0 || !(maxDeviation > 0) || core_.IsEmpty() || settings.densifyByAngle) {
-        return SegmentObject::Densify(maxCount, maxDeviation, count, lines);
+std::vector<SegmentPlace> CircularArc::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+    Fineness finer = fineness;
+    if (HasValue(fineness.maxDeviation) && core_.form == Form::Arc) {
+        // However much may be lost, the lines still look like an arc, as long as their ends keep apart.
+        finer.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
+        const double leastTurn = 2 * std::asin(std::min(std::sqrt(2) * tolerances.XYInForceOr(0) / core_.radius, 1.0));
+        finer.mostLines = std::min(fineness.mostLines, ToInt32(std::max(std::abs(core_.sweep) / leastTurn, 1.0)));
     }
-    // However much may be lost, the lines still look like an arc.
-    *count = 0;
-    const double tolerance = Scope().xy;
-    const Fineness fineness{.maxDeviation = std::max(maxDeviation, tolerance),
-                            .maxTurn = settings.defaultMaxDeviationAngle,
-                            .mostLines = maxCount};
-    return PutLines(core_.LineCount(fineness), false, count, lines);
+    return SegmentObject::Follow(finer, tolerances);
 }
 
 // IZEPHSegment2

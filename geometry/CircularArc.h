@@ -33,7 +33,7 @@ public:
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                          ILine* tangent) override;
 
-    HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
+    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
     HRESULT ShiftAcrossPeriod(double longitude) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;

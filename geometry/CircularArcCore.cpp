@@ -237,8 +237,7 @@ bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start
     return isLeftOfArc == rises;
 }
 
-FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
-                                                double toRatio) const {
+FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
     FarthestPlace farthest;
     const auto consider = [&](double parameter) {
         const SegmentPlace place{parameter, PointAt(parameter)};
@@ -255,9 +254,9 @@ FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoin
     const WKSPoint outwards = center == nearest ? LeftNormal(b - a) : center - nearest;
     for (const double side : {1.0, -1.0}) {
         const double parameter = ParameterFacing(side * outwards);
-        if (parameter > fromRatio && parameter < toRatio - 1e-9) consider(parameter);
+        if (parameter > start && parameter < end - 1e-9) consider(parameter);
     }
-    consider(std::max(fromRatio, 0.0));
+    consider(std::max(start, 0.0));
     return farthest;
 }
 

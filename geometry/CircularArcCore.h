@@ -52,8 +52,8 @@ struct CircularArcCore {
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 
-    // Callers count from the first ratio, and leave the last one to what follows.
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const;
+    // Callers count from the first place, and leave the last one to what follows.
+    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 

@@ -53,28 +53,10 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
     if (core_.IsEmpty()) return Report<IGeometry>(kEmptyGeometry);
     const bool isClosed = core_.from == core_.to;
     const WKSPoint points[] = {core_.from, core_.to, isClosed ? core_.PointAt(0.25) : core_.PointAt(0.5), core_.center};
-    const int count = core_.form == Form::Line ? 2 : isClosed ? 4 : 3;
+    const size_t count = core_.form == Form::Line ? 2 : isClosed ? 4 : 3;
     WKSPoint images[4];
-
-    uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation))
-        properties->GetCoordinateDimension(&dimension);
-    if (dimension == 2) {
-        const HRESULT result = transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
-        if (Failed(result)) return result;
-    } else if (dimension != 3) {
-        return E_FAIL;
-    } else {
-        const double z = attributes_.from.z, endZ = attributes_.to.z;
-        WKSPointZ inSpace[4], imagesInSpace[4];
-        const double heights[] = {z, endZ, (z + endZ) / 2, (z + endZ) / 2};
-        for (int i = 0; i < count; ++i) inSpace[i] = {points[i].x, points[i].y, heights[i]};
-        const HRESULT result =
-            transformation->TransformCoordinates(direction, count, &inSpace[0].x, &imagesInSpace[0].x);
-        if (Failed(result)) return result;
-        for (int i = 0; i < count; ++i) images[i] = {imagesInSpace[i].x, imagesInSpace[i].y};
-        if (attributes_.from.presence & kVertexZ) PutZs(imagesInSpace[0].z, imagesInSpace[1].z);
-    }
+    const HRESULT result = TransformVertices(direction, transformation, {points, count}, images);
+    if (Failed(result)) return result;
 
     const auto& [from, to, middle, center] = images;
     if (core_.form == Form::Line) {

@@ -4,18 +4,17 @@
 // count too when they come within the tolerance of the other curve, even if the carriers pass one another there.
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
 #include <optional>
 
+#include "geometry/BorderPlaces.h"
 #include "geometry/CircularArcCore.h"
+#include "geometry/CurveRelations.h"
 
 namespace ZEPH {
 
 namespace {
-
-constexpr uint32_t kTangents = Extension::BothTangents, kCurves = Extension::BothCurves;
 
 // On what two carriers have in common lies a line; on it, places are distances from `origin`.
 struct CommonLine {
@@ -53,6 +52,10 @@ double DistanceFromCarrier(const LineCore& line, const WKSPoint& p) {
 }
 double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) {
     return std::abs(arc.DistanceFromCircle(p));
+}
+
+WKSPoint OnCarrier(const auto& curve, const WKSPoint& p) {
+    return curve.Nearest(p, Extension::BothCurves, {}).point;
 }
 
 // NaN where the curve does not reach.
@@ -177,7 +180,9 @@ private:
         if (!line) return;
         const CommonPoints common = MeetCircle(MoreCurved(a_, b_), *line, commonContacts_ > 0, within_.xy);
         for (int i = 0; i < common.count; ++i) {
-            const WKSPoint& p = common.points[i];
+            // Carriers that pass one another without meeting have the place between them in common.
+            const WKSPoint p = common.touch ? Midpoint(OnCarrier(a_, common.points[i]), OnCarrier(b_, common.points[i]))
+                                            : common.points[i];
             const auto known = std::ranges::find_if(found_.Found(), [&](const SegmentIntersection& contact) {
                 return 2 * within_.xy >= Distance(contact.point, p);
             });
@@ -222,31 +227,6 @@ private:
     WKSPoint common_{};                // the first of them
 };
 
-// The tangents that an arc runs on along, as lines of its own length.
-template <class Visit>
-void ForEachTangent(const CircularArcCore& arc, uint32_t extension, Visit&& visit) {
-    const double length = arc.Length() > 0 ? arc.Length() : 1;
-    if (extension & Extension::TangentAtStart) visit(LineCore{arc.from, arc.from - length * arc.DirectionAt(0)}, 0, -1);
-    if (extension & Extension::TangentAtEnd) visit(LineCore{arc.to, arc.to + length * arc.DirectionAt(1)}, 1, 1);
-}
-
-// Where both may run on from an end, the tangent does.
-uint32_t CurvesAlone(uint32_t extension) { return extension & kCurves & ~((extension & kTangents) << 1); }
-
-void AddOnTangents(SegmentIntersections& found, const CircularArcCore& arc, uint32_t extension, const auto& other,
-                   uint32_t otherExtension, const Tolerances& within, bool exchanged) {
-    ForEachTangent(arc, extension, [&](const LineCore& tangent, double end, double sign) {
-        const SegmentIntersections met = Intersect(tangent, Extension::CurveAtEnd, other, otherExtension, within);
-        found.overlap |= met.overlap;
-        for (const SegmentIntersection& meeting : met.Found()) {
-            if (within.xy >= Distance(meeting.point, tangent.from)) continue;       // the arc itself has met it there
-            const double parameter = end + sign * meeting.parameterA * (tangent.Length() / arc.Length());
-            found.Add({meeting.point, exchanged ? meeting.parameterB : parameter,
-                       exchanged ? parameter : meeting.parameterB, meeting.touches});
-        }
-    });
-}
-
 }  // namespace
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,
@@ -256,7 +236,7 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Cir
         return Intersect(a, extensionA, LineCore{b.from, b.to}, extensionB, tolerances);
     Meeting meeting(a, extensionA, b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
-    AddOnTangents(found, b, extensionB, a, extensionA, meeting.Within(), true);
+    AddOnTangents(found, b, extensionB, a, extensionA, true, meeting.Within());
     return found;
 }
 
@@ -269,8 +249,8 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
         return Intersect(LineCore{b.from, b.to}, extensionB, a, extensionA, tolerances).Exchanged();
     Meeting meeting(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
-    AddOnTangents(found, a, extensionA, b, extensionB, meeting.Within(), false);
-    AddOnTangents(found, b, extensionB, a, CurvesAlone(extensionA), meeting.Within(), true);
+    AddOnTangents(found, a, extensionA, b, extensionB, false, meeting.Within());
+    AddOnTangents(found, b, extensionB, a, CurvesAlone(extensionA), true, meeting.Within());
     return found;
 }
 
@@ -312,21 +292,11 @@ SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore&
 
 // Order
 
-static int OrderOf(const auto& a, const auto& b, const Tolerances& tolerances) {
-    // The one that ends first is seen from the other, at its end and on its way: they may meet again.
-    if (b.to.x < a.to.x) return -OrderOf(b, a, tolerances);
-    for (const double parameter : {1.0, 0.5}) {
-        const NearestPlace nearest = b.Nearest(a.PointAt(parameter), Extension::None, tolerances);
-        if (!(tolerances.XYInForceOr(1e-10 * a.Size()) >= nearest.distance)) return nearest.right ? -1 : 1;
-    }
-    return 0;
-}
-
 int OrderFromCommonStart(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
-    return OrderOf(a, b, tolerances);
+    return OrderCurvesFromCommonStart(a, b, tolerances);
 }
 int OrderFromCommonStart(const CircularArcCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
-    return OrderOf(a, b, tolerances);
+    return OrderCurvesFromCommonStart(a, b, tolerances);
 }
 
 // Rectangles
@@ -334,46 +304,23 @@ int OrderFromCommonStart(const CircularArcCore& a, const CircularArcCore& b, con
 BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
                                              const Tolerances& tolerances) const {
     if (form == Form::Line) return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
-    const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
-    const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance),
-                      extent = Envelope();
+    const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
     BorderCrossings crossings;
-    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
-    if (form != Form::Arc || Disjoint(extent, inner) || Contains(inner, extent)) return crossings;
-
-    // Between two places on the border, the arc stays on one side of it.
-    double places[10] = {0, 1};
-    int count = 2;
-    for (int side = 0; side < 4; ++side) {
-        const WKSPoint corner = Corner(rectangle, side), next = Corner(rectangle, (side + 1) % 4);
-        const CommonLine border{corner, Unit(next - corner), radius};
-        const CommonPoints common = MeetCircle(*this, border, false, 0);
-        for (int i = 0; i < common.count; ++i) {
-            const double parameter = ParameterTowards(common.points[i], Extension::None);
-            if (parameter > 0 && parameter < 1 && Contains(outer, common.points[i])) places[count++] = parameter;
+    if (form == Form::Arc && !Disjoint(extent, inner) && !Contains(inner, extent)) {
+        double places[8];
+        int count = 0;
+        for (int side = 0; side < 4; ++side) {
+            const WKSPoint along = side % 2 == 0 ? WKSPoint{0, 1} : WKSPoint{1, 0};
+            const CommonPoints common = MeetCircle(*this, {Corner(rectangle, side), along, radius}, false, 0);
+            for (int i = 0; i < common.count; ++i) {
+                const double parameter = ParameterTowards(common.points[i], Extension::None);
+                if (parameter > 0 && parameter < 1) places[count++] = parameter;
+            }
         }
+        std::sort(places, places + count);
+        crossings = PassBorder(*this, {places, places + count}, rectangle, tolerances);
     }
-    std::sort(places, places + count);
-
-    struct Crossing {
-        double ratio, boundaryDistance;
-    };
-    std::array<Crossing, 10> found;
-    int crossed = 0;
-    bool isInside = Contains(inner, from);
-    const auto pass = [&](double place, bool nowInside) {
-        if (nowInside != isInside) found[crossed++] = {place, BoundaryDistance(rectangle, PointAt(place))};
-        isInside = nowInside;
-    };
-    for (int i = 1; i < count; ++i) {
-        // What strays by no more than the tolerance stays where it was.
-        const WKSPoint between = PointAt((places[i - 1] + places[i]) / 2);
-        pass(places[i - 1], Contains(inner, between) || (isInside && Contains(outer, between)));
-    }
-    pass(1, Contains(inner, to));
-    std::sort(found.begin(), found.begin() + crossed,
-              [](const Crossing& a, const Crossing& b) { return a.boundaryDistance < b.boundaryDistance; });
-    for (int i = 0; i < crossed; ++i) crossings.Add(found[i].ratio, found[i].boundaryDistance);
+    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
     return crossings;
 }
 

@@ -69,6 +69,7 @@ TEST(CircularArcMeetings, Arcs) {
         {"crossing twice", upper, ArcOfAngles({0, 5}, 5, 0, -pi), 2, 0, false, false},
         {"side by side", upper, ArcOfAngles({10, 0}, 5, 0, pi), 1, 1, false, false},
         {"one within the other", full, ArcOfAngles({0, 2}, 3, 0, 2 * pi), 1, 1, false, false},
+        {"passing close by within it", full, ArcOfAngles({0, 0.9995}, 4, 0, 2 * pi), 1, 1, false, false},
         {"about one centre", full, ArcOfAngles({0, 0}, 4, 0, 2 * pi), 0, 0, false, false},
         {"both halves of a circle", upper, ArcOfAngles({0, 0}, 5, pi, pi), 2, 0, false, true},
         {"one after the other", ArcOfAngles({0, 0}, 5, 0, 1), ArcOfAngles({0, 0}, 5, 1, 1), 1, 0, false, true},
@@ -84,7 +85,11 @@ TEST(CircularArcMeetings, Arcs) {
             const SegmentIntersections found =
                 Intersect(exchanged ? c.b : c.a, 0, exchanged ? c.a : c.b, 0, InForce(0.001));
             int touches = 0;
-            for (const SegmentIntersection& meeting : found.Found()) touches += meeting.touches;
+            for (const SegmentIntersection& meeting : found.Found()) {
+                touches += meeting.touches;
+                for (const CircularArcCore& arc : {c.a, c.b})
+                    EXPECT_LE(arc.Nearest(meeting.point, Extension::None, {}).distance, 0.001);
+            }
             EXPECT_EQ(found.Count(), c.count);
             EXPECT_EQ(touches, c.touches);
             EXPECT_EQ(found.overlap, c.overlap);

@@ -20,18 +20,22 @@ SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& 
 // it lies below, 0 when they cannot be told apart. Where they meet again, the way there counts.
 template <class A, class B>
 int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
-    if (b.to.x < a.to.x) return -OrderCurvesFromCommonStart(b, a, tolerances);
-    const double tolerance = tolerances.XYInForceOr(1e-10 * a.Size());
-    double end = 1;
-    const SegmentIntersections common = IntersectCurves(a, Extension::None, b, Extension::None, tolerances);
-    for (const SegmentIntersection& meeting : common.Found()) {
-        if (!(tolerance >= Distance(meeting.point, a.from))) end = std::min(end, meeting.parameterA);
-    }
-    for (const double parameter : {end, end / 2}) {
-        const NearestPlace nearest = b.Nearest(a.PointAt(parameter), Extension::None, tolerances);
-        if (!(tolerance >= nearest.distance)) return nearest.right ? -1 : 1;
-    }
-    return 0;
+    const SegmentIntersections common = Intersect(a, Extension::None, b, Extension::None, tolerances);
+    // The one that ends first is seen from the other.
+    const auto order = [&](const auto& shorter, const auto& longer, double SegmentIntersection::*parameter) {
+        const double tolerance = tolerances.XYInForceOr(1e-10 * shorter.Size());
+        double end = 1;
+        for (const SegmentIntersection& meeting : common.Found()) {
+            if (!(tolerance >= Distance(meeting.point, shorter.from))) end = std::min(end, meeting.*parameter);
+        }
+        for (const double place : {end, end / 2}) {
+            const NearestPlace nearest = longer.Nearest(shorter.PointAt(place), Extension::None, tolerances);
+            if (!(tolerance >= nearest.distance)) return nearest.right ? -1 : 1;
+        }
+        return 0;
+    };
+    return b.to.x < a.to.x ? -order(b, a, &SegmentIntersection::parameterB)
+                           : order(a, b, &SegmentIntersection::parameterA);
 }
 
 }  // namespace ZEPH

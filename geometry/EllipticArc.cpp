@@ -10,7 +10,7 @@ const ClassRow kEllipticArcClass = RowOf<EllipticArc>();
 using std::numbers::pi;
 
 static constexpr Failure kUnsuitableAxes{GEOMETRY_E_UNSUITABLE_AXES, 236};
-static constexpr Failure kCutBeyondEnd = InvalidArgument(350);
+static constexpr Failure kCutBeyondEnd = InvalidArgument(350), kNoLength{GEOMETRY_E_UNDEFINED, 214};
 
 // Callers know angles as they are seen from the centre. Whole turns stay.
 static double SeenAngle(double ratio, double angle) {
@@ -61,6 +61,26 @@ HRESULT EllipticArc::PutEndPoints(IPoint* from, IPoint* to) {
 
 // ISegment
 
+// Callers know the area as if it lay at the mean of four places on the arc. EllipticArcCore::Moments has the exact ones.
+HRESULT EllipticArc::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
+    const HRESULT result = SegmentObject::ChordAreaMoments(xMoment, yMoment, area);
+    if (Failed(result) || *area == 0 || core_.IsFull()) return result;
+    WKSPoint sum{0, 0};
+    for (const double ratio : {0.0, 0.33, 0.66, 1.0}) sum = sum + PlaceAt(ratio).point;
+    *xMoment = *area * sum.x / 4;
+    *yMoment = *area * sum.y / 4;
+    return S_OK;
+}
+
+HRESULT EllipticArc::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
+                                            double toRatio, double* distance, double* position, WKSPoint* farthest) {
+    const HRESULT result =
+        SegmentObject::QueryMaxOffsetFromLine(a, b, threshold, core_.ParameterAt(fromRatio), core_.ParameterAt(toRatio),
+                                              distance, position, farthest);
+    if (Succeeded(result) && *distance > 0) *position = core_.RatioAt(*position);
+    return result;
+}
+
 // What callers know as the parameter is the parametric angle.
 HRESULT EllipticArc::ParameterToLengthRatio(double angle, double* ratio) {
     if (!ratio) return E_POINTER;
@@ -73,6 +93,7 @@ HRESULT EllipticArc::SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISeg
     if (!fromPart || !toPart) return E_POINTER;
     *fromPart = *toPart = nullptr;
     if (core_.IsEmpty()) return ReportEmpty();
+    if (core_.IsPoint() && !asRatio) return Report<ISegment>(kNoLength);
     const double length = core_.Length(), place = asRatio ? distance * length : distance, tolerance = Scope().xy;
     const double slack = tolerance > length ? 0 : tolerance;
     if (!(place >= 0 && place <= length + slack)) return Report<ISegment>(kCutBeyondEnd);
@@ -85,6 +106,10 @@ HRESULT EllipticArc::SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISeg
 
 HRESULT EllipticArc::SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
                                          ISegment** pieces) {
+    if (count && core_.IsPoint() && !core_.IsEmpty() && !asRatio) {
+        *count = 0;
+        return Report<ISegment>(kNoLength);
+    }
     if (count && !core_.IsEmpty() &&
         !(first >= 0 && step > 0 && first <= (asRatio ? 1 : core_.Length()) * (1 + 1e-9) + Scope().xy)) {
         *count = 0;

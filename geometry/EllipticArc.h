@@ -36,6 +36,9 @@ public:
     HRESULT ChordArea(double* area) override {
         return area && core_.IsEmpty() ? ReportEmpty() : SegmentObject::ChordArea(area);
     }
+    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
+    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
+                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
     HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
     HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
     HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,

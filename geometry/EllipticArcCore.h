@@ -80,7 +80,7 @@ struct EllipticArcCore {
 
     // EllipticArcNearest.cpp
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio, double toRatio) const;
+    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
     double ParameterTowards(const WKSPoint& p,
                             uint32_t extension = Extension::BothCurves) const;  // of a place on the ellipse
 

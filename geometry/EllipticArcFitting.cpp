@@ -250,6 +250,26 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
                         from, to, orientation);
 }
 
+EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance) {
+    EllipticArcCore image = arc;
+    image.Map(mapping);
+    const WKSPoint center = mapping.Map(arc.ellipse.center);
+    WKSPoint major = mapping.Map(arc.ellipse.center + arc.ellipse.semiMajor * arc.axis) - center,
+             minor = mapping.Map(arc.ellipse.center + arc.ellipse.SemiMinor() * LeftNormal(arc.axis)) - center;
+    // A circle has axes in all directions.
+    const bool isExact = std::abs(Dot(major, minor)) <= 1e-12 * Length(major) * Length(minor) ||
+                         arc.ellipse.ratio == 1 || image.IsLine();
+    if (arc.IsEmpty() || isExact) return image;
+
+    if (Length(minor) > Length(major)) std::swap(major, minor);
+    const bool isCounterClockwise = image.IsCounterClockwise(), isNoWay = image.from == image.to && image.IsMinor();
+    const auto ellipse =
+        EllipseThrough(center, image.from, image.to, Angle(major), Length(minor) / Length(major), tolerance);
+    if (!ellipse) return StraightEllipticArc(image.from, image.to, isCounterClockwise);
+    return ArcOfEllipse(*ellipse, image.from, image.to,
+                        isNoWay ? ArcOrientation::Minor : OrientationOf(isCounterClockwise));
+}
+
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
     if (from == arc.from && to == arc.to) return arc;
     if (arc.IsEmpty() || arc.IsLine() || arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());

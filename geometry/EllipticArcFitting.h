@@ -32,6 +32,10 @@ EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& 
 // The end slides along the ellipse, or takes it along: the tangent at the other end keeps its direction.
 EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance);
 
+// The image that callers have always been given. The images of the axes are its axes, which is exact as long as they
+// stand square on one another. Otherwise the ratio is fitted to the ends; EllipticArcCore::Map knows better.
+EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance);
+
 // Turned and scaled with its chord.
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to);
 

@@ -38,7 +38,10 @@ HRESULT EllipticArc::Move(double dx, double dy) {
     return core_.IsEmpty() ? Report<ITransform2D>(kEmptyGeometry) : SegmentObject::Move(dx, dy);
 }
 HRESULT EllipticArc::Scale(IPoint* origin, double sx, double sy) {
-    return origin && core_.IsEmpty() ? Report<ITransform2D>(kEmptyGeometry) : SegmentObject::Scale(origin, sx, sy);
+    if (!origin) return E_POINTER;
+    if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
+    core_ = ImageAlongAxes(core_, Affine2::About(PositionOf(origin), Affine2::Scale(sx, sy)), Scope().xy);
+    return S_OK;
 }
 HRESULT EllipticArc::Rotate(IPoint* origin, double angle) {
     if (origin && angle != 0 && core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
@@ -65,16 +68,16 @@ static Affine2 MappingOf(std::span<const WKSPoint> points, std::span<const WKSPo
     return Affine2::Move(-points[0].x, -points[0].y).Then(linear).Then(Affine2::Move(images[0].x, images[0].y));
 }
 
-// Affine mappings make an ellipse of an ellipse. What others make of the arc, the affine one tells that agrees with
-// them at three places of it.
+// What is no affine mapping is taken for the one that agrees with it at three places of the arc, or for one that only
+// turns and scales when the arc is closed.
 HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
     const WKSPoint& center = core_.ellipse.center;
     const double size = core_.IsPoint() ? 1 : core_.ellipse.semiMajor;
     const bool isClosed = core_.from == core_.to;
-    std::array<WKSPoint, 5> points{core_.from, core_.to, core_.from, isClosed ? core_.PointAt(1 / 3.0) : core_.to,
-                                   core_.PointAt(isClosed ? 2 / 3.0 : 0.5)};
+    std::array<WKSPoint, 5> points{core_.from, core_.to, core_.from, isClosed ? center : core_.to,
+                                   isClosed ? center : core_.PointAt(0.5)};
     if (Query<IAffineTransformation2D>(transformation)) {
         points[2] = center;
         points[3] = center + size * core_.axis;
@@ -83,7 +86,8 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
     std::array<WKSPoint, 5> images;
     const HRESULT result = TransformVertices(direction, transformation, points, images);
     if (Failed(result)) return result;
-    core_.Map(MappingOf(std::span(points).subspan(2), std::span(images).subspan(2)));
+    const Affine2 mapping = MappingOf(std::span(points).subspan(2), std::span(images).subspan(2));
+    core_ = ImageAlongAxes(core_, mapping, Scope().xy);
     core_.PutEnds(images[0], images[1]);
     return S_OK;
 }

@@ -149,11 +149,10 @@ NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
     return nearest;
 }
 
-FarthestPlace EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double fromRatio,
-                                                double toRatio) const {
+FarthestPlace EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
     FarthestPlace farthest;
     if (IsEmpty()) return farthest;
-    const double first = ParameterAt(Clamp(fromRatio, 0, 1)), last = ParameterAt(Clamp(toRatio, 0, 1));
+    const double first = Clamp(start, 0, 1), last = Clamp(end, 0, 1);
     farthest.place = {first, PointAt(first)};
     const auto consider = [&](double parameter) {
         const SegmentPlace place{parameter, PointAt(parameter)};

@@ -187,9 +187,6 @@ TEST(EllipticArc, Transformations) {
     const EllipticArcCore slanted = ArcOfEllipse({{0, 0}, 2, 0.5, pi / 6}, 0, pi / 2);
     const auto transformation = Create<AffineTransformation2D>();
     ASSERT_EQ(transformation->Scale(2, 1), S_OK);
-    // Off the axes, the image has others: those of the matrix that maps the unit circle there.
-    const double spread = std::hypot(5.625, 1.5 * std::sqrt(3)), major = std::sqrt(7.375 + spread),
-                 minor = std::sqrt(7.375 - spread);
     for (const bool byScale : {true, false}) {
         const auto arc = Create<EllipticArc>(slanted);
         EXPECT_EQ(byScale ? arc->Scale(origin.Get(), 2, 1)
@@ -197,10 +194,18 @@ TEST(EllipticArc, Transformations) {
                   S_OK);
         const EllipticArcCore& image = arc->Core();
         EXPECT_LE(Apart(image.from, {2 * std::sqrt(3), 1}) + Apart(image.to, {-1, std::sqrt(0.75)}), 1e-14);
-        EXPECT_LE(Apart(image.PointAt(0.5), Affine2::Scale(2, 1).Map(slanted.PointAt(0.5))), 1e-14);
-        EXPECT_NEAR(image.ellipse.semiMajor, major, 1e-14);
-        EXPECT_NEAR(image.ellipse.ratio, minor / major, 1e-14);
+        EXPECT_TRUE(image.IsCounterClockwise() && image.ellipse.center == (WKSPoint{0, 0}));
+        // Off the axes: along the image of the major one, with the ratio that the ends tell.
+        EXPECT_NEAR(image.ellipse.semiMajor, std::sqrt(13), 1e-14);
+        EXPECT_NEAR(image.ellipse.rotation, 0.2810349, 1e-7);
+        EXPECT_NEAR(image.ellipse.ratio, 0.3140275, 1e-7);
     }
+    // A circle has its axes where they are needed.
+    const auto circle = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 2, 1, pi / 6}, 0, 2 * pi));
+    circle->Scale(origin.Get(), 1, 0.5);
+    const EllipticArcCore flat = ArcOfEllipse(kLying, 0, 2 * pi);
+    EXPECT_NEAR(circle->Core().ellipse.ratio, 0.5, 1e-14);
+    EXPECT_LE(flat.Nearest(circle->Core().PointAt(0.3), Extension::None, {}).distance, 1e-14);
     const auto arc = Quarter();
     arc->Scale(origin.Get(), 1, -1);
     ExpectArc(*arc, ArcOfEllipse(kLying, 0, -pi / 2), "mirrored");
@@ -223,6 +228,13 @@ TEST(EllipticArc, Pieces) {
     EXPECT_EQ(arc->SplitAtDistance(1, VARIANT_FALSE, first.Receive(), second.Receive()), S_OK);
     EXPECT_NEAR(Own<EllipticArc>(first)->Core().Length(), 1, 1e-14);
     EXPECT_EQ(Own<EllipticArc>(first)->Core().to, Own<EllipticArc>(second)->Core().from);
+
+    // Half a circle about (0, 0): a little farther out than its centroid.
+    double x, y, area;
+    const auto half = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 1, 1, 0}, 0, pi));
+    EXPECT_EQ(half->ChordAreaMoments(&x, &y, &area), S_OK);
+    EXPECT_NEAR(area, -pi / 2, 1e-14);
+    EXPECT_NEAR(y / area, (std::sin(0.33 * pi) + std::sin(0.66 * pi)) / 4, 1e-14);
 
     // To the centre of a circle all is as near, and both ends are told.
     const auto circle = Create<EllipticArc>(ArcOfEllipse({{0, 0}, 2, 1, 0}, 1, 2 * pi));

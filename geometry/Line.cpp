@@ -2,7 +2,6 @@
 
 #include "geometry/BlockCache.h"
 #include "runtime/ClassTable.h"
-#include "zeph/Transformations.h"
 
 namespace ZEPH {
 
@@ -51,13 +50,13 @@ HRESULT Line::PutToPoint(IPoint* point) {
 HRESULT Line::Densify(int32_t count, double, int32_t* outCount, ILine** lines) {
     if (!outCount || !lines) return E_POINTER;
     *outCount = 0;
-    return core_.IsEmpty() ? ReportEmpty() : PutLines(std::max(1, count), true, outCount, lines);
+    return core_.IsEmpty() ? ReportEmpty() : PutLines([&] { return EvenPlaces(std::max(1, count)); }, outCount, lines);
 }
 
 // However near: a line always tells its distance.
-HRESULT Line::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double, double fromRatio, double toRatio,
+HRESULT Line::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double, double start, double end,
                                      double* distance, double* position, WKSPoint* farthest) {
-    return SegmentObject::QueryMaxOffsetFromLine(a, b, -1, fromRatio, toRatio, distance, position, farthest);
+    return SegmentObject::QueryMaxOffsetFromLine(a, b, -1, start, end, distance, position, farthest);
 }
 
 HRESULT Line::ShiftAcrossPeriod(double longitude) {
@@ -71,23 +70,10 @@ HRESULT Line::ShiftAcrossPeriod(double longitude) {
 
 HRESULT Line::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
-    uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation)) {
-        properties->GetCoordinateDimension(&dimension);
-    }
-    if (dimension == 2) {
-        LineCore mapped = core_;
-        const HRESULT result = transformation->TransformCoordinates(direction, 2, &core_.from.x, &mapped.from.x);
-        if (Succeeded(result)) core_ = mapped;
-        return result;
-    }
-    if (dimension != 3) return E_FAIL;
-    const WKSPointZ ends[] = {FromZ(), ToZ()};
-    WKSPointZ mapped[2];
-    const HRESULT result = transformation->TransformCoordinates(direction, 2, &ends[0].x, &mapped[0].x);
-    if (Failed(result)) return result;
-    core_ = {{mapped[0].x, mapped[0].y}, {mapped[1].x, mapped[1].y}};
-    if (attributes_.from.presence & kVertexZ) PutZs(mapped[0].z, mapped[1].z);
+    const WKSPoint ends[] = {core_.from, core_.to};
+    WKSPoint images[2];
+    const HRESULT result = TransformVertices(direction, transformation, ends, images);
+    if (Succeeded(result)) core_ = {images[0], images[1]};
     return result;
 }
 

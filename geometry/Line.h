@@ -29,8 +29,8 @@ public:
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override { return PutCoords(from, to); }
 
     HRESULT Densify(int32_t count, double maxDeviation, int32_t* outCount, ILine** lines) override;
-    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
+    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start, double end,
+                                   double* distance, double* position, WKSPoint* farthest) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
 
     HRESULT CurveRecordSize(uint32_t* size) override { return Give(size, 0); }   // shape buffers list only curves

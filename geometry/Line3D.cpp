@@ -41,7 +41,7 @@ HRESULT Line::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asR
     const WKSPointZ place = asRatio ? PointAtRatio(FromZ(), ToZ(), distance, extension, tolerances)
                                     : PointAtDistance(FromZ(), ToZ(), distance, extension, tolerances);
     const double ratio = asRatio || distance == 0 ? distance : distance / LengthInSpace();
-    VertexAttributeRecord record = RecordAt(ratio, tolerances);
+    VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension), tolerances);
     record.z = place.z;
     PutResult(point, {place.x, place.y}, reference_.Get(), record);
     return S_OK;

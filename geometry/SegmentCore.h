@@ -117,8 +117,8 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
         // stretch passes p on the side of greater x.
         { s.PassesRightOf(p, place, place) } -> std::same_as<bool>;
 
-        // Between two ratios, how far the segment strays from the line through two points.
-        { s.FarthestFromLine(p, p, ratio, ratio) } -> std::same_as<FarthestPlace>;
+        // Between two places, how far the segment strays from the line that ends at two points.
+        { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPlace>;
         // `keepsBorder`: what runs along the border counts as inside.
         { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;
         // Equal steps of the parameter that are fine enough, from 1 to mostLines.
@@ -142,6 +142,13 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
 
 // Places, with extensions
 
+// Where the segment does not run on, what lies beyond an end lies at the end.
+inline double HeldBack(double ratio, uint32_t extension) {
+    if (ratio < 0 && !Extension::AtStart(extension)) return 0;
+    if (ratio > 1 && !Extension::AtEnd(extension)) return 1;
+    return ratio;
+}
+
 // A distance from the from point as a ratio. NaN for a distance along a segment without length.
 template <class S>
 double RatioOf(const S& s, double distance, bool asRatio) {
@@ -154,11 +161,11 @@ struct PointAndDirection {
     WKSPoint point, direction;
 };
 
-// The place at a ratio. It is held back at an end where the segment does not run on; where both the tangent and the
-// curve may continue it, the tangent does.
+// The place at a ratio. Where both the tangent and the curve may continue the segment, the tangent does.
 template <class S>
 PointAndDirection PlaceAtRatio(const S& s, double ratio, uint32_t extension) {
     if (!HasValue(ratio)) return {kEmptyPoint, kEmptyPoint};
+    ratio = HeldBack(ratio, extension);
     const bool before = ratio < 0;
     if (before || ratio > 1) {
         const double end = before ? 0 : 1;
@@ -166,7 +173,6 @@ PointAndDirection PlaceAtRatio(const S& s, double ratio, uint32_t extension) {
             const WKSPoint direction = s.DirectionAt(end);
             return {(before ? s.from : s.to) + (ratio - end) * s.Length() * direction, direction};
         }
-        if (!(extension & (before ? Extension::CurveAtStart : Extension::CurveAtEnd))) ratio = end;
     }
     const double parameter = s.ParameterAt(ratio);
     return {s.PointAt(parameter), s.DirectionAt(parameter)};

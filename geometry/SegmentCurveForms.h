@@ -57,7 +57,8 @@ public:
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override {
         if (!point) return E_POINTER;
         const auto& tolerances = this->Self().Scope();
-        const double ratio = core_.IsEmpty() ? kNoValue : RatioOf(core_, distance, asRatio);
+        const double ratio =
+            core_.IsEmpty() ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio != VARIANT_FALSE), extension);
         const WKSPoint place = PointAtRatio(core_, ratio, extension);
         PutResult(point, place, reference_.Get(), this->RecordAt(ratio, tolerances));
         return ZEPH::IsEmpty(place) ? this->Self().NoPoint() : S_OK;
@@ -112,13 +113,15 @@ public:
                 return result;
             if (distanceFrom) *distanceFrom = from;
             std::vector<FoundPlace> places{{.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
-            if (along == 0 && core_.IsClosed(tolerances)) {       // both ends are as near
-                const auto isAsNear = [&](double parameter) {
-                    const double distance = Distance(PositionOf(query), core_.PointAt(parameter));
-                    return tolerances.XYInForceOr(0) >= std::abs(distance - from);
-                };
+            const double tolerance = tolerances.XYInForceOr(0);
+            const auto isAsNear = [&](double parameter) {
+                return tolerance >= std::abs(Distance(PositionOf(query), core_.PointAt(parameter)) - from);
+            };
+            if (along == 0 && isAsNear(1) && !core_.IsNoLongerThan(tolerance)) {
                 places[0].marked = isAsNear(0.25) && isAsNear(0.5);   // from the centre of a circle, all is
-                places.push_back({.point = Create<Point>(*point), .distanceAlong = asRatio ? 1 : core_.Length(),
+                const auto end = Create<Point>();
+                Check(this->QueryToPoint(end.Get()));
+                places.push_back({.point = end, .distanceAlong = asRatio ? 1 : core_.Length(),
                                   .right = right != VARIANT_FALSE});
             }
             *nearest = EnumeratePlaces(std::move(places)).Detach();
@@ -175,15 +178,15 @@ public:
         if (onSegment) *onSegment = ToVariantBool(found.onSegment);
         return S_OK;
     }
-    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override {
+    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start, double end,
+                                   double* distance, double* position, WKSPoint* farthest) override {
         if (!a || !b || !distance || !position || !farthest) return E_POINTER;
         *distance = 0;
         if (core_.IsEmpty()) return S_OK;
-        const FarthestPlace found = core_.FarthestFromLine(*a, *b, fromRatio, toRatio);
+        const FarthestPlace found = core_.FarthestFromLine(*a, *b, start, end);
         if (threshold >= found.distance) return S_OK;
         *distance = found.distance;
-        *position = core_.RatioAt(found.place.parameter);
+        *position = found.place.parameter;
         *farthest = found.place.point;
         return S_OK;
     }
@@ -261,7 +264,7 @@ private:
         if (!target || !segment) return line ? E_NOINTERFACE : E_POINTER;
         const bool isEmpty = core_.IsEmpty();
         const double ownLength = isEmpty ? 0 : core_.Length(),
-                     ratio = isEmpty ? kNoValue : RatioOf(core_, distance, asRatio);
+                     ratio = isEmpty ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio), extension);
         const auto [start, direction] = PlaceAtRatio(core_, ratio, extension);
         const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
         const auto& tolerances = this->Self().Scope();

@@ -53,7 +53,8 @@ public:
         *subcurve = nullptr;
         return AtBoundary([&] {
             const auto& tolerances = this->Self().Scope();
-            const double fromRatio = RatioWithin(from, asRatio), toRatio = RatioWithin(to, asRatio);
+            const double fromRatio = RatioWithin(from, asRatio, tolerances),
+                         toRatio = RatioWithin(to, asRatio, tolerances);
             auto made = core_.IsEmpty() ? Create<Class>(SomeCore{}, reference_.Get())
                                         : Cut(PlaceAt(fromRatio), PlaceAt(toRatio),
                                               AttributesOfStretch(attributes_, fromRatio, toRatio, tolerances));
@@ -67,7 +68,7 @@ public:
         if (core_.IsEmpty()) return this->ReportEmpty();
         return AtBoundary([&] {
             const auto& tolerances = this->Self().Scope();
-            const double ratio = RatioWithin(distance, asRatio);
+            const double ratio = RatioWithin(distance, asRatio, tolerances);
             const SegmentPlace cut = PlaceAt(ratio);
             SegmentAttributeBlock first, second;
             if (HasAttributeValues(attributes_)) {
@@ -116,11 +117,12 @@ public:
         if (core_.IsEmpty()) return this->ReportEmpty();
         const bool byAngle = ThreadSettings::Current().densifyByAngle;
         const auto& tolerances = this->Self().Scope();
-        if (maxDeviation == 0) return PutLines(maxCount, true, count, lines);
         Fineness fineness{.mostLines = maxCount};
         (byAngle ? fineness.maxTurn : fineness.maxDeviation) =
             std::max(maxDeviation, byAngle ? 0 : tolerances.XYInForceOr(0));
-        return PutLines(core_.LineCount(fineness), false, count, lines);
+        return PutLines(
+            [&] { return maxDeviation > 0 ? this->Self().Follow(fineness, tolerances) : EvenPlaces(maxCount); }, count,
+            lines);
     }
     HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
                            int32_t* overlapCase) override {
@@ -181,7 +183,9 @@ public:
         if (ms) this->PutMs(ms[0], ms[1]);
         if (ids) this->PutIDs(ids[0], ids[1]);
         PutAwareness(attributes_, (zs ? kVertexZ : 0u) | (ms ? kVertexM : 0u) | (ids ? kVertexID : 0u));
-        if (bytesRead) *bytesRead = SomeCore::kRecordSize;
+        uint32_t size = 0;
+        this->CurveRecordSize(&size);
+        if (bytesRead) *bytesRead = size > 0 ? SomeCore::kRecordSize : 0;      // lines have none in a buffer
         return S_OK;
     }
     HRESULT QueryCurveRecord(void* record, uint32_t* size) override {
@@ -260,14 +264,25 @@ public:
                                 withoutSpatialReference);
     }
 
+    // A kind may hide it: from one of these places to the next, lines follow the segment that finely.
+    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances&) const {
+        std::vector<SegmentPlace> places;
+        ZEPH::Densify(core_, fineness, [&](const SegmentPlace& place) { places.push_back(place); });
+        return places;
+    }
+
 protected:
     using Forms = SegmentForms<Class, SomeCore, Interfaces...>;
     using Forms::core_, Forms::attributes_, Forms::reference_;
 
-    // Held back at the ends. On a segment without length, all is at its start.
-    double RatioWithin(double place, VARIANT_BOOL asRatio) const {
-        const double ratio = RatioOf(core_, place, asRatio);
-        return ratio > 0 ? std::min(ratio, 1.0) : 0;
+    // Where to cut. On a segment without length, all is at its start. What would leave less of a curve than the
+    // tolerance lies at its end, so that pieces join even when the distances between them were summed up.
+    double RatioWithin(double place, VARIANT_BOOL asRatio, const Tolerances& tolerances) const {
+        const double ratio = RatioOf(core_, place, asRatio != VARIANT_FALSE);
+        if (!(ratio > 0 && ratio < 1)) return ratio >= 1 ? 1 : 0;
+        if (SomeCore::kType == GeometryTypeCode::Line) return ratio;
+        const double shortest = tolerances.XYInForceOr(0) / core_.Length();
+        return shortest >= ratio ? 0 : shortest >= 1 - ratio ? 1 : ratio;
     }
     SegmentPlace PlaceAt(double ratio) const {
         if (ratio <= 0) return {0, core_.from};
@@ -280,23 +295,27 @@ protected:
         return Create<Class>(core_.Stretch(start, end), reference_.Get(), attributes);
     }
 
-    // Lines that follow the segment, of one length along it or by equal steps of the parameter.
-    HRESULT PutLines(int lines, bool equalLengths, int32_t* count, ILine** out) {
+    // The ends of so many lines of one length along the segment.
+    std::vector<SegmentPlace> EvenPlaces(int32_t lines) const {
+        std::vector<SegmentPlace> places;
+        for (int32_t i = 0; i <= lines; ++i) places.push_back(PlaceAt(static_cast<double>(i) / lines));
+        return places;
+    }
+    // Lines from each of the places that findPlaces() answers to the next.
+    template <class FindPlaces>
+    HRESULT PutLines(FindPlaces&& findPlaces, int32_t* count, ILine** out) {
         return AtBoundary([&] {
+            const std::vector<SegmentPlace> places = findPlaces();
             std::vector<ComPtr<ILine>> made;
-            WKSPoint start = core_.from;
             double startRatio = 0;
-            for (int i = 1; i <= lines; ++i) {
-                const double part = static_cast<double>(i) / lines;
-                const double ratio = i == lines || equalLengths ? part : core_.RatioAt(part);
-                const WKSPoint end =
-                    i == lines ? core_.to : core_.PointAt(equalLengths ? core_.ParameterAt(part) : part);
-                made.push_back(NewLine({start, end}, reference_.Get(),
-                                       HasAttributeValues(attributes_)
-                                           ? AttributesOfPiece(attributes_, startRatio, ratio)
-                                           : SegmentAttributeBlock{}));
-                start = end;
-                startRatio = ratio;
+            for (size_t i = 1; i < places.size(); ++i) {
+                SegmentAttributeBlock attributes;
+                if (HasAttributeValues(attributes_)) {
+                    const double ratio = core_.RatioAt(places[i].parameter);
+                    attributes = AttributesOfPiece(attributes_, startRatio, ratio);
+                    startRatio = ratio;
+                }
+                made.push_back(NewLine({places[i - 1].point, places[i].point}, reference_.Get(), attributes));
             }
             for (ComPtr<ILine>& line : made) out[(*count)++] = line.Detach();
             return S_OK;
@@ -324,18 +343,18 @@ protected:
         const auto properties = Query<ITransformationProperties>(transformation);
         if (properties) properties->GetCoordinateDimension(&dimension);
         if (dimension == 2) return transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
+        if (dimension != 3) return E_FAIL;
 
-        return AtBoundary([&] {
-            const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
-            std::vector<WKSPointZ> vertices;
-            for (const WKSPoint& p : points) vertices.push_back({p.x, p.y, (fromZ + toZ) / 2});
-            vertices[0].z = fromZ;
-            vertices[1].z = toZ;
-            Check(transformation->TransformCoordinates(direction, count, &vertices[0].x, &vertices[0].x));
-            for (size_t i = 0; i < images.size(); ++i) images[i] = {vertices[i].x, vertices[i].y};
-            if (attributes_.from.presence & kVertexZ) this->PutZs(vertices[0].z, vertices[1].z);
-            return S_OK;
-        });
+        const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
+        WKSPointZ vertices[5];                     // no kind has more
+        for (size_t i = 0; i < points.size(); ++i) {
+            vertices[i] = {points[i].x, points[i].y, i == 0 ? fromZ : i == 1 ? toZ : (fromZ + toZ) / 2};
+        }
+        const HRESULT result = transformation->TransformCoordinates(direction, count, &vertices[0].x, &vertices[0].x);
+        if (Failed(result)) return result;
+        for (size_t i = 0; i < points.size(); ++i) images[i] = {vertices[i].x, vertices[i].y};
+        if (attributes_.from.presence & kVertexZ) this->PutZs(vertices[0].z, vertices[1].z);
+        return result;
     }
     // These move east by a full circle when they lie west of the longitude.
     HRESULT ShiftVertices(std::span<WKSPoint> points, double longitude) {

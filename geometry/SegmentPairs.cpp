@@ -52,6 +52,7 @@ uint32_t ClassifyTurn(const AnySegment& first, const AnySegment& next, const Tol
 template <class S, class Other>
 static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tolerances& tolerances) {
     using Owner = CutOverlap::Owner;
+    if (segment.IsEmpty() || other.IsEmpty()) return std::nullopt;
     const double tolerance = tolerances.XYInForceOr(0);
     const double length = segment.Length(), otherLength = other.Length();
     if (!HasValue(length) || !HasValue(otherLength)) return std::nullopt;
@@ -158,7 +159,7 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
             if (ratiosB) ratiosB[i] = ratio(*second, found[i].parameterB);
         }
         if (count) *count = static_cast<uint16_t>(found.size());
-        if (touches) *touches = meetings.Word() & IntersectionWord::TouchMask;
+        if (touches) *touches = (meetings.Word() & IntersectionWord::TouchMask) / IntersectionWord::Touch(0);
         if (overlap) *overlap = meetings.overlap;
         return found.empty() ? S_FALSE : S_OK;
     });
@@ -168,10 +169,12 @@ HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point
     if (!target || !curve || !point) return E_POINTER;
     return AtBoundary([&] {
         const WKSPoint from = PositionOf(point);
-        const auto shape = ReadSegment(Query<ISegment>(curve).Get());
+        VARIANT_BOOL isEmpty = VARIANT_FALSE;
         Check(target->SetEmpty());
+        Check(curve->IsEmpty(&isEmpty));
+        if (isEmpty || ZEPH::IsEmpty(from)) return S_FALSE;
+        const auto shape = ReadSegment(Query<ISegment>(curve).Get());
         if (!shape) return GEOMETRY_E_WRONG_KIND;
-        if (IsEmpty(*shape) || ZEPH::IsEmpty(from)) return S_FALSE;
         const ToleranceScope tolerances(curve);
         const TangentPlaces tangents =
             std::visit([&](const auto& core) { return core.TangentsFrom(from, tolerances); }, *shape);

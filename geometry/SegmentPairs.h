@@ -42,8 +42,8 @@ namespace operators {
 
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 
-// `points` are as many objects of the caller as `capacity` tells; all outputs may be null. S_FALSE when they do not
-// meet.
+// `points` are as many objects of the caller as `capacity` tells; `touches` gets a bit for each of them, from the lowest
+// on. All outputs may be null. S_FALSE when they do not meet.
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap = nullptr);

@@ -178,17 +178,6 @@ HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, 
 HRESULT ProjectVertices(VertexArrays&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*,
                         uint32_t) { return E_NOTIMPL; }
 
-// geometry/MultipointConstruction.cpp
-
-HRESULT Multipoint::ConstructTangentPoints(ICurve*, IPoint*) { return E_NOTIMPL; }
-HRESULT Multipoint::ConstructEqualDivision(ICurve*, int32_t) { return E_NOTIMPL; }
-HRESULT Multipoint::ConstructDivisionByLength(ICurve*, double) { return E_NOTIMPL; }
-HRESULT Multipoint::ConstructArcPoints(ICircularArc*) { return E_NOTIMPL; }
-HRESULT Multipoint::ConstructSegmentIntersection(ISegment*, uint32_t, ISegment*, uint32_t, double*, double*,
-                                                 uint32_t*) { return E_NOTIMPL; }
-HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, ISegment*, uint32_t, VARIANT*, VARIANT*,
-                                                         VARIANT*) { return E_NOTIMPL; }
-
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }

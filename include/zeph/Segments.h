@@ -57,9 +57,10 @@ struct ISegment : Interface<ISegment, ICurve> {
                                         ISegment** pieces) = 0;
     // Lines along the segment, at most `maxCount`. With no deviation allowed, so many of one length.
     virtual HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) = 0;
-    // How far the stretch between two ratios strays from the line through a and b.
-    virtual HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                           double toRatio, double* distance, double* position, WKSPoint* farthest) = 0;
+    // How far the stretch between two places strays from the line from a to b, when that is more than the threshold.
+    // Places are ratios, on a Bezier curve parameters.
+    virtual HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start,
+                                           double end, double* distance, double* position, WKSPoint* farthest) = 0;
     virtual HRESULT ParameterToLengthRatio(double parameter, double* ratio) = 0;
     virtual HRESULT QueryFromWKSPoint(WKSPoint* point) = 0;
     virtual HRESULT QueryToWKSPoint(WKSPoint* point) = 0;
