@@ -1,5 +1,6 @@
 #include "geometry/AnySegment.h"
 
+#include "geometry/CircularArc.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -10,6 +11,10 @@ struct ShellOf;
 template <>
 struct ShellOf<LineCore> {
     using Class = Line;
+};
+template <>
+struct ShellOf<CircularArcCore> {
+    using Class = CircularArc;
 };
 
 template <class... Cores>

@@ -38,6 +38,13 @@ std::optional<Longitudes> LongitudesOf(ISpatialReference* reference) {
 }
 
 HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way) {
+    WKSPointZ inSpace;
+    const HRESULT result = WayAlong(line, reference, &inSpace);
+    if (Succeeded(result)) *way = {inSpace.x, inSpace.y};
+    return result;
+}
+
+HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPointZ* way) {
     if (!line) return E_POINTER;
     return AtBoundary([&] {
         ComPtr<ISpatialReference> own;
@@ -51,7 +58,7 @@ HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way) {
                 Check(end->Project(reference));
             }
         }
-        *way = to->Position() - from->Position();
+        *way = to->PositionZ() - from->PositionZ();
         return S_OK;
     });
 }

@@ -113,6 +113,11 @@ public:
             if (distanceFrom) *distanceFrom = from;
             std::vector<FoundPlace> places{{.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
             if (along == 0 && core_.IsClosed(tolerances)) {       // both ends are as near
+                const auto isAsNear = [&](double parameter) {
+                    const double distance = Distance(PositionOf(query), core_.PointAt(parameter));
+                    return tolerances.XYInForceOr(0) >= std::abs(distance - from);
+                };
+                places[0].marked = isAsNear(0.25) && isAsNear(0.5);   // from the centre of a circle, all is
                 places.push_back({.point = Create<Point>(*point), .distanceAlong = asRatio ? 1 : core_.Length(),
                                   .right = right != VARIANT_FALSE});
             }

@@ -55,7 +55,9 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     const double tolerance = tolerances.XYInForceOr(0);
     const double length = segment.Length(), otherLength = other.Length();
     if (!HasValue(length) || !HasValue(otherLength)) return std::nullopt;
-    if (Dot(segment.to - segment.from, other.to - other.from) < 0) {
+    // Where they lie on one another; the chords of arcs may point anywhere.
+    const double common = other.Nearest(segment.from, Extension::BothCurves, tolerances).parameter;
+    if (Dot(segment.DirectionAt(0), other.DirectionAt(common)) < 0) {
         const bool isUpright = tolerance >= std::abs(segment.from.x - segment.to.x);
         const bool otherIsUpright = tolerance >= std::abs(other.from.x - other.to.x);
         if (isUpright && !otherIsUpright) segment.Reverse();

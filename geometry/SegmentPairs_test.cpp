@@ -22,6 +22,7 @@ static double Between(Random& random, double low, double high) {
 using AnyWay = AnySegment (*)(WKSPoint a, WKSPoint b, Random& random);
 static constexpr AnyWay kWays[] = {
     [](WKSPoint a, WKSPoint b, Random&) -> AnySegment { return LineCore{a, b}; },
+    [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment { return ArcOverChord(a, b, Between(random, -6, 6)); },
 };
 static AnySegment SomeWay(WKSPoint a, WKSPoint b, Random& random) {
     return kWays[random() % std::size(kWays)](a, b, random);

@@ -44,6 +44,15 @@ public:
         return std::bit_cast<T>(raw);
     }
 
+    // As many as `values` holds, in this machine's byte order.
+    template <class T> requires std::is_trivially_copyable_v<T>
+    void TakeAll(std::span<T> values) {
+        good_ = good_ && Left() >= values.size_bytes();
+        if (!good_ || values.empty()) return;
+        std::memcpy(values.data(), bytes_.data() + at_, values.size_bytes());
+        at_ += values.size_bytes();
+    }
+
     void Skip(uint64_t bytes) {
         good_ = good_ && Left() >= bytes;
         if (good_) at_ += static_cast<size_t>(bytes);
@@ -88,6 +97,11 @@ struct ShapeTypes {
             default: return general | attributes << 24;
         }
     }
+    // Whether the low byte is one of these, whatever modifiers stand above it.
+    constexpr bool Includes(uint32_t word) const {
+        const uint32_t type = word & 0xFF;
+        return type == plain || type == withZs || type == withMs || type == withBoth || type == general;
+    }
     // The attributes that the word announces without modifiers; nothing for any other word.
     constexpr std::optional<uint32_t> AttributesOf(uint32_t word) const {
         for (const uint32_t attributes : {0u, +kVertexZ, +kVertexM, kVertexZ | kVertexM}) {
@@ -97,6 +111,7 @@ struct ShapeTypes {
     }
 };
 inline constexpr ShapeTypes kPointShapes{1, 9, 21, 11, 52};
+inline constexpr ShapeTypes kMultipointShapes{8, 20, 28, 18, 53};
 inline constexpr ShapeTypes kPolygonShapes{5, 19, 25, 15, 51};
 
 // Export flags that no writer knows.

@@ -1,9 +1,11 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/CircularArc.h"
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
+#include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
 #include "spatialref/Horizons.h"
@@ -161,6 +163,7 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
@@ -168,9 +171,26 @@ HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, Tran
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
 
+// The projection of points, which all geometries can use
+
+HRESULT ProjectVertices(VertexArrays&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*,
+                        uint32_t) { return E_NOTIMPL; }
+
+// geometry/MultipointConstruction.cpp
+
+HRESULT Multipoint::ConstructTangentPoints(ICurve*, IPoint*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructEqualDivision(ICurve*, int32_t) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructDivisionByLength(ICurve*, double) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructArcPoints(ICircularArc*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructSegmentIntersection(ISegment*, uint32_t, ISegment*, uint32_t, double*, double*,
+                                                 uint32_t*) { return E_NOTIMPL; }
+HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, ISegment*, uint32_t, VARIANT*, VARIANT*,
+                                                         VARIANT*) { return E_NOTIMPL; }
+
 // The projection of segments
 
 HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
+HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
 
 namespace operators {
 
@@ -185,6 +205,7 @@ HRESULT Distance(IGeometry*, IGeometry*, Space, double*) { return E_NOTIMPL; }
 HRESULT Intersect(bool, IGeometry*, IGeometry*, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
 HRESULT IntersectToBag(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT ConstructUnion(bool, IGeometry*, IEnumGeometry*) { return E_NOTIMPL; }
 HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 

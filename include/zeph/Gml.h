@@ -8,7 +8,12 @@ namespace ZEPH {
 
 struct IGeometry;
 struct IOptionSet;
+struct ISequentialStream;
 
+inline constexpr GUID CLSID_XMLAttributes = Uuid("176EDC78-13AD-474C-9F42-083D86FFBA33");
+inline constexpr GUID CLSID_XMLNamespaces = Uuid("95547DD2-8871-498B-918B-CF10EAF50F63");
+
+// An attribute without a prefix is found whatever namespace is asked for.
 struct IXMLAttributes : Interface<IXMLAttributes> {
     static constexpr GUID Id = Uuid("3E23A49E-9F66-42D5-9982-5E3E5C0821E0");
 
@@ -54,6 +59,13 @@ struct IXMLReader : Interface<IXMLReader> {
     virtual HRESULT Enter() = 0;                              // to the first child
     virtual HRESULT Leave() = 0;                              // to the parent
 };
+
+extern "C" {
+// A cursor on the outermost element of a text.
+ZEPH_API HRESULT CreateXmlReader(const char16_t* text, IXMLReader** reader);
+// Writes UTF-8 to a stream, such as that of CreateMemoryStream.
+ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer);
+}
 
 // Named switches of one call: "determineAOFromSRSFormat", and the one that leaves spatial references out.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {

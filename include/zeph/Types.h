@@ -33,6 +33,7 @@ inline constexpr HRESULT REGDB_E_CLASSNOTREG = Result(0x80040154);
 inline constexpr HRESULT DISP_E_TYPEMISMATCH = Result(0x80020005);
 inline constexpr HRESULT DISP_E_OVERFLOW = Result(0x8002000A);
 inline constexpr HRESULT DISP_E_BADINDEX = Result(0x8002000B);
+inline constexpr HRESULT DISP_E_BADPARAMCOUNT = Result(0x8002000E);
 
 using VARIANT_BOOL = int16_t;
 inline constexpr VARIANT_BOOL VARIANT_TRUE = -1;

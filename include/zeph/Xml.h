@@ -85,4 +85,14 @@ struct IDocumentVersionSupportGEN : Interface<IDocumentVersionSupportGEN> {
     virtual HRESULT ConvertToSupportedObject(int32_t documentVersion, IUnknown** object) = 0;
 };
 
+extern "C" {
+// An object as a document whose outermost element has this name. The namespace chooses the form of older documents;
+// null stands for the newest.
+ZEPH_API HRESULT WriteXml(IUnknown* object, const char16_t* name, const char16_t* documentNamespace, BSTR* text);
+
+// Makes the object that the outermost element describes. Nothing but the text is read, and only classes of this library
+// are made.
+ZEPH_API HRESULT ReadXml(const char16_t* text, IUnknown** object);
+}
+
 }  // namespace ZEPH

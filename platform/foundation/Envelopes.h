@@ -55,7 +55,9 @@ constexpr WKSEnvelope Union(const WKSEnvelope& a, const WKSEnvelope& b) {
     return {a.xMin < b.xMin ? a.xMin : b.xMin, a.yMin < b.yMin ? a.yMin : b.yMin,
             a.xMax > b.xMax ? a.xMax : b.xMax, a.yMax > b.yMax ? a.yMax : b.yMax};
 }
-constexpr WKSEnvelope Union(const WKSEnvelope& e, const WKSPoint& p) { return Union(e, {p.x, p.y, p.x, p.y}); }
+constexpr WKSEnvelope Union(const WKSEnvelope& e, const WKSPoint& p) {
+    return IsEmpty(p) ? e : Union(e, {p.x, p.y, p.x, p.y});
+}
 
 // Asking
 

@@ -3,6 +3,7 @@
 #include "platform/com/Boundary.h"
 #include "platform/foundation/Containers.h"
 #include "platform/foundation/JsonObjects.h"
+#include "platform/foundation/XmlStreams.h"
 
 namespace ZEPH {
 
@@ -19,6 +20,8 @@ static constexpr struct {
     {CLSID_JSONWriter, Make<JSONWriter>},
     {CLSID_JSONObject, Make<JSONObject>},
     {CLSID_JSONArray, Make<JSONArray>},
+    {CLSID_XMLAttributes, Make<XMLAttributes>},
+    {CLSID_XMLNamespaces, Make<XMLNamespaces>},
     {CLSID_ObjectSet, Make<ObjectSet>},
     {CLSID_ObjectArray, Make<ObjectArray>},
     {CLSID_DoubleArray, Make<DoubleArray>},

@@ -1,36 +1,20 @@
-// The JSON reader, writer, object and array as programs meet them: shells around the plain classes.
+// The JSON reader, writer, object and array as programs meet them: shells around the plain classes. The library's own
+// code works with what is inside: PlainOf<JsonReader>(reader).
 
 #pragma once
 
 #include "platform/com/PlainObject.h"
+#include "platform/com/Shell.h"
 #include "platform/foundation/JsonReader.h"
 #include "platform/foundation/JsonValue.h"
 #include "platform/foundation/JsonWriter.h"
-#include "zeph/ComPtr.h"
 #include "zeph/Json.h"
 
 namespace ZEPH {
 
-template <class Plain> inline constexpr GUID kShellId{};
 template <> inline constexpr GUID kShellId<JsonReader> = NameUuid("JsonReader");
 template <> inline constexpr GUID kShellId<JsonWriter> = NameUuid("JsonWriter");
 template <> inline constexpr GUID kShellId<JsonObject> = NameUuid("JsonObject");
-
-template <class Plain>
-struct IShell : Interface<IShell<Plain>> {
-    static constexpr GUID Id = kShellId<Plain>;
-
-    virtual Plain& Inside() = 0;
-};
-
-// What works inside one of the objects below, so that the library's own code can do without the
-// shell: PlainOf<JsonReader>(reader). Null for an object of a foreign make. It lives as long as the
-// caller's reference.
-template <class Plain, class I>
-Plain* PlainOf(I* object) {
-    const auto shell = Query<IShell<Plain>>(object);
-    return shell ? &shell->Inside() : nullptr;
-}
 
 class JSONReader final : public PlainObject<JSONReader, IJSONStringReader, IShell<JsonReader>> {
 public:

@@ -13,15 +13,15 @@ namespace ZEPH {
 
 std::string_view JsonTokenName(JsonToken token) {
     static constexpr std::string_view kNames[] = {
-        "JSONUndefined",  "JSONString",       "JSONNumber",     "JSONBoolean",
-        "JSONNull",       "JSONStartOfObject", "JSONEndOfObject", "JSONStartOfArray",
-        "JSONEndOfArray", "JSONPropertyValueDelimiter", "JSONValueDelimiter",
+        "JSONUndefined",     "JSONString",      "JSONNumber",       "JSONBoolean",    "JSONNull",
+        "JSONStartOfObject", "JSONEndOfObject", "JSONStartOfArray", "JSONEndOfArray", "JSONPropertyValueDelimiter",
+        "JSONValueDelimiter",
     };
     const auto number = static_cast<uint32_t>(token);
     return kNames[number < std::size(kNames) ? number : 0];
 }
 
-// What a token is by its first character; the words' other letters are still to be looked at.
+// The kind of token that begins here. Of texts and numbers only the first character counts.
 static JsonToken TokenAt(const char* text) {
     switch (*text) {
         case '"': return JsonToken::String;

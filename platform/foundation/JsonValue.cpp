@@ -1,6 +1,5 @@
 #include "platform/foundation/JsonValue.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -82,8 +81,10 @@ bool JsonValue::Write(JsonWriter& writer, std::string_view name) const {
 
 // Of members that were read twice, the later one counts.
 const JsonValue* JsonObject::Find(std::string_view name) const {
-    const auto found = std::find_if(members_.rbegin(), members_.rend(), [&](auto& member) { return member.name == name; });
-    return found == members_.rend() ? nullptr : &found->value;
+    for (size_t i = members_.size(); i-- > 0;) {
+        if (members_[i].name == name) return &members_[i].value;
+    }
+    return nullptr;
 }
 
 void JsonObject::Add(std::string_view name, JsonValue value) {

@@ -15,8 +15,7 @@ void JsonWriter::Reset() {
     isFirst_ = true;
 }
 
-// Where the next `size` characters go. The buffer grows in place where it can, which new memory
-// for a long text could not.
+// Where the next `size` characters go. A long buffer grows without being copied.
 char* JsonWriter::Room(size_t size) {
     if (capacity_ - size_ < size) {
         const size_t capacity = std::max<size_t>(2 * capacity_, size_ + size + 256);
@@ -82,7 +81,8 @@ void JsonWriter::AppendQuoted(std::string_view text) {
         Append(text.substr(0, plain));
         if (plain == text.size()) break;
 
-        static constexpr std::string_view kMeanings = "\"\\\b\f\n\r\t", kLetters = "\"\\bfnrt", kHex = "0123456789abcdef";
+        static constexpr std::string_view kMeanings = "\"\\\b\f\n\r\t", kLetters = "\"\\bfnrt";
+        static constexpr std::string_view kHex = "0123456789abcdef";
         const char c = text[plain];
         const size_t letter = kMeanings.find(c);
         Append('\\');

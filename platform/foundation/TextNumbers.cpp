@@ -21,7 +21,7 @@ constexpr auto kPowers = [] {
     return powers;
 }();
 
-constexpr auto kPairs = [] {   // "000102" to "99"
+constexpr auto kPairs = [] {   // "00", "01" to "99"
     std::array<char, 200> pairs{};
     for (int i = 0; i < 200; ++i) pairs[i] = static_cast<char>('0' + (i % 2 ? i / 2 % 10 : i / 20));
     return pairs;
@@ -51,7 +51,8 @@ int WholeDigits(double value) {
 
 // Coordinates make up most of what is written, and their size allows a way that is twice as fast as
 // the library's: the value, 10^-3 to 2^53 and no whole number, is worked out to 17 digits exactly,
-// then rounded to fewer, ties to even, if the result stays nearer to it than to its neighbours.
+// then rounded to fewer, ties to even, if the result stays nearer to it than to its neighbours. These
+// are equally far on both sides but for powers of two, and the ones below 1 come out exactly.
 char* WriteCoordinate(char* text, double value) {
     const auto bits = std::bit_cast<uint64_t>(value);
     const uint64_t hiddenBit = uint64_t{1} << 52;
@@ -125,8 +126,9 @@ char* WriteNumber(char* text, double value, int decimals) {
         while (end[-1] == '0') --end;
         if (end[-1] == '.') --end;
     }
-    if (end - text == 2 && text[0] == '-' && text[1] == '0') *text = '0', --end;
-    return end;
+    if (std::string_view(text, end) != "-0") return end;
+    *text = '0';
+    return text + 1;
 }
 
 std::string NumberText(double value) {

@@ -20,10 +20,28 @@ void Arrangement::Reset(const Frame& frame) {
 }
 
 uint32_t Arrangement::AddRing(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Ring, path, feature); }
+uint32_t Arrangement::AddBorder(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Border, path, feature); }
 uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Line, path, feature); }
 uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Points, path, feature); }
 
-void Arrangement::Build() { state_->Build(); }
+void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
+    const PathKind kind = feature.kind == Kind::Area ? PathKind::Ring : feature.kind == Kind::Lines ? PathKind::Line : PathKind::Points;
+    for (const Path& path : feature.paths) state_->inputs.Add(operand, kind, path, number);
+}
+
+void Arrangement::Build() {
+    state_->Store();
+    std::vector<Edge> edges;
+    edges.reserve(state_->inputs.PointCount());
+    for (const Inputs::Entry& entry : state_->inputs.Entries()) state_->AddEdges(entry, edges);
+    state_->Link(edges, Watch(state_->progress));
+}
+
+void Arrangement::State::Store() {
+    inputs.Store(frame, store);
+    lists.Reset(inputs.PointCount());
+    net.KeepSources(sources == Sources::All ? &lists : nullptr);
+}
 
 void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>& edges) const {
     const uint32_t size = entry.Size();
@@ -38,7 +56,7 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
     const bool ring = entry.kind == PathKind::Ring;
     Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
     for (uint32_t i = 0; i < size; ++i) {
-        if (i + 1 == size && !ring) break;
+        if (i + 1 == size && entry.kind == PathKind::Line) break;
         edge.from = inputs.VertexOf(entry.first + i);
         edge.to = inputs.VertexOf(i + 1 == size ? entry.first : entry.first + i + 1);
         edge.source = entry.first + i;
@@ -46,16 +64,13 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
     }
 }
 
-void Arrangement::State::Build() {
-    Watch watch(progress);
-    inputs.Store(frame, store);
-    lists.Reset(inputs.PointCount());
-    net.KeepSources(sources == Sources::All ? &lists : nullptr);
-    std::vector<Edge> edges;
-    edges.reserve(inputs.PointCount());
-    for (const Inputs::Entry& entry : inputs.Entries()) AddEdges(entry, edges);
-    net.Settle(edges, watch);
+void Arrangement::State::Link(std::vector<Edge>& edges, const Watch& watch) {
+    net.Load(edges);
+    net.Settle(watch);
+    BuildGraph();
+}
 
+void Arrangement::State::BuildGraph() {
     points.clear();
     nodeMarks.assign(net.points.size(), 0);
     size_t kept = 0;

@@ -22,9 +22,12 @@ struct Arrangement::State {
     std::vector<PointAt> points;            // by node
     std::vector<uint8_t> nodeMarks;
 
-    // The lines of one path, as edges between vertices of the store.
+    // Building, in three steps: points into the store, lines into edges between its vertices, and
+    // edges into a graph.
+    void Store();
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
-    void Build();
+    void Link(std::vector<Edge>&, const Watch&);
+    void BuildGraph();
 };
 
 }  // namespace ZEPH::topology

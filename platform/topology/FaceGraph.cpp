@@ -95,6 +95,17 @@ void FaceGraph::FindPieces() {
     }
 }
 
+std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) const {
+    std::vector<uint32_t> faces(nodes.size(), 0);
+    if (nodes.empty() || edges_.empty()) return faces;
+    const SideBelow below(points_, edges_);
+    for (size_t i = 0; i < nodes.size(); ++i) {
+        const uint32_t side = below(points_[nodes[i]], [](uint32_t) { return false; });
+        if (side != kNone) faces[i] = face_[side];
+    }
+    return faces;
+}
+
 void FaceGraph::PlacePieces() {
     // From left to right, so that whatever lies round a piece has its faces before it.
     std::vector<uint32_t> order(pieces_.size());

@@ -27,6 +27,9 @@ public:
     // The sides that begin at a node, counterclockwise.
     std::span<const uint32_t> Star(uint32_t node) const { return {star_.data() + starts_[node], star_.data() + starts_[node + 1]}; }
 
+    // The faces in which points lie that no edge touches.
+    std::vector<uint32_t> FacesRound(std::span<const uint32_t> nodes) const;
+
 private:
     struct Piece {              // of the graph, connected through its edges
         uint32_t leftmost;      // its lowest of them

@@ -61,6 +61,26 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
             }
         }
     }
+    GatherValues();
+}
+
+void Inputs::GatherValues() {
+    z_.assign(hasZ_ ? firstPoints_.size() : 0, kNoValue);
+    m_.assign(hasM_ ? firstPoints_.size() : 0, kNoValue);
+    ids_.assign(hasIds_ ? firstPoints_.size() : 0, 0);
+    if (!hasZ_ && !hasM_ && !hasIds_) return;
+    std::vector<bool> hasId(ids_.size());
+    for (const Entry& entry : entries_) {
+        for (uint32_t i = 0; i < entry.Size(); ++i) {
+            const uint32_t vertex = vertices_[entry.first + i];
+            if (!entry.path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = entry.path.z[i];
+            if (!entry.path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = entry.path.m[i];
+            if (!entry.path.ids.empty() && !hasId[vertex]) {
+                ids_[vertex] = entry.path.ids[i];
+                hasId[vertex] = true;
+            }
+        }
+    }
 }
 
 const Inputs::Entry& Inputs::EntryOf(uint32_t point) const {

@@ -3,11 +3,16 @@
 
 #pragma once
 
+#include <limits>
+
 #include "platform/topology/VertexStore.h"
 
 namespace ZEPH::topology {
 
-enum class PathKind : uint8_t { Ring, Line, Points };
+// A border is a ring of which only the line counts.
+enum class PathKind : uint8_t { Ring, Border, Line, Points };
+
+inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
 
 class Inputs {
 public:
@@ -55,10 +60,20 @@ public:
     uint32_t PointAt(uint32_t vertex) const { return vertex < firstPoints_.size() ? firstPoints_[vertex] : kNone; }
     WKSPoint CoordinatesOf(uint32_t point) const;
 
+    // Where several input points have become one vertex, the first value that there is counts. NaN or 0
+    // without any.
+    double ZAt(uint32_t vertex) const { return vertex < z_.size() ? z_[vertex] : kNoValue; }
+    double MAt(uint32_t vertex) const { return vertex < m_.size() ? m_[vertex] : kNoValue; }
+    int32_t IdAt(uint32_t vertex) const { return vertex < ids_.size() ? ids_[vertex] : 0; }
+
 private:
+    void GatherValues();
+
     std::vector<Entry> entries_;
     std::vector<uint32_t> vertices_;            // by point
     std::vector<uint32_t> firstPoints_;         // by vertex
+    std::vector<double> z_, m_;                 // by vertex
+    std::vector<int32_t> ids_;
     Grid grid_;
     size_t total_ = 0;
     bool hasZ_ = false, hasM_ = false, hasIds_ = false, hasCurves_ = false;

@@ -35,7 +35,7 @@ uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     return head + lines_;
 }
 
-int Net::Settle(std::vector<Edge>& input, Watch& watch) {
+void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
     nodeOf_.resize(store_.Size(), kNone);
     points.clear();
@@ -48,28 +48,21 @@ int Net::Settle(std::vector<Edge>& input, Watch& watch) {
         Compact();
         Merge(points.size());
     }
+}
 
+bool Net::Settle(const Watch& watch, double reach) {
     CrackSearch search(*this);
     for (int pass = 0; pass < kMostPasses; ++pass) {
         watch.At(1 - 1.0 / (pass + 1));
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        std::vector<uint64_t>& cracks = search.Run(pass == 0 ? 1 : 0.49);
+        std::vector<uint64_t>& cracks = search.Run(pass == 0 ? reach : kSettledReach);
         for (Edge& edge : edges) edge.cohort = kSettled;
-        if (cracks.empty()) return pass;
+        if (cracks.empty()) return pass > 0;
         Split(cracks);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
-}
-
-void Net::Release(std::vector<Edge>& out) const {
-    out.reserve(out.size() + edges.size());
-    for (Edge edge : edges) {
-        edge.from = vertices[edge.from];
-        edge.to = vertices[edge.to];
-        out.push_back(edge);
-    }
 }
 
 // Numbers the vertices in use from 0, in the order of their edges.

@@ -15,6 +15,9 @@ struct Edge {
     uint8_t marks;              // what else than rings runs here
 };
 
+// Cohorts below are the net's own.
+inline constexpr size_t kFirstCohort = 2;
+
 enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
 
 // The input lines that share an edge. Numbers below the first list's are single lines.
@@ -53,13 +56,15 @@ public:
     std::vector<uint32_t> vertices;     // where they are in the store
     std::vector<Edge> edges;            // between nodes
 
-    // Takes edges between vertices of the store and cuts them until no vertex lies within 0.7
-    // tolerances of an edge that it does not belong to, and no two edges cross. Answers the number of
-    // passes that found something to cut.
-    int Settle(std::vector<Edge>& edges, Watch&);
+    // Takes edges between vertices of the store, and leaves one between any two.
+    void Load(std::vector<Edge>& edges);
 
-    // The same edges, between vertices of the store.
-    void Release(std::vector<Edge>& edges) const;
+    // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
+    // and no two edges cross. Answers whether there was anything to cut. At first a vertex cuts what it
+    // has within `reach` tolerances.
+    bool Settle(const Watch&, double reach = 1);
+
+    static constexpr double kSettledReach = 0.7;
 
 private:
     friend class CrackSearch;

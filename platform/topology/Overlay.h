@@ -14,9 +14,9 @@ struct OverlayResult {
     Shape areas, lines, points;     // lines without those inside or along the areas, and so on
 };
 
-// Each operand is the union of its features.
+// Each operand is the union of its features. Results below the kind `lowest` are left out.
 OverlayResult Overlay(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
-                      const Progress& = {});
+                      Kind lowest = Kind::Points, const Progress& = {});
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the borders of two areas share. Areas count as their borders for both.

@@ -1,44 +1,14 @@
 #include "platform/topology/ShapeBuilder.h"
 
 #include <algorithm>
-#include <limits>
 
 namespace ZEPH::topology {
-
-static constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
-
-ShapeBuilder::ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
-    : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {
-    GatherAttributes();
-}
-
-// Where several input points have become one vertex, the first value that there is counts.
-void ShapeBuilder::GatherAttributes() {
-    if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
-    uint32_t vertices = 0;
-    for (uint32_t vertex : net_.vertices) vertices = std::max(vertices, vertex + 1);
-    if (inputs_.HasZ()) z_.assign(vertices, kNoValue);
-    if (inputs_.HasM()) m_.assign(vertices, kNoValue);
-    if (inputs_.HasIds()) ids_.assign(vertices, 0);
-    std::vector<bool> hasId(ids_.size());
-    for (const Inputs::Entry& entry : inputs_.Entries()) {
-        for (uint32_t i = 0; i < entry.Size(); ++i) {
-            const uint32_t vertex = inputs_.VertexOf(entry.first + i);
-            if (vertex >= vertices) continue;
-            if (!entry.path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = entry.path.z[i];
-            if (!entry.path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = entry.path.m[i];
-            if (!entry.path.ids.empty() && !hasId[vertex]) {
-                ids_[vertex] = entry.path.ids[i];
-                hasId[vertex] = true;
-            }
-        }
-    }
-}
 
 ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     Stretch best{kNone, false};
     lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool reversed) {
-        if (line < best.line) best = {line, reversed != (side & 1)};
+        const bool better = best.line == kNone || (IsOwn(line) != IsOwn(best.line) ? IsOwn(line) : line < best.line);
+        if (better) best = {line, reversed != (side & 1)};
     });
     return best;
 }
@@ -53,35 +23,50 @@ double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const 
     return length2 > 0 ? std::clamp(Dot(net_.points[node] - a, b - a) / length2, 0.0, 1.0) : 0;
 }
 
+double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node, std::span<const double> Path::*values) const {
+    const std::span<const double> own = line.entry->path.*values;
+    if (own.empty()) return kNoValue;
+    const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
+    return t == 0 ? a : t == 1 ? b : a + t * (b - a);
+}
+
 // From the lines that meet at a node that no input point has made.
-double ShapeBuilder::Interpolate(uint32_t node, const std::vector<double>& values) const {
+double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*values) const {
     double value = kNoValue;
     uint32_t best = kNone;
     for (uint32_t side : graph_.Star(node)) {
-        lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t source, bool) {
-            if (source >= best) return;
-            const Inputs::LineEnds line = inputs_.EndsOf(source);
-            const std::span<const double> own = &values == &z_ ? line.entry->path.z : line.entry->path.m;
-            if (own.empty()) return;
-            const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
-            const double here = a + t * (b - a);
+        lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+            if (line >= best) return;
+            const double here = OwnValue(inputs_.EndsOf(line), node, values);
             if (std::isnan(here)) return;
             value = here;
-            best = source;
+            best = line;
         });
     }
     return value;
 }
 
-void ShapeBuilder::AddPoint(uint32_t node) {
+void ShapeBuilder::AddPoint(uint32_t node, uint32_t side) {
     const uint32_t vertex = net_.vertices[node], point = inputs_.PointAt(vertex);
     shape_.points.push_back(point == kNone ? inputs_.GridOfJob().FromGrid(net_.points[node]) : inputs_.CoordinatesOf(point));
-    auto value = [&](const std::vector<double>& values) {
-        return std::isnan(values[vertex]) ? Interpolate(node, values) : values[vertex];
+    if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
+
+    Inputs::LineEnds own{};
+    if (own_.end && side != kNone) own = inputs_.EndsOf(SourceOf(side).line);
+    auto value = [&](double common, std::span<const double> Path::*values) {
+        const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
+        return !std::isnan(first) ? first : !std::isnan(common) ? common : Interpolate(node, values);
     };
-    if (!z_.empty()) shape_.z.push_back(value(z_));
-    if (!m_.empty()) shape_.m.push_back(value(m_));
-    if (!ids_.empty()) shape_.ids.push_back(ids_[vertex]);
+    if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
+    if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));
+    if (inputs_.HasIds()) {
+        int32_t id = inputs_.IdAt(vertex);
+        if (own.entry && !own.entry->path.ids.empty()) {
+            const double t = PlaceOn(own, node);
+            id = t == 0 || t == 1 ? own.entry->path.ids[(t == 0 ? own.from : own.to) - own.entry->first] : 0;
+        }
+        shape_.ids.push_back(id);
+    }
 }
 
 ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
@@ -124,16 +109,16 @@ void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole)
         }
     }
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t side : sides) AddPoint(graph_.Origin(side));
-    AddPoint(graph_.Origin(sides[0]));
+    for (uint32_t side : sides) AddPoint(graph_.Origin(side), side);
+    AddPoint(graph_.Origin(sides[0]), sides[0]);
     if (inputs_.HasCurves()) AddCurves(sides, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
 }
 
 void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    AddPoint(graph_.Origin(sides[0]));
-    for (uint32_t side : sides) AddPoint(graph_.Target(side));
+    AddPoint(graph_.Origin(sides[0]), sides[0]);
+    for (uint32_t side : sides) AddPoint(graph_.Target(side), side);
     if (inputs_.HasCurves()) AddCurves(sides, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
 }
@@ -141,7 +126,7 @@ void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
 void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
     if (nodes.empty()) return;
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t node : nodes) AddPoint(node);
+    for (uint32_t node : nodes) AddPoint(node, kNone);
     shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
 }
 

@@ -9,7 +9,11 @@ namespace ZEPH::topology {
 
 class ShapeBuilder {
 public:
-    ShapeBuilder(const Inputs&, const Net&, const FaceGraph&, const SourceLists&);
+    ShapeBuilder(const Inputs& inputs, const Net& net, const FaceGraph& graph, const SourceLists& lists)
+        : inputs_(inputs), net_(net), graph_(graph), lists_(lists) {}
+
+    // Where several input lines run together, one of these counts, and its values before all others'.
+    void Prefer(uint32_t firstLine, uint32_t endLine) { own_ = {firstLine, endLine}; }
 
     // Sides follow each other; a ring closes itself. It may be turned to begin where a curve does.
     void AddRing(std::span<uint32_t> sides, uint32_t label, bool hole);
@@ -37,18 +41,18 @@ private:
     };
 
     OnCurve CurveOf(uint32_t side) const;
-    void AddPoint(uint32_t node);
+    void AddPoint(uint32_t node, uint32_t side);        // as an end of the side, or kNone
     void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
-    void GatherAttributes();
-    double Interpolate(uint32_t node, const std::vector<double>& values) const;
+    double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
+    double Interpolate(uint32_t node, std::span<const double> Path::*values) const;
+    bool IsOwn(uint32_t line) const { return own_.first <= line && line < own_.end; }
 
     const Inputs& inputs_;
     const Net& net_;
     const FaceGraph& graph_;
     const SourceLists& lists_;
+    struct { uint32_t first = 0, end = 0; } own_;
     Shape shape_;
-    std::vector<double> z_, m_;         // by vertex
-    std::vector<int32_t> ids_;
 };
 
 }  // namespace ZEPH::topology

@@ -33,8 +33,9 @@ private:
     bool IsBelow(uint32_t edge, GridPoint) const;       // just right of the point, where upright edges are out of the way
     bool IsAbove(uint32_t edge, uint32_t other) const;
     double HeightAt(uint32_t edge, double x) const;
-    int Column(double x) const { return std::clamp(static_cast<int>((x - corner_.x) * perWidth_), 0, side_ - 1); }
-    int Row(double y) const { return std::clamp(static_cast<int>((y - corner_.y) * perHeight_), 0, side_ - 1); }
+    int Column(double x) const { return Clamp((x - corner_.x) * perWidth_); }
+    int Row(double y) const { return Clamp((y - corner_.y) * perHeight_); }
+    int Clamp(double v) const { return static_cast<int>(std::clamp(v, 0.0, side_ - 1.0)); }
     template <class Visit> void ForEachCell(uint32_t edge, Visit&&) const;
 
     std::span<const GridPoint> points_;

@@ -27,13 +27,14 @@ void VertexStore::Rebuild(size_t slots) {
     used_ = 0;
     for (uint32_t v = 0; v < points_.size(); ++v) {
         Slot& slot = SlotOf(CellOf(points_[v]).hash);
+        used_ += slot.first == kNone;
         next_[v] = slot.first;
         slot.first = v;
     }
 }
 
 // Cells with the same hash share a chain, which costs a look at the others' vertices and no more.
-uint64_t VertexStore::Hash(GridPoint centre) const {
+uint64_t VertexStore::Hash(GridPoint centre) {
     const uint64_t h = std::bit_cast<uint64_t>(centre.x) * 0x9E3779B97F4A7C15 +
                        std::bit_cast<uint64_t>(centre.y) * 0xC2B2AE3D27D4EB4F;
     return (h ^ h >> 32) * 0xD6E8FEB86659FD93;
@@ -42,7 +43,7 @@ uint64_t VertexStore::Hash(GridPoint centre) const {
 VertexStore::Cell VertexStore::CellOf(GridPoint p) const {
     constexpr double kShift = 0x1.8p52;     // leaves the cell's number in the low bits
     const GridPoint centre{p.x * perWidth_ + kShift, p.y * perWidth_ + kShift};
-    return {Hash(centre), p.x - (centre.x - kShift) * width_, p.y - (centre.y - kShift) * width_};
+    return {centre, Hash(centre), p.x - (centre.x - kShift) * width_, p.y - (centre.y - kShift) * width_};
 }
 
 VertexStore::Slot& VertexStore::SlotOf(uint64_t hash) {
@@ -80,12 +81,10 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
     if (nearest != kNone && distance2 == 0) return nearest;
 
     const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
-    if (sx || sy) {
-        const GridPoint aside{p.x + sx * width_, p.y + sy * width_};
-        if (sx) Look(CellOf({aside.x, p.y}).hash, p, nearest, distance2);
-        if (sy) Look(CellOf({p.x, aside.y}).hash, p, nearest, distance2);
-        if (sx && sy) Look(CellOf(aside).hash, p, nearest, distance2);
-    }
+    const auto [x, y] = cell.centre;
+    if (sx) Look(Hash({x + sx, y}), p, nearest, distance2);
+    if (sy) Look(Hash({x, y + sy}), p, nearest, distance2);
+    if (sx && sy) Look(Hash({x + sx, y + sy}), p, nearest, distance2);
     if (nearest != kNone) return nearest;
 
     const auto vertex = static_cast<uint32_t>(points_.size());

@@ -25,10 +25,14 @@ private:
     // Vertices hang in chains by square cells. A cell is wide beside the tolerance, so that nearly
     // always one chain has the answer; it shrinks where vertices turn out to lie close together.
     struct Slot { uint32_t tag, first; };
-    struct Cell { uint64_t hash; double dx, dy; };      // and the point's place, seen from the cell's centre
+    struct Cell {
+        GridPoint centre;       // counted in cells
+        uint64_t hash;
+        double dx, dy;          // the point's place, seen from the centre
+    };
 
     Cell CellOf(GridPoint) const;
-    uint64_t Hash(GridPoint centre) const;
+    static uint64_t Hash(GridPoint centre);
     Slot& SlotOf(uint64_t hash);
     uint32_t Add(GridPoint, const Cell&);
     int Look(uint64_t hash, GridPoint, uint32_t& nearest, double& distance2);

@@ -1,0 +1,294 @@
+#include "geometry/CircularArc.h"
+
+#include "runtime/ClassTable.h"
+
+namespace ZEPH {
+
+const ClassRow kCircularArcClass = RowOf<CircularArc>();
+
+using std::numbers::pi;
+using Form = CircularArcCore::Form;
+
+// These leave the arc empty, and are no failures to those who only look for failures.
+static constexpr Failure kNoSuchRadius{GEOMETRY_S_UNSUITABLE_RADIUS, 241}, kNoSuchAngle{GEOMETRY_S_INVALID_ANGLE, 235};
+static constexpr Failure kNoHeightOverAPoint{GEOMETRY_S_UNSUITABLE_CHORD, 237};
+
+static constexpr double kMostAngle = 2 * pi + 1e-9;
+
+HRESULT CircularArc::Take(const CircularArcCore& core, IPoint* from, IPoint* to) {
+    if (!std::isfinite(core.from.x + core.from.y + core.to.x + core.to.y)) {
+        SetEmpty();
+        return Report<ICircularArc>(kUnsuitableParameters);
+    }
+    const VertexAttributeRecord fromValues = from ? AttributesOf(from) : VertexAttributeRecord{};
+    const VertexAttributeRecord toValues = to ? AttributesOf(to) : VertexAttributeRecord{};
+    core_ = core;
+    PutValues(attributes_.from, fromValues);
+    PutValues(attributes_.to, toValues);
+    return S_OK;
+}
+
+// ICurve3
+
+HRESULT CircularArc::PutEnd(IPoint* point, bool movesFrom) {
+    if (!point) return E_POINTER;
+    if (core_.IsEmpty()) return ReportEmpty();
+    const WKSPoint p = PositionOf(point);
+    if (ZEPH::IsEmpty(p)) return SetEmpty();
+    core_ = WithEndAt(core_, p, movesFrom, Scope().xy);
+    PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
+    return S_OK;
+}
+
+HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
+    if (!from || !to) return E_POINTER;
+    const WKSPoint p = PositionOf(from), q = PositionOf(to);
+    return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
+}
+
+HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                                  ILine* tangent) {
+    if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
+    if (!tangent) return E_POINTER;
+    PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
+    return ReportUndefined();
+}
+
+// ISegment
+
+HRESULT CircularArc::Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) {
+    const ThreadSettings& settings = ThreadSettings::Current();
+    if (!count || !lines || maxCount <= 0 || !(maxDeviation > 0) || core_.IsEmpty() || settings.densifyByAngle) {
+        return SegmentObject::Densify(maxCount, maxDeviation, count, lines);
+    }
+    // However much may be lost, the lines still look like an arc.
+    *count = 0;
+    const double tolerance = Scope().xy;
+    const Fineness fineness{.maxDeviation = std::max(maxDeviation, tolerance),
+                            .maxTurn = settings.defaultMaxDeviationAngle,
+                            .mostLines = maxCount};
+    return PutLines(core_.LineCount(fineness), false, count, lines);
+}
+
+// IZEPHSegment2
+
+HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count) {
+    if (!count) return E_POINTER;
+    *count = core_.IsEmpty() ? 0 : 1;
+    if (core_.IsEmpty()) return Report<IZEPHSegment>(kEmptyGeometry);
+    if (core_.form != Form::Arc) return S_OK;
+    if (!(maxDeviation > 0)) return Report<IZEPHSegment>(InvalidArgument(328));
+    // The vertices of lines that all are the same part of a full circle.
+    const ThreadSettings& settings = ThreadSettings::Current();
+    const auto vertices = [&](double step) {
+        return std::floor(std::abs(core_.sweep) / (2 * pi / std::floor(2 * pi / std::min(step, 2 * pi)))) + 2;
+    };
+    double most;
+    if (settings.densifyByAngle) {
+        most = vertices(maxDeviation);
+    } else {
+        const double height = maxDeviation / (2 * core_.radius);
+        most = height <= 0.5 ? vertices(4 * std::asin(std::sqrt(height))) : 1;
+        const double largest = settings.defaultMaxDeviationAngle;
+        if (std::abs(core_.sweep) / most > largest) most = vertices(largest);
+        most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
+    }
+    *count = ToInt32(std::min(most, 2147483647.0));
+    return S_OK;
+}
+
+HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) {
+    if (!record || !size) return E_POINTER;
+    core_.WriteRecord(static_cast<uint8_t*>(record), withInteriorPoint != VARIANT_FALSE);
+    *size = CircularArcCore::kRecordSize;
+    return S_OK;
+}
+
+// ICircularArc
+
+HRESULT CircularArc::QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, VARIANT_BOOL* isCounterClockwise,
+                                      VARIANT_BOOL* isMinor) {
+    if (core_.IsEmpty()) return ReportEmpty();
+    if (from) QueryFromPoint(from);
+    if (to) QueryToPoint(to);
+    const HRESULT result = NeedCircle();
+    if (result != S_OK) return result;
+    if (center) QueryCenterPoint(center);
+    if (isCounterClockwise) *isCounterClockwise = ToVariantBool(core_.IsCounterClockwise());
+    if (isMinor) *isMinor = ToVariantBool(core_.IsMinor());
+    return S_OK;
+}
+
+HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, ArcOrientation orientation) {
+    if (!center || !from || !to) return E_POINTER;
+    const WKSPoint c = PositionOf(center), p = PositionOf(from), q = PositionOf(to);
+    if (ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q)) return SetEmpty();
+    const double radius = (Distance(c, p) + Distance(c, q)) / 2, chord = Distance(p, q);
+    const ToleranceScope tolerances(reference_.Get(), radius);
+
+    // What the orientation leaves open stays as it was. A new arc is clockwise.
+    bool isCounterClockwise = core_.form != Form::Empty && core_.form != Form::Line && core_.IsCounterClockwise();
+    const bool isMinor = orientation == ArcOrientation::Minor;
+    const bool goesBySize = isMinor || orientation == ArcOrientation::Major;
+    if (orientation == ArcOrientation::Clockwise) isCounterClockwise = false;
+    if (orientation == ArcOrientation::CounterClockwise) isCounterClockwise = true;
+    if (tolerances.xy >= Distance(c, p) && tolerances.xy >= Distance(c, q)) {
+        const bool keepsAngles = core_.form == Form::Arc || core_.form == Form::Point;
+        const double sweep = std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1);
+        CircularArcCore point = keepsAngles ? PointArc(p, core_.FromAngle(), core_.sweep) : PointArc(p, 0, sweep);
+        const bool fits = goesBySize ? point.IsMinor() == isMinor : point.IsCounterClockwise() == isCounterClockwise;
+        if (!fits) point.Complement();
+        return Take(point, from, to);
+    }
+    const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
+    if (goesBySize && p != q && !isHalf) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
+    return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
+}
+
+HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) {
+    const HRESULT result = NeedCircle();
+    if (result != S_OK) return result;
+    if (center) QueryCenterPoint(center);
+    if (fromAngle) *fromAngle = core_.FromAngle();
+    if (centralAngle) *centralAngle = core_.sweep;
+    if (radius) *radius = core_.radius;
+    return S_OK;
+}
+
+HRESULT CircularArc::PutCoordsByAngle(IPoint* center, double fromAngle, double centralAngle, double radius) {
+    if (!center) return E_POINTER;
+    const WKSPoint c = PositionOf(center);
+    SetEmpty();
+    if (ZEPH::IsEmpty(c)) return ReportEmpty();
+    if (!std::isfinite(fromAngle) || !std::isfinite(centralAngle)) return Report<ICircularArc>(kInvalidAngle);
+    if (!(radius >= 0 && std::isfinite(radius))) return Report<ICircularArc>(kNoSuchRadius);
+    if (std::abs(centralAngle) > kMostAngle) return Report<ICircularArc>(kNoSuchAngle);
+    core_ = ArcOfAngles(c, radius, fromAngle, Clamp(centralAngle, -2 * pi, 2 * pi));
+    return S_OK;
+}
+
+HRESULT CircularArc::PutRadiusThroughPoint(IPoint* point) {
+    if (!point) return E_POINTER;
+    const HRESULT result = NeedCircle();
+    return result == S_OK ? PutRadius(Distance(core_.center, PositionOf(point))) : result;
+}
+
+HRESULT CircularArc::QueryCenterPoint(IPoint* center) {
+    if (!center) return E_POINTER;
+    const HRESULT result = NeedCircle();
+    VertexAttributeRecord none;
+    none.presence = attributes_.from.presence;
+    PutResult(center, result == S_OK ? core_.center : kEmptyPoint, reference_.Get(), none);
+    return result;
+}
+
+HRESULT CircularArc::PutRadius(double radius) {
+    if (core_.IsEmpty()) return ReportEmpty();
+    if (core_.form == Form::Line) {
+        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, Scope().xy);
+        if (!arc) return Report<ICircularArc>(kUnsuitableParameters);
+        core_ = *arc;
+        return S_OK;
+    }
+    if (!(radius >= 0 && std::isfinite(radius))) {
+        SetEmpty();
+        return Report<ICircularArc>(kNoSuchRadius);
+    }
+    core_ = WithRadius(core_, radius);
+    return S_OK;
+}
+
+// The other end stays where it is, and the moved one takes the values that lay there, or would have.
+HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
+    const HRESULT result = NeedCircle();
+    if (result != S_OK) return result;
+    if (!std::isfinite(angle)) return Report<ICircularArc>(kInvalidAngle);
+    const double fromAngle = movesFrom ? angle : core_.FromAngle(), toAngle = movesFrom ? core_.ToAngle() : angle;
+    if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
+        const double ratio = (angle - core_.FromAngle()) / core_.sweep;
+        const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio, Scope()).from;
+        PutValues(movesFrom ? attributes_.from : attributes_.to, there);
+    }
+    if (core_.form == Form::Point) {
+        const double side = core_.IsCounterClockwise() ? 1 : -1;
+        double turn = side * WrapAngle(toAngle - fromAngle);           // the way that the arc goes
+        if (std::abs(turn) < 1e-12) turn = core_.IsMinor() ? 0 : 2 * pi;
+        core_ = PointArc(core_.from, fromAngle, side * (turn < 0 ? turn + 2 * pi : turn));
+        return S_OK;
+    }
+    const WKSPoint end = core_.center + core_.radius * WKSPoint{std::cos(angle), std::sin(angle)};
+    const WKSPoint from = movesFrom ? end : core_.from, to = movesFrom ? core_.to : end;
+    core_ = ArcAbout(core_.center, from, to, core_.IsCounterClockwise(), core_.IsMinor());
+    return S_OK;
+}
+
+HRESULT CircularArc::PutFromAngle(double angle) { return PutEndAngle(angle, true); }
+HRESULT CircularArc::PutToAngle(double angle) { return PutEndAngle(angle, false); }
+
+HRESULT CircularArc::PutCentralAngle(double angle) {
+    const HRESULT result = NeedCircle();
+    if (result != S_OK) return result;
+    if (!(std::abs(angle) <= kMostAngle)) return Report<ICircularArc>(kInvalidAngle);
+    const double sweep = std::copysign(std::min(std::abs(angle), 2 * pi), core_.sweep);
+    if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
+        const double ratio = sweep / core_.sweep;
+        PutValues(attributes_.to, AttributesOfStretch(attributes_, ratio, ratio, Scope()).from);
+    }
+    const WKSPoint from = core_.from;
+    core_ = ArcOfAngles(core_.center, core_.radius, core_.FromAngle(), sweep);
+    core_.from = from;
+    if (std::abs(sweep) == 2 * pi || sweep == 0) core_.to = from;
+    return S_OK;
+}
+
+HRESULT CircularArc::GetChordHeight(double* height) {
+    if (!height) return E_POINTER;
+    if (core_.IsEmpty()) return ReportEmpty();
+    *height = core_.height;
+    return S_OK;
+}
+
+HRESULT CircularArc::PutChordHeight(double height) {
+    if (core_.IsEmpty()) return ReportEmpty();
+    if (height == 0) {
+        if (core_.form != Form::Point) core_ = StraightArc(core_.from, core_.to);
+        return S_OK;
+    }
+    if (core_.from == core_.to) return Report<ICircularArc>(kNoHeightOverAPoint);
+    if (!std::isfinite(height)) return Report<ICircularArc>(kUnsuitableParameters);
+    const bool isCounterClockwise = (core_.form == Form::Line || core_.IsCounterClockwise()) == (height > 0);
+    core_ = ArcOfHeight(core_.from, core_.to, isCounterClockwise, std::abs(height));
+    return S_OK;
+}
+
+HRESULT CircularArc::IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) {
+    if (!isCounterClockwise) return E_POINTER;
+    const HRESULT result = NeedCircle();
+    return result == S_OK ? Answer(isCounterClockwise, core_.IsCounterClockwise()) : result;
+}
+
+HRESULT CircularArc::PutIsCounterClockwise(VARIANT_BOOL isCounterClockwise) {
+    const HRESULT result = NeedCircle();
+    if (result == S_OK && core_.IsCounterClockwise() != (isCounterClockwise != VARIANT_FALSE)) core_.Complement();
+    return result;
+}
+
+HRESULT CircularArc::IsMinor(VARIANT_BOOL* isMinor) {
+    if (!isMinor) return E_POINTER;
+    const HRESULT result = NeedCircle();
+    return result == S_OK ? Answer(isMinor, core_.IsMinor()) : result;
+}
+
+HRESULT CircularArc::PutIsMinor(VARIANT_BOOL isMinor) {
+    const HRESULT result = NeedCircle();
+    if (result == S_OK && core_.IsMinor() != (isMinor != VARIANT_FALSE)) core_.Complement();
+    return result;
+}
+
+HRESULT CircularArc::Complement() {
+    const HRESULT result = NeedCircle();
+    if (result == S_OK) core_.Complement();
+    return result;
+}
+
+}  // namespace ZEPH

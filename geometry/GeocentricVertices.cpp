@@ -1,0 +1,43 @@
+#include "geometry/GeocentricVertices.h"
+
+#include "geometry/VertexTransform.h"
+#include "platform/com/Boundary.h"
+#include "platform/projection/Geocentric.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
+    const projection::Geocentric geocentric(frame.Ellipsoid());
+    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    vertices.zs.resize(vertices.Count(), kNoValue);
+    MapInSpace(vertices, [&](const WKSPointZ& p) {
+        return geocentric.FromGeographic({p.x * angle, p.y * angle, HasValue(p.z) ? p.z * height : 0});
+    });
+}
+
+void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
+    const projection::Geocentric geocentric(frame.Ellipsoid());
+    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    MapInSpace(vertices, [&](const WKSPointZ& p) {
+        const WKSPointZ onGlobe = geocentric.ToGeographic(p);
+        return WKSPointZ{onGlobe.x / angle, onGlobe.y / angle, onGlobe.z / height};
+    });
+}
+
+ComPtr<ISpatialReference> GeocentricReference(ISpatialReference& geographic) {
+    const double reach = 10 * GeodeticFrame::Of(&geographic).Ellipsoid().semiMajor;
+    const auto made = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto tolerance = Query<ISpatialReferenceTolerance>(made);
+    if (!tolerance) throw FailedCall{E_OUTOFMEMORY};
+    Check(made->PutXYDomain(-reach, reach, -reach, reach));
+    Check(made->PutZDomain(-reach, reach));
+    double mMin = kNoValue, mMax = kNoValue;
+    if (Succeeded(geographic.GetMDomain(&mMin, &mMax)) && HasValue(mMin)) Check(made->PutMDomain(mMin, mMax));
+    Check(tolerance->PutXYTolerance(0.001));
+    Check(tolerance->PutZTolerance(0.001));
+    return made;
+}
+
+}  // namespace ZEPH

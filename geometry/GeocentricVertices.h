@@ -1,0 +1,18 @@
+// Vertices on the globe as X, Y, Z in metres from the centre of the Earth, and back.
+
+#pragma once
+
+#include "geometry/VertexArrays.h"
+#include "spatialref/GeodeticFrame.h"
+#include "zeph/ComPtr.h"
+
+namespace ZEPH {
+
+// Vertices without a height lie on the spheroid.
+void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);
+void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);   // they all have heights
+
+// An unknown system whose domain holds such coordinates of the geographic system; with its domain of measures.
+ComPtr<ISpatialReference> GeocentricReference(ISpatialReference& geographic);
+
+}  // namespace ZEPH

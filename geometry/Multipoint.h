@@ -1,0 +1,196 @@
+// A set of points. The points themselves, their attributes and their moves are those of every list of points; see
+// PointList.h.
+//
+//   Multipoint.cpp                life, comparison, walks through an index
+//   MultipointOperators.cpp       relations, distances, hits
+//   MultipointTopology.cpp        simplicity, hull, buffers, clips, overlays
+//   MultipointForms.cpp           shape buffer, well-known binary, streams, XML, drawing
+//   MultipointProjection.cpp      other spatial references, coordinates from the centre of the Earth
+//   MultipointConstruction.cpp    points found on curves
+
+#pragma once
+
+#include <memory>
+
+#include "geometry/PointGrid.h"
+#include "geometry/PointListTransforms.h"
+#include "geometry/ShapeForms.h"
+#include "geometry/XmlForms.h"
+#include "zeph/Operators.h"
+#include "zeph/Shapes.h"
+
+namespace ZEPH {
+
+class Multipoint final
+    : public XmlForms<ShapeForms<PointListTransforms<PointListAttributes<PointList<VertexAwareness<GeometryObject<
+          Multipoint, IGeometry5, IMultipoint, IMAware, IMCollection, IZAware, IZCollection, IPointIDAware,
+          IVertexAttribute, IPointCollection5, IGeometryCollection, IWkb, IZEPHShape3, IWin32Shape,
+          IRelationalOperator2, IProximityOperator, ITopologicalOperator2, IConstructMultipoint, IHitTest, IHitTest3D,
+          IPersistStream, IClone, ITransform2D, ITransform3D, IAttributeAwareness, ISpatialIndex, IMSnap, IXMLSerialize,
+          IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape,
+          IMultipointImpl, ITransform3D2, IInternalGeometryMethods, IPointCollection6,
+          IGeometryMemoryEstimatorImpl>>>>>>> {
+public:
+    static constexpr ClassInfo kClass{CLSID_Multipoint, u"Multipoint", u"\"zeph.Multipoint\""};
+
+    // The points, for the library's own classes.
+    PointStore& Points() { return store_; }
+
+    // Of the list: what it knows about its points. See PointList.
+    void PointsChange();
+    void PlacesChange() { Invalidate(); }
+
+    // IGeometry to IGeometry5
+    HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Multipoint); }
+    HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension::Points); }
+    HRESULT NormalizeLongitude() override { return S_OK; }
+    HRESULT NormalizeLongitudeFrom(double) override { return S_OK; }
+    HRESULT ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                      VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) override;
+    HRESULT GetCentroid(IPoint** centroid) override;
+
+    // IPointCollection3
+    HRESULT GetPoints(int32_t index, int32_t count, IPoint** points) override;
+    HRESULT GetIndexedEnumVertices(IGeometry* query, IEnumVertex** vertices) override;
+
+    // ISpatialIndex
+    HRESULT PutAllowIndexing(VARIANT_BOOL allow) override;
+    HRESULT GetAllowIndexing(VARIANT_BOOL* allow) override { return Give(allow, ToVariantBool(allowsIndexing_)); }
+    HRESULT Invalidate() override;
+
+    // IZCollection, IMCollection, IMSnap
+    HRESULT GetZMin(double* zMin) override;
+    HRESULT GetZMax(double* zMax) override;
+    HRESULT MultiplyZs(double factor) override;
+    HRESULT OffsetZs(double offset) override;
+    HRESULT GetMMin(double* mMin) override;
+    HRESULT GetMMax(double* mMax) override;
+    HRESULT MultiplyMs(double factor) override;
+    HRESULT OffsetMs(double offset) override;
+    HRESULT SnapMs() override;
+
+    // IClone
+    HRESULT Clone(IClone** copy) override;
+    HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
+
+    // ITransform3D, ITransform3D2
+    HRESULT ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) override { return E_NOTIMPL; }
+    HRESULT ConvertToGeocentric() override;
+    HRESULT ConvertFromGeocentric(ISpatialReference* target) override;
+
+    // IRelationalOperator to IRelationalOperator3D2
+    HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Within(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) override;
+    HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
+    HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
+    HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) override;
+    HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
+    HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) override;
+
+    // IProximityOperator, IProximityOperator3D, IHitTest, IHitTest3D
+    HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
+    HRESULT ReturnDistance(IGeometry* other, double* distance) override;
+    HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
+    HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
+    HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
+                    int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) override;
+    HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
+                      int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
+    HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
+                       int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
+
+    // ITopologicalOperator, ITopologicalOperator2, ITopologicalOperator6, IMultipointImpl
+    HRESULT IsSimple(VARIANT_BOOL* isSimple) override { return IsSimpleEx(nullptr, isSimple); }
+    HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) override;
+    HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) override;
+    HRESULT PutIsKnownSimple(VARIANT_BOOL isKnownSimple) override;
+    HRESULT Simplify() override;
+    HRESULT SimplifyWithZ() override { return Simplify(); }
+    HRESULT Buffer(double distance, IGeometry** buffer) override;
+    HRESULT BufferMany(int32_t, const double*, IEnumGeometry**) override { return E_NOTIMPL; }
+    HRESULT ConvexHull(IGeometry** hull) override;
+    HRESULT Clip(IEnvelope* envelope) override;
+    HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) override;
+    HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) override;
+    HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
+    HRESULT ClipToDomain() override;
+    HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) override;
+    HRESULT Boundary(IGeometry** boundary) override;
+    HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
+    HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) override;
+    HRESULT IntersectToBag(IGeometry* other, IGeometry** result) override;
+    HRESULT Union(IGeometry* other, IGeometry** result) override;
+    HRESULT ConstructUnion(IEnumGeometry* geometries) override;
+    HRESULT Difference(IGeometry* other, IGeometry** result) override;
+    HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) override;
+    HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
+    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
+                        IGeometry** result) override;
+    HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+    HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
+
+    // Forms
+    HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
+    HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
+    HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
+    HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
+    HRESULT QueryWkbSize(uint32_t* size) override;
+    HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) override;
+    HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) override;
+    HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
+                            VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
+    HRESULT GetClassID(GUID* classId) override { return Give(classId, kClass.classId); }
+    HRESULT IsDirty() override { return S_OK; }
+    HRESULT Load(IStream* stream) override;
+    HRESULT Save(IStream* stream, int32_t clearDirty) override;
+    HRESULT GetSizeMax(uint64_t* size) override;
+    void WriteElements(IXMLSerializeData& data);
+    void ReadElements(IXMLSerializeData& data);
+    HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                           IUnknown** shape) override;
+    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }
+
+    // IConstructMultipoint
+    HRESULT ConstructTangentPoints(ICurve* curve, IPoint* point) override;
+    HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) override;
+    HRESULT ConstructDivisionByLength(ICurve* curve, double separation) override;
+    HRESULT ConstructArcPoints(ICircularArc* arc) override;
+    HRESULT ConstructSegmentIntersection(ISegment* first, uint32_t firstExtension, ISegment* second,
+                                         uint32_t secondExtension, double* firstRatios, double* secondRatios,
+                                         uint32_t* touches) override;
+    HRESULT ConstructSegmentIntersectionVariants(ISegment* first, uint32_t firstExtension, ISegment* second,
+                                                 uint32_t secondExtension, VARIANT* firstRatios, VARIANT* secondRatios,
+                                                 VARIANT* touches) override;
+
+    // IInternalGeometryMethods, IGeometryMemoryEstimatorImpl
+    HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
+    HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
+    HRESULT QueryRasterHit(IGeometry*, int32_t* hit) override { return Give(hit, -1); }
+    HRESULT RefreshEnvelopeCache() override;
+    HRESULT QueryRasterRegion(IEnvelope*, double, double, uint8_t*, int32_t) override { return E_NOTIMPL; }
+    HRESULT QueryVertexCheck(NonSimpleReason* reason) override;
+    HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
+
+private:
+    IMultipoint* This() { return this; }
+    ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);   // copies of some points, in a multipoint like this one
+
+    bool knownSimple_ = false;
+    bool allowsIndexing_ = false;
+    std::unique_ptr<PointGrid> index_;
+    int32_t zOffset_ = -1, mOffset_ = -1, idOffset_ = -1;         // in the shape buffer last written
+};
+
+}  // namespace ZEPH

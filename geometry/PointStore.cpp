@@ -1,0 +1,197 @@
+#include "geometry/PointStore.h"
+
+#include "geometry/Point.h"
+#include "geometry/SegmentAttributes.h"
+#include "geometry/Splice.h"
+
+namespace ZEPH {
+
+// Whether the arrays can say all that the object does, as nobody else holds it any more.
+bool PointStore::IsForgotten(IPoint& point) const {
+    Point* const own = Own<Point>(&point);
+    if (!own || own->OwnIdentity().Outer() || own->OwnIdentity().Count() > 1) return false;
+    ComPtr<ISpatialReference> reference;
+    own->GetSpatialReference(reference.Receive());
+    return reference.Get() == reference_.Get() && own->Attributes().presence == awareness_;
+}
+
+const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
+    if (objects_.empty()) return vertices_;
+    for (size_t i = first; i < first + count; ++i) {
+        if (!objects_[i]) continue;
+        vertices_.PutAttributes(i, AttributesOf(objects_[i].Get()));
+        vertices_.places[i] = PositionOf(objects_[i].Get());
+        if (IsForgotten(*objects_[i])) objects_[i] = nullptr;
+    }
+    return vertices_;
+}
+
+const WKSEnvelope& PointStore::Extent() {
+    if (!extent_) extent_ = EnvelopeOf(Vertices().places);
+    return *extent_;
+}
+
+const AttributeSummary& PointStore::Summary() {
+    if (!summary_) summary_ = Summarize(Vertices());
+    return *summary_;
+}
+
+void PointStore::ForgetSummaries() {
+    extent_.reset();
+    summary_.reset();
+}
+
+void PointStore::QueryEnvelope(IEnvelope* envelope) {
+    const auto& [low, high] = Summary().ranges;
+    SegmentAttributeBlock ends{low, high};
+    ZEPH::PutAwareness(ends, awareness_);
+    PutResult(envelope, Extent(), reference_.Get(), ends);
+}
+
+// Objects
+
+void PointStore::QueryPoint(size_t i, IPoint* point) {
+    if (!point) throw FailedCall{E_POINTER};
+    const VertexArrays& vertices = Vertices(i, 1);
+    VertexAttributeRecord attributes = vertices.AttributesAt(i);
+    attributes.presence = static_cast<uint8_t>(awareness_);
+    PutResult(point, vertices.places[i], reference_.Get(), attributes);
+}
+
+ComPtr<Point> PointStore::CopyOf(size_t i) {
+    auto point = Create<Point>();
+    QueryPoint(i, point.Get());
+    point->PutChangedFlag(VARIANT_FALSE);
+    return point;
+}
+
+ComPtr<IPoint> PointStore::PointAt(size_t i) {
+    if (objects_.empty()) objects_.resize(Count());
+    if (!objects_[i]) objects_[i] = CopyOf(i);
+    return objects_[i];
+}
+
+void PointStore::Adopt(IPoint& point) const {
+    if (const auto awareness = Query<IAttributeAwareness>(&point)) awareness->PutAttributeAwareness(awareness_);
+    point.PutSpatialReference(reference_.Get());
+}
+
+void PointStore::PutAwareness(uint32_t mask) {
+    awareness_ = mask;
+    for (const auto& point : objects_) {
+        if (const auto awareness = Query<IAttributeAwareness>(point)) awareness->PutAttributeAwareness(mask);
+    }
+}
+
+void PointStore::ShareReference() {
+    for (const auto& point : objects_) {
+        if (point) point->PutSpatialReference(reference_.Get());
+    }
+}
+
+// Points that are as they should be stay untouched: their owners would hear of a change.
+void PointStore::Publish() {
+    ForgetSummaries();
+    for (size_t i = 0; i < objects_.size(); ++i) {
+        IPoint* const point = objects_[i].Get();
+        if (!point) continue;
+        const WKSPoint place = vertices_.Place(i), before = PositionOf(point);
+        if (place != before && !(IsEmpty(place) && IsEmpty(before))) point->PutCoords(place.x, place.y);
+        const VertexAttributeRecord values = vertices_.AttributesAt(i), known = AttributesOf(point);
+        for (const VertexAttributeType type : kVertexAttributes) {
+            const double value = ValueOf(values, type);
+            if (CompareAttributeValues(value, ValueOf(known, type), 0) != 0) point->PutVertexAttribute(type, value);
+        }
+    }
+}
+
+// Changes of the list
+
+static void CheckCount(size_t count) {
+    if (count > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};   // callers could not count them
+}
+
+void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
+    const size_t count = Count() - removed + inserted.Count();
+    CheckCount(count);
+    if (objects_.empty() || removed == Count()) {
+        vertices_.Replace(first, removed, std::move(inserted));
+        objects_ = {};
+    } else {
+        MakeRoom(objects_, count);
+        std::vector<ComPtr<IPoint>> none(inserted.Count());
+        vertices_.Replace(first, removed, std::move(inserted));
+        Splice(objects_, first, removed, std::move(none));
+    }
+    ForgetSummaries();
+}
+
+void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted) {
+    if (inserted.empty()) return Replace(first, removed, VertexArrays());
+    const size_t count = Count() - removed + inserted.size();
+    CheckCount(count);
+    objects_.resize(Count());
+    MakeRoom(objects_, count);
+    vertices_.Replace(first, removed, VertexArrays(std::vector<WKSPoint>(inserted.size(), kEmptyPoint)));
+    for (const auto& point : inserted) Adopt(*point);
+    Splice(objects_, first, removed, std::move(inserted));
+    ForgetSummaries();
+}
+
+void PointStore::Update(size_t i, IPoint& source) {
+    if (IPoint* const point = ObjectAt(i)) {
+        if (point == &source) return;
+        const auto target = Query<IClone>(point), from = Query<IClone>(&source);
+        if (!target || !from) throw FailedCall{E_NOINTERFACE};
+        Check(target->Assign(from.Get()));
+        Adopt(*point);
+    } else {
+        vertices_.PutAttributes(i, AttributesOf(&source));
+        vertices_.places[i] = PositionOf(&source);
+    }
+    ForgetSummaries();
+}
+
+void PointStore::PutX(size_t i, double x) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutX(x));
+    else vertices_.places[i].x = x;
+    ForgetSummaries();
+}
+
+void PointStore::PutY(size_t i, double y) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutY(y));
+    else vertices_.places[i].y = y;
+    ForgetSummaries();
+}
+
+void PointStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutVertexAttribute(type, value));
+    else vertices_.PutAttribute(i, type, value);
+    ForgetSummaries();
+}
+
+void PointStore::Keep(std::span<const int32_t> indexes) {
+    VertexArrays vertices = Vertices().Pick(indexes);
+    std::vector<ComPtr<IPoint>> objects;
+    if (!objects_.empty()) {
+        objects.reserve(indexes.size());
+        for (const int32_t i : indexes) objects.push_back(objects_[static_cast<size_t>(i)]);
+    }
+    vertices_ = std::move(vertices);
+    objects_ = std::move(objects);
+    ForgetSummaries();
+}
+
+uint64_t PointStore::MemoryInUse() const {
+    uint64_t bytes = vertices_.places.capacity() * sizeof(WKSPoint) + vertices_.zs.capacity() * sizeof(double) +
+                     vertices_.ms.capacity() * sizeof(double) + vertices_.ids.capacity() * sizeof(int32_t) +
+                     objects_.capacity() * sizeof(void*);
+    for (const auto& point : objects_) {
+        uint64_t own = 0;
+        const auto estimator = Query<IGeometryMemoryEstimatorImpl>(point);
+        if (estimator && Succeeded(estimator->EstimateMemory(VARIANT_TRUE, 0, &own))) bytes += own;
+    }
+    return bytes;
+}
+
+}  // namespace ZEPH

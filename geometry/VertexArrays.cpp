@@ -1,0 +1,166 @@
+#include "geometry/VertexArrays.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "geometry/Splice.h"
+#include "platform/foundation/Numbers.h"
+#include "platform/foundation/Points.h"
+
+namespace ZEPH {
+
+VertexArrays::VertexArrays(std::span<const WKSPointZ> some) : places(some.size()), zs(some.size()) {
+    for (size_t i = 0; i < some.size(); ++i) {
+        places[i] = {some[i].x, some[i].y};
+        zs[i] = some[i].z;
+    }
+}
+
+VertexArrays::VertexArrays(std::span<const VertexRecord> some) : places(some.size()) {
+    for (size_t i = 0; i < some.size(); ++i) {
+        places[i] = {some[i].x, some[i].y};
+        PutAttributes(i, {.z = some[i].z, .m = some[i].m, .id = some[i].id});
+    }
+}
+
+VertexRecord VertexArrays::operator[](size_t i) const {
+    return {Place(i).x, Place(i).y, Z(i), M(i), ID(i)};
+}
+
+VertexAttributeRecord VertexArrays::AttributesAt(size_t i) const {
+    VertexAttributeRecord values;
+    if (!zs.empty()) values.z = zs[i];
+    if (!ms.empty()) values.m = ms[i];
+    if (!ids.empty()) values.id = ids[i];
+    return values;
+}
+
+template <class T>
+static void PutInto(std::vector<T>& column, size_t count, size_t i, T value, T none) {
+    if (column.empty()) column.assign(count, none);
+    column[i] = value;
+}
+
+void VertexArrays::PutAttributes(size_t i, const VertexAttributeRecord& values) {
+    if (!zs.empty() || HasValue(values.z)) PutInto(zs, Count(), i, values.z, kNoValue);
+    if (!ms.empty() || HasValue(values.m)) PutInto(ms, Count(), i, values.m, kNoValue);
+    if (!ids.empty() || values.id != 0) PutInto(ids, Count(), i, values.id, 0);
+}
+
+void VertexArrays::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    VertexAttributeRecord values = AttributesAt(i);
+    if (type == kVertexZ) values.z = value;
+    if (type == kVertexM) values.m = value;
+    if (type == kVertexID) values.id = ToInt32(value);
+    PutAttributes(i, values);
+}
+
+void VertexArrays::Replace(size_t first, size_t removed, VertexArrays inserted) {
+    if (removed == Count()) {
+        *this = std::move(inserted);
+        return;
+    }
+    const size_t count = Count() - removed + inserted.Count();
+    const auto align = [&](auto& column, auto& other, auto none) {
+        if (column.empty() && other.empty()) return;
+        MakeRoom(column, std::max(count, Count()));
+        column.resize(Count(), none);
+        other.resize(inserted.Count(), none);
+    };
+    MakeRoom(places, count);
+    align(zs, inserted.zs, kNoValue);
+    align(ms, inserted.ms, kNoValue);
+    align(ids, inserted.ids, 0);
+
+    if (!zs.empty()) Splice(zs, first, removed, std::move(inserted.zs));
+    if (!ms.empty()) Splice(ms, first, removed, std::move(inserted.ms));
+    if (!ids.empty()) Splice(ids, first, removed, std::move(inserted.ids));
+    Splice(places, first, removed, std::move(inserted.places));
+}
+
+VertexArrays VertexArrays::Pick(std::span<const int32_t> indexes) const {
+    VertexArrays picked;
+    const auto pick = [&](const auto& from, auto& to) {
+        if (from.empty()) return;
+        to.reserve(indexes.size());
+        for (const int32_t i : indexes) to.push_back(from[static_cast<size_t>(i)]);
+    };
+    pick(places, picked.places);
+    pick(zs, picked.zs);
+    pick(ms, picked.ms);
+    pick(ids, picked.ids);
+    return picked;
+}
+
+void VertexArrays::Clear(uint32_t attributes) {
+    if (attributes & kVertexZ) zs = {};
+    if (attributes & kVertexM) ms = {};
+    if (attributes & kVertexID) ids = {};
+}
+
+// IDs that would leave the range of integers, or become 0, are what any such number becomes as an ID.
+template <class Change>
+static void ForEachValue(VertexArrays& vertices, VertexAttributeType type, Change&& change) {
+    if (type == kVertexZ) std::ranges::transform(vertices.zs, vertices.zs.begin(), change);
+    if (type == kVertexM) std::ranges::transform(vertices.ms, vertices.ms.begin(), change);
+    if (type == kVertexID) {
+        for (int32_t& id : vertices.ids) id = id == 0 ? 0 : ToInt32(change(id));
+    }
+}
+
+void VertexArrays::Multiply(VertexAttributeType type, double factor) {
+    ForEachValue(*this, type, [factor](double value) { return value * factor; });
+}
+
+void VertexArrays::Offset(VertexAttributeType type, double offset) {
+    ForEachValue(*this, type, [offset](double value) { return value + offset; });
+}
+
+// Summaries
+
+struct Column {
+    double low = kNoValue, high = kNoValue;
+    bool some = false, every = true;
+};
+
+static Column Summarize(std::span<const double> values, size_t count) {
+    constexpr double kInfinity = std::numeric_limits<double>::infinity();
+    if (values.empty()) return {.every = count == 0};
+    double low = kInfinity, high = -kInfinity;
+    size_t missing = 0;
+    for (const double value : values) {            // NaN passes every comparison by
+        low = value < low ? value : low;
+        high = value > high ? value : high;
+        missing += value != value;
+    }
+    if (missing == values.size()) return {.every = false};
+    return {low, high, true, missing == 0};
+}
+
+AttributeSummary Summarize(const VertexArrays& vertices) {
+    const Column z = Summarize(vertices.zs, vertices.Count()), m = Summarize(vertices.ms, vertices.Count());
+    const auto missing = static_cast<size_t>(std::ranges::count(vertices.ids, 0));
+    const bool someIds = missing < vertices.ids.size();
+    const bool everyId = vertices.Count() == 0 || (someIds && missing == 0);
+    return {.ranges = {{.z = z.low, .m = m.low}, {.z = z.high, .m = m.high}},
+            .some = kVertexZ * z.some | kVertexM * m.some | kVertexID * someIds,
+            .every = kVertexZ * z.every | kVertexM * m.every | kVertexID * everyId};
+}
+
+// Comparison
+
+bool AreEqual(const VertexArrays& a, const VertexArrays& b, uint32_t attributes, const Tolerances& tolerances) {
+    for (size_t i = 0; i < a.Count(); ++i) {
+        const WKSPoint &p = a.places[i], &q = b.places[i];
+        const bool samePlace = IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q)
+                                                        : p == q || tolerances.xy >= Distance(p, q);
+        if (!samePlace) return false;
+        if (!attributes) continue;
+        VertexAttributeRecord ofA = a.AttributesAt(i), ofB = b.AttributesAt(i);
+        ofA.presence = ofB.presence = static_cast<uint8_t>(attributes);
+        if (!EqualsTolerant(ofA, ofB, tolerances)) return false;
+    }
+    return true;
+}
+
+}  // namespace ZEPH

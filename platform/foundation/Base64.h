@@ -1,0 +1,19 @@
+// Bytes as text (RFC 4648, the standard alphabet with padding).
+
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace ZEPH {
+
+// `lineBreak` stands after every 76 characters that others follow.
+std::string ToBase64(std::span<const uint8_t> bytes, std::string_view lineBreak = {});
+
+// Passes over whatever is no digit, such as line breaks and padding, and stops at a zero character.
+std::vector<uint8_t> FromBase64(std::string_view text);
+
+}  // namespace ZEPH

@@ -1,0 +1,87 @@
+#include <gtest/gtest.h>
+
+#include "platform/topology/ArrangementState.h"
+#include "platform/topology/Samples.h"
+
+namespace ZEPH::topology {
+
+// Distance of a node from an edge that it does not belong to, in tolerances.
+static double Nearest(const Arrangement::State& state) {
+    double nearest2 = HUGE_VAL;
+    for (const Edge& edge : state.net.edges) {
+        const GridPoint a = state.net.points[edge.from], along = state.net.points[edge.to] - a;
+        for (uint32_t n = 0; n < state.net.points.size(); ++n) {
+            if (n == edge.from || n == edge.to || state.graph.Star(n).empty()) continue;
+            const GridPoint p = state.net.points[n] - a;
+            const double t = std::clamp(Dot(p, along) / Square(along), 0.0, 1.0);
+            nearest2 = std::min(nearest2, Square({p.x - t * along.x, p.y - t * along.y}));
+        }
+    }
+    return std::sqrt(nearest2) / state.store.Tolerance();
+}
+
+// Triangles packed so closely that everything is nearly degenerate.
+TEST(Arrangement, StaysSoundOnHostileInput) {
+    const struct { double tolerance, width, height; uint32_t triangles, runs; } cases[] = {
+        {10, 1e5, 1e5, 20, 40},
+        {10, 3e3, 3e3, 20, 40},
+        {10, 5e2, 5e2, 100, 20},
+        {2, 2e2, 2e2, 100, 20},
+        {2, 20, 20, 8, 400},
+        {2, 0x1p40, 1e3, 20, 20},           // a strip as long as the globe
+        {2, 0x1p52, 0x1p52, 20, 20},        // where products of coordinates lose whole units
+        {2, 0x1p52, 20, 8, 50},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.tolerance << " in " << c.width << " by " << c.height);
+        samples::Source source(1);
+        for (uint32_t run = 0; run < c.runs; ++run) {
+            std::vector<samples::Points> triangles(c.triangles);
+            for (auto& t : triangles) {
+                for (int i = 0; i < 3; ++i) t.push_back({std::nearbyint(source.Between(0, c.width)), std::nearbyint(source.Between(0, c.height))});
+            }
+            Arrangement arrangement({0, 0, 1, c.tolerance});
+            for (const auto& t : triangles) arrangement.AddRing(0, {t});
+            ASSERT_NO_THROW(arrangement.Build());
+            const Arrangement::State& state = arrangement.Inner();
+            for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
+                const Cover right = state.graph.CoverOf(state.graph.FaceOf(2 * e)), left = state.graph.CoverOf(state.graph.FaceOf(2 * e + 1));
+                ASSERT_EQ(right[0] - left[0], state.net.edges[e].cover[0]);
+            }
+            if (run < 3) {
+                ASSERT_GT(Nearest(state), Net::kSettledReach * 0.999);
+            }
+        }
+    }
+}
+
+TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
+    const double nan = std::nan("");
+    const struct { const char* name; Frame frame; samples::Points ring; } cases[] = {
+        {"not a number", {0, 0, 1, 2}, {{0, 0}, {nan, 1}, {1, 0}}},
+        {"infinite", {0, 0, 1, 2}, {{0, 0}, {0, -HUGE_VAL}, {1, 0}}},
+        {"beyond the grid", {0, 0, 1, 2}, {{0, 0}, {0, 1e16}, {1, 0}}},
+        {"a grid without size", {0, 0, 0, 2}, {{0, 0}, {0, 1}, {1, 0}}},
+    };
+    for (const auto& c : cases) {
+        Arrangement arrangement(c.frame);
+        arrangement.AddRing(0, {c.ring});
+        try {
+            arrangement.Build();
+            ADD_FAILURE() << c.name;
+        } catch (Status status) {
+            EXPECT_EQ(status, kOutOfBounds) << c.name;
+        }
+    }
+}
+
+TEST(Arrangement, StopsWhenAsked) {
+    const std::vector<samples::Polygon> blobs = samples::Blobs(50, 30, 80);
+    double last = 0;
+    Arrangement arrangement(samples::kFrame, Sources::One, [&](double done) { return last = done, false; });
+    for (const auto& blob : blobs) arrangement.AddRing(0, {blob[0]});
+    EXPECT_THROW(arrangement.Build(), Status);
+    EXPECT_LE(last, 1);
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,46 @@
+#include "platform/topology/Collections.h"
+
+#include <algorithm>
+
+#include "platform/topology/CoverWalk.h"
+
+namespace ZEPH::topology {
+
+static bool HasManyAreas(std::span<const Feature> features) {
+    return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
+}
+
+Collections::Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
+    : arrangement_(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress) {
+    uint32_t number = 0;
+    for (int operand : {0, 1}) {
+        for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
+    }
+    arrangement_.Build();
+    const FaceGraph& graph = State().graph;
+    faces_.resize(graph.Faces());
+    if (State().sources == Sources::One) {
+        for (uint32_t f = 0; f < faces_.size(); ++f) faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        return;
+    }
+    std::vector<uint32_t> areaOf(State().inputs.PointCount(), kNone);
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        if (entry.kind == PathKind::Ring) std::fill_n(areaOf.begin() + entry.first, entry.Size(), entry.feature);
+    }
+    WalkCovers(graph, State().lists, areaOf, number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
+        for (uint32_t area : covering) faces_[face][area >= first.size()] = true;
+    });
+}
+
+std::vector<Collections::Lone> Collections::LoneNodes() const {
+    std::vector<uint32_t> nodes;
+    for (uint32_t n = 0; n < State().nodeMarks.size(); ++n) {
+        if (State().nodeMarks[n] && State().graph.Star(n).empty()) nodes.push_back(n);
+    }
+    const std::vector<uint32_t> faces = State().graph.FacesRound(nodes);
+    std::vector<Lone> lone(nodes.size());
+    for (size_t i = 0; i < nodes.size(); ++i) lone[i] = {nodes[i], faces[i]};
+    return lone;
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,113 @@
+#include "platform/topology/Overlay.h"
+
+#include "platform/topology/Collections.h"
+
+namespace ZEPH::topology {
+
+using Inside = Collections::Inside;
+
+// `rule` says whether a place belongs to the result, from whether it belongs to each collection. Lines
+// and points on the border of a resulting area or line are no results of their own.
+template <class Rule>
+static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
+    const Arrangement::State& state = pair.State();
+    const FaceGraph& graph = state.graph;
+    OverlayResult result;
+    std::vector<uint32_t> faces(graph.Faces());
+    for (uint32_t f = 1; f < faces.size(); ++f) faces[f] = rule(pair.OnFace(f));
+    result.areas = pair.Graph().TakeFaces(faces);
+    if (lowest == Kind::Area) return result;
+
+    std::vector<uint32_t> edges(state.net.edges.size());
+    for (uint32_t e = 0; e < edges.size(); ++e) edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
+    result.lines = pair.Graph().TakeEdges(edges, Joining::AlongSources);
+    if (lowest == Kind::Lines) return result;
+
+    std::vector<uint32_t> nodes(state.net.points.size());
+    auto either = [](Inside a, Inside b) { return Inside{a[0] || b[0], a[1] || b[1]}; };
+    for (uint32_t n = 0; n < nodes.size(); ++n) {
+        if (graph.Star(n).empty()) continue;
+        bool covered = false;
+        Inside inside = pair.PointsOn(n);
+        for (uint32_t side : graph.Star(n)) {
+            inside = either(inside, pair.OnEdge(side >> 1));
+            covered |= edges[side >> 1] || faces[graph.FaceOf(side)] || faces[graph.FaceOf(side ^ 1)];
+        }
+        nodes[n] = rule(inside) && !covered;
+    }
+    for (const auto& [node, face] : pair.LoneNodes()) nodes[node] = rule(either(pair.PointsOn(node), pair.OnFace(face))) && !faces[face];
+    result.points = pair.Graph().TakeNodes(nodes);
+    return result;
+}
+
+OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
+                      Kind lowest, const Progress& progress) {
+    const Collections pair(frame, first, second, progress);
+    switch (operation) {
+        case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
+        case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });
+        case Operation::Difference: return Take(pair, lowest, [](Inside in) { return in[0] && !in[1]; });
+        case Operation::SymmetricDifference: return Take(pair, lowest, [](Inside in) { return in[0] != in[1]; });
+    }
+    throw kWrongKind;
+}
+
+// The lines of both operands, areas with their borders.
+static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
+    Arrangement arrangement(frame);
+    for (int operand : {0, 1}) {
+        for (const Feature& feature : operand ? second : first) {
+            if (feature.kind != Kind::Area) {
+                arrangement.Add(operand, feature);
+                continue;
+            }
+            for (const Path& ring : feature.paths) arrangement.AddBorder(operand, ring);
+        }
+    }
+    arrangement.Build();
+    return arrangement;
+}
+
+Shape MeetingLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
+    return Linework(frame, first, second).Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; });
+}
+
+Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
+    const Arrangement arrangement = Linework(frame, first, second);
+    const FaceGraph& graph = arrangement.Inner().graph;
+    return arrangement.Nodes([&](const NodeView& node) {
+        std::array<bool, 2> meets = node.point;
+        for (uint32_t side : graph.Star(node.node)) {
+            const std::array<bool, 2> line = arrangement.ViewEdge(side >> 1).line;
+            if (line[0] && line[1]) return false;       // they run together here
+            meets = {meets[0] || line[0], meets[1] || line[1]};
+        }
+        return meets[0] && meets[1];
+    });
+}
+
+Shape Arcs(const Frame& frame, std::span<const Feature> features) {
+    return Linework(frame, features, {}).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+}
+
+Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines) {
+    Arrangement arrangement(frame);
+    arrangement.Add(0, area);
+    for (const Feature& line : lines) arrangement.Add(1, line);
+    arrangement.Build();
+    return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1 ? f.face : 0; });
+}
+
+Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines) {
+    const Collections pair(frame, areas, lines);
+    const Arrangement::State& state = pair.State();
+    std::vector<uint32_t> faces(state.graph.Faces());
+    for (uint32_t side = 0; side < state.graph.Sides(); ++side) {
+        const uint32_t face = state.graph.FaceOf(side);
+        const bool closedByLine = state.net.edges[side >> 1].marks & kLine1 && face != state.graph.FaceOf(side ^ 1);
+        if (closedByLine && !pair.OnFace(face)[0]) faces[face] = face;
+    }
+    return pair.Graph().TakeFaces(faces);
+}
+
+}  // namespace ZEPH::topology

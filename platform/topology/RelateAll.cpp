@@ -1,0 +1,260 @@
+// All pairs of two collections in one arrangement. Every face, edge and node tells which geometries meet
+// there; what a geometry has outside another one follows from counting.
+
+#include <algorithm>
+
+#include "platform/topology/CoverWalk.h"
+#include "platform/topology/Relate.h"
+
+namespace ZEPH::topology {
+
+namespace {
+
+// A geometry's own faces, edges or nodes: those of its interior that have its dimension, and its border.
+struct Extent {
+    uint32_t interior = 0, border = 0;
+};
+
+struct Meeting {
+    uint32_t first, second;
+    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};       // interiors and borders with each other
+    std::array<Extent, 2> shared;                           // how much of each lies in the other
+};
+
+// The meetings by their pair of geometries.
+class Meetings {
+public:
+    Meetings() : slots_(1024, kNone) {}
+
+    Meeting& operator()(uint32_t first, uint32_t second) {
+        uint32_t slot = SlotOf(first, second);
+        if (slots_[slot] == kNone) {
+            if (all_.size() * 2 >= slots_.size()) {
+                slots_.assign(slots_.size() * 2, kNone);
+                for (uint32_t i = 0; i < all_.size(); ++i) slots_[SlotOf(all_[i].first, all_[i].second)] = i;
+                slot = SlotOf(first, second);
+            }
+            slots_[slot] = static_cast<uint32_t>(all_.size());
+            all_.push_back({first, second, {-1, -1, -1, -1}, {}});
+        }
+        return all_[slots_[slot]];
+    }
+
+    std::vector<Meeting> Take() {
+        std::sort(all_.begin(), all_.end(), [](const Meeting& a, const Meeting& b) { return a.first != b.first ? a.first < b.first : a.second < b.second; });
+        return std::move(all_);
+    }
+
+private:
+    uint32_t SlotOf(uint32_t first, uint32_t second) const {
+        const uint64_t hash = (uint64_t{first} << 32 | second) * 0x9E3779B97F4A7C15;
+        const auto mask = static_cast<uint32_t>(slots_.size() - 1);
+        uint32_t slot = static_cast<uint32_t>(hash >> 32) & mask;
+        while (slots_[slot] != kNone && (all_[slots_[slot]].first != first || all_[slots_[slot]].second != second)) slot = (slot + 1) & mask;
+        return slot;
+    }
+
+    std::vector<uint32_t> slots_;
+    std::vector<Meeting> all_;
+};
+
+class Relator {
+public:
+    Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
+        : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
+        for (const Feature& feature : first) kinds_.push_back(feature.kind);
+        for (const Feature& feature : second) kinds_.push_back(feature.kind);
+        for (uint32_t i = 0; i < kinds_.size(); ++i) arrangement_.Add(i >= split_, i < split_ ? first[i] : second[i - split_], i);
+        arrangement_.Build();
+        extents_.resize(kinds_.size());
+        areaOf_.resize(State().inputs.PointCount(), kNone);
+        geometryOf_.resize(State().inputs.PointCount());
+        for (const Inputs::Entry& entry : State().inputs.Entries()) {
+            std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
+            if (entry.kind == PathKind::Ring) std::fill_n(areaOf_.begin() + entry.first, entry.Size(), entry.feature);
+        }
+        FindNodes();
+    }
+
+    std::vector<RelatedPair> Run() {
+        WalkCovers(State().graph, State().lists, areaOf_, static_cast<uint32_t>(kinds_.size()),
+                   [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
+                       MeetOnFace(covering);
+                       for (uint32_t side : sides) {
+                           if (!(side & 1)) MeetOnEdge(side >> 1, covering);
+                       }
+                       for (uint32_t i = nodeStarts_[face]; i < nodeStarts_[face + 1]; ++i) MeetAtNode(nodes_[i], covering);
+                   });
+        std::vector<RelatedPair> pairs;
+        for (const Meeting& meeting : meetings_.Take()) pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
+        return pairs;
+    }
+
+private:
+    struct Part {
+        uint32_t geometry;
+        bool border;
+    };
+    struct End {
+        uint32_t vertex, geometry;
+        auto operator<=>(const End&) const = default;
+    };
+
+    const Arrangement::State& State() const { return arrangement_.Inner(); }
+
+    void FindNodes();
+    bool IsEnd(uint32_t vertex, uint32_t geometry) const { return std::binary_search(ends_.begin(), ends_.end(), End{vertex, geometry}); }
+    bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
+    void AddPartsOf(uint32_t edge);
+    void MeetOnFace(std::span<const uint32_t> covering);
+    void MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering);
+    void MeetAtNode(uint32_t node, std::span<const uint32_t> covering);
+    void MeetEachOther(int dimension, std::span<const uint32_t> covering);
+    Matrix MatrixOf(const Meeting&) const;
+
+    Arrangement arrangement_;
+    uint32_t split_;                            // the first geometry of the second collection
+    std::vector<Kind> kinds_;
+    std::vector<Extent> extents_;
+    std::vector<uint32_t> areaOf_, geometryOf_; // by input line
+    std::vector<uint32_t> nodeStarts_, nodes_;  // where more happens than that a border goes on, by a face beside them
+    std::vector<End> ends_;                     // of lines, by vertex
+    Meetings meetings_;
+    std::vector<Part> parts_;                   // what runs along the edge or through the node at hand
+};
+
+void Relator::FindNodes() {
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
+        for (uint32_t point : {entry.first, entry.first + entry.Size() - 1}) ends_.push_back({State().inputs.VertexOf(point), entry.feature});
+    }
+    // Where an even number of its parts end, a line goes on.
+    std::sort(ends_.begin(), ends_.end());
+    size_t kept = 0;
+    for (size_t i = 0, next = 0; i < ends_.size(); i = next) {
+        while (next < ends_.size() && ends_[next] == ends_[i]) ++next;
+        if ((next - i) % 2) ends_[kept++] = ends_[i];
+    }
+    ends_.resize(kept);
+    std::vector<bool> isEnd(State().store.Size());
+    for (const End& end : ends_) isEnd[end.vertex] = true;
+
+    const FaceGraph& graph = State().graph;
+    std::vector<uint32_t> lone, faces(State().net.points.size(), kNone);
+    for (uint32_t n = 0; n < faces.size(); ++n) {
+        const auto star = graph.Star(n);
+        if (star.empty()) {
+            if (State().nodeMarks[n]) lone.push_back(n);
+        } else if (star.size() != 2 || State().nodeMarks[n] || isEnd[State().net.vertices[n]]) {
+            faces[n] = graph.FaceOf(star[0]);
+        }
+    }
+    const std::vector<uint32_t> around = graph.FacesRound(lone);
+    for (size_t i = 0; i < lone.size(); ++i) faces[lone[i]] = around[i];
+
+    nodeStarts_.assign(graph.Faces() + 2, 0);
+    for (uint32_t face : faces) {
+        if (face != kNone) ++nodeStarts_[face + 2];
+    }
+    for (size_t i = 2; i < nodeStarts_.size(); ++i) nodeStarts_[i] += nodeStarts_[i - 1];
+    nodes_.resize(nodeStarts_.back());
+    for (uint32_t n = 0; n < faces.size(); ++n) {
+        if (faces[n] != kNone) nodes_[nodeStarts_[faces[n] + 1]++] = n;
+    }
+}
+
+void Relator::MeetOnFace(std::span<const uint32_t> covering) {
+    for (uint32_t a : covering) {
+        ++extents_[a].interior;
+        if (IsSecond(a)) continue;
+        for (uint32_t b : covering) {
+            if (!IsSecond(b)) continue;
+            Meeting& meeting = meetings_(a, b);
+            meeting.dimensions[0] = 2;
+            for (Extent& extent : meeting.shared) ++extent.interior;
+        }
+    }
+}
+
+// An area that has an edge twice has no border there.
+void Relator::AddPartsOf(uint32_t edge) {
+    const size_t before = parts_.size();
+    State().lists.ForEach(State().net.edges[edge].source, [&](uint32_t line, bool) {
+        const uint32_t geometry = geometryOf_[line];
+        const bool area = areaOf_[line] != kNone;
+        const auto known = std::find_if(parts_.begin() + before, parts_.end(), [&](const Part& part) { return part.geometry == geometry; });
+        if (known == parts_.end()) {
+            parts_.push_back({geometry, area});
+        } else if (area) {
+            parts_.erase(known);
+        }
+    });
+}
+
+void Relator::MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering) {
+    parts_.clear();
+    AddPartsOf(edge);
+    MeetEachOther(1, covering);
+}
+
+void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
+    parts_.clear();
+    const uint32_t vertex = State().net.vertices[node];
+    for (uint32_t side : State().graph.Star(node)) AddPartsOf(side >> 1);
+    if (State().nodeMarks[node]) {
+        const auto& points = State().points;
+        const auto here = std::lower_bound(points.begin(), points.end(), node, [](const auto& point, uint32_t n) { return point.node < n; });
+        State().lists.ForEach(here->source, [&](uint32_t point, bool) { parts_.push_back({geometryOf_[point], false}); });
+    }
+    std::sort(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) { return a.geometry < b.geometry; });
+    parts_.erase(std::unique(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) { return a.geometry == b.geometry; }), parts_.end());
+    for (Part& part : parts_) part.border |= kinds_[part.geometry] == Kind::Lines && IsEnd(vertex, part.geometry);
+    MeetEachOther(0, covering);
+}
+
+// Whatever runs here meets the parts of the other collection, and its areas that cover the place.
+void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
+    auto counts = [&](const Part& part) { return static_cast<int>(kinds_[part.geometry]) - part.border == dimension; };
+    auto meet = [&](const Part& a, const Part& b) {
+        Meeting& meeting = meetings_(a.geometry, b.geometry);
+        int8_t& entry = meeting.dimensions[a.border * 2 + b.border];
+        entry = std::max(entry, static_cast<int8_t>(dimension));
+        if (counts(a)) ++(a.border ? meeting.shared[0].border : meeting.shared[0].interior);
+        if (counts(b)) ++(b.border ? meeting.shared[1].border : meeting.shared[1].interior);
+    };
+    for (const Part& part : parts_) {
+        if (counts(part)) ++(part.border ? extents_[part.geometry].border : extents_[part.geometry].interior);
+        const bool second = IsSecond(part.geometry);
+        if (!second) {
+            for (const Part& other : parts_) {
+                if (IsSecond(other.geometry)) meet(part, other);
+            }
+        }
+        for (uint32_t area : covering) {
+            if (IsSecond(area) == second) continue;
+            const bool runsHere = std::any_of(parts_.begin(), parts_.end(), [&](const Part& other) { return other.geometry == area; });
+            if (!runsHere) second ? meet({area, false}, part) : meet(part, {area, false});
+        }
+    }
+}
+
+Matrix Relator::MatrixOf(const Meeting& meeting) const {
+    auto outside = [&](int i) {     // of what the geometry's interior and border have outside the other one
+        const uint32_t geometry = i ? meeting.second : meeting.first;
+        const Extent& whole = extents_[geometry];
+        const auto kind = static_cast<int8_t>(kinds_[geometry]);
+        return std::array<int8_t, 2>{whole.interior > meeting.shared[i].interior ? kind : int8_t{-1},
+                                     whole.border > meeting.shared[i].border ? static_cast<int8_t>(kind - 1) : int8_t{-1}};
+    };
+    const auto& d = meeting.dimensions;
+    const auto first = outside(0), second = outside(1);
+    return {{d[0], d[1], first[0], d[2], d[3], first[1], second[0], second[1], 2}};
+}
+
+}  // namespace
+
+std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress) {
+    return Relator(frame, first, second, progress).Run();
+}
+
+}  // namespace ZEPH::topology
