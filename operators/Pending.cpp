@@ -8,6 +8,7 @@
 #include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
+#include "operators/PointProjection.h"
 #include "spatialref/Horizons.h"
 #include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/ProjectionCheck.h"
@@ -15,43 +16,6 @@
 #include "transform/HeightTransformations.h"
 
 namespace ZEPH {
-
-// geometry/PointTransform.cpp and PointGeodesy.cpp
-
-HRESULT Point::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double, double, uint32_t) { return E_NOTIMPL; }
-HRESULT Point::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
-HRESULT Point::QueryYnkShapeFlag(VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Point::Move(double, double) { return E_NOTIMPL; }
-HRESULT Point::MoveVector(ILine*) { return E_NOTIMPL; }
-HRESULT Point::Scale(IPoint*, double, double) { return E_NOTIMPL; }
-HRESULT Point::Rotate(IPoint*, double) { return E_NOTIMPL; }
-HRESULT Point::Transform(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-HRESULT Point::Move3D(double, double, double) { return E_NOTIMPL; }
-HRESULT Point::MoveVector3D(IVector3D*) { return E_NOTIMPL; }
-HRESULT Point::Scale3D(IPoint*, double, double, double) { return E_NOTIMPL; }
-HRESULT Point::RotateVector3D(IVector3D*, double) { return E_NOTIMPL; }
-HRESULT Point::Transform3D(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-HRESULT Point::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
-HRESULT Point::ConvertToGeocentric() { return E_NOTIMPL; }
-HRESULT Point::ConvertFromGeocentric(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT Point::GeodeticDistance(IPoint*, GeodeticType, double*, double*, double*) { return E_NOTIMPL; }
-HRESULT Point::GeodeticMove(GeodeticType, double, double, IPoint*) { return E_NOTIMPL; }
-HRESULT Point::FromMGRS(const char16_t*, int32_t) { return E_NOTIMPL; }
-HRESULT Point::ToMGRS(int32_t, VARIANT_BOOL, int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToUSNG(int32_t, VARIANT_BOOL, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToUTM(uint32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToGARS(BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToGEOREF(int32_t, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDD(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDDM(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDMS(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::FromUSNG(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromUTM(uint32_t, const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromGARS(uint32_t, const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromGEOREF(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
 // spatialref/Horizons.cpp
 
@@ -171,10 +135,12 @@ HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, Tran
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
 
-// The projection of points, which all geometries can use
+// operators/HeightProjection.cpp
 
-HRESULT ProjectVertices(VertexArrays&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*,
-                        uint32_t) { return E_NOTIMPL; }
+size_t ProjectWithHeights(ISpatialReference&, ISpatialReference&, const ProjectionChoices&, std::span<WKSPoint>,
+                          std::span<double>) {
+    throw FailedCall{E_NOTIMPL};
+}
 
 // geometry/MultipointConstruction.cpp
 

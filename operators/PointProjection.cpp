@@ -7,6 +7,7 @@
 #include "spatialref/Comparison.h"
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/GeodeticFrame.h"
+#include "spatialref/ProjectionPairs.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -135,17 +136,27 @@ size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
         Check(step_.transformation->TransformCoordinates(step_.direction, static_cast<int32_t>(points.size()), numbers,
                                                          numbers));
     }
+    const double rounding = 1e-12 * turn_;
     size_t arrived = 0;
     for (WKSPoint& p : points) {
         // So near to a pole, a place is moved a little away from it, where its longitude still counts.
         if (std::abs(std::abs(p.y) - pole_) <= poleGap_) p.y = std::copysign(pole_ - poleGap_, p.y);
-        if (p.x < targetGlobe_.xMin) p.x += turn_;
+        // What rounding has put beyond the western edge belongs there, and not on the other side of the world.
+        if (p.x < targetGlobe_.xMin) p.x = p.x >= targetGlobe_.xMin - rounding ? targetGlobe_.xMin : p.x + turn_;
         else if (p.x > targetGlobe_.xMax) p.x -= turn_;
         arrived += !IsEmpty(p);
     }
     if (!target_) return arrived;
     KeepWithin(targetGlobe_, points);
     return Forward(*target_, points);
+}
+
+size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                     std::span<WKSPoint> places, std::span<double> heights) {
+    if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+        return ProjectWithHeights(from, to, choices, places, heights);
+    }
+    return PointProjection(&from, &to, choices).Run(places);
 }
 
 }  // namespace ZEPH

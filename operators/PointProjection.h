@@ -50,4 +50,11 @@ private:
     double pole_ = kNoValue, poleGap_ = 0;
 };
 
+// The same for places with heights, which change only where both references say what heights mean, or a transformation
+// does. There may be none.
+size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                     std::span<WKSPoint> places, std::span<double> heights);
+size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                          std::span<WKSPoint> places, std::span<double> heights);
+
 }  // namespace ZEPH
