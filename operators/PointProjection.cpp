@@ -44,14 +44,13 @@ bool IsUnknown(ISpatialReference* reference) { return static_cast<bool>(Query<IU
 }  // namespace
 
 struct PointProjection::Side {
-    std::shared_ptr<const projection::CoordSys> system;
     GeogCSHandle geographic;
     std::shared_ptr<const projection::ProjCS> map;
 
     explicit Side(ISpatialReference* reference) {
         const projection::SystemPair systems = SystemsOf(reference);
         geographic = GeographicOf(systems);
-        map = projection::As<projection::ProjCS>(systems.horizontal);
+        map = MapOf(systems);
         if (!geographic || !geographic->unit) throw FailedCall{E_INVALIDARG};
     }
 };

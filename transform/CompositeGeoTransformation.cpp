@@ -38,7 +38,7 @@ HRESULT CompositeGeoTransformation::Shift(TransformDirection direction, std::spa
 
 HRESULT CompositeGeoTransformation::PutName(const char16_t* name) {
     return AtBoundary([&] {
-        name_ = View(name);
+        name_ = name ? name : u"";
         return S_OK;
     });
 }
