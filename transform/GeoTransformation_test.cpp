@@ -7,6 +7,7 @@
 
 #include "platform/com/Holders.h"
 #include "platform/foundation/Text.h"
+#include "platform/foundation/XmlNames.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "spatialref/TestElement.h"
 #include "transform/CompositeGeoTransformation.h"
@@ -170,6 +171,14 @@ TEST(GeoTransformation, ChainsRunBothWays) {
     ComPtr<ISpatialReference> from, to;
     read->GetSpatialReferences(from.Receive(), to.Receive());
     EXPECT_TRUE(CodeOf(from.Get()) == 4230 && CodeOf(to.Get()) == 4258);
+
+    for (const char16_t* document : {kXmlNamespace93, kXmlNamespace}) {
+        TextHolder text;
+        ComPtr<IUnknown> object;
+        EXPECT_EQ(WriteXml(chain.Get(), u"Chain", document, text.Receive()), S_OK);
+        EXPECT_EQ(ReadXml(text.Get(), object.Receive()), S_OK);
+        EXPECT_TRUE(object && Equal(object.Get(), chain.Get())) << ToUtf8(text.View());
+    }
 }
 
 TEST(GeoTransformation, ChoicesServeBothWays) {
