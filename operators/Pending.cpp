@@ -153,11 +153,6 @@ HRESULT Multipoint::ConstructSegmentIntersection(ISegment*, uint32_t, ISegment*,
 HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment*, uint32_t, ISegment*, uint32_t, VARIANT*, VARIANT*,
                                                          VARIANT*) { return E_NOTIMPL; }
 
-// The projection of segments
-
-HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
-
 namespace operators {
 
 HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
