@@ -1,28 +1,29 @@
-// A coordinate system by its code, its definition as text, and a place on its map.
+// A place from an old map of Europe on a map of today. The two maps stand on different datums, and the transformation
+// between them is found by itself.
 
 #include <iomanip>
 #include <iostream>
-#include <string>
 
-#include "zeph/Automation.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
+#include "zeph/Points.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
 int main() {
     using namespace ZEPH;
 
-    const auto environment = CreateObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment);
-    ComPtr<IProjectedCoordinateSystem> utm;
-    if (!environment || Failed(environment->CreateProjectedCoordinateSystem(32633, utm.Receive()))) return 1;
+    const auto environment = CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    const auto berlin = CreateObject<IPoint>(CLSID_Point);
+    ComPtr<ISpatialReference> oldMap, newMap;
+    if (!environment || !berlin || Failed(environment->CreateSpatialReference(23033, oldMap.Receive())) ||
+        Failed(environment->CreateSpatialReference(32633, newMap.Receive()))) {
+        return 1;
+    }
+    environment->SetUseDefaultTransformations(VARIANT_TRUE);
 
-    BSTR text = nullptr;
-    uint32_t bytes = 0;
-    Query<IZEPHSpatialReferenceGEN>(utm)->ExportText(&text, &bytes);
-    std::cout << std::string(text, text + SysStringLen(text)) << "\n";
-    SysFreeString(text);
-
-    WKSPoint berlin{13.4050, 52.5200};
-    utm->Forward(1, &berlin);
-    std::cout << std::fixed << std::setprecision(2) << "Berlin lies at " << berlin.x << ", " << berlin.y << "\n";
+    double x, y;
+    berlin->PutSpatialReference(oldMap.Get());     // UTM zone 33 on the European Datum of 1950
+    berlin->PutCoords(391851, 5820269);
+    if (Failed(berlin->Project(newMap.Get())) || berlin->QueryCoords(&x, &y) != S_OK) return 1;   // the same zone on WGS 84
+    std::cout << std::fixed << std::setprecision(2) << "Berlin lies at " << x << ", " << y << "\n";
 }

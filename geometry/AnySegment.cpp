@@ -1,6 +1,8 @@
 #include "geometry/AnySegment.h"
 
+#include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
+#include "geometry/EllipticArc.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -15,6 +17,14 @@ struct ShellOf<LineCore> {
 template <>
 struct ShellOf<CircularArcCore> {
     using Class = CircularArc;
+};
+template <>
+struct ShellOf<BezierCore> {
+    using Class = BezierCurve;
+};
+template <>
+struct ShellOf<EllipticArcCore> {
+    using Class = EllipticArc;
 };
 
 template <class... Cores>

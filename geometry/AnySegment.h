@@ -7,14 +7,14 @@
 #include <optional>
 #include <variant>
 
-#include "geometry/CircularArcCore.h"
+#include "geometry/EllipticArcCore.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Segments.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
-using AnySegment = std::variant<LineCore, CircularArcCore>;
+using AnySegment = std::variant<LineCore, CircularArcCore, BezierCore, EllipticArcCore>;
 
 // The shape of any implementation of a segment; none for an object that is no segment.
 std::optional<AnySegment> ReadSegment(ISegment* segment);

@@ -30,8 +30,7 @@ double OverSine(double x) {
     }
     return sum;
 }
-// The moment of that area about the chord, for half the sweep and a radius of 1.
-static double MomentFactor(double h) {
+double MomentFactor(double h) {
     if (h > 0.5) return 0.75 * std::sin(h) + std::sin(3 * h) / 12 - h * std::cos(h);
     // In powers of h, those below the fifth cancel out.
     double power = h * h * h * h * h / 120, powerOfThree = 243, sum = 0;

@@ -90,10 +90,13 @@ struct CircularArcCore {
     // The place in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
     // nearer, or from the one that the extension lets; NaN when neither may.
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
+    CircularArcCore Whole() const;                                      // the circle from its own start on
 };
 
 // x - sin x, without the cancellation that small angles bring: twice the area between arc and chord.
 double OverSine(double x);
+// The moment of that area about the chord, for half the sweep and a radius of 1.
+double MomentFactor(double h);
 
 // Ways to an arc. Without room for a circle they answer with a line or a point.
 
@@ -106,6 +109,9 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
                          bool isMinor);
 CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAngle, double sweep);
 CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool isCounterClockwise);
+inline CircularArcCore CircularArcCore::Whole() const {
+    return form == Form::Arc ? FullCircle(center, from, IsCounterClockwise()) : *this;
+}
 
 // Between two different ends.
 CircularArcCore ArcOverChord(const WKSPoint& from, const WKSPoint& to, double sweep);

@@ -25,6 +25,7 @@
 #include "geometry/SegmentServices.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/GeometryInternals.h"
+#include "zeph/Transformations.h"
 
 namespace ZEPH {
 
@@ -331,6 +332,27 @@ protected:
         }
         attributes_ = snapped;
         return S_OK;
+    }
+    // Their images. The ends of the segment come first and bring their heights; the others lie halfway between.
+    HRESULT TransformVertices(TransformDirection direction, ITransformation* transformation,
+                              std::span<const WKSPoint> points, std::span<WKSPoint> images) {
+        const int32_t count = static_cast<int32_t>(points.size());
+        uint32_t dimension = 2;
+        const auto properties = Query<ITransformationProperties>(transformation);
+        if (properties) properties->GetCoordinateDimension(&dimension);
+        if (dimension == 2) return transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
+
+        return AtBoundary([&] {
+            const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
+            std::vector<WKSPointZ> vertices;
+            for (const WKSPoint& p : points) vertices.push_back({p.x, p.y, (fromZ + toZ) / 2});
+            vertices[0].z = fromZ;
+            vertices[1].z = toZ;
+            Check(transformation->TransformCoordinates(direction, count, &vertices[0].x, &vertices[0].x));
+            for (size_t i = 0; i < images.size(); ++i) images[i] = {vertices[i].x, vertices[i].y};
+            if (attributes_.from.presence & kVertexZ) this->PutZs(vertices[0].z, vertices[1].z);
+            return S_OK;
+        });
     }
     // These move east by a full circle when they lie west of the longitude.
     HRESULT ShiftVertices(std::span<WKSPoint> points, double longitude) {

@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "geometry/EllipticArcFitting.h"
 #include "geometry/Line.h"
 
 namespace ZEPH {
@@ -23,6 +24,18 @@ using AnyWay = AnySegment (*)(WKSPoint a, WKSPoint b, Random& random);
 static constexpr AnyWay kWays[] = {
     [](WKSPoint a, WKSPoint b, Random&) -> AnySegment { return LineCore{a, b}; },
     [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment { return ArcOverChord(a, b, Between(random, -6, 6)); },
+    [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment {
+        const auto control = [&] { return WKSPoint{Between(random, 0, 7), Between(random, 0, 7)}; };
+        return BezierCore{a, control(), control(), b};
+    },
+    [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment {
+        const double angle = Between(random, 0, 3), ratio = Between(random, 0.05, 1);
+        const Affine2 back = Affine2::Rotate(-angle).Then(Affine2::Scale(1, 1 / ratio));
+        EllipticArcCore arc = EllipticArcOf(ArcOverChord(back.Map(a), back.Map(b), Between(random, -6, 6)));
+        arc.Map(Affine2::Scale(1, ratio).Then(Affine2::Rotate(angle)));
+        arc.PutEnds(a, b);
+        return arc;
+    },
 };
 static AnySegment SomeWay(WKSPoint a, WKSPoint b, Random& random) {
     return kWays[random() % std::size(kWays)](a, b, random);
@@ -147,12 +160,14 @@ TEST(Segments, SurviveAnyNumbers) {
     constexpr double kWild[] = {0, 1, -1, 1e-300, 1e300, INFINITY, -INFINITY, kNoValue};
     Random random(13);
     const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
+    const auto somewhere = [&] { return WKSPoint{wild(), wild()}; };
     for (int round = 0; round < 20000; ++round) {
-        const auto line = Create<Line>(LineCore{{wild(), wild()}, {wild(), wild()}});
-        const auto other = Create<Line>(LineCore{{wild(), wild()}, {wild(), wild()}});
-        line->PutAttributeAwareness(kVertexZ);
-        line->PutZs(wild(), wild());
-        const auto point = Create<Point>(WKSPoint{wild(), wild()});
+        const AnySegment shape = SomeWay(somewhere(), somewhere(), random);
+        const auto segment = NewSegment(shape, nullptr);
+        const auto other = NewSegment(SomeWay(somewhere(), somewhere(), random), nullptr);
+        segment->PutAttributeAware(kVertexZ, VARIANT_TRUE);
+        segment->PutAttributeValues(kVertexZ, wild(), wild());
+        const auto point = Create<Point>(somewhere());
         const VARIANT_BOOL asRatio = ToVariantBool(round & 1);
         const uint32_t extension = random() % 16;
 
@@ -161,22 +176,22 @@ TEST(Segments, SurviveAnyNumbers) {
         int32_t count = 5, overlapCase;
         double along, from;
         ComPtr<ICurve> part;
-        line->QueryPointAndDistance(extension, point.Get(), asRatio, point.Get(), &along, &from, nullptr);
-        line->QueryPoint(extension, wild(), asRatio, point.Get());
-        line->QueryNormal(extension, wild(), asRatio, wild(), other.Get());
-        line->GetSubcurve(wild(), wild(), asRatio, part.Receive());
-        line->SplitDivideByLength(wild(), wild(), asRatio, &count, pieces);
+        segment->QueryPointAndDistance(extension, point.Get(), asRatio, point.Get(), &along, &from, nullptr);
+        segment->QueryPoint(extension, wild(), asRatio, point.Get());
+        segment->QueryNormal(extension, wild(), asRatio, wild(), Create<Line>().Get());
+        segment->GetSubcurve(wild(), wild(), asRatio, part.Receive());
+        segment->SplitDivideByLength(wild(), wild(), asRatio, &count, pieces);
         for (int32_t i = 0; i < count; ++i) pieces[i]->Release();
-        line->Densify(5, wild(), &count, lines);
+        segment->Densify(5, wild(), &count, lines);
         for (int32_t i = 0; i < count; ++i) lines[i]->Release();
         pieces[0] = pieces[1] = pieces[2] = nullptr;
-        line->MergeCollinear(other.Get(), nullptr, pieces, &overlapCase);
+        Query<ITopologicalSegment>(segment)->MergeCollinear(other.Get(), nullptr, pieces, &overlapCase);
         for (int i = 0; i < 3; ++i) {
             if (pieces[i]) pieces[i]->Release();
         }
         const WKSEnvelope window{wild(), wild(), wild(), wild()};
-        line->Core().CrossBorder(window, round & 2, CurrentTolerances());
-        operators::IntersectSegments(line.Get(), extension, other.Get(), extension, 0, nullptr, nullptr, nullptr,
+        std::visit([&](const auto& core) { core.CrossBorder(window, round & 2, CurrentTolerances()); }, shape);
+        operators::IntersectSegments(segment.Get(), extension, other.Get(), extension, 0, nullptr, nullptr, nullptr,
                                      nullptr, nullptr);
     }
 }

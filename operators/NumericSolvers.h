@@ -76,6 +76,29 @@ double SolveIterative(double x1, double x2, double value, Function&& function, d
     return std::abs(valueA) < std::abs(valueB) ? a : b;
 }
 
+struct ValueAndSlope {
+    double value, slope;
+};
+// Where a function passes through 0 between x1 and x2, to the last digit: by Newton's steps, and by halving where these
+// gain too little. `rises` tells that it is positive at x2.
+template <class Function>
+double SolveBracketed(double x1, double x2, bool rises, Function&& function, double guess = kNoValue) {
+    double x = guess > x1 && guess < x2 ? guess : (x1 + x2) / 2, lastStep = x2 - x1;
+    for (int i = 0; i < 100; ++i) {
+        const auto [value, slope] = function(x);
+        if (value == 0) return x;
+        ((value > 0) == rises ? x2 : x1) = x;
+        double next = x - value / slope;
+        if (!(next > x1 && next < x2 && std::abs(next - x) <= lastStep / 2)) next = (x1 + x2) / 2;
+        const double step = std::abs(next - x), size = std::abs(x);
+        // Steps that shrink that fast are squared each time: the next one would change nothing.
+        if (step <= 1e-16 * size || (step <= 1e-9 * size && step <= 1e-4 * lastStep)) return next;
+        lastStep = step;
+        x = next;
+    }
+    return x;
+}
+
 struct SamplePoint {
     double x, y;
 };

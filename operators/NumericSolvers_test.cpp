@@ -35,6 +35,16 @@ TEST(NumericSolvers, Iterative) {
     EXPECT_LT(calls, 20);                                                   // halving alone takes 35
 }
 
+TEST(NumericSolvers, Bracketed) {
+    int calls = 0;
+    const auto square = [&](double x) { return ++calls, ValueAndSlope{x * x - 2, 2 * x}; };
+    EXPECT_DOUBLE_EQ(SolveBracketed(0, 2, true, square), std::numbers::sqrt2);
+    EXPECT_LT(calls, 8);
+    // Newton's steps lead away, or gain a third only.
+    EXPECT_NEAR(SolveBracketed(-1, 5, true, [](double x) { return ValueAndSlope{std::atan(x), 1 / (1 + x * x)}; }), 0, 1e-15);
+    EXPECT_NEAR(SolveBracketed(0, 3, false, [](double x) { return ValueAndSlope{std::pow(1 - x, 3), -3 * (1 - x) * (1 - x)}; }), 1, 1e-15);
+}
+
 TEST(NumericSolvers, Integrals) {
     const Integral cubic = Integrate(0, 1, 3, 20, [](double x) { return x * x * x; }, 1e-9);
     EXPECT_TRUE(cubic.settled);

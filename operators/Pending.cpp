@@ -1,7 +1,9 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
+#include "geometry/BezierCurve.h"
 #include "geometry/CircularArc.h"
+#include "geometry/EllipticArc.h"
 #include "geometry/Envelope.h"
 #include "geometry/EnvelopeProjection.h"
 #include "geometry/Line.h"
@@ -14,6 +16,7 @@
 #include "spatialref/ProjectionCheck.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "transform/HeightTransformations.h"
+#include "transform/RayHits.h"
 
 namespace ZEPH {
 
@@ -30,39 +33,6 @@ HRESULT ProjectedCoordinateSystem::GetMeridianLine(uint32_t*, const WKSPoint**, 
 
 HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, TransformDirection&, ITransformation**,
                             uint32_t&) {
-    return E_NOTIMPL;
-}
-
-// spatialref/EnvironmentLists.cpp
-
-HRESULT SpatialReferenceEnvironment::CreatePredefinedProjections(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedLinearUnits(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedDatums(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedAngularUnits(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedPrimeMeridians(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedSpheroids(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalDatums(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalCoordinateSystems(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t, const char16_t*, VARIANT_BOOL,
-                                                                       VARIANT_BOOL, IOptionSet**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t*, uint32_t, ISpatialReferenceInfo**) {
-    return E_NOTIMPL;
-}
-
-// spatialref/EnvironmentPrecision.cpp
-
-HRESULT SpatialReferenceEnvironment::ConstructHighPrecisionSpatialReference(ISpatialReference*, int32_t, int32_t,
-                                                                            int32_t, ISpatialReference**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIANT_BOOL, ISpatialReference*, IEnvelope*,
-                                                                           ISpatialReference**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialReference*, uint32_t, uint32_t*, double*,
-                                                                  double*, double*) {
     return E_NOTIMPL;
 }
 
@@ -127,6 +97,11 @@ HRESULT SpatialReferenceEnvironment::ProjectPreservingShape(ISpatialReference*, 
 HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference*, VARIANT_BOOL*, WKSEnvelope*) {
     return E_NOTIMPL;
 }
+
+// transform/RayHits.cpp
+
+std::vector<SightHit> HitsOnPolyline(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
+std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 
 // geometry/EnvelopeProjection.cpp
 

@@ -8,6 +8,7 @@
 #include "platform/com/PlainObject.h"
 #include "runtime/AllocationFaults.h"
 #include "runtime/ClassTable.h"
+#include "runtime/CloneByPersistence.h"
 #include "runtime/LiveObjects.h"
 #include "zeph/Automation.h"
 #include "zeph/Library.h"
@@ -78,6 +79,38 @@ TEST(EveryClass, IsKnownByItsClassIdAndByItsName) {
         EXPECT_EQ(CLSIDFromProgID(progId, &classId), S_OK);
         EXPECT_EQ(classId, entry.classId);
         CoTaskMemFree(progId);
+    }
+}
+
+// Whatever a stream holds, Load answers a result, and the object can go on being used.
+TEST(EveryClass, SurvivesAnyDamagedStream) {
+    for (const ClassEntry& entry : ClassTable()) {
+        SCOPED_TRACE(NameOf(entry));
+        ComPtr<IPersistStream> object;
+        if (!entry.row || Failed(CoCreateInstance(entry.classId, nullptr, IPersistStream::Id,
+                                                  reinterpret_cast<void**>(object.Receive())))) continue;
+        const auto save = [&] {
+            auto bytes = SavedBytes(object.Get());
+            bytes.erase(bytes.begin(), bytes.begin() + 20);      // class ID and a word, which Load does not see
+            return bytes;
+        };
+        std::vector<std::byte> saved;
+        if (Failed(AtBoundary([&] { saved = save(); return S_OK; }))) continue;   // nothing to write yet
+        ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
+        saved = save();                                          // reading may fill in what a new object leaves open
+
+        for (size_t cut = 0; cut < saved.size(); ++cut) {
+            object->Load(StreamOf({saved.begin(), saved.begin() + static_cast<ptrdiff_t>(cut)}).Get());
+        }
+        for (size_t i = 0; i < saved.size(); ++i) {
+            for (const int damage : {0x01, 0x7F, 0x80, 0xFF}) {
+                auto damaged = saved;
+                damaged[i] ^= std::byte(damage);
+                object->Load(StreamOf(damaged).Get());
+            }
+        }
+        ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
+        EXPECT_EQ(save(), saved);
     }
 }
 

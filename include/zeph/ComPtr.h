@@ -20,6 +20,8 @@ public:
     ComPtr(ComPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
     template <class U> requires std::is_convertible_v<U*, T*>
     ComPtr(const ComPtr<U>& other) : ComPtr(other.Get()) {}
+    template <class U> requires std::is_convertible_v<U*, T*>
+    ComPtr(ComPtr<U>&& other) noexcept : object_(other.Detach()) {}
     ~ComPtr() { if (object_) object_->Release(); }
 
     ComPtr& operator=(ComPtr other) noexcept {

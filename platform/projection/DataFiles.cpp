@@ -1,5 +1,7 @@
 #include "platform/projection/DataFiles.h"
 
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <mutex>
 #include <set>
@@ -32,6 +34,14 @@ bool IsFile(const fs::path& path) {
     return fs::is_regular_file(path, error);
 }
 
+// Wherever the library was installed, its data lies in the same place beside it.
+fs::path InstalledFolder() {
+    Dl_info library{};
+    if (!dladdr(reinterpret_cast<const void*>(&SetDataFolder), &library) || !library.dli_fname) return {};
+    std::error_code error;
+    return fs::canonical(library.dli_fname, error).parent_path() / ZEPH_DATA_FROM_LIBRARY;
+}
+
 }  // namespace
 
 void SetDataFolder(const fs::path& folder) {
@@ -40,7 +50,7 @@ void SetDataFolder(const fs::path& folder) {
 }
 
 std::vector<fs::path> DataFolders() {
-    std::vector<fs::path> folders{ZEPH_INSTALLED_DATA, ZEPH_BUILT_DATA};
+    std::vector<fs::path> folders{InstalledFolder(), ZEPH_BUILT_DATA};
     std::lock_guard lock(Given().mutex);
     if (!Given().path.empty()) folders.insert(folders.begin(), Given().path);
     return folders;

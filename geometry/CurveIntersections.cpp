@@ -1,0 +1,369 @@
+// Both curves are cut into pieces that bend little. Two pieces whose rectangles meet are compared as heights over a
+// common direction: what counts is the gap between them, a function of one variable. Where one slope stays above the
+// other, it has one zero at most; where its own bend keeps its sign, two at most, with the smallest gap between them.
+// What is not like that is halved until it is, or until the gap is known well enough.
+
+#include "geometry/CurveIntersections.h"
+
+#include <cmath>
+#include <tuple>
+
+#include "operators/NumericSolvers.h"
+
+namespace ZEPH {
+
+namespace {
+
+// Pieces that turn by less than half a radian have heights over the direction between theirs.
+constexpr double kLeastCosine = 0.8775825618903728;
+// Curves that meet at less may stay together for a while.
+constexpr double kParallel = 1e-3;
+
+// Whether the second piece stays farther from the chord of the first one than its own curve.
+bool StaysAside(const CurvePiece& a, const CurvePiece& b, double tolerance) {
+    const WKSPoint across = LeftNormal(Unit(a.last.point - a.first.point));
+    const double first = Dot(b.first.point - a.first.point, across), last = Dot(b.last.point - a.first.point, across);
+    const double reach = a.Bulge() + b.Bulge() + tolerance;
+    return std::min(first, last) > reach || std::max(first, last) < -reach;
+}
+
+// The first curve at s beside the second at t, where both have the same x.
+struct Comparison {
+    double s, t;
+    WKSPoint onA, onB;
+    double x, xPerS;
+    double gap, slopeA, slopeB;        // the gap is positive where the first one is higher
+
+    double Slope() const { return slopeA - slopeB; }
+    bool IsAbove() const { return gap > 0; }
+    bool Rises() const { return Slope() > 0; }
+    double Distance() const { return std::abs(gap) / std::sqrt(1 + slopeA * slopeA); }
+};
+
+// The gap from one place to another as the cubic that has their values and slopes.
+struct Cubic {
+    double low, high;                  // it stays between these
+    double bendAtStart, bendAtEnd;
+
+    Cubic(const Comparison& l, const Comparison& r) {
+        const double width = r.x - l.x, rise = r.gap - l.gap;
+        const double afterL = l.gap + width / 3 * l.Slope(), beforeR = r.gap - width / 3 * r.Slope();
+        std::tie(low, high) = std::minmax({l.gap, afterL, beforeR, r.gap});
+        bendAtStart = (6 * rise / width - 4 * l.Slope() - 2 * r.Slope()) / width;
+        bendAtEnd = (2 * l.Slope() + 4 * r.Slope() - 6 * rise / width) / width;
+    }
+};
+
+class Meeting {
+public:
+    Meeting(const CurveView& a, const CurveView& b, const Tolerances& tolerances) : a_(a), b_(b), within_(tolerances) {
+        const auto magnitude = [](const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); };
+        rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size);
+        within_.xy = std::max(within_.xy, rounding_);
+    }
+
+    SegmentIntersections Find() {
+        if (!(rounding_ < 1e100)) return {};           // beyond, and for NaN, nothing can be compared
+        MeetEnds();
+        FindOverlaps();
+        MeetPieces();
+        KeepNearMisses();
+
+        std::sort(found_, found_ + foundCount_, [](const Found& l, const Found& r) { return l.s < r.s; });
+        SegmentIntersections result;
+        result.overlap = result.sameCarrier = overlapCount_ > 0;
+        for (int i = 0; i < foundCount_; ++i) {
+            const Found& f = found_[i];
+            result.Add({f.point, f.s, f.t, result.overlap || f.touches});
+        }
+        return result;
+    }
+
+private:
+    struct Found {
+        double s, t;
+        WKSPoint point;
+        bool isEnd, isParallel, touches;
+    };
+
+    // Ends
+
+    void MeetEnds() {
+        for (const double s : {0.0, 1.0}) {
+            for (const double t : {0.0, 1.0}) {
+                const WKSPoint &p = s == 0 ? a_.from : a_.to, &q = t == 0 ? b_.from : b_.to;
+                if (within_.xy >= Distance(p, q)) AddEnd(s, t, p == q ? p : Midpoint(p, q));
+            }
+        }
+        const WKSEnvelope extentA = ExtentOf(a_), extentB = ExtentOf(b_);
+        for (const double end : {0.0, 1.0}) {
+            const WKSPoint &p = end == 0 ? a_.from : a_.to, &q = end == 0 ? b_.from : b_.to;
+            if (Contains(extentB, p)) {
+                const NearestPlace nearest = b_.Nearest(p, within_);
+                if (within_.xy >= nearest.distance) AddEnd(end, nearest.parameter, nearest.point);
+            }
+            if (Contains(extentA, q)) {
+                const NearestPlace nearest = a_.Nearest(q, within_);
+                if (within_.xy >= nearest.distance) AddEnd(nearest.parameter, end, nearest.point);
+            }
+        }
+    }
+
+    WKSEnvelope ExtentOf(const CurveView& curve) const {
+        WKSEnvelope extent = EnvelopeOf(curve.from, curve.to);
+        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.At(curve.breaks[i]).point);
+        return Expanded(extent, within_.xy);
+    }
+
+    void AddEnd(double s, double t, const WKSPoint& p) {
+        if (endCount_ < kMostEnds) ends_[endCount_++] = s;
+        for (int i = 0; i < foundCount_; ++i) {
+            if (within_.xy >= Distance(found_[i].point, p)) return;
+        }
+        const bool isCorner = (s == 0 || s == 1) && (t == 0 || t == 1);
+        const double sine = std::abs(Cross(a_.DirectionAt(s), b_.DirectionAt(t)));
+        Add({s, t, p, true, kParallel >= sine, !isCorner && 1e-8 >= sine});
+    }
+
+    // Curves that lie on one another do so from an end of one to an end of one.
+    void FindOverlaps() {
+        std::sort(ends_, ends_ + endCount_);
+        for (int i = 1; i < endCount_; ++i) {
+            const double start = ends_[i - 1], length = ends_[i] - start;
+            if (!(length * a_.size > within_.xy)) continue;
+            bool isNear = true;
+            for (const double part : {0.5, 0.27, 0.73, 0.11, 0.89, 0.03, 0.97, 0.39, 0.61}) {
+                isNear = isNear && IsNear(start + part * length, within_.xy);
+            }
+            if (isNear) overlaps_[overlapCount_++] = {start, ends_[i]};
+        }
+    }
+
+    bool IsNear(double s, double distance) const {
+        return distance >= b_.Nearest(a_.At(s).point, within_).distance;
+    }
+
+    // Whether the first curve stays that near to the second between two places.
+    bool StaysNear(double s0, double s1, double distance) const {
+        for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
+            if (!IsNear(s0 + part * (s1 - s0), distance)) return false;
+        }
+        return true;
+    }
+
+    // Pieces
+
+    void MeetPieces() {
+        for (int i = 1; i < a_.breakCount; ++i) {
+            const CurvePiece a(a_, i);
+            for (int k = 1; k < b_.breakCount; ++k) MeetPieces(a, CurvePiece(b_, k));
+        }
+    }
+
+    void MeetPieces(const CurvePiece& a, const CurvePiece& b) {
+        if (Disjoint(Expanded(a.Extent(), within_.xy), b.Extent())) return;
+        if (StaysAside(a, b, within_.xy) || StaysAside(b, a, within_.xy)) return;
+        const double turnA = a.CosineOfTurn(), turnB = b.CosineOfTurn();
+        if (!(std::min(turnA, turnB) < kLeastCosine)) {
+            CompareHeights(a, b);
+            return;
+        }
+        const bool cutsA = turnA < turnB;
+        const CurvePiece& whole = cutsA ? a : b;
+        if (rounding_ >= MaxDimension(whole.Extent())) return;
+        if (const auto halves = whole.Halves(cutsA ? a_ : b_)) {
+            MeetPieces(cutsA ? halves->first : a, cutsA ? b : halves->first);
+            MeetPieces(cutsA ? halves->second : a, cutsA ? b : halves->second);
+        }
+    }
+
+    // Heights
+
+    double X(const WKSPoint& p) const { return Dot(p - origin_, along_); }
+
+    Comparison Compare(double s, const CurveView::Place& a, double t, const CurveView::Place& b) const {
+        const WKSPoint up = LeftNormal(along_);
+        const double speedA = Dot(a.velocity, along_), speedB = Dot(b.velocity, along_);
+        const double slopeA = Dot(a.velocity, up) / speedA, slopeB = Dot(b.velocity, up) / speedB;
+        const WKSPoint apart = a.point - b.point;
+        const double gap = Dot(apart, up) - slopeB * Dot(apart, along_);
+        return {s, t, a.point, b.point, X(a.point), speedA, gap, slopeA, slopeB};
+    }
+
+    // Where the curve has reached x, from a place at lower to one at higher x.
+    double ParameterAtX(const CurveView& curve, double x, double low, double xLow, double high, double xHigh) const {
+        const double guess = low + (x - xLow) / (xHigh - xLow) * (high - low);
+        return SolveBracketed(std::min(low, high), std::max(low, high), low < high, [&](double parameter) {
+            const CurveView::Place place = curve.At(parameter);
+            return ValueAndSlope{X(place.point) - x, Dot(place.velocity, along_)};
+        }, guess);
+    }
+
+    Comparison CompareAt(double s, const Comparison& l, const Comparison& r) const {
+        const CurveView::Place place = a_.At(s);
+        const double t = l.t == r.t ? l.t : ParameterAtX(b_, X(place.point), l.t, l.x, r.t, r.x);
+        return Compare(s, place, t, b_.At(t));
+    }
+
+    void CompareHeights(const CurvePiece& a, const CurvePiece& b) {
+        const WKSPoint directionA = a.Direction(), directionB = b.Direction();
+        const bool opposite = Dot(directionA, directionB) < 0;
+        along_ = Unit(opposite ? directionA - directionB : directionA + directionB);
+        origin_ = a.first.point;
+        const CurveView::Place &leftOfB = opposite ? b.last : b.first, &rightOfB = opposite ? b.first : b.last;
+        const double startOfB = opposite ? b.end : b.start, endOfB = opposite ? b.start : b.end;
+        const double leftA = X(a.first.point), rightA = X(a.last.point);
+        const double leftB = X(leftOfB.point), rightB = X(rightOfB.point);
+        if (!(std::max(leftA, leftB) < std::min(rightA, rightB))) return;
+
+        const auto compareWithB = [&](double s, const CurveView::Place& onA) {
+            const double t = ParameterAtX(b_, X(onA.point), startOfB, leftB, endOfB, rightB);
+            return Compare(s, onA, t, b_.At(t));
+        };
+        const auto compareWithA = [&](const CurveView::Place& onB, double t) {
+            const double s = ParameterAtX(a_, X(onB.point), a.start, leftA, a.end, rightA);
+            return Compare(s, a_.At(s), t, onB);
+        };
+        const Comparison l = leftA > leftB ? compareWithB(a.start, a.first) : compareWithA(leftOfB, startOfB);
+        const Comparison r = rightA < rightB ? compareWithB(a.end, a.last) : compareWithA(rightOfB, endOfB);
+        for (const Comparison* end : {&l, &r}) {
+            // A zero on the seam between pieces may lie on neither side of it.
+            if (8 * rounding_ >= std::abs(end->gap) && std::abs(end->Slope()) > 1e-6) AddCrossing(*end);
+            else AddNearMiss(*end);
+        }
+        Search(l, r, 0);
+    }
+
+    void Search(const Comparison& l, const Comparison& r, int depth) {
+        const auto [lowA, highA] = std::minmax(l.slopeA, r.slopeA);
+        const auto [lowB, highB] = std::minmax(l.slopeB, r.slopeB);
+        if (lowA > highB || lowB > highA) return SearchMonotone(l, r);
+        const double middle = (l.s + r.s) / 2;
+        if (!(middle > l.s && middle < r.s)) return;
+        const Comparison m = CompareAt(middle, l, r);
+        if (!(m.x > l.x && m.x < r.x)) return;
+
+        const Cubic first(l, m), second(m, r);
+        const double jump = std::abs(second.bendAtStart - first.bendAtEnd), width = r.x - l.x;
+        const double error = width * width / 16 * jump;
+        const double low = std::min(first.low, second.low) - error, high = std::max(first.high, second.high) + error;
+        const double reach = within_.xy * std::sqrt(1 + std::max({lowA * lowA, highA * highA}));
+        if (low > reach || high < -reach) return;
+
+        const auto [leastBend, mostBend] =
+            std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
+        const bool isConvex = leastBend > 2 * jump || mostBend < -2 * jump;
+        if (isConvex || rounding_ >= error || depth == 40) return SearchBend(l, m, r);
+        Search(l, m, depth + 1);
+        Search(m, r, depth + 1);
+    }
+
+    // Where the gap turns back once at most.
+    void SearchBend(const Comparison& l, const Comparison& m, const Comparison& r) {
+        const bool rises = r.Rises();
+        if (l.Rises() == rises) return SearchMonotone(l, r);
+        const Comparison &before = m.Rises() == rises ? l : m, &after = m.Rises() == rises ? m : r;
+        const double bend = (after.Slope() - before.Slope()) / (after.s - before.s);
+        const double s = SolveBracketed(before.s, after.s, rises, [&](double parameter) {
+            return ValueAndSlope{CompareAt(parameter, before, after).Slope(), bend};
+        });
+        const Comparison turn = CompareAt(s, before, after);
+        const bool isTouch = rounding_ >= std::abs(turn.gap);
+        if (isTouch || turn.IsAbove() == rises) {
+            AddNearMiss(turn);
+        } else {
+            SearchMonotone(l, turn);
+            SearchMonotone(turn, r);
+        }
+    }
+
+    void SearchMonotone(const Comparison& l, const Comparison& r) {
+        if (l.IsAbove() == r.IsAbove()) return;
+        const double s = SolveBracketed(l.s, r.s, r.IsAbove(), [&](double parameter) {
+            const Comparison at = CompareAt(parameter, l, r);
+            return ValueAndSlope{at.gap, at.Slope() * at.xPerS};
+        });
+        AddCrossing(CompareAt(s, l, r));
+    }
+
+    // Results
+
+    bool LiesInOverlap(double s) const {
+        for (int i = 0; i < overlapCount_; ++i) {
+            if (s >= overlaps_[i].start && s <= overlaps_[i].end) return true;
+        }
+        return false;
+    }
+
+    void AddCrossing(const Comparison& at) {
+        if (!(within_.xy >= at.Distance()) || LiesInOverlap(at.s)) return;
+        const WKSPoint p = Midpoint(at.onA, at.onB);
+        const bool isParallel = kParallel >= std::abs(at.Slope());
+        for (int i = 0; i < foundCount_; ++i) {
+            const Found& known = found_[i];
+            if ((known.isEnd ? 2 : 1) * within_.xy >= Distance(known.point, p)) return;
+            // Where they part slowly, rounding makes crossings far along.
+            if (isParallel && known.isParallel && StaysNear(known.s, at.s, 8 * rounding_)) return;
+        }
+        Add({at.s, at.t, p, false, isParallel, isParallel && !ChangesSide(at.s)});
+    }
+
+    // Whether the first curve comes from one side of the second and leaves to the other.
+    bool ChangesSide(double s) const {
+        const auto sideFrom = [&](double way) {
+            for (double step = way * within_.xy / a_.size; s + step > 0 && s + step < 1; step *= 2) {
+                const NearestPlace nearest = b_.Nearest(a_.At(s + step).point, within_);
+                if (nearest.distance > 8 * rounding_) return nearest.right ? -1 : 1;
+            }
+            return 0;
+        };
+        return sideFrom(-1) * sideFrom(1) < 0;
+    }
+
+    void AddNearMiss(const Comparison& at) {
+        if (!(within_.xy >= at.Distance()) || LiesInOverlap(at.s)) return;
+        if (missCount_ < kMost) misses_[missCount_++] = at;
+    }
+
+    // Of each stretch along which they are near without meeting, the nearest place.
+    void KeepNearMisses() {
+        std::sort(misses_, misses_ + missCount_,
+                  [](const Comparison& l, const Comparison& r) { return l.Distance() < r.Distance(); });
+        for (int i = 0; i < missCount_; ++i) {
+            const Comparison& miss = misses_[i];
+            bool isKnown = false;
+            for (int k = 0; k < foundCount_ && !isKnown; ++k) {
+                isKnown = within_.xy >= Distance(found_[k].point, miss.onA) ||
+                          StaysNear(found_[k].s, miss.s, within_.xy);
+            }
+            if (isKnown) continue;
+            const NearestPlace opposite = a_.Nearest(miss.onB, within_);
+            Add({opposite.parameter, miss.t, Midpoint(opposite.point, miss.onB), false, true, true});
+        }
+    }
+
+    void Add(const Found& found) {
+        if (foundCount_ < kMost) found_[foundCount_++] = found;
+    }
+
+    static constexpr int kMost = 64, kMostEnds = 8;
+
+    const CurveView &a_, &b_;
+    Tolerances within_;
+    double rounding_;                  // of coordinates: what is nearer is one point
+    WKSPoint origin_{}, along_{};      // of the heights
+
+    Found found_[kMost];
+    Comparison misses_[kMost];
+    double ends_[kMostEnds];           // places on the first curve where an end lies on the other curve
+    struct { double start, end; } overlaps_[kMostEnds];
+    int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0;
+};
+
+}  // namespace
+
+SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, const Tolerances& tolerances) {
+    return Meeting(a, b, tolerances).Find();
+}
+
+}  // namespace ZEPH

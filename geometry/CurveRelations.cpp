@@ -1,0 +1,88 @@
+#include "geometry/CurveRelations.h"
+
+#include <limits>
+
+namespace ZEPH {
+
+namespace {
+
+// Pairs of pieces are halved as long as they may hold places that are nearer than the best known ones.
+class Approach {
+public:
+    Approach(const CurveView& a, const CurveView& b, const Tolerances& tolerances)
+        : a_(a), b_(b), tolerances_(tolerances), negligible_(1e-9 * (a.size + b.size)) {}
+
+    SegmentDistance Find() {
+        for (const WKSPoint& p : {a_.from, a_.to}) {
+            const NearestPlace onB = b_.Nearest(p, tolerances_);
+            Consider({onB.distance, p, onB.point});
+        }
+        for (const WKSPoint& p : {b_.from, b_.to}) {
+            const NearestPlace onA = a_.Nearest(p, tolerances_);
+            Consider({onA.distance, onA.point, p});
+        }
+        for (int i = 1; i < a_.breakCount; ++i) {
+            const CurvePiece a(a_, i);
+            for (int k = 1; k < b_.breakCount; ++k) Search(a, CurvePiece(b_, k));
+        }
+        if (HasValue(s_)) Refine();
+        return best_;
+    }
+
+private:
+    bool Consider(const SegmentDistance& found) {
+        if (!(found.distance < best_.distance)) return false;
+        best_ = found;
+        return true;
+    }
+
+    void Search(const CurvePiece& a, const CurvePiece& b) {
+        const double enough = best_.distance - negligible_;
+        if (!(Distance(a.Extent(), b.Extent()) < enough)) return;
+        const SegmentDistance chords =
+            DistanceLineSegments(a.first.point, a.last.point, b.first.point, b.last.point, {});
+        const double bulgeA = a.Bulge(), bulgeB = b.Bulge();
+        if (!(chords.distance - bulgeA - bulgeB < enough)) return;
+
+        const double s = a.start + (a.end - a.start) * ProjectOnLine(chords.onA, a.first.point, a.last.point).ratio;
+        const double t = b.start + (b.end - b.start) * ProjectOnLine(chords.onB, b.first.point, b.last.point).ratio;
+        const WKSPoint onA = a_.At(s).point, onB = b_.At(t).point;
+        if (Consider({Distance(onA, onB), onA, onB})) s_ = s;
+
+        const bool cutsA = bulgeA > bulgeB;
+        if (const auto halves = cutsA ? a.Halves(a_) : b.Halves(b_)) {
+            Search(cutsA ? halves->first : a, cutsA ? b : halves->first);
+            Search(cutsA ? halves->second : a, cutsA ? b : halves->second);
+        }
+    }
+
+    // To where the way over to the other curve stands square on this one.
+    void Refine() {
+        double s = s_, slant = 0, lastS = kNoValue, lastSlant = kNoValue;
+        for (int i = 0; i < 8; ++i) {
+            const CurveView::Place place = a_.At(s);
+            const NearestPlace onB = b_.Nearest(place.point, tolerances_);
+            Consider({onB.distance, place.point, onB.point});
+            slant = Dot(place.point - onB.point, place.velocity);
+            const double next = i == 0 ? s + 1e-6 : s - slant * (s - lastS) / (slant - lastSlant);
+            if (!(next > 0 && next < 1) || next == s) return;
+            lastS = s;
+            lastSlant = slant;
+            s = next;
+        }
+    }
+
+    const CurveView &a_, &b_;
+    const Tolerances& tolerances_;
+    const double negligible_;
+    SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
+    double s_ = kNoValue;              // of the best places, when they are no ends
+};
+
+}  // namespace
+
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b, const Tolerances& tolerances) {
+    return Approach(a, b, tolerances).Find();
+}
+
+}  // namespace ZEPH

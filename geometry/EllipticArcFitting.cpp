@@ -1,0 +1,274 @@
+#include "geometry/EllipticArcFitting.h"
+
+#include "platform/foundation/Numbers.h"
+
+namespace ZEPH {
+
+using std::numbers::pi;
+
+static ArcOrientation OrientationOf(bool isCounterClockwise) {
+    return isCounterClockwise ? ArcOrientation::CounterClockwise : ArcOrientation::Clockwise;
+}
+
+EllipticArcCore EllipticArcOf(const CircularArcCore& arc) {
+    if (arc.IsEmpty()) return {};
+    if (arc.form == CircularArcCore::Form::Line) return StraightEllipticArc(arc.from, arc.to, true);
+    EllipticArcCore made = ArcOfEllipse({arc.center, arc.radius, 1, 0}, Angle(arc.axis) - arc.sweep / 2, arc.sweep);
+    made.PutEnds(arc.from, arc.to);
+    return made;
+}
+
+// Conics
+
+namespace {
+
+// Where a x^2 + 2 b xy + c y^2 + 2 d x + 2 e y + f is 0.
+struct Conic {
+    double a, b, c, d, e, f;
+
+    double At(const WKSPoint& p) const { return p.x * (a * p.x + 2 * (b * p.y + d)) + p.y * (c * p.y + 2 * e) + f; }
+};
+
+Conic Combined(double s, const Conic& p, double t, const Conic& q) {
+    return {s * p.a + t * q.a, s * p.b + t * q.b, s * p.c + t * q.c,
+            s * p.d + t * q.d, s * p.e + t * q.e, s * p.f + t * q.f};
+}
+
+// A line from p to q and another from r to s.
+Conic LinePair(const WKSPoint& p, const WKSPoint& q, const WKSPoint& r, const WKSPoint& s) {
+    const WKSPoint m = LeftNormal(Unit(q - p)), n = LeftNormal(Unit(s - r));
+    const double u = -Dot(m, p), v = -Dot(n, r);
+    return {m.x * n.x, (m.x * n.y + m.y * n.x) / 2, m.y * n.y, (m.x * v + n.x * u) / 2, (m.y * v + n.y * u) / 2, u * v};
+}
+
+std::optional<Ellipse> EllipseOf(Conic k) {
+    if (k.a + k.c < 0) k = Combined(-1, k, 0, k);
+    const double determinant = k.a * k.c - k.b * k.b, mean = (k.a + k.c) / 2, spread = std::hypot((k.a - k.c) / 2, k.b);
+    if (!(determinant > 1e-14 * mean * mean)) return std::nullopt;
+    const WKSPoint center{(k.b * k.e - k.c * k.d) / determinant, (k.b * k.d - k.a * k.e) / determinant};
+    const double depth = -(k.f + k.d * center.x + k.e * center.y), most = mean + spread, least = determinant / most;
+    if (!(depth > 0)) return std::nullopt;
+    if (spread <= 1e-12 * mean) return Ellipse{center, std::sqrt(depth / mean), 1, 0};
+    const double rotation = (std::atan2(k.b, (k.a - k.c) / 2) + pi) / 2;
+    return Ellipse{center, std::sqrt(depth / least), std::sqrt(least / most), rotation == pi ? 0 : rotation};
+}
+
+// All conics through four points are sums of two that consist of lines.
+class ConicsThroughFour {
+public:
+    ConicsThroughFour(const WKSPoint& p, const WKSPoint& q, const WKSPoint& r, const WKSPoint& s)
+        : first_(LinePair(p, q, r, s)), second_(LinePair(q, r, s, p)) {}
+
+    std::optional<Ellipse> Through(const WKSPoint& p) const {
+        return EllipseOf(Combined(second_.At(p), first_, -first_.At(p), second_));
+    }
+    std::optional<Ellipse> AlongAxes() const {
+        Conic found = Combined(second_.b, first_, -first_.b, second_);
+        found.b = 0;
+        return EllipseOf(found);
+    }
+    std::optional<Ellipse> Roundest() const {
+        // How far a conic is from a circle is the length of this vector, over the sum of a and c.
+        const WKSPoint v{first_.a - first_.c, 2 * first_.b}, w{second_.a - second_.c, 2 * second_.b};
+        const double s = first_.a + first_.c, t = second_.a + second_.c;
+        return EllipseOf(Combined(Dot(w, w) * s - Dot(v, w) * t, first_, Dot(v, v) * t - Dot(v, w) * s, second_));
+    }
+
+private:
+    Conic first_, second_;
+};
+
+// To and fro along a line: from the first point past the third to the second.
+EllipticArcCore AlongLine(const WKSPoint& from, const WKSPoint& to, const WKSPoint& third, bool turnsLeft) {
+    const bool isFarthest = Distance(from, third) > Distance(from, to) || Distance(to, third) > Distance(from, to);
+    if (!isFarthest) return StraightEllipticArc(from, to, turnsLeft);
+    const WKSPoint& opposite = Distance(from, third) > Distance(to, third) ? from : to;
+    const Ellipse line{Midpoint(opposite, third), Distance(opposite, third) / 2, 0, Angle(opposite - third)};
+    // The third point lies at half a turn.
+    const double start = std::abs(AngleOfNearest(line, from)), end = std::abs(AngleOfNearest(line, to));
+    EllipticArcCore arc = ArcOfEllipse(line, turnsLeft ? start : -start, (turnsLeft ? 1 : -1) * (2 * pi - start - end));
+    arc.PutEnds(from, to);
+    return arc;
+}
+
+EllipticArcCore ThroughThree(const WKSPoint& from, const WKSPoint& to, const WKSPoint& third, bool turnsLeft) {
+    const CircularArcCore arc = ArcThrough(from, third, to);
+    const double bulge = std::sqrt(ProjectOnLine(third, from, to).squaredDistance);
+    const bool isStraight =
+        arc.form != CircularArcCore::Form::Arc || bulge <= 1e-14 * (Distance(from, third) + Distance(to, third));
+    return isStraight ? AlongLine(from, to, third, turnsLeft) : EllipticArcOf(arc);
+}
+
+}  // namespace
+
+EllipticArcFit FitEllipticArc(std::span<const WKSPoint> given, bool isFull, bool turnsLeft) {
+    EllipticArcFit fit;
+    WKSPoint points[5];
+    uint32_t givenAs[5];                               // the bits of all given points at the same place
+    size_t count = 0;
+    for (size_t i = 0; i < std::min<size_t>(given.size(), 5); ++i) {
+        if (IsEmpty(given[i])) continue;
+        const size_t known = std::find(points, points + count, given[i]) - points;
+        if (known == count) {
+            points[count] = given[i];
+            givenAs[count++] = 1u << i;
+        } else {
+            givenAs[known] |= 1u << i;
+            fit.points |= givenAs[known] << 5;
+        }
+    }
+    for (size_t i = 0; i < std::min<size_t>(count, 3); ++i) fit.points |= givenAs[i];
+
+    // Seen from one of the points, to keep the digits of coordinates in the millions.
+    const auto seen = [&](size_t i) { return points[i] - points[0]; };
+    const auto take = [&](std::optional<Ellipse> ellipse, std::initializer_list<size_t> further, uint32_t note) {
+        if (!ellipse) return false;
+        ellipse->center = ellipse->center + points[0];
+        for (size_t i = 0; i < count; ++i) {
+            const bool isMeant = i < 3 || std::ranges::find(further, i) != further.end();
+            if (isMeant && !(1e-7 * ellipse->semiMajor >= DistanceFromEllipse(*ellipse, points[i]))) return false;
+        }
+        fit.arc = ArcOfEllipse(*ellipse, points[0], points[1],
+                               OrientationOf(Orientation(points[0], points[2], points[1]) > 0));
+        for (const size_t i : further) fit.points |= givenAs[i];
+        fit.points |= note;
+        return true;
+    };
+    const auto through = [&](size_t i) { return ConicsThroughFour(seen(0), seen(1), seen(2), seen(i)); };
+    const bool isEllipse = (count == 5 && take(through(3).Through(seen(4)), {3, 4}, 0)) ||
+                           (count > 3 && take(through(3).AlongAxes(), {3}, EllipticArcFit::kAlongAxes)) ||
+                           (count > 4 && take(through(4).AlongAxes(), {4}, EllipticArcFit::kAlongAxes)) ||
+                           (count > 3 && take(through(3).Roundest(), {3}, 0)) ||
+                           (count > 4 && take(through(4).Roundest(), {4}, 0));
+    if (!isEllipse && count > 2) fit.arc = ThroughThree(points[0], points[1], points[2], turnsLeft);
+    if (count == 2) fit.arc = StraightEllipticArc(points[0], points[1], turnsLeft);
+    if (count == 1) fit.arc = ArcOfEllipse({points[0], 0, 1, 0}, 0, turnsLeft ? 2 * pi : -2 * pi);
+    if (isFull && count > 1) fit.arc = fit.arc.Whole();
+    return fit;
+}
+
+// Ellipses along the axes
+
+EllipticArcCore QuarterEllipse(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double tolerance) {
+    const WKSPoint way = to - from;
+    const double width = std::abs(way.x), height = std::abs(way.y);
+    if (std::min(width, height) > tolerance) {
+        const WKSPoint center =
+            isCounterClockwise == (way.x * way.y >= 0) ? WKSPoint{from.x, to.y} : WKSPoint{to.x, from.y};
+        const Ellipse ellipse{center, std::max(width, height), std::min(width, height) / std::max(width, height),
+                              height > width ? pi / 2 : 0};
+        return ArcOfEllipse(ellipse, from, to, OrientationOf(isCounterClockwise));
+    }
+    EllipticArcCore arc =
+        ArcOfEllipse({to, Length(way), 0, Angle(from - to)}, 0, isCounterClockwise ? pi / 2 : -pi / 2);
+    arc.PutEnds(from, to);
+    return arc;
+}
+
+// Stretched along its own axes until its nearest places to the points have come to lie there.
+static std::optional<Ellipse> StretchedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to) {
+    const auto local = [&](const WKSPoint& p) { return Rotate(p - ellipse.center, -ellipse.rotation); };
+    const WKSPoint p = local(from), q = local(to);
+    const WKSPoint nearP = local(PointOnEllipse(ellipse, AngleOfNearest(ellipse, from)));
+    const WKSPoint nearQ = local(PointOnEllipse(ellipse, AngleOfNearest(ellipse, to)));
+    const double negligible = 1e-9 * ellipse.semiMajor;
+    double center[2], scale[2];
+    for (const auto& [i, axis] : {std::pair{0, &WKSPoint::x}, {1, &WKSPoint::y}}) {
+        const double distance = p.*axis - q.*axis, before = nearP.*axis - nearQ.*axis;
+        const bool isOne = std::abs(distance) <= negligible && std::abs(before) <= negligible;
+        scale[i] = isOne ? 1 : distance / before;
+        center[i] = p.*axis - scale[i] * nearP.*axis;
+        if (!(scale[i] > 0 && scale[i] < 1e9)) return std::nullopt;
+    }
+    const double along = scale[0] * ellipse.semiMajor, across = scale[1] * ellipse.SemiMinor();
+    const WKSPoint moved = ellipse.center + Rotate({center[0], center[1]}, ellipse.rotation);
+    if (across <= along) return Ellipse{moved, along, across / along, ellipse.rotation};
+    return Ellipse{moved, across, along / across, ellipse.rotation + pi / 2};
+}
+
+EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to,
+                                  ArcOrientation orientation) {
+    const double width = Width(rectangle), height = Height(rectangle);
+    if (!(std::min(width, height) > 0)) return {};
+    Ellipse inscribed{Center(rectangle), std::max(width, height) / 2, std::min(width, height) / std::max(width, height),
+                      height > width ? pi / 2 : 0};
+    if (from == to) {
+        const WKSPoint v = Rotate(from - inscribed.center, -inscribed.rotation);
+        inscribed.semiMajor = std::hypot(v.x, v.y / inscribed.ratio);
+        EllipticArcCore arc = ArcOfEllipse(inscribed, AngleOfNearest(inscribed, from),
+                                           orientation == ArcOrientation::CounterClockwise ? 2 * pi : -2 * pi);
+        arc.PutEnds(from, to);
+        return arc;
+    }
+    const auto ellipse = StretchedThrough(inscribed, from, to);
+    return ellipse ? ArcOfEllipse(*ellipse, from, to, orientation) : EllipticArcCore{};
+}
+
+// Moved ends
+
+EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance) {
+    const WKSPoint &fixed = movesFrom ? arc.to : arc.from, &moved = movesFrom ? arc.from : arc.to;
+    const WKSPoint &from = movesFrom ? end : fixed, &to = movesFrom ? fixed : end;
+    if (end == moved) return arc;
+    const ArcOrientation orientation = OrientationOf(arc.IsCounterClockwise());
+    const Ellipse& ellipse = arc.ellipse;
+    if (end == fixed) {
+        EllipticArcCore full = arc;
+        if (movesFrom) full.Reverse();
+        full = full.Whole();
+        if (movesFrom) full.Reverse();
+        return full;
+    }
+    if (arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+    if (tolerance >= DistanceFromEllipse(ellipse, end)) return ArcOfEllipse(ellipse, from, to, orientation);
+
+    const WKSPoint p = Rotate(end - ellipse.center, -ellipse.rotation),
+                   f = Rotate(fixed - ellipse.center, -ellipse.rotation);
+    if (arc.IsLine()) {
+        if (tolerance >= std::abs(p.y)) {
+            return ArcOfEllipse({ellipse.center, std::max(std::abs(p.x), std::abs(f.x)), 0, ellipse.rotation}, from, to,
+                                orientation);
+        }
+        // A quarter of an ellipse that leaves the line at its end, or crosses it within.
+        const bool isAtTip = tolerance >= ellipse.semiMajor - std::abs(f.x);
+        const double along = std::abs(p.x - f.x), across = std::abs(p.y);
+        if (!(along > tolerance)) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+        const WKSPoint center = isAtTip ? WKSPoint{p.x, f.y} : WKSPoint{f.x, p.y};
+        return ArcOfEllipse(
+            {ellipse.center + Rotate(center, ellipse.rotation), std::max(along, across),
+             std::min(along, across) / std::max(along, across), ellipse.rotation + (across > along ? pi / 2 : 0)},
+            from, to, orientation);
+    }
+    // As if the ellipse were a circle: the centre moves on the line through the fixed end until both are as far away.
+    const WKSPoint pc{p.x * ellipse.ratio, p.y}, fc{f.x * ellipse.ratio, f.y};
+    const double share = Dot(fc, fc - pc);
+    const WKSPoint center = share != 0 ? (Dot(fc - pc, fc + pc) / (2 * share)) * f : Midpoint(p, f);
+    const WKSPoint radius = f - center;
+    const double semiMajor = std::hypot(radius.x, radius.y / ellipse.ratio);
+    if (!(semiMajor < 1e9 * Distance(from, to))) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+    return ArcOfEllipse({ellipse.center + Rotate(center, ellipse.rotation), semiMajor, ellipse.ratio, ellipse.rotation},
+                        from, to, orientation);
+}
+
+EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
+    if (from == arc.from && to == arc.to) return arc;
+    if (arc.IsEmpty() || arc.IsLine() || arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+    EllipticArcCore moved = arc;
+    if (arc.from != arc.to && from != to) {
+        const WKSPoint old = arc.to - arc.from, chord = to - from;
+        const double cosine = Dot(old, chord) / SquaredLength(old), sine = Cross(old, chord) / SquaredLength(old);
+        moved.Map(Affine2::Move(-arc.from.x, -arc.from.y).Then({cosine, sine, -sine, cosine, from.x, from.y}));
+    } else if (arc.IsMinor()) {
+        return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+    } else if (from == to) {
+        moved.Move(from.x - arc.from.x, from.y - arc.from.y);
+    } else {
+        const auto ellipse = StretchedThrough(arc.ellipse, from, to);
+        if (!ellipse) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+        return ArcOfEllipse(*ellipse, from, to, OrientationOf(arc.IsCounterClockwise()));
+    }
+    moved.PutEnds(from, to);
+    return moved;
+}
+
+}  // namespace ZEPH

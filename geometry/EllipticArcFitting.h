@@ -1,0 +1,38 @@
+// Elliptic arcs from points, and how an arc follows when its ends are moved.
+
+#pragma once
+
+#include <span>
+
+#include "geometry/EllipticArcCore.h"
+
+namespace ZEPH {
+
+EllipticArcCore EllipticArcOf(const CircularArcCore& arc);
+
+// From the first point to the second, through the others, as far as one ellipse passes them. Five points tell it. Of
+// the ellipses through four, one along the axes comes first, else the roundest; three make a circle.
+struct EllipticArcFit {
+    static constexpr uint32_t kAlongAxes = 0x8000;         // found through four points
+
+    EllipticArcCore arc;
+    uint32_t points = 0;       // bit i: passes point i; bit 5 + i: another point lies at the same place
+};
+// `turnsLeft` decides what the points leave open. At most five points.
+EllipticArcFit FitEllipticArc(std::span<const WKSPoint> points, bool isFull, bool turnsLeft);
+
+// A quarter of an ellipse along the axes. Between points on one line along an axis, half of it becomes a line.
+EllipticArcCore QuarterEllipse(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double tolerance);
+
+// The ellipse inscribed in the rectangle, stretched along its axes until it passes both points; empty when that leads
+// nowhere.
+EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to,
+                                  ArcOrientation orientation);
+
+// The end slides along the ellipse, or takes it along: the tangent at the other end keeps its direction.
+EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance);
+
+// Turned and scaled with its chord.
+EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to);
+
+}  // namespace ZEPH

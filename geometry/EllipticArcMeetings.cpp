@@ -1,0 +1,191 @@
+// What elliptic arcs meet.
+
+#include "geometry/BorderPlaces.h"
+#include "geometry/EllipticArcCore.h"
+#include "platform/foundation/Numbers.h"
+
+namespace ZEPH {
+
+// Where an arc meets an endless line, as far as the extension lets it run on.
+struct LinePlaces {
+    int count = 0;
+    double parameters[2];
+    bool touch = false;                // without crossing, or so that the arc is back within the tolerance
+
+    void Add(double parameter) {
+        if (HasValue(parameter)) parameters[count++] = parameter;
+    }
+};
+
+// `normal` has unit length.
+static LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoint& onLine,
+                           const WKSPoint& normal, double tolerance) {
+    LinePlaces places;
+    // How far the middle of the arc lies from the line, and how that changes with the angle from there. Over the
+    // tangent of half the angle, it is a parabola.
+    const double out = Dot(normal, arc.outwards), on = Dot(normal, arc.onwards);
+    const double start = Dot(normal, Midpoint(arc.from, arc.to) - onLine) + arc.height * out, center = start - out;
+    const double square = on * on - start * (start - 2 * out),
+                 depth = square / (std::abs(center) + std::hypot(out, on));
+    if (tolerance >= std::abs(depth)) {
+        places.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
+        places.touch = places.count > 0;
+    }
+    if (places.touch || !(square >= 0)) return places;
+    const double sum = -(on + std::copysign(std::sqrt(square), on));
+    places.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
+    places.Add(arc.Reach(2 * std::atan2(start, sum), extension));
+    return places;
+}
+
+double EllipticArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
+    if (tolerances.xy >= std::abs(p.x - from.x)) return from.y;
+    if (tolerances.xy >= std::abs(p.x - to.x)) return to.y;
+    double lowest = std::numeric_limits<double>::infinity();
+    const LinePlaces places = MeetLine(*this, Extension::None, p, {1, 0}, tolerances.XYInForceOr(0));
+    for (int i = 0; i < places.count; ++i) lowest = std::min(lowest, PointAt(places.parameters[i]).y);
+    return lowest;
+}
+
+TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPlaces tangents;
+    if (IsEmpty() || IsLine() || IsPoint() || sweep == 0) return tangents;
+    const auto add = [&](double parameter) {
+        if (HasValue(parameter)) tangents.places[tangents.count++] = {parameter, PointAt(parameter)};
+    };
+    const NearestPlace nearest = Nearest(p, Extension::BothCurves, tolerances);
+    if (tolerances.XYInForceOr(Size() * 1e-15) >= nearest.distance) {
+        add(nearest.parameter >= 0 && nearest.parameter <= 1 ? nearest.parameter : kNoValue);
+        return tangents;
+    }
+    const double power = PowerOf(p);
+    if (!(power > 0)) return tangents;
+    const WKSPoint v = OnCircle(p);
+    const double towards = std::atan2(v.y, v.x), aside = std::copysign(std::atan(std::sqrt(power)), sweep);
+    add(Reach(towards + aside, Extension::None));
+    add(Reach(towards - aside, Extension::None));
+    return tangents;
+}
+
+BorderCrossings EllipticArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                             const Tolerances& tolerances) const {
+    const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
+    BorderCrossings crossings;
+    if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
+        double places[8];
+        int count = 0;
+        for (int side = 0; side < 4; ++side) {
+            const LinePlaces found = MeetLine(*this, Extension::None, Corner(rectangle, side),
+                                              side % 2 == 0 ? WKSPoint{1, 0} : WKSPoint{0, 1}, 0);
+            for (int i = 0; i < found.count; ++i) places[count++] = found.parameters[i];
+        }
+        std::sort(places, places + count);
+        crossings = PassBorder(*this, {places, places + count}, rectangle, tolerances);
+    }
+    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
+    return crossings;
+}
+
+// Intersections
+
+namespace {
+
+class LineMeeting {
+public:
+    LineMeeting(const LineCore& line, uint32_t lineExtension, const EllipticArcCore& arc, uint32_t arcExtension,
+                const Tolerances& tolerances)
+        : line_(line), lineExtension_(lineExtension), arc_(arc), arcExtension_(arcExtension), within_(tolerances) {}
+
+    SegmentIntersections Find() {
+        for (const double end : {0.0, 1.0}) {
+            const WKSPoint& p = end == 0 ? arc_.from : arc_.to;
+            const NearestPlace nearest = line_.Nearest(p, lineExtension_, within_);
+            if (within_.xy >= nearest.distance) AddContact({p, nearest.parameter, end, false});
+        }
+        for (const double end : {0.0, 1.0}) {
+            // Where the line runs on, its end means nothing.
+            if (end == 0 ? Extension::AtStart(lineExtension_) : Extension::AtEnd(lineExtension_)) continue;
+            const WKSPoint& p = end == 0 ? line_.from : line_.to;
+            // The ellipse is nowhere narrower than its minor axis, which tells most points without a search.
+            const double power = std::abs(arc_.PowerOf(p)), apart = power / (1 + std::sqrt(1 + power));
+            if (apart * arc_.ellipse.SemiMinor() > within_.xy) continue;
+            const NearestPlace nearest = arc_.Nearest(p, arcExtension_, within_);
+            if (within_.xy >= nearest.distance) AddContact({nearest.point, end, nearest.parameter, false});
+        }
+        if (line_.from == line_.to) return found_;
+        if (RunTogether()) {
+            found_.overlap = found_.sameCarrier = true;
+            for (SegmentIntersection& meeting : found_.Found()) meeting.touches = true;
+            return found_;
+        }
+        const WKSPoint normal = LeftNormal(Unit(line_.to - line_.from));
+        const LinePlaces places = MeetLine(arc_, arcExtension_, line_.from, normal, within_.xy);
+        for (int i = 0; i < places.count; ++i) AddCrossing(places.parameters[i], places.touch);
+        return found_;
+    }
+
+private:
+    void AddContact(const SegmentIntersection& contact) {
+        for (const SegmentIntersection& known : found_.Found()) {
+            if (within_.xy >= Distance(known.point, contact.point)) return;
+        }
+        found_.Add(contact);
+    }
+
+    void AddCrossing(double parameter, bool touches) {
+        const WKSPoint p = arc_.PointAt(parameter);
+        const double ratio = ProjectOnLine(p, line_.from, line_.to).ratio;
+        if ((ratio < 0 && !Extension::AtStart(lineExtension_)) || (ratio > 1 && !Extension::AtEnd(lineExtension_)))
+            return;
+        for (SegmentIntersection& known : found_.Found()) {
+            if (!(2 * within_.xy >= Distance(known.point, p))) continue;
+            known.touches |= touches;
+            return;
+        }
+        found_.Add({p, ratio, parameter, touches});
+    }
+
+    // An arc bends to one side. If it is near the line at two places and farthest between them, it is near all along.
+    bool RunTogether() const {
+        const auto contacts = found_.Found();
+        for (size_t i = 1; i < contacts.size(); ++i) {
+            const auto [start, end] = std::minmax(contacts[0].parameterB, contacts[i].parameterB);
+            const EllipticArcCore between = arc_.Stretch({start, arc_.PointAt(start)}, {end, arc_.PointAt(end)});
+            if (between.Size() > within_.xy &&
+                within_.xy >= between.FarthestFromLine(line_.from, line_.to, 0, 1).distance)
+                return true;
+        }
+        return false;
+    }
+
+    const LineCore& line_;
+    uint32_t lineExtension_;
+    const EllipticArcCore& arc_;
+    uint32_t arcExtension_;
+    Tolerances within_;
+    SegmentIntersections found_;
+};
+
+}  // namespace
+
+SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
+    if (a.IsEmpty() || b.IsEmpty()) return {};
+    Tolerances within = tolerances;
+    if (!within.xyInForce) {
+        within.xy = 1e-10 * (a.Size() + b.Size());
+        within.xyInForce = true;
+    }
+    SegmentIntersections found = LineMeeting(a, extensionA, b, CurvesAlone(extensionB), within).Find();
+    AddOnTangents(found, b, extensionB, a, extensionA, true, within);
+    std::ranges::sort(found.Found(), {}, &SegmentIntersection::parameterA);
+    return found;
+}
+SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const EllipticArcCore& b,
+                               uint32_t extensionB, const Tolerances& tolerances) {
+    if (a.form == CircularArcCore::Form::Line)
+        return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
+    return IntersectCurves(a, extensionA, b, extensionB, tolerances);
+}
+
+}  // namespace ZEPH
