@@ -38,15 +38,6 @@ HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, 
 
 // transform/EnvironmentTransformations.cpp
 
-HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
-                                                                 IGeometry*, int32_t, IObjectArray**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem*,
-                                                                  IGeographicCoordinateSystem*, IGeometry*,
-                                                                  IObjectArray**) {
-    return E_NOTIMPL;
-}
 HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetCachedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOOL, ISpatialReference*,

@@ -4,7 +4,9 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 
+#include "geometry/Envelope.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlNames.h"
@@ -233,6 +235,35 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
     EXPECT_EQ(Environment().GetDefaultGeoTransformation(Reference(4326).Get(), Reference(4230).Get(), always.Receive()),
               S_OK);
     EXPECT_NEAR(Shift(always.Get(), TransformDirection::Forward, {9, 50}).x, Shift(back.Get(), reverse, {9, 50}).x, 1e-9);
+}
+
+TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
+    const auto ed50 = Reference(4230), wgs84 = Reference(4326);
+    const auto candidates = [&](IGeometry* extent, int32_t most) {
+        ComPtr<IObjectArray> all;
+        int32_t count = 0;
+        EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, ed50.Get(), wgs84.Get(), extent, most,
+                                                            all.Receive()), S_OK);
+        all->GetCount(&count);
+        std::vector<std::string> names;
+        for (int32_t i = 0; i < count; ++i) {
+            ComPtr<IUnknown> transformation;
+            all->GetElement(i, transformation.Receive());
+            names.push_back(NameOf(Query<IGeoTransformation>(transformation)));
+        }
+        return names;
+    };
+    EXPECT_EQ(candidates(nullptr, 0).size(), 0u);
+    const auto inGeneral = candidates(nullptr, 5);
+    ASSERT_EQ(inGeneral.size(), 5u);
+    EXPECT_EQ(std::set(inGeneral.begin(), inGeneral.end()).size(), 5u);
+
+    const auto cyprus = Create<Envelope>();                      // on a map
+    cyprus->PutSpatialReference(Reference(32636).Get());
+    cyprus->PutCoords(450000, 3830000, 580000, 3900000);
+    const auto there = candidates(cyprus.Get(), 3);
+    ASSERT_EQ(there.size(), 3u);
+    EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_6"), there.end());    // made for Cyprus
 }
 
 TEST(GeoTransformation, UsersKeepTheirOwnInFiles) {
