@@ -19,7 +19,6 @@ public:
 
     using SegmentObject::SegmentObject;
 
-    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }

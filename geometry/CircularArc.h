@@ -24,7 +24,6 @@ public:
 
     using CircularArcConstructionForms::CircularArcConstructionForms;
 
-    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }

@@ -21,7 +21,6 @@ public:
     static void* operator new(size_t);
     static void operator delete(void* memory);
 
-    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override;

@@ -170,7 +170,7 @@ public:
     void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
-    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override;
+    HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }
 
     // ITransform2D, ITransform3D, ITransform3D2
     HRESULT Move(double dx, double dy) override;
@@ -244,6 +244,12 @@ private:
     void DropUnsetAttributes();
     HRESULT SnapValues();
     HRESULT RequireZ(const GUID& interfaceId) const;
+    template <class Mapping>
+    HRESULT MapInSpace(const Mapping& mapping);
+    template <class I, class Write>
+    HRESULT Describe(const Write& write);
+    template <class I, class Read>
+    HRESULT Locate(const Read& read);
 
     WKSPoint p_{0, 0};         // kept while the point is empty
     bool empty_ = true;

@@ -1,6 +1,7 @@
 // A point as bytes, as XML and as a point on a screen.
 
 #include "geometry/Point.h"
+#include "platform/foundation/Envelopes.h"
 #include "platform/foundation/Numbers.h"
 #include "platform/foundation/Persistence.h"
 #include "zeph/Transformations.h"
@@ -227,6 +228,14 @@ void Point::ReadElements(IXMLSerializeData& data) {
     if (m && HasValue(*m)) put(kVertexM, *m);
     if (z && HasValue(*z)) put(kVertexZ, *z);
     if (id) put(kVertexID, *id);
+}
+
+// IYnkShape
+
+HRESULT Point::CreateYnkShape(IUnknown*, const WKSEnvelope* clip, uint32_t, IUnknown*, IUnknown** shape) {
+    if (!shape) return E_POINTER;
+    *shape = nullptr;
+    return empty_ || (clip && !ZEPH::Contains(*clip, p_)) ? S_OK : E_NOTIMPL;    // no factory is known whose shapes take points
 }
 
 }  // namespace ZEPH

@@ -11,7 +11,7 @@
 // The core holds the shape, the shell adds spatial reference and attributes. The kind's list names its ISegmentZ or an
 // interface that extends it, and its ICurve3. Beside its own interfaces a kind supplies
 //     PutFromPoint, PutToPoint, PutEndPoints   how its form follows its ends
-//     Project, Transform, ShiftAcrossPeriod    which points stand for it in other coordinates
+//     Transform, ShiftAcrossPeriod             which points stand for it in other coordinates
 // and overrides what it answers in its own way.
 
 #pragma once
@@ -21,11 +21,15 @@
 #include <vector>
 
 #include "geometry/SegmentCurveForms.h"
+#include "geometry/SegmentProjection.h"
 #include "geometry/SegmentServices.h"
+#include "zeph/CoordinateSystems.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Transformations.h"
 
 namespace ZEPH {
+
+inline constexpr Failure kNeedsDatumTransformation{GEOMETRY_E_NEEDS_DATUM_TRANSFORMATION, 273};
 
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes = {});
 
@@ -43,6 +47,19 @@ public:
         core_ = core;
         attributes_ = attributes;
         this->PutSpatialReference(reference);
+    }
+
+    // Between two geographic references only geometries with a transformation can go.
+    HRESULT Project(ISpatialReference* target) override {
+        if (core_.IsEmpty() || !ChangesCoordinates(reference_.Get(), target)) return this->PutSpatialReference(target);
+        if (!Query<IProjectedCoordinateSystem>(reference_) && !Query<IProjectedCoordinateSystem>(target)) {
+            return this->template Report<IGeometry>(kNeedsDatumTransformation);
+        }
+        const HRESULT result = ProjectSegment(this->Self(), reference_.Get(), target);
+        if (Failed(result)) return result;
+        if (result == S_FALSE) this->SetEmpty();
+        this->PutSpatialReference(target);
+        return result;
     }
 
     // Stretches and pieces

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "geometry/Point.h"
+#include "operators/PointProjection.h"
 #include "platform/com/Boundary.h"
 #include "spatialref/Comparison.h"
 #include "spatialref/ProjectionPairs.h"
@@ -66,10 +67,20 @@ bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* t
     return hint & ProjectionHintForce || !SpatialReferencesEqual(&from, &to, kLongitudeRange | heights);
 }
 
+HRESULT ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
+                        TransformDirection direction, IUnknown* transformation, uint32_t hint) {
+    return AtBoundary([&] {
+        ProjectPlaces(from, to, {direction, transformation, hint}, vertices.places, vertices.zs);
+        return S_OK;
+    });
+}
+
 TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction) {
     TransformationEnds ends;
     if (const auto horizontal = Query<IGeoTransformation>(&transformation)) {
         Check(horizontal->GetSpatialReferences(ends.source.Receive(), ends.target.Receive()));
+        // Programs may name projected ends; coordinates are those of the systems below.
+        ends = {GeographicSystemOf(ends.source.Get()), GeographicSystemOf(ends.target.Get())};
     } else if (const auto vertical = Query<IHVCompositeDatumTransformation>(&transformation)) {
         Check(vertical->GetSpatialReferences(ends.source.Receive(), ends.target.Receive()));
     }

@@ -10,50 +10,15 @@
 #include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "operators/OperatorBodies.h"
+#include "operators/PointProjection.h"
 #include "spatialref/Horizons.h"
 #include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/ProjectionCheck.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "transform/HeightTransformations.h"
+#include "transform/RayHits.h"
 
 namespace ZEPH {
-
-// geometry/PointTransform.cpp and PointGeodesy.cpp
-
-HRESULT Point::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double, double, uint32_t) { return E_NOTIMPL; }
-HRESULT Point::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
-HRESULT Point::QueryYnkShapeFlag(VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Point::Move(double, double) { return E_NOTIMPL; }
-HRESULT Point::MoveVector(ILine*) { return E_NOTIMPL; }
-HRESULT Point::Scale(IPoint*, double, double) { return E_NOTIMPL; }
-HRESULT Point::Rotate(IPoint*, double) { return E_NOTIMPL; }
-HRESULT Point::Transform(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-HRESULT Point::Move3D(double, double, double) { return E_NOTIMPL; }
-HRESULT Point::MoveVector3D(IVector3D*) { return E_NOTIMPL; }
-HRESULT Point::Scale3D(IPoint*, double, double, double) { return E_NOTIMPL; }
-HRESULT Point::RotateVector3D(IVector3D*, double) { return E_NOTIMPL; }
-HRESULT Point::Transform3D(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-HRESULT Point::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
-HRESULT Point::ConvertToGeocentric() { return E_NOTIMPL; }
-HRESULT Point::ConvertFromGeocentric(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT Point::GeodeticDistance(IPoint*, GeodeticType, double*, double*, double*) { return E_NOTIMPL; }
-HRESULT Point::GeodeticMove(GeodeticType, double, double, IPoint*) { return E_NOTIMPL; }
-HRESULT Point::FromMGRS(const char16_t*, int32_t) { return E_NOTIMPL; }
-HRESULT Point::ToMGRS(int32_t, VARIANT_BOOL, int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToUSNG(int32_t, VARIANT_BOOL, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToUTM(uint32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToGARS(BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToGEOREF(int32_t, VARIANT_BOOL, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDD(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDDM(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::ToDMS(int32_t, BSTR*) { return E_NOTIMPL; }
-HRESULT Point::FromUSNG(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromUTM(uint32_t, const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromGARS(uint32_t, const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromGEOREF(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDD(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDDM(const char16_t*) { return E_NOTIMPL; }
-HRESULT Point::FromDMS(const char16_t*) { return E_NOTIMPL; }
 
 // spatialref/Horizons.cpp
 
@@ -71,50 +36,8 @@ HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, 
     return E_NOTIMPL;
 }
 
-// spatialref/EnvironmentLists.cpp
-
-HRESULT SpatialReferenceEnvironment::CreatePredefinedProjections(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedLinearUnits(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedDatums(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedAngularUnits(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedPrimeMeridians(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedSpheroids(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalDatums(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalCoordinateSystems(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t, const char16_t*, VARIANT_BOOL,
-                                                                       VARIANT_BOOL, IOptionSet**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::CreatePredefinedByName(const char16_t*, uint32_t, ISpatialReferenceInfo**) {
-    return E_NOTIMPL;
-}
-
-// spatialref/EnvironmentPrecision.cpp
-
-HRESULT SpatialReferenceEnvironment::ConstructHighPrecisionSpatialReference(ISpatialReference*, int32_t, int32_t,
-                                                                            int32_t, ISpatialReference**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIANT_BOOL, ISpatialReference*, IEnvelope*,
-                                                                           ISpatialReference**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialReference*, uint32_t, uint32_t*, double*,
-                                                                  double*, double*) {
-    return E_NOTIMPL;
-}
-
 // transform/EnvironmentTransformations.cpp
 
-HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
-                                                                 IGeometry*, int32_t, IObjectArray**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem*,
-                                                                  IGeographicCoordinateSystem*, IGeometry*,
-                                                                  IObjectArray**) {
-    return E_NOTIMPL;
-}
 HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetCachedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOOL, ISpatialReference*,
@@ -166,6 +89,11 @@ HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference
     return E_NOTIMPL;
 }
 
+// transform/RayHits.cpp
+
+std::vector<SightHit> HitsOnPolyline(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
+std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
+
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
@@ -173,17 +101,12 @@ HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, Tran
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
 
-// The projection of points, which all geometries can use
+// operators/HeightProjection.cpp
 
-HRESULT ProjectVertices(VertexArrays&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*,
-                        uint32_t) { return E_NOTIMPL; }
-
-// The projection of segments
-
-HRESULT Line::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT BezierCurve::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT CircularArc::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT EllipticArc::Project(ISpatialReference*) { return E_NOTIMPL; }
+size_t ProjectWithHeights(ISpatialReference&, ISpatialReference&, const ProjectionChoices&, std::span<WKSPoint>,
+                          std::span<double>) {
+    throw FailedCall{E_NOTIMPL};
+}
 
 namespace operators {
 

@@ -91,9 +91,18 @@ SystemPair SystemsFromText(std::string_view text) {
     return recent.Add(text, {InUse().Share(read->horizontal), InUse().Share(read->vertical)});
 }
 
+// Points that are projected one by one ask for this: kinds tell as much as a dynamic cast, and sooner.
+std::shared_ptr<const projection::ProjCS> MapOf(const SystemPair& systems) {
+    const bool isMap = systems.horizontal && systems.horizontal->kinds & projection::kProjectedSystem;
+    return isMap ? std::static_pointer_cast<const projection::ProjCS>(systems.horizontal) : nullptr;
+}
+
 std::shared_ptr<const projection::GeogCS> GeographicOf(const SystemPair& systems) {
-    const auto projected = projection::As<projection::ProjCS>(systems.horizontal);
-    return projected ? projected->geographic : projection::As<projection::GeogCS>(systems.horizontal);
+    if (!systems.horizontal) return nullptr;
+    if (systems.horizontal->kinds & projection::kProjectedSystem) {
+        return static_cast<const projection::ProjCS&>(*systems.horizontal).geographic;
+    }
+    return std::static_pointer_cast<const projection::GeogCS>(systems.horizontal);
 }
 
 }  // namespace ZEPH

@@ -15,7 +15,8 @@ std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const project
 // What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);
 
-// The geographic system of the pair, or the one that its projected system stands on; null when there is neither.
+// The pair's projected system, and its geographic one or the one that the map stands on; null where there is none.
+std::shared_ptr<const projection::ProjCS> MapOf(const projection::SystemPair& systems);
 std::shared_ptr<const projection::GeogCS> GeographicOf(const projection::SystemPair& systems);
 
 }  // namespace ZEPH

@@ -38,7 +38,7 @@ HRESULT CompositeGeoTransformation::Shift(TransformDirection direction, std::spa
 
 HRESULT CompositeGeoTransformation::PutName(const char16_t* name) {
     return AtBoundary([&] {
-        name_ = View(name);
+        name_ = name ? name : u"";
         return S_OK;
     });
 }
@@ -361,7 +361,7 @@ HRESULT CompositeGeoTransformation::Deserialize(IXMLSerializeData* data) {
                 ComPtr<IUnknown> object;
                 Check(data->GetInteger(++index, &direction));
                 Check(data->GetObject(++index, kXmlNamespace, u"GeoTransformation", object.Receive()));
-                const auto step = Query<IGeoTransformation>(object);
+                const auto step = Query<IGeoTransformation>(OfMethodClass(std::move(object)));
                 if (!step) return E_FAIL;
                 Append(steps, direction ? TransformDirection::Reverse : TransformDirection::Forward, step.Get());
             }

@@ -34,6 +34,10 @@ constexpr TransformDirection Opposite(TransformDirection direction) {
 // A new object, of the class that suits the definition's method; null when there is none.
 ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition);
 
+// XML names one class for all methods. What was read becomes an object of its method's class; throws FailedCall when there
+// is none. Other objects stay as they are.
+ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read);
+
 // ITransformation, ITransformationGEN and ITransformationProperties for classes that shift.
 template <class Base>
 class DatumShiftForms : public Base {

@@ -79,7 +79,7 @@ public:
     }
     HRESULT PutName(const char16_t* name) override {
         return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
-            return Become(MakeGeogTran(ToUtf8(View(name)), now.from, now.to, now.method, ParametersOf(now)), ends_);
+            return Become(MakeGeogTran(ToUtf8(name ? name : u""), now.from, now.to, now.method, ParametersOf(now)), ends_);
         });
     }
     HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override {
@@ -97,7 +97,7 @@ public:
     // IGridTransformation
 
     HRESULT PutGridDatasetName(const char16_t* name) {
-        const std::string file = ToUtf8(View(name));
+        const std::string file = ToUtf8(name ? name : u"");
         if (file.size() >= projection::kMaxName) return this->template Report<IGridTransformation>(GeneralFailure(468));
         return Edit<IGridTransformation>([&](const projection::GeogTran& now) {
             auto parameters = ParametersOf(now);

@@ -113,6 +113,14 @@ ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition) {
     return maker == std::end(kMakers) ? nullptr : maker->make(std::move(definition));
 }
 
+ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read) {
+    const auto shift = Query<IDatumShift>(read);
+    if (!shift || !shift->Definition()) return read;
+    auto made = NewGeoTransformation(shift->Definition());
+    if (!made) throw FailedCall{E_FAIL};
+    return made;
+}
+
 // Stored forms
 
 static constexpr Failure kNoTransformation = InvalidArgument(407);

@@ -52,11 +52,7 @@ HRESULT TransformationItem::Deserialize(IXMLSerializeData* data) {
         if (data->Find(u"XForm", &index) == S_OK) {
             ComPtr<IUnknown> object;
             Check(data->GetObject(index, kXmlNamespace, u"", object.Receive()));
-            // Every datum transformation comes as the general class; its method tells which it is.
-            const auto shift = Query<IDatumShift>(object);
-            if (shift && shift->Definition()) object = NewGeoTransformation(shift->Definition());
-            if (shift && !object) return E_FAIL;
-            transformation_ = Query<ISpatialReferenceInfo>(object);
+            transformation_ = Query<ISpatialReferenceInfo>(OfMethodClass(std::move(object)));
         }
         direction_ = direction;
         return S_OK;

@@ -65,6 +65,7 @@ enum ProjectionHint : uint32_t {
     ProjectionHintForce = 32,                   // project even between equal references
     ProjectionHintEmpty = 64,                   // alone: the geometry becomes empty under the target
     ProjectionHintVertical = 128,               // heights go through the vertical part of a transformation
+    ProjectionHintGivenTransformation = 256,    // the one given is taken as it is, and none when none is given
 };
 
 struct IGeometry : Interface<IGeometry> {

@@ -1,0 +1,60 @@
+// The way of coordinates from one spatial reference to another. What lies between the two is found once; then whole arrays
+// go that way, or single points.
+//
+//     const PointProjection projection(from, to);
+//     const size_t arrived = projection.Run(places);
+
+#pragma once
+
+#include <limits>
+#include <span>
+
+#include "transform/DatumStep.h"
+
+namespace ZEPH {
+
+// What callers say about a projection.
+struct ProjectionChoices {
+    TransformDirection direction = TransformDirection::Forward;
+    IUnknown* transformation = nullptr;            // between the datums
+    uint32_t hint = ProjectionHintDefault;
+    bool keepsRange = true;                        // longitudes come within the turn of a geographic target
+};
+
+class PointProjection {
+public:
+    // Without a reference on both sides, or with an unknown one, coordinates stay as they are. Throws FailedCall.
+    PointProjection(ISpatialReference* from, ISpatialReference* to, const ProjectionChoices& choices = {});
+
+    bool ChangesNothing() const { return !changes_; }
+    const DatumStep& Step() const { return step_; }
+
+    // In place. A point that the source's map does not hold or the target cannot show becomes empty, and the others go on.
+    // Answers how many have arrived. Throws FailedCall when the datum transformation fails; the points are useless then.
+    size_t Run(std::span<WKSPoint> points) const;
+
+private:
+    static constexpr double kFar = std::numeric_limits<double>::infinity();
+    static constexpr WKSEnvelope kEverywhere{-kFar, -kFar, kFar, kFar};
+
+    struct Side;
+
+    void FindStep(const Side& from, const Side& to, const ProjectionChoices& choices);
+    size_t RunBlock(std::span<WKSPoint> points) const;
+
+    bool changes_ = false;
+    std::shared_ptr<const projection::ProjCS> source_, target_;    // null on a geographic side
+    WKSEnvelope sourceMap_ = kEverywhere, sourceGlobe_ = kEverywhere, targetGlobe_ = kEverywhere;
+    DatumStep step_;
+    double turn_ = 0;               // by which longitudes come into the target's range
+    double pole_ = kNoValue, poleGap_ = 0;
+};
+
+// The same for places with heights, which change only where both references say what heights mean, or a transformation
+// does. There may be none.
+size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                     std::span<WKSPoint> places, std::span<double> heights);
+size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                          std::span<WKSPoint> places, std::span<double> heights);
+
+}  // namespace ZEPH
