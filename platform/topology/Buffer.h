@@ -1,0 +1,58 @@
+// Buffers: all places within a distance of points, lines and areas. Areas take negative distances too, and
+// shrink.
+//
+//     Buffers buffers(frame, {.deviation = 0.01});
+//     BufferShape around = buffers.Make(river, 25);
+//     BufferShape merged = buffers.Unite(rivers, distances);
+
+#pragma once
+
+#include "platform/topology/Arrangement.h"
+
+namespace ZEPH::topology {
+
+struct BufferStyle {
+    enum class Side : uint8_t { Both, Left, Right };        // of lines, seen along them
+    enum class End : uint8_t { Round, Flat };
+    enum class Join : uint8_t { Round, Mitre, Bevel };
+
+    Side side = Side::Both;
+    End ends = End::Round;
+    Join joins = Join::Round;
+    double mitreLimit = 5;      // distances that a mitre may reach out before it is cut off
+    double deviation = 0;       // how far a line may lie from its arc; 0 is a thousandth of the distance
+    bool arcs = false;          // results tell which of their lines stand for arcs
+    bool outsideOnly = false;   // buffers of areas leave out the areas themselves
+};
+
+struct Circle {
+    WKSPoint centre;
+    double radius;
+};
+
+// A curve piece lies on the circle whose number it has. It runs clockwise, and the other way round where
+// an area has shrunk.
+struct BufferShape {
+    Shape shape;
+    std::vector<Circle> circles;
+};
+
+inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};      // for points and lines
+
+class Buffers {
+public:
+    explicit Buffers(const Frame&, const BufferStyle& = {}, Progress = {});
+    ~Buffers();
+
+    // At distance 0 an area stays as it is, and lines and points have no buffer.
+    BufferShape Make(const Feature&, double distance);
+
+    // The union of all buffers. Distances are as many as features, or one for all.
+    BufferShape Unite(std::span<const Feature>, std::span<const double> distances);
+
+private:
+    struct Work;
+    std::unique_ptr<Work> work_;
+};
+
+}  // namespace ZEPH::topology
