@@ -82,7 +82,8 @@ public:
 
     // Round all stops and back to the first.
     void Ring(std::span<const Stop> stops) {
-        for (const Stop& stop : stops) Turn(stop);
+        Turn(stops[0], !IsTooSmall(stops));
+        for (const Stop& stop : stops.subspan(1)) Turn(stop);
         Close();
     }
 
@@ -123,12 +124,28 @@ private:
         AddRun(centre, first, Size() - first);
     }
 
-    void Turn(const Stop& stop) {
+    // Where strips overlap at an inner corner, the curve cuts across: it takes the crossing of their far sides.
+    // `Cut` is what each side loses, as long as there is enough of it.
+    double Cut(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }
+    bool CanCut(const Stop& stop) const { return stop.inner && !stop.end && Cut(stop) <= std::min(stop.before, stop.after); }
+
+    // A ring all of whose corners are cut must not lose more than there is, or it comes out on the far side. One
+    // corner left whole mends that.
+    bool IsTooSmall(std::span<const Stop> stops) const {
+        bool tooSmall = false;
+        for (size_t i = 0; i < stops.size(); ++i) {
+            if (!CanCut(stops[i])) return false;
+            tooSmall |= Cut(stops[i]) + Cut(stops[i ? i - 1 : stops.size() - 1]) > stops[i].before;
+        }
+        return tooSmall;
+    }
+
+    void Turn(const Stop& stop, bool canCut = true) {
         const auto& [at, in, out, before, after, inner, end] = stop;
-        const double cross = Cross(in, out), dot = Dot(in, out);
-        const bool lines = before > 0 && after > 0;
+        const double dot = Dot(in, out);
         const Direction mitre{(in.x + out.x) / (1 + dot), (in.y + out.y) / (1 + dot)};
-        if (!end && lines && (inner ? radius_ * cross <= (1 + dot) * std::min(before, after) : dot >= steps_.HalfCosine())) return Add(at, mitre);
+        const bool isStraight = !inner && !end && before > 0 && after > 0 && dot >= steps_.HalfCosine();
+        if (isStraight || (canCut && CanCut(stop))) return Add(at, mitre);
 
         // The hub of a wheel that has rolled over a pit is drawn already.
         if (before > 0 || Size() == 0) Add(at, in);
