@@ -6,6 +6,7 @@
 #include "operators/PointProjection.h"
 #include "platform/foundation/Containers.h"
 #include "platform/foundation/Envelopes.h"
+#include "platform/projection/TransformationCandidates.h"
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/ProjectionPairs.h"
 #include "spatialref/SpatialReferenceEnvironment.h"

@@ -261,7 +261,7 @@ TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
     const auto cyprus = Create<Envelope>();                      // on a map
     cyprus->PutSpatialReference(Reference(32636).Get());
     cyprus->PutCoords(450000, 3830000, 580000, 3900000);
-    const auto there = candidates(cyprus.Get(), 3);
+    const auto there = candidates(Query<IGeometry>(cyprus).Get(), 3);
     ASSERT_EQ(there.size(), 3u);
     EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_6"), there.end());    // made for Cyprus
 }
