@@ -1,0 +1,17 @@
+// For spatial references of other components that project geometries themselves. No class of this library answers it.
+
+#pragma once
+
+#include "zeph/Geometry.h"
+
+namespace ZEPH {
+
+struct IProjectionOverride : Interface<IProjectionOverride> {
+    static constexpr GUID Id = NameUuid("IProjectionOverride");
+
+    // Forward: the geometry comes into this reference. Reverse: it leaves it for one of the library's, from which the
+    // library takes it on. Either way the geometry gets its new spatial reference from this call.
+    virtual HRESULT Project(TransformDirection direction, IGeometry* geometry) = 0;
+};
+
+}  // namespace ZEPH
