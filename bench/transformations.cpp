@@ -1,4 +1,5 @@
-// Datum shifts over whole arrays, beside the same way through GeographicLib's geocentric coordinates.
+// Transformations over whole arrays, each as a kernel and through its interface; datum shifts also beside the same way
+// through GeographicLib's geocentric coordinates.
 
 #include <GeographicLib/Geocentric.hpp>
 #include <benchmark/benchmark.h>
@@ -7,6 +8,8 @@
 #include <vector>
 
 #include "platform/projection/TransformationCandidates.h"
+#include "transform/AffineTransformation2D.h"
+#include "transform/DatumShift.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;
@@ -28,6 +31,21 @@ static void BM_Apply(benchmark::State& state) {
 }
 BENCHMARK(BM_Apply)->ArgNames({"code", "reverse"})->ArgsProduct({{1173, 1237}, {0, 1}})->Unit(benchmark::kMillisecond);
 
+static void TimeInterface(benchmark::State& state, ITransformation& transformation) {
+    std::vector<WKSPoint> places = AMillionPlaces();
+    double* const numbers = &places.data()->x;
+    for (auto _ : state) {
+        transformation.TransformCoordinates(TransformDirection::Forward, static_cast<int32_t>(places.size()), numbers,
+                                            numbers);
+    }
+    state.SetItemsProcessed(state.iterations() * places.size());
+}
+
+static void BM_ApplyByInterface(benchmark::State& state) {
+    TimeInterface(state, *NewGeoTransformation(ByCode<GeogTran>(1173)));
+}
+BENCHMARK(BM_ApplyByInterface)->Unit(benchmark::kMillisecond);
+
 static void BM_ByGeographicLib(benchmark::State& state) {
     const GeographicLib::Geocentric from(6378206.4, 1 / 294.978698213898), to(6378137, 1 / 298.257223563);
     std::vector<WKSPoint> places = AMillionPlaces();
@@ -47,3 +65,21 @@ static void BM_Candidates(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(Candidates(*from, *to, {{}, 10, {}}));
 }
 BENCHMARK(BM_Candidates)->Unit(benchmark::kMicrosecond);
+
+static void BM_Affine(benchmark::State& state) {
+    const Affine2 turn = Affine2::Rotate(0.1);
+    std::vector<WKSPoint> places = AMillionPlaces();
+    for (auto _ : state) {
+        turn.Map(places);
+        benchmark::ClobberMemory();
+    }
+    state.SetItemsProcessed(state.iterations() * places.size());
+}
+BENCHMARK(BM_Affine)->Unit(benchmark::kMillisecond);
+
+static void BM_AffineByInterface(benchmark::State& state) {
+    const auto turn = Create<AffineTransformation2D>();
+    turn->Rotate(0.1);
+    TimeInterface(state, *turn);
+}
+BENCHMARK(BM_AffineByInterface)->Unit(benchmark::kMillisecond);

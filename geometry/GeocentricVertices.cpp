@@ -26,17 +26,18 @@ void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
     });
 }
 
-ComPtr<ISpatialReference> GeocentricReference(ISpatialReference& geographic) {
-    const double reach = 10 * GeodeticFrame::Of(&geographic).Ellipsoid().semiMajor;
+ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured) {
+    constexpr double kMillimeter = 0.001;
+    const double reach = 10 * frame.Ellipsoid().semiMajor;
     const auto made = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     const auto tolerance = Query<ISpatialReferenceTolerance>(made);
     if (!tolerance) throw FailedCall{E_OUTOFMEMORY};
     Check(made->PutXYDomain(-reach, reach, -reach, reach));
     Check(made->PutZDomain(-reach, reach));
     double mMin = kNoValue, mMax = kNoValue;
-    if (Succeeded(geographic.GetMDomain(&mMin, &mMax)) && HasValue(mMin)) Check(made->PutMDomain(mMin, mMax));
-    Check(tolerance->PutXYTolerance(0.001));
-    Check(tolerance->PutZTolerance(0.001));
+    if (Succeeded(measured.GetMDomain(&mMin, &mMax)) && HasValue(mMin)) Check(made->PutMDomain(mMin, mMax));
+    Check(tolerance->PutXYTolerance(kMillimeter));
+    Check(tolerance->PutZTolerance(kMillimeter));
     return made;
 }
 

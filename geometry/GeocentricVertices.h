@@ -12,7 +12,7 @@ namespace ZEPH {
 void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);
 void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);   // they all have heights
 
-// An unknown system whose domain holds such coordinates of the geographic system; with its domain of measures.
-ComPtr<ISpatialReference> GeocentricReference(ISpatialReference& geographic);
+// An unknown system whose domain holds such coordinates of the frame's spheroid, and the measures of another reference.
+ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured);
 
 }  // namespace ZEPH

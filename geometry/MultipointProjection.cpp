@@ -2,7 +2,6 @@
 
 #include "geometry/GeocentricVertices.h"
 #include "geometry/Multipoint.h"
-#include "spatialref/Comparison.h"
 
 namespace ZEPH {
 
@@ -17,12 +16,12 @@ HRESULT Multipoint::ProjectEx(ISpatialReference* target, TransformDirection dire
 // ITransform3D2
 
 HRESULT Multipoint::ConvertToGeocentric() {
+    const auto geographic = GeographicSystemOf(reference_.Get());
+    if (!geographic) return E_FAIL;
     return Done([&] {
-        const auto geographic = GeographicSystemOf(reference_.Get());
-        if (!geographic) throw FailedCall{E_FAIL};
-        Check(Project(geographic.Get()));
-        const auto geocentric = GeocentricReference(*geographic);
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        const auto geocentric = GeocentricReference(frame, *geographic);
+        Check(Project(geographic.Get()));
         PointsChange();
         if (store_.Count() > 0) store_.PutAwareness(store_.Awareness() | kVertexZ);
         store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });

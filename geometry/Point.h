@@ -247,7 +247,7 @@ private:
     template <class Mapping>
     HRESULT MapInSpace(const Mapping& mapping);
     template <class I, class Write>
-    HRESULT Describe(const Write& write);
+    HRESULT Describe(BSTR* text, const Write& write);
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 

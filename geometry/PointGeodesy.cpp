@@ -2,10 +2,9 @@
 
 #include "geometry/Point.h"
 #include "operators/PointProjection.h"
-#include "platform/com/Holders.h"
+#include "spatialref/Comparison.h"
 #include "spatialref/GeodeticFrame.h"
 #include "spatialref/ProjectionPairs.h"
-#include "spatialref/Comparison.h"
 #include "zeph/CoordinateSystems.h"
 
 namespace ZEPH {
@@ -54,16 +53,18 @@ HRESULT Point::GeodeticMove(GeodeticType type, double distance, double azimuth, 
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const WKSPoint end = frame.FromRadians(
             GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start), distance, azimuth, CurveOf(type)));
+        const ComPtr<ISpatialReference2> home = reference_;    // the result may be this point
         Check(result->PutSpatialReference(geographic.Get()));
         Check(result->PutCoords(end.x, end.y));
-        return result->Project(ComPtr<ISpatialReference2>(reference_).Get());    // which may be the result's own
+        return result->Project(home.Get());
     });
 }
 
 // IConversionMGRS, IConversionNotation: the geographic system below the point's reference knows all notations.
 
 template <class I, class Write>
-HRESULT Point::Describe(const Write& write) {
+HRESULT Point::Describe(BSTR* text, const Write& write) {
+    if (text) *text = nullptr;
     const auto geographic = GeographicSystemOf(reference_.Get());
     if (!geographic) return Report<I>(kNoSpatialReference);
     return AtBoundary([&] {
@@ -97,30 +98,35 @@ HRESULT Point::FromMGRS(const char16_t* text, int32_t format) {
 }
 HRESULT Point::ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) {
     return Describe<IConversionMGRS>(
-        [&](Notations& n, WKSPoint p) { return n.ToMGRS(p.x, p.y, precision, round, format, text); });
+        text, [&](Notations& n, WKSPoint p) { return n.ToMGRS(p.x, p.y, precision, round, format, text); });
 }
 HRESULT Point::ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) {
     return Describe<IConversionNotation>(
-        [&](Notations& n, WKSPoint p) { return n.ToUSNG(p.x, p.y, precision, round, spaces, text); });
+        text, [&](Notations& n, WKSPoint p) { return n.ToUSNG(p.x, p.y, precision, round, spaces, text); });
 }
 HRESULT Point::ToUTM(uint32_t options, BSTR* text) {
-    return Describe<IConversionNotation>([&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, options, text); });
+    return Describe<IConversionNotation>(
+        text, [&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, options, text); });
 }
 HRESULT Point::ToGARS(BSTR* text) {
-    return Describe<IConversionNotation>([&](Notations& n, WKSPoint p) { return n.ToGARS(p.x, p.y, text); });
+    return Describe<IConversionNotation>(
+        text, [&](Notations& n, WKSPoint p) { return n.ToGARS(p.x, p.y, text); });
 }
 HRESULT Point::ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) {
     return Describe<IConversionNotation>(
-        [&](Notations& n, WKSPoint p) { return n.ToGEOREF(p.x, p.y, precision, round, text); });
+        text, [&](Notations& n, WKSPoint p) { return n.ToGEOREF(p.x, p.y, precision, round, text); });
 }
 HRESULT Point::ToDD(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>([&](Notations& n, WKSPoint p) { return n.ToDD(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(
+        text, [&](Notations& n, WKSPoint p) { return n.ToDD(p.x, p.y, precision, text); });
 }
 HRESULT Point::ToDDM(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>([&](Notations& n, WKSPoint p) { return n.ToDDM(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(
+        text, [&](Notations& n, WKSPoint p) { return n.ToDDM(p.x, p.y, precision, text); });
 }
 HRESULT Point::ToDMS(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>([&](Notations& n, WKSPoint p) { return n.ToDMS(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(
+        text, [&](Notations& n, WKSPoint p) { return n.ToDMS(p.x, p.y, precision, text); });
 }
 HRESULT Point::FromUSNG(const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUSNG(text, &p.x, &p.y); });

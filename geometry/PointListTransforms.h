@@ -54,12 +54,12 @@ public:
     }
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override {
         return !transformation ? E_POINTER : this->Change([&] {
-            const TransformationEnds ends = EndsOf(*transformation, direction);
-            if (ends.source) Check(EnterDatumOf(ends.source.Get()));
             VertexArrays vertices = store_.Vertices();
-            ZEPH::Transform(vertices, direction, *transformation);
+            const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
+            const auto end =
+                TransformPlaces(vertices.places, heights, this->reference_.Get(), direction, *transformation);
             store_.PutVertices(std::move(vertices));
-            if (ends.target) this->Self().PutSpatialReference(ends.target.Get());
+            if (end) this->Self().PutSpatialReference(end.Get());
         });
     }
 
@@ -111,13 +111,17 @@ protected:
         }
         return this->Change([&] {
             VertexArrays vertices = store_.Vertices();
-            Check(ProjectVertices(vertices, *this->reference_, *target, direction, transformation, hint));
-            std::vector<int32_t> there;
-            for (size_t i = 0; i < vertices.Count(); ++i) {
-                if (!ZEPH::IsEmpty(vertices.places[i])) there.push_back(static_cast<int32_t>(i));
+            const size_t arrived =
+                ProjectVertices(vertices, *this->reference_, *target, {direction, transformation, hint});
+            if (arrived < vertices.Count()) {
+                std::vector<int32_t> there;
+                for (size_t i = 0; i < vertices.Count(); ++i) {
+                    if (!ZEPH::IsEmpty(vertices.places[i])) there.push_back(static_cast<int32_t>(i));
+                }
+                vertices = vertices.Pick(there);
+                store_.Keep(there);    // the last step that can fail
             }
             store_.PutVertices(std::move(vertices));
-            if (there.size() < store_.Count()) store_.Keep(there);
             this->Self().PutSpatialReference(target);
         });
     }
@@ -134,17 +138,7 @@ private:
         this->CheckAwareness(kVertexZ);
         if (!this->HasValid(kVertexZ)) throw FailedCall{GEOMETRY_E_MISSING_Z};
     }
-    WKSPointZ FixedPoint(IPoint& origin) {
-        const WKSPointZ place = PositionIn(origin, this->reference_.Get());
-        if (ZEPH::IsEmpty(place)) throw FailedCall{GEOMETRY_E_EMPTY};
-        return place;
-    }
-    // A datum transformation works on the geographic coordinates below a projected reference.
-    HRESULT EnterDatumOf(ISpatialReference* source) {
-        if (!this->reference_) return this->Self().PutSpatialReference(source);
-        const auto projected = Query<IProjectedCoordinateSystem>(this->reference_);
-        return projected ? this->Self().Project(GeographicSystemOf(projected.Get()).Get()) : S_OK;
-    }
+    WKSPointZ FixedPoint(IPoint& origin) { return PositionIn(origin, this->reference_.Get()); }
 };
 
 }  // namespace ZEPH

@@ -3,17 +3,18 @@
 #include "geometry/GeocentricVertices.h"
 #include "geometry/Point.h"
 #include "geometry/VertexTransform.h"
-#include "operators/PointProjection.h"
 #include "platform/foundation/Points.h"
 #include "runtime/ToleranceScopes.h"
 #include "spatialref/ProjectionPairs.h"
 #include "transform/Affine2.h"
 #include "transform/Affine3.h"
-#include "zeph/CoordinateSystems.h"
 #include "zeph/Segments.h"
 #include "zeph/Vectors.h"
 
 namespace ZEPH {
+
+static constexpr Failure kArgumentWithoutValue = InvalidArgument(375);
+static constexpr Failure kVectorWithoutLength = InvalidArgument(376);
 
 static WKSPointZ ComponentsOf(IVector3D* vector) {
     WKSPointZ v = kEmptyPointZ;
@@ -38,8 +39,10 @@ HRESULT Point::MoveVector(ILine* vector) {
 
 HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     if (!origin) return S_OK;
+    const WKSPoint center = PositionOf(origin);
+    if (ZEPH::IsEmpty(center)) return GEOMETRY_E_EMPTY;
     changed_ = true;
-    p_ = Affine2::About(PositionOf(origin), Affine2::Scale(sx, sy)).Map(p_);
+    p_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(p_);
     return S_OK;
 }
 
@@ -53,40 +56,21 @@ HRESULT Point::Rotate(IPoint* origin, double angle) {
     });
 }
 
-// A datum transformation works on the geographic coordinates below a projected reference, and leaves the point in the
-// reference where it ends.
 HRESULT Point::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
+    const bool isZAware = IsAwareOf(kVertexZ);
+    if (DimensionOf(*transformation) == 3 && !(isZAware && HasValue(PositionZ().z))) {
+        return Report<ITransformation>(kMissingZ);
+    }
     return AtBoundary([&] {
-        const TransformationEnds ends = EndsOf(*transformation, direction);
-        const auto image = Create<Point>(*this);
-        if (ends.source && !reference_) image->PutSpatialReference(ends.source.Get());
-        if (ends.source && Query<IProjectedCoordinateSystem>(reference_)) {
-            Check(image->Project(GeographicSystemOf(reference_.Get()).Get()));
-        }
-
-        uint32_t dimension = 2;
-        if (const auto properties = Query<ITransformationProperties>(transformation)) {
-            properties->GetCoordinateDimension(&dimension);
-        }
-        if (dimension == 2) {
-            Check(transformation->TransformCoordinates(direction, 1, &image->p_.x, &image->p_.x));
-            double origin = 0, shift = kNoValue;
-            const auto heights = IsAwareOf(kVertexZ) ? Query<IZShift>(transformation) : nullptr;
-            if (heights && Succeeded(heights->GetZShift(&origin, &shift)) && std::isfinite(shift)) {
-                Check(image->PutZ(image->Attributes().z + shift));
-            }
-        } else if (dimension == 3) {
-            if (!IsAwareOf(kVertexZ) || !HasValue(Attributes().z)) return Report<ITransformation>(kMissingZ);
-            WKSPointZ p{image->p_.x, image->p_.y, image->attributes_->z};
-            Check(transformation->TransformCoordinates(direction, 1, &p.x, &p.x));
-            image->p_ = {p.x, p.y};
-            Check(image->PutZ(p.z));
-        }
-        if (ends.target) image->PutSpatialReference(ends.target.Get());
-        if (ZEPH::IsEmpty(image->p_)) image->SetEmpty();
-        *this = *image;
-        return S_OK;
+        WKSPoint place = Position();
+        double height = Attributes().z;
+        const std::span heights(&height, isZAware ? 1 : 0);
+        const auto end = TransformPlaces({&place, 1}, heights, reference_.Get(), direction, *transformation);
+        if (isZAware) attributes_->z = height;
+        if (!empty_) TakePlace(place);
+        changed_ = true;
+        return end ? PutSpatialReference(end.Get()) : S_OK;
     });
 }
 
@@ -154,19 +138,21 @@ HRESULT Point::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* norma
     return AtBoundary([&] {
         const WKSPointZ o = PositionZOf(origin), u = ComponentsOf(xAxis), v = ComponentsOf(normal);
         const double sum = o.x + o.y + o.z + u.x + u.y + u.z + v.x + v.y + v.z;
-        if (!HasValue(sum)) return Report<ITransform3D>(InvalidArgument(375));
+        if (!HasValue(sum)) return Report<ITransform3D>(kArgumentWithoutValue);
         const ToleranceScope tolerances(This());
         if (!(SquaredLength(u) > tolerances.xy) || !(SquaredLength(v) > tolerances.xy)) {
-            return Report<ITransform3D>(InvalidArgument(376));
+            return Report<ITransform3D>(kVectorWithoutLength);
         }
-        const WKSPointZ x = Unit(u), up = Unit(v), y = Cross(up, x);
-        if (std::abs(Dot(x, up)) > tolerances.xy) return Report<ITransform3D>(kUnsuitableParameters);
-        const WKSPointZ way = WKSPointZ{p_.x, p_.y, attributes_->z} - o;
+        const WKSPointZ up = Unit(v), y = Cross(up, Unit(u));
+        if (std::abs(Dot(Unit(u), up)) > tolerances.xy) return Report<ITransform3D>(kUnsuitableParameters);
+        const WKSPointZ x = Cross(y, up);    // in the plane, also where the axis stands out of it within the tolerance
+        const WKSPointZ way = PositionZ() - o;
+        const bool isGround = o == WKSPointZ{0, 0, 0} && Unit(u) == WKSPointZ{1, 0, 0} && up == WKSPointZ{0, 0, 1};
+
         auto shadow = Create<Point>(*this);
-        shadow->p_ = {Dot(way, x), Dot(way, y)};
-        shadow->attributes_->z = kNoValue;
-        shadow->attributes_->presence &= static_cast<uint8_t>(~kVertexZ);
-        shadow->DropUnsetAttributes();
+        Check(shadow->PutCoords(Dot(way, x) / SquaredLength(y), Dot(way, y) / SquaredLength(y)));
+        Check(shadow->PutZ(isGround ? kNoValue : 0));
+        Check(shadow->PutZAware(VARIANT_FALSE));
         *projected = shadow.Detach()->This();
         return S_OK;
     });
@@ -178,17 +164,18 @@ HRESULT Point::ConvertToGeocentric() {
     const auto geographic = GeographicSystemOf(reference_.Get());
     if (!geographic) return S_OK;
     return AtBoundary([&] {
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const auto image = Create<Point>(*this);
         Check(image->Project(geographic.Get()));
         if (!image->empty_) {
             VertexArrays place({image->p_});
             place.zs = {image->Attributes().z};
-            ToGeocentric(place, GeodeticFrame::Of(geographic.Get()));
-            image->p_ = place.places[0];
+            ToGeocentric(place, frame);
+            Check(image->PutCoords(place.places[0].x, place.places[0].y));
             Check(image->PutAttributeAwareness(image->Attributes().presence | kVertexZ));
             Check(image->PutZ(place.zs[0]));
         }
-        image->PutSpatialReference(GeocentricReference(*geographic).Get());
+        image->PutSpatialReference(GeocentricReference(frame, *reference_).Get());
         *this = *image;
         return S_OK;
     });
@@ -203,7 +190,7 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
             VertexArrays place({p_});
             place.zs = {attributes_->z};
             FromGeocentric(place, GeodeticFrame::Of(geographic.Get()));
-            image->p_ = place.places[0];
+            Check(image->PutCoords(place.places[0].x, place.places[0].y));
             Check(image->PutZ(place.zs[0]));
         }
         image->PutSpatialReference(geographic.Get());
@@ -220,13 +207,16 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
     if (hint == ProjectionHintEmpty) SetEmpty();
     if (empty_ || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
     return AtBoundary([&] {
+        const ProjectionChoices choices{direction, transformation, hint};
+        if (ProjectsItself(reference_.Get()) || ProjectsItself(target)) {
+            return ProjectByOverride(*this, *target, choices);
+        }
         WKSPoint place = p_;
         double height = IsAwareOf(kVertexZ) ? attributes_->z : kNoValue;
-        const size_t arrived = ProjectPlaces(*reference_, *target, {direction, transformation, hint}, {&place, 1}, {&height, 1});
-        if (!arrived) {
+        if (ProjectPlaces(*reference_, *target, choices, {&place, 1}, {&height, 1}) == 0) {
             SetEmpty();
         } else {
-            p_ = place;
+            p_ = place;    // the same place on the ground: that counts as no change
             if (IsAwareOf(kVertexZ)) attributes_->z = height;
         }
         return PutSpatialReference(target);

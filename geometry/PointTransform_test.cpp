@@ -70,23 +70,24 @@ TEST(PointTransform, MovesInThePlaneAndInSpace) {
     ExpectAt(*high, {-1, -3, 5});
     high->PutZ(kNoValue);
     EXPECT_EQ(high->MoveVector3D(Vector(1, 1, 1).Get()), GEOMETRY_E_MISSING_Z);
-    EXPECT_EQ(high->Transform(TransformDirection::Forward, Create<AffineTransformation3D>().Get()), GEOMETRY_E_MISSING_Z);
+    const auto ofSpace = Create<AffineTransformation3D>();
+    EXPECT_EQ(high->Transform(TransformDirection::Forward, ofSpace.Get()), GEOMETRY_E_MISSING_Z);
 }
 
 TEST(PointTransform, ShadowsOnPlanes) {
     const auto point = At({1, 2, 3}), origin = At({0, 0, 0});
     const struct {
         ComPtr<IVector3D> xAxis, normal;
-        WKSPoint shadow;
+        WKSPointZ shadow;
     } cases[] = {
-        {Vector(1, 0, 0), Vector(0, 0, 1), {1, 2}},
-        {Vector(0, 1, 0), Vector(0, 0, 1), {2, -1}},
-        {Vector(0, 5, 0), Vector(1, 0, 0), {2, 3}},
+        {Vector(1, 0, 0), Vector(0, 0, 1), {1, 2, kNoValue}},
+        {Vector(0, 1, 0), Vector(0, 0, 1), {2, -1, 0}},
+        {Vector(0, 5, 0), Vector(1, 0, 0), {2, 3, 0}},
     };
     ComPtr<IGeometry> shadow;
     for (const auto& c : cases) {
         ASSERT_EQ(point->ProjectToPlane(origin.Get(), c.xAxis.Get(), c.normal.Get(), shadow.Receive()), S_OK);
-        ExpectAt(*Own<Point>(shadow), {c.shadow.x, c.shadow.y, kNoValue});
+        ExpectAt(*Own<Point>(shadow), c.shadow);
     }
     EXPECT_EQ(point->ProjectToPlane(origin.Get(), Vector(1, 0, 0).Get(), Vector(1, 1, 0).Get(), shadow.Receive()),
               GEOMETRY_E_UNSUITABLE_ARGUMENTS);
@@ -143,7 +144,9 @@ TEST(PointGeodesy, MeasuresOnTheSpheroidBelowTheMap) {
     result->GetSpatialReference(reference.Receive());
     EXPECT_TRUE(Query<IProjectedCoordinateSystem>(reference));
     buninyong->Project(Reference(28355).Get());
-    ExpectAt(*result, {buninyong->Position().x, buninyong->Position().y, kNoValue}, 1e-6);
+    ExpectAt(*result, buninyong->PositionZ(), 1e-6);
+    EXPECT_EQ(onMap->GeodeticMove(GeodeticType::Geodesic, distance, there, onMap.Get()), S_OK);    // as its own result
+    ExpectAt(*onMap, buninyong->PositionZ(), 1e-6);
 
     EXPECT_EQ(At(0, 0)->GeodeticDistance(result.Get(), GeodeticType::Geodesic, &distance, nullptr, nullptr),
               GEOMETRY_E_NO_SPATIAL_REFERENCE);

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "geometry/Point.h"
-#include "operators/PointProjection.h"
 #include "platform/com/Boundary.h"
 #include "spatialref/Comparison.h"
 #include "spatialref/ProjectionPairs.h"
@@ -16,44 +15,56 @@ namespace ZEPH {
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference) {
     ComPtr<ISpatialReference> own;
     point.GetSpatialReference(own.Receive());
-    if (SpatialReferencesEqual(own.Get(), reference)) return PositionZOf(&point);
-    const auto projected = Create<Point>();
-    Check(projected->Assign(Query<IClone>(&point).Get()));
-    Check(projected->Project(reference));
-    return projected->PositionZ();
-}
-
-static uint32_t DimensionOf(ITransformation& transformation) {
-    uint32_t dimension = 2;
-    if (const auto properties = Query<ITransformationProperties>(&transformation)) {
-        properties->GetCoordinateDimension(&dimension);
+    WKSPointZ position = PositionZOf(&point);
+    if (!SpatialReferencesEqual(own.Get(), reference)) {
+        const auto projected = Create<Point>();
+        Check(projected->Assign(Query<IClone>(&point).Get()));
+        Check(projected->Project(reference));
+        position = projected->PositionZ();
     }
-    return dimension;
+    if (IsEmpty(position)) throw FailedCall{GEOMETRY_E_EMPTY};
+    return position;
 }
 
-static void TransformInSpace(VertexArrays& vertices, TransformDirection direction, ITransformation& transformation) {
-    if (!(Summarize(vertices).every & kVertexZ)) throw FailedCall{GEOMETRY_E_MISSING_Z};
-    std::vector<WKSPointZ> points;
-    points.reserve(vertices.Count());
-    for (size_t i = 0; i < vertices.Count(); ++i) {
-        points.push_back({vertices.places[i].x, vertices.places[i].y, vertices.zs[i]});
+static void TransformInSpace(std::span<WKSPoint> places, std::span<double> heights, TransformDirection direction,
+                             ITransformation& transformation) {
+    if (heights.size() < places.size()) throw FailedCall{GEOMETRY_E_MISSING_Z};
+    std::vector<WKSPointZ> points(places.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+        if (!HasValue(heights[i]) && !IsEmpty(places[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
+        points[i] = {places[i].x, places[i].y, heights[i]};
     }
-    const auto count = static_cast<int32_t>(points.size());
-    Check(transformation.TransformCoordinates(direction, count, &points.data()->x, &points.data()->x));
-    MapInSpace(vertices, [next = points.begin()](const WKSPointZ&) mutable { return *next++; });
+    double* const numbers = &points.data()->x;
+    Check(transformation.TransformCoordinates(direction, static_cast<int32_t>(points.size()), numbers, numbers));
+    for (size_t i = 0; i < places.size(); ++i) {
+        places[i] = {points[i].x, points[i].y};
+        heights[i] = points[i].z;
+    }
 }
 
-void Transform(VertexArrays& vertices, TransformDirection direction, ITransformation& transformation) {
-    if (vertices.Count() == 0) return;
-    if (DimensionOf(transformation) == 3) return TransformInSpace(vertices, direction, transformation);
-    std::vector<WKSPoint> places = vertices.places;
-    const auto count = static_cast<int32_t>(places.size());
-    Check(transformation.TransformCoordinates(direction, count, &places.data()->x, &places.data()->x));
-    vertices.places = std::move(places);
+static void TransformInPlane(std::span<WKSPoint> places, std::span<double> heights, TransformDirection direction,
+                             ITransformation& transformation) {
+    double* const numbers = &places.data()->x;
+    Check(transformation.TransformCoordinates(direction, static_cast<int32_t>(places.size()), numbers, numbers));
+    const auto lifting = heights.empty() ? nullptr : Query<IZShift>(&transformation);
+    double origin = kNoValue, shift = kNoValue;
+    if (lifting) Check(lifting->GetZShift(&origin, &shift));
+    if (!std::isfinite(shift)) return;
+    for (double& height : heights) height += shift;
+}
 
-    double origin = 0, shift = kNoValue;
-    if (const auto heights = Query<IZShift>(&transformation)) heights->GetZShift(&origin, &shift);
-    if (std::isfinite(shift)) vertices.Offset(kVertexZ, shift);
+ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
+                                          ISpatialReference* reference, TransformDirection direction,
+                                          ITransformation& transformation) {
+    TransformationEnds ends = EndsOf(transformation, direction);
+    if (places.empty()) return std::move(ends.target);
+    if (ends.source && Query<IProjectedCoordinateSystem>(reference)) {
+        PointProjection(reference, GeographicSystemOf(reference).Get()).Run(places);
+    }
+    const uint32_t dimension = DimensionOf(transformation);
+    if (dimension == 2) TransformInPlane(places, heights, direction, transformation);
+    if (dimension == 3) TransformInSpace(places, heights, direction, transformation);
+    return std::move(ends.target);
 }
 
 HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awareness) {
@@ -62,17 +73,34 @@ HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awa
 }
 
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint) {
-    if (Query<IUnknownCoordinateSystem>(&from) || Query<IUnknownCoordinateSystem>(&to)) return false;
+    if (!AreKnown(&from, &to)) return false;
     const uint32_t heights = NeedsHeights(&from, &to, transformation) ? kVerticalSystem : 0u;
     return hint & ProjectionHintForce || !SpatialReferencesEqual(&from, &to, kLongitudeRange | heights);
 }
 
-HRESULT ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
-                        TransformDirection direction, IUnknown* transformation, uint32_t hint) {
-    return AtBoundary([&] {
-        ProjectPlaces(from, to, {direction, transformation, hint}, vertices.places, vertices.zs);
-        return S_OK;
-    });
+// References that project by themselves do so on geometries only.
+static size_t ProjectOneByOne(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
+                              const ProjectionChoices& choices) {
+    size_t arrived = 0;
+    for (size_t i = 0; i < vertices.Count(); ++i) {
+        if (IsEmpty(vertices.places[i])) continue;
+        const auto point = Create<Point>(vertices.places[i], &from);
+        if (HasValue(vertices.Z(i))) {
+            Check(point->PutZAware(VARIANT_TRUE));
+            Check(point->PutZ(vertices.zs[i]));
+        }
+        Check(ProjectByOverride(*point, to, choices));
+        vertices.places[i] = point->Position();
+        vertices.PutAttribute(i, kVertexZ, point->PositionZ().z);
+        arrived += !IsEmpty(vertices.places[i]);
+    }
+    return arrived;
+}
+
+size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
+                       const ProjectionChoices& choices) {
+    if (ProjectsItself(&from) || ProjectsItself(&to)) return ProjectOneByOne(vertices, from, to, choices);
+    return ProjectPlaces(from, to, choices, vertices.places, vertices.zs);
 }
 
 TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction) {
@@ -84,7 +112,7 @@ TransformationEnds EndsOf(ITransformation& transformation, TransformDirection di
     } else if (const auto vertical = Query<IHVCompositeDatumTransformation>(&transformation)) {
         Check(vertical->GetSpatialReferences(ends.source.Receive(), ends.target.Receive()));
     }
-    if (direction == TransformDirection::Reverse) std::swap(ends.source, ends.target);
+    if (!IsForward(direction)) std::swap(ends.source, ends.target);
     return ends;
 }
 

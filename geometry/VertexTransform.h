@@ -3,6 +3,7 @@
 #pragma once
 
 #include "geometry/VertexArrays.h"
+#include "operators/PointProjection.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
 #include "zeph/SpatialReferences.h"
@@ -25,21 +26,26 @@ void MapInSpace(VertexArrays& vertices, Mapping&& mapping) {
     }
 }
 
-// Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it cannot be projected there.
+// Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no place there.
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 
-// Any transformation, of the plane or of space. One of space needs a height at every vertex. Throws FailedCall with
-// nothing changed.
-void Transform(VertexArrays& vertices, TransformDirection direction, ITransformation& transformation);
+// Any transformation, of the plane or of space; one of space needs a height at every place. `heights` is empty where
+// the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
+// reference, and answers the reference in which they end; all others answer null. Throws FailedCall, and the places
+// are useless then.
+ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
+                                          ISpatialReference* reference, TransformDirection direction,
+                                          ITransformation& transformation);
 
 // To the grid of the reference, with heights if the vertices are aware of them. A failure has changed nothing.
 HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awareness);
 
 // Whether coordinates change on the way from one reference to the other, and their projection: vertices that the target
-// cannot hold become empty. Heights change only with a vertical transformation.
+// cannot hold become empty, and the answer says how many have arrived. Heights change only with a vertical
+// transformation. Throws FailedCall, and the vertices are useless then.
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint);
-HRESULT ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
-                        TransformDirection direction, IUnknown* transformation, uint32_t hint);
+size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
+                       const ProjectionChoices& choices);
 
 // The references between which a datum transformation runs in this direction; null for all others.
 struct TransformationEnds {

@@ -13,7 +13,7 @@ namespace ZEPH {
 
 namespace {
 
-constexpr double kSteps = 2147483647;
+constexpr double kSteps = 2147483647;    // of a grid that belongs to no reference
 
 double GridStepsOf(ISpatialReference* reference) {
     VARIANT_BOOL isHigh = VARIANT_FALSE;
@@ -21,12 +21,7 @@ double GridStepsOf(ISpatialReference* reference) {
     return isHigh ? GridAxis::kHighRange : GridAxis::kLowRange;
 }
 
-WKSEnvelope SquareAround(const WKSEnvelope& e, double side) {
-    const WKSPoint c{(e.xMin + e.xMax) / 2, (e.yMin + e.yMax) / 2};
-    return {c.x - side / 2, c.y - side / 2, c.x + side / 2, c.y + side / 2};
-}
-
-double LargerSide(const WKSEnvelope& e) { return std::max(e.xMax - e.xMin, e.yMax - e.yMin); }
+WKSEnvelope SquareAround(const WKSEnvelope& e, double side) { return EnvelopeAbout(Center(e), side, side); }
 
 ValueDomain Around(double min, double max, double steps, double precision) {
     const double middle = (min + max) / 2, half = steps / precision / 2;
@@ -61,18 +56,20 @@ std::optional<double> MetreIn(ISpatialReference* reference) {
 }
 
 WKSEnvelope DomainAround(const WKSEnvelope& extent, ISpatialReference* reference, double precision) {
-    double size = LargerSide(extent);
+    double size = MaxDimension(extent);
     if (precision > 0) return SquareAround(extent, std::max(size, GridStepsOf(reference) / precision));
 
+    constexpr double kLeastMetres = 50000, kRoom = 1.5, kHuge = 1e7, kRoomWhenHuge = 1.1;
     const std::optional<double> metre = MetreIn(reference);
-    size = std::max(size, metre ? 50000 * *metre : 1);
+    size = std::max(size, metre ? kLeastMetres * *metre : 1);
     const auto map = MapOf(SystemsOf(reference));
     const auto shape = map ? ShapeOf(*map) : nullptr;
-    if (!shape) return SquareAround(extent, size * (!metre && size > 1e7 ? 1.1 : 1.5));
+    if (!shape) return SquareAround(extent, size * (!metre && size > kHuge ? kRoomWhenHuge : kRoom));
+
     WKSEnvelope horizon = kEmptyEnvelope;
-    for (const WKSPoint& p : shape->projected.records[0].points) horizon = Union(horizon, (1 / map->unit->factor) * p);
-    const WKSEnvelope domain = Union(Intersection(SquareAround(extent, 1.5 * size), horizon), extent);
-    return SquareAround(domain, LargerSide(domain));
+    for (const WKSPoint& p : shape->projected.records[0].points) horizon = Union(horizon, *metre * p);
+    const WKSEnvelope domain = Union(Intersection(SquareAround(extent, kRoom * size), horizon), extent);
+    return SquareAround(domain, MaxDimension(domain));
 }
 
 std::optional<ValueDomain> DomainOfValues(double min, double max, double precision) {

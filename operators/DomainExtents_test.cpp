@@ -72,16 +72,20 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
 
     const auto extent = Create<Envelope>();
     extent->PutCoords(400000, 5000000, 500000, 5100000);
-    ASSERT_EQ(Environment().ConstructLowPrecisionSpatialReference(VARIANT_TRUE, high.Get(), extent.Get(), back.Receive()),
-              S_OK);
+    const auto coarser = [&](VARIANT_BOOL keepsSteps) {
+        return Environment().ConstructLowPrecisionSpatialReference(keepsSteps, high.Get(), extent.Get(),
+                                                                   back.Receive());
+    };
+    ASSERT_EQ(coarser(VARIANT_TRUE), S_OK);
     EXPECT_EQ(PrecisionOf(back.Get()).grid.xyScale, 8000);
-    EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), {400000, 5000000, 500000, 5100000}));
-    ASSERT_EQ(Environment().ConstructLowPrecisionSpatialReference(VARIANT_FALSE, high.Get(), extent.Get(), back.Receive()),
-              S_OK);
-    EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), {400000, 5000000, 500000, 5100000}));
+    EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), RectOf(extent.Get())));
+    ASSERT_EQ(coarser(VARIANT_FALSE), S_OK);
+    EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), RectOf(extent.Get())));
     extent->PutCoords(0, 0, 1e6, 1e6);
-    EXPECT_EQ(Environment().ConstructLowPrecisionSpatialReference(VARIANT_TRUE, high.Get(), extent.Get(), back.Receive()),
-              SPATIALREF_E_EXTENT_AT_LOW_PRECISION);
+    EXPECT_EQ(coarser(VARIANT_TRUE), SPATIALREF_E_EXTENT_AT_LOW_PRECISION);
+    extent->PutCoords(after.x, after.y, after.x + 10, after.y + 10);    // the new grid stays within the old one
+    ASSERT_EQ(coarser(VARIANT_TRUE), S_OK);
+    EXPECT_EQ(PrecisionOf(back.Get()).grid.x, after.x);
 
     uint32_t best;
     double xy[5], z[5], m[5];

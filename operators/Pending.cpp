@@ -36,7 +36,7 @@ HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, 
     return E_NOTIMPL;
 }
 
-// transform/EnvironmentTransformations.cpp
+// transform/EnvironmentPaths.cpp: lists of vertical transformations, and paths and expressions, which may hold them
 
 HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
 HRESULT SpatialReferenceEnvironment::GetCachedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
@@ -60,6 +60,10 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL, IS
 // transform/HeightTransformations.cpp, and the half of GeoTransformationOperationSet that carries heights
 
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference*, ISpatialReference*, TransformDirection&) {
+    throw FailedCall{E_NOTIMPL};
+}
+std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference*, ISpatialReference*,
+                                                      const projection::CandidateQuery&) {
     throw FailedCall{E_NOTIMPL};
 }
 HRESULT GeoTransformationOperationSet::SetHV(TransformDirection, IHVCompositeDatumTransformation*) { return E_NOTIMPL; }

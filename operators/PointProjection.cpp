@@ -1,161 +1,109 @@
 #include "operators/PointProjection.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "platform/projection/MapShape.h"
 #include "spatialref/Comparison.h"
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/GeodeticFrame.h"
 #include "spatialref/ProjectionPairs.h"
 #include "zeph/CoordinateSystems.h"
+#include "zeph/ProjectionOverride.h"
 
 namespace ZEPH {
 
-using projection::HorizonKind;
-
-namespace {
-
-// A map shows what lies on its rim, whatever rounding has made of it.
-constexpr double kRim = 1e-6, kRimMeters = 0.5;
-
-WKSEnvelope Grow(const WKSEnvelope& e, double by) { return {e.xMin - by, e.yMin - by, e.xMax + by, e.yMax + by}; }
-
-// Round maps end where their formulas do.
-const std::vector<WKSPoint>* RectangleOf(const projection::Horizon& horizon) {
-    const bool isRectangle = !horizon.records.empty() && horizon.records[0].kind == HorizonKind::Rectangle;
-    return isRectangle ? &horizon.records[0].points : nullptr;
+bool AreKnown(ISpatialReference* from, ISpatialReference* to) {
+    return from && to && !Query<IUnknownCoordinateSystem>(from) && !Query<IUnknownCoordinateSystem>(to);
 }
 
-WKSEnvelope Scaled(const std::vector<WKSPoint>& corners, double unit) {
-    return {corners[0].x / unit, corners[0].y / unit, corners[1].x / unit, corners[1].y / unit};
-}
-
-void KeepWithin(const WKSEnvelope& area, std::span<WKSPoint> points) {
-    if (!std::isfinite(area.xMin)) return;
-    for (WKSPoint& p : points) {
-        const bool isWithin = (p.x >= area.xMin) & (p.x <= area.xMax) & (p.y >= area.yMin) & (p.y <= area.yMax);
-        if (!isWithin) p = kEmptyPoint;
+static DatumStep StepFor(const DatumEnds& systems, const ProjectionChoices& choices) {
+    if (choices.hint & ProjectionHintGivenTransformation) {
+        return {choices.direction, Query<ITransformation>(choices.transformation)};
     }
+    if (Equal(*systems.from, *systems.to)) return {};
+    if (auto given = StepGiven(choices.transformation, choices.direction, systems)) return *std::move(given);
+    return choices.hint & ProjectionHintDefaultTransformation ? StepBetween(systems) : DatumStep{};
 }
 
-bool IsUnknown(ISpatialReference* reference) { return static_cast<bool>(Query<IUnknownCoordinateSystem>(reference)); }
-
-}  // namespace
-
-struct PointProjection::Side {
-    GeogCSHandle geographic;
-    std::shared_ptr<const projection::ProjCS> map;
-
-    explicit Side(ISpatialReference* reference) {
-        const projection::SystemPair systems = SystemsOf(reference);
-        geographic = GeographicOf(systems);
-        map = MapOf(systems);
-        if (!geographic || !geographic->unit) throw FailedCall{E_INVALIDARG};
-    }
-};
+static std::optional<LongitudeRange> RangeOf(ISpatialReference* reference, const projection::GeogCS& system) {
+    const auto geographic = Query<IGeographicCoordinateSystem2>(reference);
+    if (!geographic) return std::nullopt;
+    double left = kNoValue;
+    Check(geographic->GetLeftLongitude(VARIANT_FALSE, &left));
+    return LongitudeRange::From(left, 2 * HalfCircle(system.unit->factor));
+}
 
 PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to, const ProjectionChoices& choices) {
-    if (!from || !to || choices.hint == ProjectionHintAssignOnly || IsUnknown(from) || IsUnknown(to) ||
-        SpatialReferencesEqual(from, to, kLongitudeRange)) {
-        return;
-    }
-    const Side source(from), target(to);
+    if (choices.hint == ProjectionHintAssignOnly || !AreKnown(from, to)) return;
+    if (SpatialReferencesEqual(from, to, kLongitudeRange)) return;
+    const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
+    const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
+    if (!systems.from || !systems.from->unit || !systems.to || !systems.to->unit) throw FailedCall{E_INVALIDARG};
+
     changes_ = true;
-    source_ = source.map;
-    target_ = target.map;
-    FindStep(source, target, choices);
+    source_ = MapOf(source);
+    target_ = MapOf(target);
+    step_ = StepFor(systems, choices);
+    // One of space would take the next point's x for a height, and run over the end of the array.
+    if (step_.transformation && DimensionOf(*step_.transformation) != 2) throw FailedCall{E_INVALIDARG};
 
-    if (source_ && choices.hint & ProjectionHintClip) {
-        if (const auto& shape = ShapeOf(*source_)) {
-            if (const auto* map = RectangleOf(shape->projected)) {
-                const double unit = source_->unit->factor;
-                sourceMap_ = Grow(Scaled(*map, unit), kRimMeters / unit);
-            } else if (const auto* globe = RectangleOf(shape->geographic)) {
-                const double unit = source.geographic->unit->factor;
-                sourceGlobe_ = Grow(Scaled(*globe, unit), kRim / unit);
-            }
-        }
-    }
-    const double unit = target.geographic->unit->factor, halfCircle = HalfCircle(unit);
-    if (target_ && choices.hint & ProjectionHintNormalize) {
-        pole_ = halfCircle / 2;
-        poleGap_ = kSmallAngle / unit;
-        const auto& shape = ShapeOf(*target_);
-        const auto* globe = shape ? RectangleOf(shape->geographic) : nullptr;
-        if (globe) {
-            targetGlobe_ = Grow(Scaled(*globe, unit), kRim / unit);
-            turn_ = 2 * halfCircle;
-        }
-    } else if (!target_ && choices.keepsRange) {
-        const auto range = Query<IGeographicCoordinateSystem2>(to);
-        double left;
-        if (range && Succeeded(range->GetLeftLongitude(VARIANT_FALSE, &left))) {
-            turn_ = 2 * halfCircle;
-            targetGlobe_.xMin = left;
-            targetGlobe_.xMax = std::nextafter(left + turn_, left);    // where the next turn begins is no more of this one
-        }
-    }
+    if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
+    if (target_ && choices.hint & ProjectionHintNormalize) targetLimits_.emplace(*target_);
+    if (!target_ && choices.keepsRange) targetRange_ = RangeOf(to, *systems.to);
 }
 
-void PointProjection::FindStep(const Side& from, const Side& to, const ProjectionChoices& choices) {
-    if (choices.hint & ProjectionHintGivenTransformation) {
-        step_ = {choices.direction, Query<ITransformation>(choices.transformation)};
-        return;
-    }
-    if (Equal(*from.geographic, *to.geographic)) return;
-    if (choices.transformation) {
-        const auto given = StepGiven(choices.transformation, choices.direction, *from.geographic, *to.geographic);
-        if (given) {
-            step_ = *given;
-            return;
-        }
-    }
-    if (choices.hint & ProjectionHintDefaultTransformation) step_ = StepBetween(from.geographic, to.geographic);
-}
-
-// As many as stay in the processor's cache on their whole way.
+// As many at a time as stay in the processor's cache on their whole way.
 size_t PointProjection::Run(std::span<WKSPoint> points) const {
-    constexpr size_t kBlock = 1 << 14;
+    constexpr size_t kBlock = 1 << 11;
     size_t arrived = 0;
-    for (; !points.empty(); points = points.subspan(std::min(kBlock, points.size()))) {
-        arrived += RunBlock(points.first(std::min(kBlock, points.size())));
+    for (size_t first = 0; first < points.size(); first += kBlock) {
+        arrived += RunBlock(points.subspan(first, std::min(kBlock, points.size() - first)));
     }
     return arrived;
 }
 
 size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
-    if (source_) {
-        KeepWithin(sourceMap_, points);
-        Inverse(*source_, points);
-        KeepWithin(sourceGlobe_, points);
-    }
+    if (sourceLimits_) sourceLimits_->KeepOnMap(points);
+    if (source_) Inverse(*source_, points);
+    if (sourceLimits_) sourceLimits_->KeepOnGlobe(points);
+
     if (step_.transformation) {
         double* const numbers = &points.data()->x;
-        Check(step_.transformation->TransformCoordinates(step_.direction, static_cast<int32_t>(points.size()), numbers,
-                                                         numbers));
+        const auto count = static_cast<int32_t>(points.size());
+        Check(step_.transformation->TransformCoordinates(step_.direction, count, numbers, numbers));
     }
-    const double rounding = 1e-12 * turn_;
-    size_t arrived = 0;
-    for (WKSPoint& p : points) {
-        // So near to a pole, a place is moved a little away from it, where its longitude still counts.
-        if (std::abs(std::abs(p.y) - pole_) <= poleGap_) p.y = std::copysign(pole_ - poleGap_, p.y);
-        // What rounding has put beyond the western edge belongs there, and not on the other side of the world.
-        if (p.x < targetGlobe_.xMin) p.x = p.x >= targetGlobe_.xMin - rounding ? targetGlobe_.xMin : p.x + turn_;
-        else if (p.x > targetGlobe_.xMax) p.x -= turn_;
-        arrived += !IsEmpty(p);
+
+    if (targetLimits_) targetLimits_->Fit(points);
+    if (target_) return Forward(*target_, points);
+    if (targetRange_) {
+        for (WKSPoint& p : points) p.x = targetRange_->Wrap(p.x);
     }
-    if (!target_) return arrived;
-    KeepWithin(targetGlobe_, points);
-    return Forward(*target_, points);
+    return static_cast<size_t>(std::ranges::count_if(points, [](const WKSPoint& p) { return !IsEmpty(p); }));
 }
 
 size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
                      std::span<WKSPoint> places, std::span<double> heights) {
-    if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
-        return ProjectWithHeights(from, to, choices, places, heights);
-    }
+    const bool wantsHeights = choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation);
+    if (wantsHeights && AreKnown(&from, &to)) return ProjectWithHeights(from, to, choices, places, heights);
     return PointProjection(&from, &to, choices).Run(places);
+}
+
+bool ProjectsItself(ISpatialReference* reference) { return static_cast<bool>(Query<IProjectionOverride>(reference)); }
+
+HRESULT ProjectByOverride(IGeometry5& geometry, ISpatialReference& to, const ProjectionChoices& choices) {
+    ComPtr<ISpatialReference> from, reached;
+    Check(geometry.GetSpatialReference(from.Receive()));
+    if (Query<IUnknownCoordinateSystem>(from) || SpatialReferencesEqual(from.Get(), &to)) {
+        return geometry.PutSpatialReference(&to);
+    }
+    if (const auto target = Query<IProjectionOverride>(&to)) {
+        return target->Project(TransformDirection::Forward, &geometry);
+    }
+    if (const auto source = Query<IProjectionOverride>(from)) {
+        Check(source->Project(TransformDirection::Reverse, &geometry));
+        Check(geometry.GetSpatialReference(reached.Receive()));
+        if (reached == from) return E_FAIL;    // it would be asked again without end
+    }
+    return geometry.ProjectEx(&to, choices.direction, choices.transformation, VARIANT_FALSE, 0, 0, choices.hint);
 }
 
 }  // namespace ZEPH

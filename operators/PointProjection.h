@@ -1,15 +1,18 @@
-// The way of coordinates from one spatial reference to another. What lies between the two is found once; then whole arrays
-// go that way, or single points.
+// The way of coordinates from one spatial reference to another. What lies between the two is found once; then whole
+// arrays go that way, or single points.
 //
 //     const PointProjection projection(from, to);
 //     const size_t arrived = projection.Run(places);
 
 #pragma once
 
-#include <limits>
+#include <optional>
 #include <span>
 
+#include "operators/PointProjectionLimits.h"
+#include "platform/com/Boundary.h"
 #include "transform/DatumStep.h"
+#include "zeph/Errors.h"
 
 namespace ZEPH {
 
@@ -29,32 +32,34 @@ public:
     bool ChangesNothing() const { return !changes_; }
     const DatumStep& Step() const { return step_; }
 
-    // In place. A point that the source's map does not hold or the target cannot show becomes empty, and the others go on.
-    // Answers how many have arrived. Throws FailedCall when the datum transformation fails; the points are useless then.
+    // In place. A point that the source's map does not hold or the target cannot show becomes empty, and the others go
+    // on. Answers how many have arrived. Throws FailedCall when the datum transformation fails; the points are useless
+    // then.
     size_t Run(std::span<WKSPoint> points) const;
 
 private:
-    static constexpr double kFar = std::numeric_limits<double>::infinity();
-    static constexpr WKSEnvelope kEverywhere{-kFar, -kFar, kFar, kFar};
-
-    struct Side;
-
-    void FindStep(const Side& from, const Side& to, const ProjectionChoices& choices);
     size_t RunBlock(std::span<WKSPoint> points) const;
 
     bool changes_ = false;
     std::shared_ptr<const projection::ProjCS> source_, target_;    // null on a geographic side
-    WKSEnvelope sourceMap_ = kEverywhere, sourceGlobe_ = kEverywhere, targetGlobe_ = kEverywhere;
+    std::optional<SourceLimits> sourceLimits_;
     DatumStep step_;
-    double turn_ = 0;               // by which longitudes come into the target's range
-    double pole_ = kNoValue, poleGap_ = 0;
+    std::optional<TargetLimits> targetLimits_;
+    std::optional<LongitudeRange> targetRange_;                    // of a geographic target
 };
 
-// The same for places with heights, which change only where both references say what heights mean, or a transformation
-// does. There may be none.
+// Whether coordinates can change on the way between two references at all: both must be known.
+bool AreKnown(ISpatialReference* from, ISpatialReference* to);
+
+// As PointProjection, for places with heights. These change only where both references say what heights mean, or a
+// transformation does. There may be none.
 size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
                      std::span<WKSPoint> places, std::span<double> heights);
 size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
                           std::span<WKSPoint> places, std::span<double> heights);
+
+// References of other components may project geometries themselves. Then the geometry's ProjectEx hands over to them.
+bool ProjectsItself(ISpatialReference* reference);
+HRESULT ProjectByOverride(IGeometry5& geometry, ISpatialReference& to, const ProjectionChoices& choices);
 
 }  // namespace ZEPH

@@ -8,8 +8,10 @@
 #include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "platform/foundation/Points.h"
+#include "runtime/AllocationFaults.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "zeph/Library.h"
+#include "zeph/ProjectionOverride.h"
 
 namespace ZEPH {
 
@@ -33,6 +35,13 @@ ComPtr<ITransformation> Transformation(int code) {
     return transformation;
 }
 
+ComPtr<Multipoint> MultipointOf(const std::vector<WKSPoint>& places, ISpatialReference* reference) {
+    const auto multipoint = Create<Multipoint>();
+    multipoint->PutSpatialReference(reference);
+    multipoint->Points().Assign(VertexArrays(places));
+    return multipoint;
+}
+
 constexpr double kLost = kNoValue;
 
 }  // namespace
@@ -52,6 +61,8 @@ TEST(PointProjection, Cases) {
         {"what lies beside that map is lost", 8857, 4326, {17e6, 8e6}, {kLost, kLost}, 0},
         {"what lies beyond the reach of a map is lost", 4326, 32633, {-80, 10}, {kLost, kLost}, 0},
         {"no pole on Mercator's map", 4326, 3857, {0, 90}, {kLost, kLost}, 0},
+        {"nor what lies a few metres beyond its upper edge", 4326, 3857, {0, 89.99003}, {kLost, kLost}, 0},
+        {"a round map leaves out the far side of the world", 4258, 3035, {-170.02, -52}, {kLost, kLost}, 0},
         {"grads from Paris to degrees from Greenwich", 4807, 4275, {10, 50}, {10 * 0.9 + 2.33722917, 45}, 1e-12},
         {"the same system in other units", 4275, 4807, {2.33722917, 45}, {0, 50}, 1e-12},
     };
@@ -91,7 +102,8 @@ TEST(PointProjection, CrossesDatumsByTheDefaultTransformation) {
     EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(places), 2u);
     EXPECT_TRUE(IsEmpty(places[1]) && IsEmpty(places[2]));
 
-    const GeographicLib::TransverseMercator source(6378388, 1 / 297., 0.9996), target(6378137, 1 / 298.257223563, 0.9996);
+    const GeographicLib::TransverseMercator source(6378388, 1 / 297., 0.9996);
+    const GeographicLib::TransverseMercator target(6378137, 1 / 298.257223563, 0.9996);
     const GeographicLib::Geocentric sourceGlobe(6378388, 1 / 297.), targetGlobe(6378137, 1 / 298.257223563);
     const auto expected = [&](const WKSPoint& p) {
         double latitude, longitude, x, y, z, height;
@@ -112,8 +124,10 @@ TEST(PointProjection, WhichTransformationItTakes) {
         EXPECT_EQ(PointProjection(from.Get(), to.Get(), choices).Run({&place, 1}), 1u);
         return 1e6 * (place.x - 9);
     };
-    const auto given = Transformation(1133), turned = Transformation(1134), noSteps = CreateObject<ITransformation>(
-        CLSID_CompositeGeoTransformation);
+    const auto given = Transformation(1133), turned = Transformation(1134);
+    const auto noSteps = CreateObject<ITransformation>(CLSID_CompositeGeoTransformation);
+    const auto ofSpace = CreateObject<ITransformation>(CLSID_AffineTransformation3D);
+    EXPECT_THROW(shiftOf({.transformation = ofSpace.Get()}), FailedCall);
     EXPECT_EQ(shiftOf({}), 0);                          // nobody wants a default
     const double byGiven = shiftOf({.transformation = given.Get()});
     EXPECT_NEAR(byGiven, -1150, 30);                    // some 80 metres to the west
@@ -139,7 +153,7 @@ TEST(PointProjection, AMissingDataFileIsToldOnce) {
     const auto nadcon = Transformation(1241);
     const auto point = Create<Point>(WKSPoint{-100, 40}, from.Get());
     const auto project = [&] {
-        return point->ProjectWithTransformation(to.Get(), TransformDirection::Forward, nadcon.Get(), VARIANT_FALSE, 0, 0);
+        return point->ProjectWithTransformation(to.Get(), TransformDirection::Forward, nadcon.Get(), 0, 0, 0);
     };
     EXPECT_EQ(project(), TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(point->Position(), (WKSPoint{-100, 40}));
@@ -150,12 +164,70 @@ TEST(PointProjection, AMissingDataFileIsToldOnce) {
 }
 
 TEST(PointProjection, MultipointsLoseOnlyWhatTheTargetCannotShow) {
-    const auto multipoint = Create<Multipoint>();
-    multipoint->PutSpatialReference(Reference(4326).Get());
-    multipoint->Points().Assign(VertexArrays({{15, 50}, {0, 90}, {16, 51}}));
-    EXPECT_EQ(multipoint->Project(Reference(3857).Get()), S_OK);
+    const auto from = Reference(4326), to = Reference(3857);
+    const std::vector<WKSPoint> places{{15, 50}, {0, 90}, {16, 51}};
+    ComPtr<Multipoint> multipoint;
+    // Until then, it stays as it was whenever memory runs out.
+    for (size_t allowed = 0;; ++allowed) {
+        multipoint = MultipointOf(places, from.Get());
+        const HRESULT result = (AllocationFault(allowed), multipoint->Project(to.Get()));
+        if (result == S_OK) break;
+        ASSERT_EQ(result, E_OUTOFMEMORY);
+        ASSERT_EQ(multipoint->Points().Vertices().places, places);
+    }
     ASSERT_EQ(multipoint->Points().Count(), 2u);
     EXPECT_NEAR(multipoint->Points().Vertices().places[1].x, 16 * 20037508.342789244 / 180, 1e-7);
+}
+
+TEST(PointProjection, AFailedShiftLeavesAMultipointOnItsMap) {
+    const std::vector<WKSPoint> places{{500000, 4400000}};
+    const auto multipoint = MultipointOf(places, Reference(26714).Get());
+    EXPECT_EQ(multipoint->Transform(TransformDirection::Forward, Transformation(1241).Get()),
+              TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(multipoint->Points().Vertices().places, places);
+    SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
+}
+
+namespace {
+
+// A site's own coordinates, which count from a point of a map. All else is left to an unknown system inside it.
+class SitePlan final : public IProjectionOverride {
+public:
+    SitePlan() { Check(CoCreateInstance(CLSID_UnknownCoordinateSystem, this, IUnknown::Id, Out(inner_))); }
+
+    HRESULT QueryInterface(const GUID& id, void** object) override {
+        if (id == IUnknownCoordinateSystem::Id || id == ICompareCoordinateSystems::Id) return E_NOINTERFACE;
+        if (id != IProjectionOverride::Id && id != IUnknown::Id) return inner_->QueryInterface(id, object);
+        *object = this;
+        return S_OK;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    HRESULT Project(TransformDirection direction, IGeometry* geometry) override {
+        const bool arrives = direction == TransformDirection::Forward;
+        Check(Query<ITransform2D>(geometry)->Move(arrives ? -500000 : 500000, 0));
+        return geometry->PutSpatialReference((arrives ? Query<ISpatialReference>(this) : Reference(32632)).Get());
+    }
+
+private:
+    static void** Out(ComPtr<IUnknown>& object) { return reinterpret_cast<void**>(object.Receive()); }
+
+    ComPtr<IUnknown> inner_;
+};
+
+}  // namespace
+
+TEST(PointProjection, ReferencesOfOthersMayProjectByThemselves) {
+    SitePlan site;
+    const auto plan = Query<ISpatialReference>(&site);
+    const auto point = Create<Point>(WKSPoint{500010, 0}, Reference(32632).Get());
+    EXPECT_EQ(point->Project(plan.Get()), S_OK);
+    EXPECT_EQ(point->Position(), (WKSPoint{10, 0}));
+
+    const auto multipoint = MultipointOf({{0, 0}}, plan.Get());
+    EXPECT_EQ(multipoint->Project(Reference(4326).Get()), S_OK);
+    EXPECT_NEAR(multipoint->Points().Vertices().places[0].x, 9, 1e-12);
 }
 
 }  // namespace ZEPH

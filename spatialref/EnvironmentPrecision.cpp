@@ -13,40 +13,201 @@ namespace ZEPH {
 
 namespace {
 
-constexpr Failure kTooSmallDoublers[] = {InvalidArgument(398), InvalidArgument(397), InvalidArgument(396)};
 constexpr Failure kNotLowPrecision = InvalidArgument(399), kNotHighPrecision = InvalidArgument(400);
 constexpr Failure kDomainLost{SPATIALREF_E_EXTENT_AT_HIGH_PRECISION, 216};
 constexpr Failure kExtentTooLarge{SPATIALREF_E_EXTENT_AT_LOW_PRECISION, 245};
 
-// A copy of the reference on its way to another grid, with all interfaces that this takes.
+[[noreturn]] void Refuse(const Failure& failure) {
+    throw FailedCall{PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory3::Id, failure)};
+}
+
+// Heights and measures are treated alike.
+struct ValueAxis {
+    ValueGrid Grid::*grid;
+    HRESULT (ISpatialReference::*putOriginAndScale)(double, double);
+    HRESULT (ISpatialReference::*putDomain)(double, double);
+    HRESULT (ISpatialReferenceResolution::*setDefaultResolution)();
+    HRESULT (IEnvelope::*getMin)(double*);
+    HRESULT (IEnvelope::*getMax)(double*);
+
+    // Nothing where the envelope has none.
+    std::optional<ValueRange> RangeOf(IEnvelope& extent) const {
+        ValueRange range;
+        const bool isTold = Succeeded((extent.*getMin)(&range.min)) && Succeeded((extent.*getMax)(&range.max));
+        return isTold && HasValue(range.min) && HasValue(range.max) ? std::optional(range) : std::nullopt;
+    }
+};
+constexpr ValueAxis kZ{&Grid::z, &ISpatialReference::PutZOriginAndScale, &ISpatialReference::PutZDomain,
+                       &ISpatialReferenceResolution::SetDefaultZResolution, &IEnvelope::GetZMin, &IEnvelope::GetZMax};
+constexpr ValueAxis kM{&Grid::m, &ISpatialReference::PutMOriginAndScale, &ISpatialReference::PutMDomain,
+                       &ISpatialReferenceResolution::SetDefaultMResolution, &IEnvelope::GetMMin, &IEnvelope::GetMMax};
+
+// A copy of a reference on its way to another grid.
 struct Copy {
-    ComPtr<ISpatialReference2> reference;
+    ISpatialReference* source;
+    Grid old;
+    ComPtr<ISpatialReference> reference;
     ComPtr<ISpatialReferenceResolution> resolution;
 
-    Copy(ISpatialReference* source, bool highPrecision) {
+    Copy(ISpatialReference* original, bool highPrecision) : source(original), old(PrecisionOf(original).grid) {
         ComPtr<IClone> copy;
         if (const auto clone = Query<IClone>(source)) Check(clone->Clone(copy.Receive()));
-        reference = Query<ISpatialReference2>(copy);
+        reference = Query<ISpatialReference>(copy);
         resolution = Query<ISpatialReferenceResolution>(copy);
         const auto precision = Query<IControlPrecision2>(copy);
         if (!reference || !resolution || !precision) throw FailedCall{E_NOINTERFACE};
         Check(precision->PutHighPrecision(ToVariantBool(highPrecision)));
     }
 
-    Grid GetGrid() const { return PrecisionOf(reference.Get()).grid; }
+    Grid Now() const { return PrecisionOf(reference.Get()).grid; }
+    bool IsUnknown() const { return static_cast<bool>(Query<IUnknownCoordinateSystem>(source)); }
+
+    void PutXYDomain(const WKSEnvelope& e) const { Check(reference->PutXYDomain(e.xMin, e.xMax, e.yMin, e.yMax)); }
+    void PutGrid(const ValueAxis& axis, double origin, double scale) const {
+        Check((*reference.*axis.putOriginAndScale)(origin, scale));
+    }
+    void SetDefaultResolution(const ValueAxis& axis) const { Check((*resolution.*axis.setDefaultResolution)()); }
 };
 
-bool IsUnknown(ISpatialReference* reference) { return static_cast<bool>(Query<IUnknownCoordinateSystem>(reference)); }
+// Finer grids. A doubler says how often the steps are halved; a negative one leaves the choice.
 
-// By how many halvings of the steps a grid still reaches over the domain, twice at least.
+constexpr int32_t kFromDefaultResolution = -1, kLeastDoubler = -2;
+
+// As often as the grid still reaches over the domain, twice at least.
 int32_t MostDoublings(double width, double scale) {
-    return std::max(2, static_cast<int32_t>(std::floor(std::log2(GridAxis::kHighRange / (width * scale)))));
+    const double doublings = std::floor(std::log2(GridAxis::kHighRange / (width * scale)));
+    return doublings > 2 ? static_cast<int32_t>(std::min(doublings, 64.)) : 2;
 }
+
+void RefineXY(const Copy& copy, int32_t doubler) {
+    const Grid& old = copy.old;
+    if (const auto tolerance = Query<ISpatialReferenceTolerance>(copy.reference)) {
+        Check(tolerance->PutXYTolerance(2 / old.xyScale));
+    }
+    if (copy.IsUnknown()) copy.PutXYDomain(DomainAround(old.XYDomain(), copy.source, 0));
+    else Check(copy.resolution->ConstructXYDomainFromHorizon());
+    if (doubler == kFromDefaultResolution) Check(copy.resolution->SetDefaultXYResolution());
+
+    const WKSEnvelope domain = Union(copy.Now().XYDomain(), old.XYDomain());
+    if (doubler < 0) doubler = MostDoublings(MaxDimension(domain), old.xyScale);
+    // The new origin is a point of the old grid, so that old coordinates stay where they are.
+    const auto onOldGrid = [&](double value, double origin) {
+        return std::trunc((value - origin) * old.xyScale) / old.xyScale + origin;
+    };
+    Check(copy.reference->PutXYOriginAndScale(onOldGrid(domain.xMin, old.x), onOldGrid(domain.yMin, old.y),
+                                              std::ldexp(old.xyScale, doubler)));
+    const WKSEnvelope made = copy.Now().XYDomain();
+    if (made.xMax < old.XYDomain().xMax || made.yMax < old.XYDomain().yMax) Refuse(kDomainLost);
+}
+
+void Refine(const Copy& copy, const ValueAxis& axis, int32_t doubler) {
+    const ValueGrid old = copy.old.*axis.grid;
+    if (!old || doubler == 0) return;
+    if (doubler < 0) {
+        copy.SetDefaultResolution(axis);
+        doubler = MostDoublings(GridAxis::kHighRange / (copy.Now().*axis.grid).scale, old.scale);
+    }
+    copy.PutGrid(axis, old.origin, std::ldexp(old.scale, doubler));
+    const ValueGrid made = copy.Now().*axis.grid;
+    if (made.Domain(GridAxis::kHighRange).max < old.Domain(GridAxis::kLowRange).max) Refuse(kDomainLost);
+}
+
+// Coarser grids
 
 double DecimalRounded(double value, double resolution) {
     if (!(resolution > 0)) return value;
     const double digits = std::pow(10, std::round(-std::log10(resolution)));
     return std::round(digits * value) / digits;
+}
+
+void TakeDefaults(const Copy& copy) {
+    Check(copy.resolution->ConstructXYDomainFromHorizon());
+    for (const ValueAxis& axis : {kM, kZ}) {
+        if (copy.old.*axis.grid) copy.SetDefaultResolution(axis);
+    }
+}
+
+// Whatever steps it takes to hold the extent with room around it.
+void FitExtent(const Copy& copy, IEnvelope& extent) {
+    ComPtr<ISpatialReference> ofExtent;
+    Check(extent.GetSpatialReference(ofExtent.Receive()));
+    WKSEnvelope domain = DomainAround(RectOf(&extent), ofExtent.Get(), 0);
+    if (!copy.IsUnknown()) {
+        // Not beyond the corner of what the system can represent, as a round number.
+        const Copy whole(copy.source, true);
+        Check(whole.resolution->ConstructXYDomainFromHorizon());
+        const Grid corner = whole.Now();
+        const double tolerance = PrecisionOf(copy.source).Tolerance(Ordinate::XY);
+        domain = Moved(domain, std::max(0., DecimalRounded(corner.x, tolerance) - domain.xMin),
+                       std::max(0., DecimalRounded(corner.y, tolerance) - domain.yMin));
+    }
+    copy.PutXYDomain(domain);
+
+    for (const ValueAxis& axis : {kM, kZ}) {
+        const ValueGrid old = copy.old.*axis.grid;
+        if (!old) continue;
+        ValueRange values = old.Domain(GridAxis::kHighRange);
+        if (const auto range = axis.RangeOf(extent)) {
+            constexpr double kThousandths = 1000, kAnyPrecision = 0;
+            auto fitted = DomainOfValues(range->min, range->max, kThousandths);
+            if (!fitted) fitted = DomainOfValues(range->min, range->max, kAnyPrecision);
+            if (fitted) values = {fitted->min, fitted->max};
+        }
+        Check((*copy.reference.*axis.putDomain)(values.min, values.max));
+    }
+}
+
+// One axis of the old grid, of whose steps the new one keeps as many as it can hold.
+struct Steps {
+    double origin, scale;
+
+    double Width() const { return GridAxis::kLowRange / scale; }
+    double MiddleOfDomain() const { return origin + GridAxis::kHighRange / scale / 2; }
+    bool Cover(double start, const ValueRange& range) const {
+        return start <= range.min && range.max <= start + Width();
+    }
+
+    // Where they start with this middle; nothing when that is not on the old grid.
+    std::optional<double> StartFor(double middle) const {
+        const double steps = std::round((middle - Width() / 2 - origin) * scale);
+        return steps >= 0 && steps <= GridAxis::kHighRange ? std::optional(origin + steps / scale) : std::nullopt;
+    }
+};
+
+double MiddleOf(const ValueRange& range) { return (range.min + range.max) / 2; }
+
+// About the middle of the extent, else from the old origin on.
+void KeepSteps(const Copy& copy, IEnvelope& extent) {
+    const WKSEnvelope rectangle = RectOf(&extent);
+    const ValueRange xs{rectangle.xMin, rectangle.xMax}, ys{rectangle.yMin, rectangle.yMax};
+    const Steps alongX{copy.old.x, copy.old.xyScale}, alongY{copy.old.y, copy.old.xyScale};
+    const auto x = alongX.StartFor(MiddleOf(xs)), y = alongY.StartFor(MiddleOf(ys));
+    const WKSPoint start = x && y ? WKSPoint{*x, *y} : WKSPoint{alongX.origin, alongY.origin};
+    if (!alongX.Cover(start.x, xs) || !alongY.Cover(start.y, ys)) Refuse(kExtentTooLarge);
+    Check(copy.reference->PutXYOriginAndScale(start.x, start.y, copy.old.xyScale));
+
+    for (const ValueAxis& axis : {kM, kZ}) {
+        const ValueGrid old = copy.old.*axis.grid;
+        if (!old) continue;
+        const Steps steps{old.origin, old.scale};
+        const auto range = axis.RangeOf(extent);
+        const auto origin = range ? steps.StartFor(MiddleOf(*range)) : old.origin;
+        if (!origin) Refuse(kOutOfBounds);
+        if (range && !steps.Cover(*origin, *range)) Refuse(kExtentTooLarge);
+        copy.PutGrid(axis, *origin, old.scale);
+    }
+}
+
+// No coarser grid holds the whole old domain, so the new one lies about its middle.
+void KeepStepsInMiddle(const Copy& copy) {
+    const auto start = [](const Steps& steps) { return steps.StartFor(steps.MiddleOfDomain()).value_or(steps.origin); };
+    const Grid& old = copy.old;
+    Check(copy.reference->PutXYOriginAndScale(start({old.x, old.xyScale}), start({old.y, old.xyScale}), old.xyScale));
+    for (const ValueAxis& axis : {kM, kZ}) {
+        if (const ValueGrid values = old.*axis.grid) {
+            copy.PutGrid(axis, start({values.origin, values.scale}), values.scale);
+        }
+    }
 }
 
 }  // namespace
@@ -57,166 +218,19 @@ HRESULT SpatialReferenceEnvironment::ConstructHighPrecisionSpatialReference(ISpa
                                                                             ISpatialReference** highPrecision) {
     if (!reference || !highPrecision) return E_POINTER;
     *highPrecision = nullptr;
-    const int32_t doublers[] = {xyDoubler, zDoubler, mDoubler};
-    for (size_t i = 0; i < 3; ++i) {
-        if (doublers[i] < -2) return Report<ISpatialReferenceFactory3>(kTooSmallDoublers[i]);
-    }
     return AtBoundary([&] {
-        const Grid old = PrecisionOf(reference).grid;
-        if (old.highPrecision) return Report<ISpatialReferenceFactory3>(kNotLowPrecision);
-        const Copy copy(reference, true);
-        const WKSEnvelope oldDomain = old.XYDomain();
-        if (const auto tolerance = Query<ISpatialReferenceTolerance>(copy.reference)) {
-            Check(tolerance->PutXYTolerance(2 / old.xyScale));
-        }
-
-        if (IsUnknown(reference)) {
-            const WKSEnvelope d = DomainAround(oldDomain, reference, 0);
-            Check(copy.reference->PutXYDomain(d.xMin, d.xMax, d.yMin, d.yMax));
-        } else {
-            Check(copy.resolution->ConstructXYDomainFromHorizon());
-        }
-        if (xyDoubler == -1) Check(copy.resolution->SetDefaultXYResolution());
-
-        // The new origin is a point of the old grid, so that old coordinates stay where they are.
-        const WKSEnvelope domain = Union(copy.GetGrid().XYDomain(), oldDomain);
-        const double width = std::max(domain.xMax - domain.xMin, domain.yMax - domain.yMin);
-        if (xyDoubler < 0) xyDoubler = MostDoublings(width, old.xyScale);
-        const auto onOldGrid = [&](double value, double origin) {
-            return std::trunc((value - origin) * old.xyScale) / old.xyScale + origin;
-        };
-        Check(copy.reference->PutXYOriginAndScale(onOldGrid(domain.xMin, old.x), onOldGrid(domain.yMin, old.y),
-                                                  std::ldexp(old.xyScale, xyDoubler)));
-
-        if (old.z && zDoubler < 0) {
-            Check(copy.resolution->SetDefaultZResolution());
-            zDoubler = MostDoublings(GridAxis::kHighRange / copy.GetGrid().z.scale, old.z.scale);
-        }
-        if (old.m && mDoubler < 0) {
-            Check(copy.resolution->SetDefaultMResolution());
-            mDoubler = MostDoublings(GridAxis::kHighRange / copy.GetGrid().m.scale, old.m.scale);
-        }
-        if (old.z && zDoubler > 0) {
-            Check(copy.reference->PutZOriginAndScale(old.z.origin, std::ldexp(old.z.scale, zDoubler)));
-        }
-        if (old.m && mDoubler > 0) {
-            Check(copy.reference->PutMOriginAndScale(old.m.origin, std::ldexp(old.m.scale, mDoubler)));
-        }
-
-        const Grid made = copy.GetGrid();
-        const WKSEnvelope newDomain = made.XYDomain();
-        const auto reaches = [&](const ValueGrid& axis, const ValueGrid& before) {
-            return !before || axis.Domain(made.Steps()).max >= before.Domain(old.Steps()).max;
-        };
-        if (!(newDomain.xMax >= oldDomain.xMax) || !(newDomain.yMax >= oldDomain.yMax) || !reaches(made.z, old.z) ||
-            !reaches(made.m, old.m)) {
-            return Report<ISpatialReferenceFactory3>(kDomainLost);
-        }
-        *highPrecision = ComPtr(copy.reference).Detach();
+        if (xyDoubler < kLeastDoubler) Refuse(InvalidArgument(398));
+        if (zDoubler < kLeastDoubler) Refuse(InvalidArgument(397));
+        if (mDoubler < kLeastDoubler) Refuse(InvalidArgument(396));
+        if (PrecisionOf(reference).grid.highPrecision) Refuse(kNotLowPrecision);
+        Copy copy(reference, true);
+        if (copy.old.HasXY()) RefineXY(copy, xyDoubler);
+        Refine(copy, kZ, zDoubler);
+        Refine(copy, kM, mDoubler);
+        *highPrecision = copy.reference.Detach();
         return S_OK;
     });
 }
-
-HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialReference* reference, uint32_t count,
-                                                                  uint32_t* bestIndex, double* xy, double* z,
-                                                                  double* m) {
-    if (!reference || !bestIndex || (count && (!xy || !z || !m))) return E_POINTER;
-    *bestIndex = ~0u;
-    return AtBoundary([&] {
-        const Grid old = PrecisionOf(reference).grid;
-        if (old.highPrecision) return Report<ISpatialReferenceFactory3>(kNotLowPrecision);
-        const Copy copy(reference, true);
-        Check(copy.resolution->SetDefaultXYResolution());
-        const double wanted = 1 / copy.GetGrid().xyScale;
-
-        const auto list = [&](double* resolutions, auto make, auto scaleOf) {
-            std::fill_n(resolutions, count, kNoValue);
-            for (uint32_t i = 0; i < count; ++i) {
-                ComPtr<ISpatialReference> made;
-                if (Failed(make(static_cast<int32_t>(i), made.Receive()))) return;
-                resolutions[i] = 1 / scaleOf(PrecisionOf(made.Get()).grid);
-            }
-        };
-        list(xy, [&](int32_t i, auto made) { return ConstructHighPrecisionSpatialReference(reference, i, 0, 0, made); },
-             [](const Grid& grid) { return grid.xyScale; });
-        list(z, [&](int32_t i, auto made) {
-            return old.z ? ConstructHighPrecisionSpatialReference(reference, 0, i, 0, made) : E_FAIL;
-        }, [](const Grid& grid) { return grid.z.scale; });
-        list(m, [&](int32_t i, auto made) {
-            return old.m ? ConstructHighPrecisionSpatialReference(reference, 0, 0, i, made) : E_FAIL;
-        }, [](const Grid& grid) { return grid.m.scale; });
-        const double* const best = std::find_if(xy, xy + count, [&](double resolution) { return resolution <= wanted; });
-        if (best != xy + count) *bestIndex = static_cast<uint32_t>(best - xy);
-        return S_OK;
-    });
-}
-
-namespace {
-
-// The ranges of an envelope's heights and measures, as far as it has them.
-ValueRange RangeOf(IEnvelope* extent, Ordinate axis) {
-    ValueRange range;
-    const HRESULT low = axis == Ordinate::Z ? extent->GetZMin(&range.min) : extent->GetMMin(&range.min);
-    const HRESULT high = axis == Ordinate::Z ? extent->GetZMax(&range.max) : extent->GetMMax(&range.max);
-    return Failed(low) || Failed(high) || !HasValue(range.min + range.max) ? ValueRange{} : range;
-}
-
-HRESULT PutValueDomain(ISpatialReference& reference, Ordinate axis, const ValueRange& domain) {
-    return axis == Ordinate::Z ? reference.PutZDomain(domain.min, domain.max)
-                               : reference.PutMDomain(domain.min, domain.max);
-}
-
-// Whatever steps it takes to hold the extent with room around it.
-void FitExtent(const Copy& copy, ISpatialReference* reference, const WKSEnvelope& extent, IEnvelope* ranges) {
-    WKSEnvelope domain = DomainAround(extent, reference, 0);
-    if (!IsUnknown(reference)) {
-        // Not beyond the corner of what the system can represent, as a round number.
-        const Copy whole(reference, true);
-        Check(whole.resolution->ConstructXYDomainFromHorizon());
-        const Grid corner = whole.GetGrid();
-        const double tolerance = PrecisionOf(reference).Tolerance(Ordinate::XY);
-        domain = Moved(domain, std::max(0., DecimalRounded(corner.x, tolerance) - domain.xMin),
-                       std::max(0., DecimalRounded(corner.y, tolerance) - domain.yMin));
-    }
-    Check(copy.reference->PutXYDomain(domain.xMin, domain.xMax, domain.yMin, domain.yMax));
-
-    const Grid old = PrecisionOf(reference).grid;
-    for (const Ordinate axis : {Ordinate::Z, Ordinate::M}) {
-        const ValueGrid& values = axis == Ordinate::Z ? old.z : old.m;
-        if (!values) continue;
-        const ValueRange range = RangeOf(ranges, axis);
-        const auto fitted = HasValue(range.min) ? DomainOfValues(range.min, range.max, 1000) : std::nullopt;
-        Check(PutValueDomain(*copy.reference, axis,
-                             fitted ? ValueRange{fitted->min, fitted->max} : values.Domain(old.Steps())));
-    }
-}
-
-// The same steps, as many of them as there are about the middle of the extent. None when these do not hold it.
-std::optional<double> OriginAround(const ValueRange& range, double origin, double scale) {
-    const double width = GridAxis::kLowRange / scale, middle = (range.min + range.max) / 2;
-    const double start = origin + std::round((middle - width / 2 - origin) * scale) / scale;
-    const bool holds = start <= range.min && start + width >= range.max;
-    return holds ? std::optional(start) : std::nullopt;
-}
-
-bool KeepSteps(const Copy& copy, const Grid& old, const WKSEnvelope& extent, IEnvelope* ranges) {
-    const auto x = OriginAround({extent.xMin, extent.xMax}, old.x, old.xyScale);
-    const auto y = OriginAround({extent.yMin, extent.yMax}, old.y, old.xyScale);
-    if (!x || !y) return false;
-    Check(copy.reference->PutXYOriginAndScale(*x, *y, old.xyScale));
-    for (const Ordinate axis : {Ordinate::Z, Ordinate::M}) {
-        const ValueGrid& values = axis == Ordinate::Z ? old.z : old.m;
-        if (!values) continue;
-        const ValueRange range = RangeOf(ranges, axis);
-        const auto origin = HasValue(range.min) ? OriginAround(range, values.origin, values.scale) : values.origin;
-        if (!origin) return false;
-        Check(axis == Ordinate::Z ? copy.reference->PutZOriginAndScale(*origin, values.scale)
-                                  : copy.reference->PutMOriginAndScale(*origin, values.scale));
-    }
-    return true;
-}
-
-}  // namespace
 
 HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIANT_BOOL keepPrecision,
                                                                            ISpatialReference* reference,
@@ -225,30 +239,52 @@ HRESULT SpatialReferenceEnvironment::ConstructLowPrecisionSpatialReference(VARIA
     if (!reference || !extent || !lowPrecision) return E_POINTER;
     *lowPrecision = nullptr;
     return AtBoundary([&] {
-        const Grid old = PrecisionOf(reference).grid;
-        if (!old.highPrecision) return Report<ISpatialReferenceFactory3>(kNotHighPrecision);
-        const Copy copy(reference, false);
-        const WKSEnvelope rectangle = RectOf(extent);
-        if (!IsEmpty(rectangle)) {
-            if (!keepPrecision) {
-                FitExtent(copy, reference, rectangle, extent);
-            } else if (!KeepSteps(copy, old, rectangle, extent)) {
-                return Report<ISpatialReferenceFactory3>(kExtentTooLarge);
-            }
-        } else if (!keepPrecision) {
-            Check(copy.resolution->ConstructXYDomainFromHorizon());
-            if (old.m) Check(copy.resolution->SetDefaultMResolution());
-            if (old.z) Check(copy.resolution->SetDefaultZResolution());
-        } else {
-            // The middle of a domain that no coarser grid can hold.
-            const auto middle = [&](double origin, double scale) {
-                return origin + std::round((old.Steps() - GridAxis::kLowRange) / 2) / scale;
-            };
-            Check(copy.reference->PutXYOriginAndScale(middle(old.x, old.xyScale), middle(old.y, old.xyScale), old.xyScale));
-            if (old.z) Check(copy.reference->PutZOriginAndScale(middle(old.z.origin, old.z.scale), old.z.scale));
-            if (old.m) Check(copy.reference->PutMOriginAndScale(middle(old.m.origin, old.m.scale), old.m.scale));
+        if (!PrecisionOf(reference).grid.highPrecision) Refuse(kNotHighPrecision);
+        Copy copy(reference, false);
+        if (IsEmpty(RectOf(extent))) keepPrecision ? KeepStepsInMiddle(copy) : TakeDefaults(copy);
+        else keepPrecision ? KeepSteps(copy, *extent) : FitExtent(copy, *extent);
+        *lowPrecision = copy.reference.Detach();
+        return S_OK;
+    });
+}
+
+// What each doubler from 0 on gives, as long as the grid reaches over the old domain; NaN from there on.
+template <class ScaleWith>
+static void ListResolutions(std::span<double> resolutions, ISpatialReference* reference, ScaleWith scaleWith) {
+    std::ranges::fill(resolutions, kNoValue);
+    for (size_t doubler = 0; doubler < resolutions.size(); ++doubler) {
+        const HRESULT result = AtBoundary([&] {
+            resolutions[doubler] = 1 / scaleWith(Copy(reference, true), static_cast<int32_t>(doubler));
+            return S_OK;
+        });
+        if (result == E_OUTOFMEMORY) throw std::bad_alloc();
+        if (!HasValue(resolutions[doubler])) return;
+    }
+}
+
+HRESULT SpatialReferenceEnvironment::ListHighPrecisionResolutions(ISpatialReference* reference, uint32_t count,
+                                                                  uint32_t* bestIndex, double* xy, double* z,
+                                                                  double* m) {
+    if (!reference || !bestIndex || (count && (!xy || !z || !m))) return E_POINTER;
+    *bestIndex = ~0u;
+    return AtBoundary([&] {
+        if (PrecisionOf(reference).grid.highPrecision) Refuse(kNotLowPrecision);
+        const Copy standard(reference, true);
+        Check(standard.resolution->SetDefaultXYResolution());
+        const double wanted = 1 / standard.Now().xyScale;
+
+        ListResolutions({xy, count}, reference, [](const Copy& copy, int32_t doubler) {
+            RefineXY(copy, doubler);
+            return copy.Now().xyScale;
+        });
+        for (const auto& [axis, resolutions] : {std::pair(kZ, z), std::pair(kM, m)}) {
+            ListResolutions({resolutions, count}, reference, [&axis](const Copy& copy, int32_t doubler) {
+                Refine(copy, axis, doubler);
+                return (copy.Now().*axis.grid).scale;
+            });
         }
-        *lowPrecision = ComPtr(copy.reference).Detach();
+        const double* const best = std::find_if(xy, xy + count, [&](double step) { return step <= wanted; });
+        if (best != xy + count) *bestIndex = static_cast<uint32_t>(best - xy);
         return S_OK;
     });
 }

@@ -6,6 +6,7 @@
 //     EnvironmentLists.cpp              all that the registry knows, and searches by name
 //     EnvironmentPrecision.cpp          copies over finer and coarser grids
 //     EnvironmentTransformations.cpp    datum transformations (in transform/)
+//     EnvironmentCustomFiles.cpp        the ones that a user has saved (in transform/)
 //     EnvironmentCandidates.cpp         the ones among which a user can choose (in transform/)
 
 #pragma once
@@ -155,8 +156,6 @@ private:
     // For callers who want no heights alone: for those, null.
     using InfoMaker = HRESULT (SpatialReferenceEnvironment::*)(const char16_t*, ISpatialReferenceInfo**);
     HRESULT GiveReference(InfoMaker make, const char16_t* source, ISpatialReference** reference);
-
-    ComPtr<IObjectArray> Candidates(ISpatialReference* from, ISpatialReference* to, IGeometry* extent, size_t limit);
 
     // A setting holds for the thread, also when the program lets go of the environment.
     void StayWithThread();

@@ -50,7 +50,7 @@ Affine2 MapEnvelope(const WKSEnvelope& source, const WKSEnvelope& target, const 
     double x = Width(target) / Width(source), y = Height(target) / Height(source);
     if (mapping.isUniform) {
         const bool isTaller = Height(source) / Width(source) > Height(target) / Width(target);
-        (isTaller ? x : y) = isTaller ? y : x;
+        x = y = isTaller ? y : x;
     }
     Affine2 result = mapping.keepsSourceOrigin ? Affine2{} : Affine2::Move(-source.xMin, -source.yMin);
     result = result.Then(Affine2::Scale(x, y));
@@ -61,10 +61,6 @@ Affine2 MapEnvelope(const WKSEnvelope& source, const WKSEnvelope& target, const 
 // Fits
 
 namespace {
-
-bool IsFinite(std::span<const WKSPoint> points) {
-    return std::all_of(points.begin(), points.end(), [](const WKSPoint& p) { return std::isfinite(p.x + p.y); });
-}
 
 // The first point when nothing is to be balanced, which keeps whole numbers whole; else the centre of gravity.
 WKSPoint OriginOf(std::span<const WKSPoint> points, bool isDetermined) {
@@ -115,15 +111,13 @@ std::optional<Affine2> SolveSimilarity(std::span<const WKSPoint> from, std::span
 
 template <class Solve>
 Fit<Affine2> FitWith(Solve&& solve, size_t needed, std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
-    if (from.size() < needed || to.size() < from.size()) return {FitStatus::TooFewPoints};
-    to = to.first(from.size());
-    if (!IsFinite(from) || !IsFinite(to)) return {FitStatus::Degenerate};
+    if (const FitStatus status = CheckPairs(needed, from, to); status != FitStatus::Good) return {status};
     const std::optional<double> scale = ControlPointScale(from, to);
     const std::optional<Affine2> forward = scale ? Between(from[0], Affine2::Scale(*scale, *scale), to[0])
                                                  : solve(from, to);
     if (!forward) return {FitStatus::Degenerate};
     if (from.size() > needed) return CompleteFit(*forward, from, to);
-    return CompleteFit(*forward, from, to, FitTolerance(from), FitTolerance(to));
+    return CompleteFit(*forward, from, to, ImageTolerance(to, from), ImageTolerance(from, to));
 }
 
 }  // namespace

@@ -74,59 +74,70 @@ Matrix3 Compose(const Matrix3& left, const std::array<double, 3>& values, const 
     return left * Affine3::Scale(values[0], values[1], values[2]).linear * Transposed(right);
 }
 
-std::optional<Affine3> SolveAffine(std::span<const WKSPointZ> from, std::span<const WKSPointZ> to) {
-    const WKSPointZ centerFrom = CenterOf(from), centerTo = CenterOf(to);
-    Matrix3 spread{}, common{};
-    double squaresTo = 0;
-    for (size_t i = 0; i < from.size(); ++i) {
-        const WKSPointZ d = from[i] - centerFrom, e = to[i] - centerTo;
-        const double dv[] = {d.x, d.y, d.z}, ev[] = {e.x, e.y, e.z};
-        for (size_t j = 0; j < 3; ++j) {
-            for (size_t k = 0; k < 3; ++k) {
-                spread[j][k] += dv[j] * dv[k];
-                common[j][k] += dv[j] * ev[k];
-            }
-        }
-        squaresTo += SquaredLength(e);
-    }
-    const double count = static_cast<double>(from.size());
-    const auto rms = [&](const Matrix3& linear) {
+// Control points as seen from the centres of their two sets, between which the mapping is a linear one.
+struct CenteredPairs {
+    std::span<const WKSPointZ> from, to;
+    WKSPointZ centerFrom = CenterOf(from), centerTo = CenterOf(to);
+
+    WKSPointZ From(size_t i) const { return from[i] - centerFrom; }
+    WKSPointZ To(size_t i) const { return to[i] - centerTo; }
+
+    double RmsError(const Matrix3& linear) const {
         double squares = 0;
-        for (size_t i = 0; i < from.size(); ++i) {
-            squares += SquaredDistance(Affine3{linear, {0, 0, 0}}.Map(from[i] - centerFrom), to[i] - centerTo);
-        }
-        return std::sqrt(squares / count);
-    };
+        for (size_t i = 0; i < from.size(); ++i) squares += SquaredDistance(Affine3{linear}.Map(From(i)), To(i));
+        return std::sqrt(squares / static_cast<double>(from.size()));
+    }
+};
+
+void AddProducts(Matrix3& sums, const WKSPointZ& a, const WKSPointZ& b) {
+    const double left[] = {a.x, a.y, a.z}, right[] = {b.x, b.y, b.z};
+    for (size_t j = 0; j < 3; ++j) {
+        for (size_t k = 0; k < 3; ++k) sums[j][k] += left[j] * right[k];
+    }
+}
+
+// Directions that the mapping flattens get its greatest scale. Nothing if the points fit clearly worse then.
+std::optional<Matrix3> Unflattened(const Matrix3& linear, const CenteredPairs& pairs) {
+    auto parts = Decompose(linear);
+    if (!parts) return std::nullopt;
+    const double greatest = std::ranges::max(parts->values);
+    for (double& value : parts->values) value = value < 1e-7 * greatest ? greatest : value;
+    const Matrix3 repaired = Compose(parts->left, parts->values, parts->right);
+
+    const double spread = pairs.RmsError(Matrix3{});
+    const double rounding = 1e-10 * (Length(pairs.centerFrom) + Length(pairs.centerTo) + spread);
+    if (!(pairs.RmsError(repaired) <= 1.5 * pairs.RmsError(linear) + rounding)) return std::nullopt;
+    return repaired;
+}
+
+std::optional<Matrix3> SolveLinear(const CenteredPairs& pairs) {
+    Matrix3 spread{}, common{};
+    for (size_t i = 0; i < pairs.from.size(); ++i) {
+        AddProducts(spread, pairs.From(i), pairs.From(i));
+        AddProducts(common, pairs.From(i), pairs.To(i));
+    }
 
     // The inverse of the spread, as far as the points have one: nothing is known of directions in which they are flat.
     const auto axes = Decompose(spread);
     if (!axes) return std::nullopt;
     std::array<double, 3> inverted = axes->values;
-    const double widest = *std::max_element(inverted.begin(), inverted.end());
+    const double widest = std::ranges::max(inverted);
     for (double& value : inverted) value = value > 1e-10 * widest ? 1 / value : 0;
-    Matrix3 linear = Compose(axes->right, inverted, axes->right) * common;
+    const Matrix3 linear = Compose(axes->right, inverted, axes->right) * common;
 
-    if (std::abs(Determinant(linear)) <= 1e-12) {
-        auto parts = Decompose(linear);
-        if (!parts) return std::nullopt;
-        const double greatest = *std::max_element(parts->values.begin(), parts->values.end());
-        for (double& value : parts->values) value = value < 1e-7 * greatest ? greatest : value;
-        const Matrix3 repaired = Compose(parts->left, parts->values, parts->right);
-        const double allowed = 1.5 * rms(linear) +
-                               1e-10 * (Length(centerFrom) + Length(centerTo) + std::sqrt(squaresTo / count));
-        if (!(rms(repaired) <= allowed)) return std::nullopt;
-        linear = repaired;
-    }
-    return Affine3::Move(-1 * centerFrom).Then({linear, centerTo});
+    // At a large scale rounding alone gives a flat mapping a determinant.
+    const bool isFlat = std::ranges::min(inverted) == 0 || std::abs(Determinant(linear)) <= 1e-12;
+    return isFlat ? Unflattened(linear, pairs) : linear;
 }
 
 }  // namespace
 
 Fit<Affine3> FitAffine(std::span<const WKSPointZ> from, std::span<const WKSPointZ> to) {
-    if (from.size() < 4 || to.size() < from.size()) return {FitStatus::TooFewPoints};
-    const std::optional<Affine3> forward = SolveAffine(from, to);
-    if (!forward) return {FitStatus::Degenerate};
-    return CompleteFit(*forward, from, to.first(from.size()));
+    if (const FitStatus status = CheckPairs(4, from, to); status != FitStatus::Good) return {status};
+    const CenteredPairs pairs{from, to};
+    const std::optional<Matrix3> linear = SolveLinear(pairs);
+    if (!linear) return {FitStatus::Degenerate};
+    return CompleteFit(Affine3::Move(-1 * pairs.centerFrom).Then({*linear, pairs.centerTo}), from, to);
 }
 
 }  // namespace ZEPH

@@ -31,18 +31,23 @@ std::optional<Affine2> AffineOf(ITransformation* transformation) {
 
 bool ReversesOrientation(ITransformation* transformation, const WKSEnvelope& extent) {
     if (const auto affine = AffineOf(transformation)) return affine->IsReversing();
-    uint32_t numbers = 2;
-    if (const auto properties = Query<ITransformationProperties>(transformation)) properties->GetCoordinateDimension(&numbers);
+    const uint32_t numbers = DimensionOf(*transformation);
     if (numbers != 2 && numbers != 3) throw FailedCall{E_FAIL};
 
-    WKSPoint corners[3] = {{0, 0}, {10000, 0}, {0, 10000}};
-    if (numbers == 3) corners[1] = {2, 0}, corners[2] = {0, 1.1};
-    if (Area(extent) > 0) std::ranges::copy(std::array{Corner(extent, 0), Corner(extent, 3), Corner(extent, 1)}, corners);
-    double flat[9] = {};
-    for (uint32_t i = 0; i < 3; ++i) flat[i * numbers] = corners[i].x, flat[i * numbers + 1] = corners[i].y;
-    Check(transformation->TransformCoordinates(TransformDirection::Forward, 3, flat, flat));
-    const auto at = [&](uint32_t i) { return WKSPoint{flat[i * numbers], flat[i * numbers + 1]}; };
-    return Cross(at(1) - at(0), at(2) - at(0)) < 0;
+    // A triangle that runs counter-clockwise.
+    using Triangle = std::array<WKSPoint, 3>;
+    constexpr Triangle kInPlane{{{0, 0}, {10000, 0}, {0, 10000}}}, kInSpace{{{0, 0}, {2, 0}, {0, 1.1}}};
+    Triangle corners = numbers == 2 ? kInPlane : kInSpace;
+    if (Area(extent) > 0) corners = {Corner(extent, 0), Corner(extent, 3), Corner(extent, 1)};
+
+    double coordinates[9] = {};
+    for (uint32_t i = 0; i < 3; ++i) {
+        coordinates[i * numbers] = corners[i].x;
+        coordinates[i * numbers + 1] = corners[i].y;
+    }
+    Check(transformation->TransformCoordinates(TransformDirection::Forward, 3, coordinates, coordinates));
+    const auto image = [&](uint32_t i) { return WKSPoint{coordinates[i * numbers], coordinates[i * numbers + 1]}; };
+    return Cross(image(1) - image(0), image(2) - image(0)) < 0;
 }
 
 // IAffineTransformation2D to IAffineTransformation2D3
@@ -96,7 +101,7 @@ HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope
     Reset();
     SetForward(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
     if (!outSource) return S_OK;
-    const double scale = std::abs(forward_.m00);   // one for both sides
+    const double scale = std::abs(Forward().m00);   // one for both sides
     return outSource->PutCoords(source.xMin, source.yMin, source.xMin + Width(target) / scale,
                                 source.yMin + Height(target) / scale);
 }
@@ -156,15 +161,15 @@ HRESULT AffineTransformation2D::PostMultiply(IAffineTransformation2D* other) {
 
 HRESULT AffineTransformation2D::PreMultiply(IAffineTransformation2D* other) {
     const auto mapping = AffineOf(other);
-    if (!mapping) return E_INVALIDARG;
-    SetForward(mapping->Then(forward_));
-    return S_OK;
+    return mapping ? Prepend(*mapping) : E_INVALIDARG;
 }
 
 // A mapping that keeps shapes is the same mapping elsewhere: about the same point of the ground.
 HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
-    const double xScale = forward_.XScale(), yScale = forward_.YScale(), rotation = forward_.Rotation();
-    if (!(std::abs(forward_.Skew()) <= 0.01 && std::abs(xScale - yScale) <= 1e-5)) {
+    constexpr double kMostSkew = 0.01, kNegligible = 1e-5;
+    const Affine2 mapping = Forward();
+    const double xScale = mapping.XScale(), yScale = mapping.YScale(), rotation = mapping.Rotation();
+    if (!(std::abs(mapping.Skew()) <= kMostSkew && std::abs(xScale - yScale) <= kNegligible)) {
         return Report<IAffineTransformation2D>(kNoUniformScale);
     }
     return AtBoundary([&] {
@@ -173,29 +178,28 @@ HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
             Check(point->Project(target));
             return point->Position();
         };
-        const ComPtr<ISpatialReference> newReference(target);
-        if (std::abs(rotation) <= 1e-5) {
-            const WKSPoint from = projected(origin_), to = projected(origin_ + WKSPoint{forward_.m20, forward_.m21});
+        if (std::abs(rotation) <= kNegligible) {
+            const WKSPoint from = projected(origin_), to = projected(origin_ + WKSPoint{mapping.m20, mapping.m21});
             if (IsEmpty(from) || IsEmpty(to)) return S_FALSE;
             Reset();
             origin_ = from;
             Move(to.x - from.x, to.y - from.y);
         } else {
-            const auto fixed = forward_.FixedPoint();
+            const auto fixed = mapping.FixedPoint();
             const WKSPoint center = fixed ? projected(*fixed) : kEmptyPoint;
             if (IsEmpty(center)) return Report<IAffineTransformation2D>(kUndefined);
             const double scale = (xScale + yScale) / 2;
             Reset();
             SetForward(Affine2::About(center, Affine2::Rotate(rotation).Then(Affine2::Scale(scale, scale))));
         }
-        reference_ = newReference;
+        reference_ = target;
         return S_OK;
     });
 }
 
 HRESULT AffineTransformation2D::QueryCoefficients(TransformDirection direction, double* coefficients) {
     if (!coefficients) return E_POINTER;
-    const Affine2* mapping = direction == TransformDirection::Forward ? &forward_ : Inverse();
+    const Affine2* mapping = Going(direction);
     if (mapping) ToCoefficients(*mapping, coefficients);
     else std::fill_n(coefficients, 6, kNoValue);
     return S_OK;
@@ -215,10 +219,10 @@ HRESULT AffineTransformation2D::PutCoefficients(TransformDirection direction, co
 }
 
 HRESULT AffineTransformation2D::QueryCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
-    return WithNumbers<6>(coefficients, [&](double* numbers) { return QueryCoefficients(direction, numbers); });
+    return WithNumbers(coefficients, 6, [&](double* numbers) { return QueryCoefficients(direction, numbers); });
 }
 HRESULT AffineTransformation2D::PutCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
-    return WithNumbers<6>(coefficients, [&](double* numbers) { return PutCoefficients(direction, numbers); });
+    return WithNumbers(coefficients, 6, [&](double* numbers) { return PutCoefficients(direction, numbers); });
 }
 
 // IZShift
@@ -240,9 +244,12 @@ HRESULT AffineTransformation2D::GetZShift(double* zOrigin, double* zShift) {
 
 HRESULT AffineTransformation2D::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other) return E_POINTER;
-    const auto theirs = Query<ITransformation>(other);
-    const auto mapping = theirs ? AffineOf(theirs.Get()) : std::nullopt;
-    return Answer(equal, mapping == forward_);
+    const bool isThis = Own<AffineTransformation2D>(other) == this;    // also with NaN among its coefficients
+    return Answer(equal, isThis || AffineOf(Query<ITransformation>(other).Get()) == Forward());
+}
+
+HRESULT AffineTransformation2D::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
+    return other ? Answer(identical, Own<AffineTransformation2D>(other) == this) : E_POINTER;
 }
 
 }  // namespace ZEPH

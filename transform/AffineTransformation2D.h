@@ -9,14 +9,13 @@
 namespace ZEPH {
 
 class AffineTransformation2D final
-    : public TransformationObject<AffineTransformation2D, Affine2, WKSPoint, IAffineTransformation2D, IAffineTransformation2D3,
-                                  IAffineTransformation2D3GEN, IZShift> {
+    : public TransformationObject<AffineTransformation2D, Affine2, WKSPoint, IAffineTransformation2D,
+                                  IAffineTransformation2D3, IAffineTransformation2D3GEN, IZShift> {
 public:
-    static constexpr ClassInfo kClass{CLSID_AffineTransformation2D, u"AffineTransformation2D", u"\"zeph.AFfineTransformation2D\""};
+    static constexpr ClassInfo kClass{CLSID_AffineTransformation2D, u"AffineTransformation2D",
+                                      u"\"zeph.AFfineTransformation2D\""};
 
     HRESULT NoInverse() { return S_FALSE; }
-    using TransformationObject::TransformCoordinates;
-    using TransformationObject::TransformToDevicePoints;
 
     HRESULT PutSpatialReference(ISpatialReference* reference) override;
     HRESULT GetSpatialReference(ISpatialReference** reference) override;
@@ -28,15 +27,11 @@ public:
     HRESULT DefineFromEnvelopesEx(IEnvelope* from, IEnvelope* to, IEnvelope* outSource, VARIANT_BOOL keepSourceOrigin,
                                   VARIANT_BOOL uniformScale, VARIANT_BOOL mirrorY) override;
     HRESULT ReflectAcrossLine(ILine* line) override;
-    HRESULT GetRmsErrors(double* inverse, double* forward) override { return TransformationObject::GetRmsErrors(inverse, forward); }
-    HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) override {
-        return TransformationObject::GetControlPointErrors(index, inverse, forward);
-    }
-    HRESULT GetXScale(double* scale) override { return Give(scale, forward_.XScale()); }
-    HRESULT GetYScale(double* scale) override { return Give(scale, forward_.YScale()); }
-    HRESULT GetXTranslation(double* dx) override { return Give(dx, forward_.m20); }
-    HRESULT GetYTranslation(double* dy) override { return Give(dy, forward_.m21); }
-    HRESULT GetRotation(double* radians) override { return Give(radians, forward_.Rotation()); }
+    HRESULT GetXScale(double* scale) override { return Give(scale, Forward().XScale()); }
+    HRESULT GetYScale(double* scale) override { return Give(scale, Forward().YScale()); }
+    HRESULT GetXTranslation(double* dx) override { return Give(dx, Forward().m20); }
+    HRESULT GetYTranslation(double* dy) override { return Give(dy, Forward().m21); }
+    HRESULT GetRotation(double* radians) override { return Give(radians, Forward().Rotation()); }
     HRESULT Scale(double sx, double sy) override { return Append(Affine2::Scale(sx, sy)); }
     HRESULT PutOrigin(IPoint* origin) override;
     HRESULT MoveAlongSegment(ISegment* segment) override;
@@ -44,7 +39,7 @@ public:
     HRESULT Rotate(double radians) override { return Append(Affine2::Rotate(radians)); }
     HRESULT PostMultiply(IAffineTransformation2D* other) override;
     HRESULT PreMultiply(IAffineTransformation2D* other) override;
-    HRESULT IsReversing(VARIANT_BOOL* reversing) override { return Answer(reversing, forward_.IsReversing()); }
+    HRESULT IsReversing(VARIANT_BOOL* reversing) override { return Answer(reversing, Forward().IsReversing()); }
     HRESULT Project(ISpatialReference* target) override;
     HRESULT GetOrigin(IPoint** origin) override;
     HRESULT FitSimilarityFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) override;
@@ -58,15 +53,10 @@ public:
     HRESULT PutZShift(double zOrigin, double zShift) override;
     HRESULT GetZShift(double* zOrigin, double* zShift) override;
 
-    HRESULT Assign(IClone*) override { return E_NOTIMPL; }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
+    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
 
 private:
-    HRESULT Append(const Affine2& next) {
-        SetForward(forward_.Then(next));
-        return S_OK;
-    }
-
     ComPtr<ISpatialReference> reference_;
     WKSPoint origin_{0, 0};
     double zOrigin_ = kNoValue, zShift_ = kNoValue;

@@ -37,24 +37,22 @@ HRESULT AffineTransformation3D::PostMultiply(ITransformation3D* other) {
 
 HRESULT AffineTransformation3D::PreMultiply(ITransformation3D* other) {
     const auto* own = Own<AffineTransformation3D>(other);
-    if (!own) return E_INVALIDARG;
-    SetForward(own->Forward().Then(forward_));
-    return S_OK;
+    return own ? Prepend(own->Forward()) : E_INVALIDARG;
 }
 
 HRESULT AffineTransformation3D::TransformPoints(int32_t count, const WKSPointZ* in, WKSPointZ* out) {
-    if (!in || !out) return E_POINTER;
-    for (int32_t i = 0; i < count; ++i) out[i] = forward_.Map(in[i]);
-    return S_OK;
+    return TransformCoordinates(TransformDirection::Forward, count, reinterpret_cast<const double*>(in),
+                                reinterpret_cast<double*>(out));
 }
 
 HRESULT AffineTransformation3D::TransformPoints(SAFEARRAY** in, SAFEARRAY** out) {
-    ArrayView<WKSPointZ> from, to;
-    for (const HRESULT result : {from.Open(in), to.Open(out)}) {
-        if (result != S_OK) return result == E_POINTER ? result : Report<ITransformation3DGEN>(kNotOneDimensional);
-    }
-    if (from.Elements().size() > to.Elements().size()) return Report<ITransformation3DGEN>(kWrongArraySizes);
-    return TransformPoints(static_cast<int32_t>(from.Elements().size()), from.Elements().data(), to.Elements().data());
+    if (!in || !out || !*in || !*out) return E_POINTER;
+    if ((*in)->dimensions != 1 || (*out)->dimensions != 1) return Report<ITransformation3DGEN>(kNotOneDimensional);
+    if (!(*in)->data || !(*out)->data) return E_POINTER;
+    const HRESULT result = WithArrays<WKSPointZ, WKSPointZ>(in, out, [&](auto from, auto to) {
+        return TransformPoints(static_cast<int32_t>(from.size()), from.data(), to.data());
+    });
+    return result == E_INVALIDARG ? Report<ITransformation3DGEN>(kWrongArraySizes) : result;
 }
 
 // IAffineTransformation3D and IAffineTransformation3DGEN
@@ -68,12 +66,9 @@ HRESULT AffineTransformation3D::FitFromPoints(int32_t count, IPoint** from, IPoi
 }
 
 HRESULT AffineTransformation3D::FitFromWKSPointZs(SAFEARRAY** from, SAFEARRAY** to) {
-    ArrayView<WKSPointZ> source, target;
-    for (const HRESULT result : {source.Open(from), target.Open(to)}) {
-        if (result != S_OK) return result;
-    }
-    if (source.Elements().size() > target.Elements().size()) return E_INVALIDARG;
-    return FitFromWKSPointZs(static_cast<int32_t>(source.Elements().size()), source.Elements().data(), target.Elements().data());
+    return WithArrays<WKSPointZ, WKSPointZ>(from, to, [&](auto sources, auto targets) {
+        return FitFromWKSPointZs(static_cast<int32_t>(sources.size()), sources.data(), targets.data());
+    });
 }
 
 // ITransformation3DImpl

@@ -9,11 +9,12 @@
 namespace ZEPH {
 
 class AffineTransformation3D final
-    : public TransformationObject<AffineTransformation3D, Affine3, WKSPointZ, IAffineTransformation3D, ITransformation3D,
-                                  ITransformation3DGEN, IAffineTransformation3D, IAffineTransformation3DGEN,
-                                  ITransformation3DImpl> {
+    : public TransformationObject<AffineTransformation3D, Affine3, WKSPointZ, IAffineTransformation3D,
+                                  ITransformation3D, ITransformation3DGEN, IAffineTransformation3D,
+                                  IAffineTransformation3DGEN, ITransformation3DImpl> {
 public:
-    static constexpr ClassInfo kClass{CLSID_AffineTransformation3D, u"AffineTransformation3D", u"\"zeph.AffineTransformation3D\""};
+    static constexpr ClassInfo kClass{CLSID_AffineTransformation3D, u"AffineTransformation3D",
+                                      u"\"zeph.AffineTransformation3D\""};
 
     HRESULT NoInverse() { return S_FALSE; }
 
@@ -32,21 +33,8 @@ public:
     HRESULT FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) override;
     HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) override;
     HRESULT FitFromWKSPointZs(SAFEARRAY** from, SAFEARRAY** to) override;
-    HRESULT GetRmsErrors(double* inverse, double* forward) override { return TransformationObject::GetRmsErrors(inverse, forward); }
-    HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) override {
-        return TransformationObject::GetControlPointErrors(index, inverse, forward);
-    }
 
     HRESULT PutMatrixElements(IDoubleArray* elements) override;
-
-    HRESULT Assign(IClone*) override { return E_NOTIMPL; }
-    HRESULT IsEqual(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
-
-private:
-    HRESULT Append(const Affine3& next) {
-        SetForward(forward_.Then(next));
-        return S_OK;
-    }
 };
 
 }  // namespace ZEPH

@@ -14,23 +14,48 @@ namespace ZEPH {
 
 const ClassRow kCompositeGeoTransformationClass = RowOf<CompositeGeoTransformation>();
 
-IDatumShift& CompositeGeoTransformation::Step::Shift() const { return *Query<IDatumShift>(transformation); }
+CompositeGeoTransformation::Step::Step(TransformDirection given, ComPtr<IGeoTransformation> single)
+    : direction(DirectionOf(IsForward(given))),
+      transformation(std::move(single)),
+      shift(Query<IDatumShift>(transformation).Get()) {
+    if (!IsSingle(transformation.Get())) throw FailedCall{E_INVALIDARG};
+}
 
 // IDatumShift
 
+DatumEnds CompositeGeoTransformation::Ends() const {
+    if (steps_.empty()) return {};
+    const DatumEnds ends{steps_.front().Ends().from, steps_.back().Ends().to};
+    return ends.from && ends.to ? ends : DatumEnds{};
+}
+
+CompositeGeoTransformation::Steps CompositeGeoTransformation::CopyOf(const Steps& steps) {
+    Steps copies;
+    for (const Step& step : steps) copies.emplace_back(step.direction, step.shift->Twin());
+    return copies;
+}
+
+ComPtr<IGeoTransformation> CompositeGeoTransformation::Twin() const {
+    auto twin = Create<CompositeGeoTransformation>();
+    twin->steps_ = CopyOf(steps_);
+    twin->name_ = name_;
+    return twin;
+}
+
 HRESULT CompositeGeoTransformation::Shift(TransformDirection direction, std::span<WKSPoint> points,
-                                          std::span<double> heights) {
-    const bool forward = direction == TransformDirection::Forward;
+                                          std::span<double> heights, bool sparesPoles) {
+    const bool forward = IsForward(direction);
     const auto run = [&](std::span<WKSPoint> places, std::span<double> theirHeights) {
         for (size_t i = 0; i < steps_.size(); ++i) {
             const Step& step = steps_[forward ? i : steps_.size() - 1 - i];
-            Check(step.Shift().Shift(forward ? step.direction : Opposite(step.direction), places, theirHeights));
+            const TransformDirection way = forward ? step.direction : Opposite(step.direction);
+            Check(step.shift->Shift(way, places, theirHeights, sparesPoles));
         }
-        return S_OK;
     };
     return AtBoundary([&] {
         run({}, {});    // a step that lacks its data file fails before any point has moved
-        return run(points, heights);
+        run(points, heights);
+        return S_OK;
     });
 }
 
@@ -47,21 +72,19 @@ void CompositeGeoTransformation::Append(Steps& steps, TransformDirection directi
                                         IGeoTransformation* transformation) {
     const auto chain = Query<ICompositeGeoTransformation>(transformation);
     if (!chain) {
-        if (!Query<IDatumShift>(transformation)) throw FailedCall{E_INVALIDARG};
-        steps.push_back({direction, transformation});
+        steps.emplace_back(direction, transformation);
         return;
     }
     int32_t count = 0;
     Check(chain->GetCount(&count));
-    const bool forward = direction == TransformDirection::Forward;
+    const bool forward = IsForward(direction);
     for (int32_t i = 0; i < count; ++i) {
         const int32_t next = forward ? i : count - 1 - i;
         ComPtr<IGeoTransformation> step;
         TransformDirection own{};
         Check(chain->GetTransformation(next, step.Receive()));
         Check(chain->GetDirection(next, &own));
-        if (!Query<IDatumShift>(step) || Query<ICompositeGeoTransformation>(step)) throw FailedCall{E_INVALIDARG};
-        steps.push_back({forward ? own : Opposite(own), std::move(step)});
+        steps.emplace_back(forward ? own : Opposite(own), std::move(step));
     }
 }
 
@@ -69,9 +92,9 @@ HRESULT CompositeGeoTransformation::Add(TransformDirection direction, IGeoTransf
     if (!transformation) return E_POINTER;
     if (Own<CompositeGeoTransformation>(transformation) == this) return E_FAIL;
     return AtBoundary([&] {
-        Steps more = steps_;
+        Steps more;
         Append(more, direction, transformation);
-        steps_ = std::move(more);
+        steps_.insert(steps_.end(), more.begin(), more.end());
         return S_OK;
     });
 }
@@ -79,18 +102,14 @@ HRESULT CompositeGeoTransformation::Add(TransformDirection direction, IGeoTransf
 HRESULT CompositeGeoTransformation::GetTransformation(int32_t index, IGeoTransformation** transformation) {
     if (!transformation) return E_POINTER;
     *transformation = nullptr;
-    if (index < 0 || static_cast<size_t>(index) >= steps_.size()) {
-        return Report<ICompositeGeoTransformation>(kBadIndexArgument);
-    }
+    if (!HasStep(index)) return Report<ICompositeGeoTransformation>(kBadIndexArgument);
     *transformation = ComPtr(steps_[static_cast<size_t>(index)].transformation).Detach();
     return S_OK;
 }
 
 HRESULT CompositeGeoTransformation::GetDirection(int32_t index, TransformDirection* direction) {
     if (!direction) return E_POINTER;
-    if (index < 0 || static_cast<size_t>(index) >= steps_.size()) {
-        return Report<ICompositeGeoTransformation>(kBadIndexArgument);
-    }
+    if (!HasStep(index)) return Report<ICompositeGeoTransformation>(kBadIndexArgument);
     *direction = steps_[static_cast<size_t>(index)].direction;
     return S_OK;
 }
@@ -102,41 +121,37 @@ HRESULT CompositeGeoTransformation::ClearSteps() {
 
 // What the chain leads from and to
 
-template <class I>
-HRESULT CompositeGeoTransformation::GiveEnds(I** from, I** to) {
+HRESULT CompositeGeoTransformation::GetLibrarySpatialReferences(IGeographicCoordinateSystem** from,
+                                                                IGeographicCoordinateSystem** to) {
     if (!from || !to) return E_POINTER;
     *from = *to = nullptr;
     if (steps_.empty()) return S_OK;
     return AtBoundary([&] {
-        const auto endsOf = [](const Step& step) {
-            std::array<ComPtr<IGeographicCoordinateSystem>, 2> ends;
-            Check(Query<IGeoTransformationImpl>(step.transformation)
-                      ->GetLibrarySpatialReferences(ends[0].Receive(), ends[1].Receive()));
-            if (step.direction == TransformDirection::Reverse) std::swap(ends[0], ends[1]);
-            return ends;
+        const auto systemsOf = [](const Step& step) {
+            ComPtr<IGeographicCoordinateSystem> first, second;
+            const auto own = Query<IGeoTransformationImpl>(step.transformation);
+            Check(own->GetLibrarySpatialReferences(first.Receive(), second.Receive()));
+            return IsForward(step.direction) ? std::pair(first, second) : std::pair(second, first);
         };
-        auto start = endsOf(steps_.front())[0], end = endsOf(steps_.back())[1];
+        auto start = systemsOf(steps_.front()).first, end = systemsOf(steps_.back()).second;
         *from = start.Detach();
         *to = end.Detach();
         return S_OK;
     });
 }
-template HRESULT CompositeGeoTransformation::GiveEnds(ISpatialReference**, ISpatialReference**);
-template HRESULT CompositeGeoTransformation::GiveEnds(IGeographicCoordinateSystem**, IGeographicCoordinateSystem**);
+
+HRESULT CompositeGeoTransformation::GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) {
+    if (!from || !to) return E_POINTER;
+    ComPtr<IGeographicCoordinateSystem> start, end;
+    const HRESULT result = GetLibrarySpatialReferences(start.Receive(), end.Receive());
+    *from = start.Detach();
+    *to = end.Detach();
+    return result;
+}
 
 HRESULT CompositeGeoTransformation::GetPrimeMeridianShift(double* degrees) {
-    if (!degrees) return E_POINTER;
-    *degrees = 0;
-    return AtBoundary([&] {
-        double sum = 0;
-        for (const Step& step : steps_) {
-            double shift = 0;
-            Check(Query<IGeoTransformationImpl>(step.transformation)->GetPrimeMeridianShift(&shift));
-            sum += step.direction == TransformDirection::Forward ? shift : -shift;
-        }
-        *degrees = sum;
-        return S_OK;
-    });
+    const DatumEnds ends = Ends();
+    return Give(degrees, ends.from ? ends.PrimeMeridianShift() : 0);
 }
 
 HRESULT CompositeGeoTransformation::LoadConstants() {
@@ -146,66 +161,49 @@ HRESULT CompositeGeoTransformation::LoadConstants() {
     });
 }
 
-// The direction of the first step decides on all others. Of two ways that join, the one comes first to which one gets
-// sooner by counting up from the present directions, read as a number with the first step as its lowest digit.
+// A bit for each step that must run in reverse when the first one runs as given; the first step has the lowest. A step
+// that joins either way keeps its direction.
+std::optional<uint64_t> CompositeGeoTransformation::ReversalsThatJoin(TransformDirection first) const {
+    uint64_t reversals = 0;
+    GeogCSHandle reached;
+    for (size_t i = 0; i < steps_.size(); ++i) {
+        const DatumEnds ends = steps_[i].shift->Ends();
+        const auto joins = [&](TransformDirection way) { return Equal(*ends.Going(way).from, *reached); };
+        TransformDirection direction = steps_[i].direction;
+        if (ends.from) {
+            if (!reached) direction = first;
+            else if (joins(Opposite(direction)) && !joins(direction)) direction = Opposite(direction);
+            else if (!joins(direction)) return std::nullopt;
+            reached = ends.Going(direction).to;
+        }
+        reversals |= uint64_t{!IsForward(direction)} << i;
+    }
+    return reversals;
+}
+
+// The direction of the first step decides on all others. Where both of its directions will do, the reversals are taken
+// as numbers: those win to which one comes sooner by counting up from the present ones.
 HRESULT CompositeGeoTransformation::AlignStepDirections(VARIANT_BOOL* aligned) {
     if (aligned) *aligned = VARIANT_FALSE;
     if (steps_.size() > 63) return E_FAIL;
     return AtBoundary([&] {
-        using System = std::shared_ptr<const projection::GeogCS>;
-        const auto isReverse = [&](size_t i) { return steps_[i].direction == TransformDirection::Reverse; };
-        std::optional<uint64_t> best;
-        uint64_t fewest = 0, present = 0;
-        for (size_t i = 0; i < steps_.size(); ++i) present |= uint64_t{isReverse(i)} << i;
-        const uint64_t all = (uint64_t{1} << steps_.size()) - 1;
+        uint64_t present = 0;
+        for (size_t i = 0; i < steps_.size(); ++i) present |= uint64_t{!IsForward(steps_[i].direction)} << i;
+        const uint64_t allSteps = (uint64_t{1} << steps_.size()) - 1;
+        const auto distance = [&](uint64_t reversals) { return (reversals - present) & allSteps; };
 
-        for (const bool firstIsReverse : {false, true}) {
-            uint64_t pattern = 0;
-            System end;
-            bool joins = true;
-            for (size_t i = 0; i < steps_.size() && joins; ++i) {
-                const GeogTranHandle step = steps_[i].Definition();
-                if (!step) continue;
-                const auto startsAt = [&](const System& system) { return Equal(*system, *end); };
-                const bool fitsForward = end ? startsAt(step->from) : !firstIsReverse;
-                const bool fitsReverse = end ? startsAt(step->to) : firstIsReverse;
-                const bool turned = fitsReverse && (!fitsForward || isReverse(i));
-                joins = fitsForward || fitsReverse;
-                pattern |= uint64_t{turned} << i;
-                end = turned ? step->from : step->to;
-            }
-            const uint64_t distance = (pattern - present) & all;
-            if (joins && (!best || distance < fewest)) {
-                best = pattern;
-                fewest = distance;
-            }
-        }
-        for (size_t i = 0; best && i < steps_.size(); ++i) {
-            steps_[i].direction = *best >> i & 1 ? TransformDirection::Reverse : TransformDirection::Forward;
-        }
+        auto best = ReversalsThatJoin(TransformDirection::Forward);
+        const auto other = ReversalsThatJoin(TransformDirection::Reverse);
+        if (other && (!best || distance(*other) < distance(*best))) best = other;
+        for (size_t i = 0; best && i < steps_.size(); ++i) steps_[i].direction = DirectionOf(!(*best >> i & 1));
         return AnswerOptional(aligned, best.has_value());
     });
 }
 
 // IClone
 
-CompositeGeoTransformation::Steps CompositeGeoTransformation::CopyOf(const Steps& steps) {
-    Steps copies;
-    for (const Step& step : steps) {
-        ComPtr<IClone> copy;
-        Check(Query<IClone>(step.transformation)->Clone(copy.Receive()));
-        copies.push_back({step.direction, Query<IGeoTransformation>(copy)});
-    }
-    return copies;
-}
-
 HRESULT CompositeGeoTransformation::Clone(IClone** copy) {
-    return GiveObject(copy, [&] {
-        auto twin = Create<CompositeGeoTransformation>();
-        twin->steps_ = CopyOf(steps_);
-        twin->name_ = name_;
-        return twin;
-    });
+    return GiveObject(copy, [&] { return Query<IClone>(Twin()); });
 }
 
 // The chain keeps its name.
@@ -222,6 +220,7 @@ HRESULT CompositeGeoTransformation::Assign(IClone* source) {
 }
 
 HRESULT CompositeGeoTransformation::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    if (equal) *equal = VARIANT_FALSE;
     return AtBoundary([&] {
         const auto chain = Query<ICompositeGeoTransformation>(other);
         Steps theirs;
@@ -246,17 +245,18 @@ HRESULT CompositeGeoTransformation::Load(IStream* stream) {
     if (!stream) return E_POINTER;
     return AtBoundary([&] {
         if (Read<uint16_t>(*stream) > kNewestRecord) return Report<IPersistStream>(kStreamTooNew);
-        std::u16string name(Read<uint16_t>(*stream) / sizeof(char16_t), u'\0');
-        ReadBytes(*stream, name.data(), name.size() * sizeof(char16_t));
+        const size_t nameBytes = Read<uint16_t>(*stream);
+        std::u16string name(nameBytes / sizeof(char16_t) + 1, u'\0');    // with room for an odd byte, which is dropped
+        ReadBytes(*stream, name.data(), nameBytes);
+        name.pop_back();
         const auto count = Read<int16_t>(*stream);
         Steps steps;
         for (int i = 0; i < count; ++i) {
-            const auto direction = Read<uint16_t>(*stream) ? TransformDirection::Reverse : TransformDirection::Forward;
+            const auto direction = DirectionOf(Read<uint16_t>(*stream) == 0);
             const auto transformation = CreateObject<IGeoTransformation>(Read<GUID>(*stream));
-            const auto persistent = Query<IPersistStream>(transformation);
-            if (!Query<IDatumShift>(transformation) || Query<ICompositeGeoTransformation>(transformation)) return E_FAIL;
-            Check(persistent->Load(stream));
-            steps.push_back({direction, transformation});
+            if (!IsSingle(transformation.Get())) return E_FAIL;
+            Check(Query<IPersistStream>(transformation)->Load(stream));
+            steps.emplace_back(direction, transformation);
         }
         name_ = std::move(name);
         steps_ = std::move(steps);
@@ -272,7 +272,7 @@ HRESULT CompositeGeoTransformation::Save(IStream* stream, int32_t clearDirty) {
         const size_t nameBytes = name_.size() * sizeof(char16_t);
         if (nameBytes > UINT16_MAX || steps_.size() > INT16_MAX) return E_FAIL;
         for (const Step& step : steps_) {
-            if (!step.Definition() || document < step.Shift().FirstDocument()) return E_FAIL;
+            if (!step.shift->Definition() || document < step.shift->FirstDocument()) return E_FAIL;
         }
         Write(*stream, kNewestRecord);
         Write(*stream, static_cast<uint16_t>(nameBytes));
@@ -321,55 +321,64 @@ HRESULT CompositeGeoTransformation::Serialize(IXMLSerializeData* data) {
         const auto items = CreateObject<IArrayOfTransformationItem>(CLSID_ArrayOfTransformationItem);
         if (!items) return E_OUTOFMEMORY;
         for (const Step& step : steps_) {
-            const auto item = Create<TransformationItem>(step.direction, Query<ISpatialReferenceInfo>(step.transformation));
-            Check(items->Add(item.Get()));
+            const auto transformation = Query<ISpatialReferenceInfo>(step.transformation);
+            Check(items->Add(Create<TransformationItem>(step.direction, transformation).Get()));
         }
         return data->AddObject(u"XForms", items.Get());
     });
 }
 
+// A chain that lacks a step would put places where they are not, so nothing is passed over.
+static ComPtr<IGeoTransformation> StepRead(IUnknown* object) {
+    auto step = Query<IGeoTransformation>(object);
+    if (!step) throw FailedCall{E_FAIL};
+    return step;
+}
+
+CompositeGeoTransformation::Steps CompositeGeoTransformation::ReadItems(IXMLSerializeData& data, int32_t index) {
+    ComPtr<IUnknown> object;
+    Check(data.GetObject(index, kXmlNamespace, u"ArrayOfTransformationItem", object.Receive()));
+    const auto items = Query<IArrayOfTransformationItem>(object);
+    int32_t count = 0;
+    Check(items ? items->Count(&count) : E_FAIL);
+    Steps steps;
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<ITransformationItem> item;
+        ComPtr<ISpatialReferenceInfo> transformation;
+        TransformDirection direction{};
+        Check(items->Element(i, item.Receive()));
+        Check(item ? item->GetDirection(&direction) : E_FAIL);
+        Check(item->GetTransformation(transformation.Receive()));
+        Append(steps, direction, StepRead(transformation.Get()).Get());
+    }
+    return steps;
+}
+
+// They follow the count, and are found by their places.
+CompositeGeoTransformation::Steps CompositeGeoTransformation::ReadPairs(IXMLSerializeData& data) {
+    int32_t index = 0, count = 0;
+    if (data.Find(u"Count", &index) == S_OK) Check(data.GetInteger(index, &count));
+    Steps steps;
+    for (int32_t i = 0; i < count; ++i) {
+        int32_t direction = 0;
+        ComPtr<IUnknown> object;
+        Check(data.GetInteger(++index, &direction));
+        Check(data.GetObject(++index, kXmlNamespace, u"GeoTransformation", object.Receive()));
+        Append(steps, DirectionOf(direction == 0), StepRead(OfMethodClass(std::move(object)).Get()).Get());
+    }
+    return steps;
+}
+
 HRESULT CompositeGeoTransformation::Deserialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
     return AtBoundary([&] {
-        Steps steps;
-        std::u16string name = name_;
         int32_t index = 0;
         if (data->Find(u"XForms", &index) == S_OK) {
-            ComPtr<IUnknown> object;
-            Check(data->GetObject(index, kXmlNamespace, u"ArrayOfTransformationItem", object.Receive()));
-            const auto items = Query<IArrayOfTransformationItem>(object);
-            int32_t count = 0;
-            if (!items || Failed(items->Count(&count))) return E_FAIL;
-            for (int32_t i = 0; i < count; ++i) {
-                ComPtr<ITransformationItem> item;
-                ComPtr<ISpatialReferenceInfo> transformation;
-                TransformDirection direction{};
-                Check(items->Element(i, item.Receive()));
-                if (!item) return E_FAIL;
-                Check(item->GetDirection(&direction));
-                Check(item->GetTransformation(transformation.Receive()));
-                const auto step = Query<IGeoTransformation>(transformation);
-                if (!step) return E_FAIL;       // a chain that lacks a step moves places
-                Append(steps, direction, step.Get());
-            }
-        } else if (const auto ownName = FindString(*data, u"Name")) {
-            name = *ownName;
-            const int32_t count = FindInteger(*data, u"Count").value_or(0);
-            data->Find(u"Count", &index);
-            for (int32_t i = 0; i < count; ++i) {
-                int32_t direction = 0;
-                ComPtr<IUnknown> object;
-                Check(data->GetInteger(++index, &direction));
-                Check(data->GetObject(++index, kXmlNamespace, u"GeoTransformation", object.Receive()));
-                const auto step = Query<IGeoTransformation>(OfMethodClass(std::move(object)));
-                if (!step) return E_FAIL;
-                Append(steps, direction ? TransformDirection::Reverse : TransformDirection::Forward, step.Get());
-            }
-        } else {
-            return S_OK;
+            steps_ = ReadItems(*data, index);
+        } else if (auto name = FindString(*data, u"Name")) {
+            steps_ = ReadPairs(*data);
+            name_ = *std::move(name);
         }
-        steps_ = std::move(steps);
-        name_ = std::move(name);
         return S_OK;
     });
 }

@@ -2,9 +2,11 @@
 
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "transform/DatumShift.h"
 #include "zeph/ClassIds.h"
@@ -16,7 +18,7 @@ class CompositeGeoTransformation final
     : public DatumShiftForms<
           Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN, IPersistStream, IClone,
                  IXMLSerialize, IXMLVersionSupport, IGeoTransformationImpl, IDatumTransformationInfo,
-                 IDatumTransformationImpl, ITransformationProperties, IDatumShift>> {
+                 IDatumTransformationImpl, IDatumShift>> {
 public:
     static constexpr ClassInfo kClass{CLSID_CompositeGeoTransformation, u"CompositeGeoTransformation",
                                       u"\"zeph.CompositeGeoTransformation\"", kSpatialReferenceHelp};
@@ -24,14 +26,17 @@ public:
     // IDatumShift
 
     GeogTranHandle Definition() const override { return nullptr; }
+    DatumEnds Ends() const override;
     int32_t FirstDocument() const override { return 0; }
-    HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights) override;
+    ComPtr<IGeoTransformation> Twin() const override;
+    HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights,
+                  bool sparesPoles) override;
 
     // ICompositeGeoTransformation
 
     HRESULT GetName(BSTR* name) override { return GiveText(name, std::u16string_view(name_)); }
     HRESULT PutName(const char16_t* name) override;
-    HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override { return GiveEnds(from, to); }
+    HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override;
     HRESULT PutSpatialReferences(ISpatialReference*, ISpatialReference*) override { return E_NOTIMPL; }
     HRESULT Add(TransformDirection direction, IGeoTransformation* transformation) override;
     HRESULT GetTransformation(int32_t index, IGeoTransformation** transformation) override;
@@ -43,9 +48,7 @@ public:
 
     HRESULT GetDefinition(const void**) override { return E_NOTIMPL; }
     HRESULT GetPrimeMeridianShift(double* degrees) override;
-    HRESULT GetLibrarySpatialReferences(IGeographicCoordinateSystem** from, IGeographicCoordinateSystem** to) override {
-        return GiveEnds(from, to);
-    }
+    HRESULT GetLibrarySpatialReferences(IGeographicCoordinateSystem** from, IGeographicCoordinateSystem** to) override;
     HRESULT LoadConstants() override;
     HRESULT AlignStepDirections(VARIANT_BOOL* aligned) override;
 
@@ -71,16 +74,19 @@ private:
     struct Step {
         TransformDirection direction;
         ComPtr<IGeoTransformation> transformation;      // one of the library's own, and no chain
+        IDatumShift* shift;                             // the same object
 
-        IDatumShift& Shift() const;
-        GeogTranHandle Definition() const { return Shift().Definition(); }
+        Step(TransformDirection direction, ComPtr<IGeoTransformation> transformation);    // throws FailedCall
+        DatumEnds Ends() const { return shift->Ends().Going(direction); }
     };
     using Steps = std::vector<Step>;
 
     static void Append(Steps& steps, TransformDirection direction, IGeoTransformation* transformation);
     static Steps CopyOf(const Steps& steps);
-    template <class I>
-    HRESULT GiveEnds(I** from, I** to);
+    bool HasStep(int32_t index) const { return index >= 0 && static_cast<size_t>(index) < steps_.size(); }
+    std::optional<uint64_t> ReversalsThatJoin(TransformDirection first) const;
+    static Steps ReadItems(IXMLSerializeData& data, int32_t index);
+    static Steps ReadPairs(IXMLSerializeData& data);
 
     Steps steps_;
     std::u16string name_;

@@ -42,4 +42,10 @@ double FitTolerance(std::span<const WKSPoint> points) {
            (Width(e) + Height(e)) * 1e-10;
 }
 
+double ImageTolerance(std::span<const WKSPoint> sources, std::span<const WKSPoint> images) {
+    const double sourceSize = MaxDimension(EnvelopeOf(sources));
+    const double scale = sourceSize > 0 ? MaxDimension(EnvelopeOf(images)) / sourceSize : 0;
+    return FitTolerance(images) + scale * FitTolerance(sources);
+}
+
 }  // namespace ZEPH

@@ -1,8 +1,9 @@
-// What all fits of transformations to control points share: pairs of points, each from the one plane or space and where
-// it should go in the other.
+// What all fits of transformations to control points share: pairs of points, each from the one plane or space and
+// where it should go in the other.
 
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <optional>
@@ -28,13 +29,25 @@ struct Fit {
     ControlPointErrors errors{};
 };
 
-// The factor by which the second set is the first one scaled about its first point, wherever that lies; 1 for sets that
-// only differ by a move, negative for a reflection through the point. Nothing when no single factor fits.
+// What stands against any fit that needs so many pairs. An empty point fixes nothing.
+template <class Point>
+FitStatus CheckPairs(size_t needed, std::span<const Point> from, std::span<const Point> to) {
+    if (from.size() < needed || to.size() != from.size()) return FitStatus::TooFewPoints;
+    const auto isPlace = [](const Point& p) { return std::isfinite(SquaredLength(p)); };
+    const bool arePlaces = std::ranges::all_of(from, isPlace) && std::ranges::all_of(to, isPlace);
+    return arePlaces ? FitStatus::Good : FitStatus::Degenerate;
+}
+
+// The factor by which the second set is the first one scaled about its first point, wherever that lies; 1 for sets
+// that only differ by a move, negative for a reflection through the point. Nothing when no single factor fits.
 std::optional<double> ControlPointScale(std::span<const WKSPoint> from, std::span<const WKSPoint> to);
 
-// How exactly an exactly determined fit must meet points like these: what rounding takes from their coordinates, and a
-// little of their extent.
+// How exactly an exactly determined fit must meet points like these: what rounding takes from their coordinates, and
+// a little of their extent.
 double FitTolerance(std::span<const WKSPoint> points);
+
+// The same for the images of such points: what rounding takes from the sources grows with the scale.
+double ImageTolerance(std::span<const WKSPoint> sources, std::span<const WKSPoint> images);
 
 template <class Transformation, class Point>
 double MeasureErrors(const Transformation& transformation, std::span<const Point> from, std::span<const Point> to,

@@ -8,37 +8,35 @@
 
 namespace ZEPH {
 
-ComPtr<ITransformation> UnitAndMeridianChange(const projection::GeogCS& from, const projection::GeogCS& to) {
-    const double halfCircle = HalfCircle(to.unit->factor), ratio = halfCircle / HalfCircle(from.unit->factor);
-    const double shift = (from.primeMeridian->longitude - to.primeMeridian->longitude) * halfCircle / 180;
-    if (std::abs(ratio - 1) <= 1e-6 && shift == 0) return nullptr;
+// On the same datum, or for want of anything better.
+static DatumStep UnitAndMeridianChange(const DatumEnds& systems) {
+    constexpr double kSameUnit = 1e-6;
+    const double halfCircle = HalfCircle(systems.to->unit->factor);
+    const double ratio = halfCircle / HalfCircle(systems.from->unit->factor);
+    const double shift = systems.PrimeMeridianShift() * halfCircle / 180;
+    if (std::abs(ratio - 1) <= kSameUnit && shift == 0) return {};
     const auto change = Create<AffineTransformation2D>();
     change->Scale(ratio, ratio);
     change->Move(shift, 0);
-    return ComPtr<IAffineTransformation2D3>(change);
+    return {TransformDirection::Forward, ComPtr<IAffineTransformation2D3>(change)};
 }
 
-DatumStep StepBetween(const GeogCSHandle& from, const GeogCSHandle& to) {
+DatumStep StepBetween(const DatumEnds& systems) {
     auto& environment = SpatialReferenceEnvironment::OfThread();
-    TransformationChoices& choices = environment.Choices();
-    DirectedTransformation found;
-    if (const auto* chosen = choices.FindChosen(from, to)) {
-        if (!HasNoSteps(chosen->transformation.Get())) found = *chosen;
-    } else if (environment.UsesDefaultTransformations()) {
-        found = choices.FindDefault(from, to);
+    DirectedTransformation found = environment.Choices().FindChosen(systems);
+    if (!found.transformation && environment.UsesDefaultTransformations()) {
+        found = environment.Choices().FindDefault(systems);
     }
-    if (found.transformation) return {found.direction, found.transformation};
-    return {TransformDirection::Forward, UnitAndMeridianChange(*from, *to)};
+    if (!found.transformation || HasNoSteps(found.transformation.Get())) return UnitAndMeridianChange(systems);
+    return {found.direction, std::move(found.transformation)};
 }
 
-std::optional<DatumStep> StepGiven(IUnknown* transformation, TransformDirection direction, const projection::GeogCS& from,
-                                   const projection::GeogCS& to) {
-    const auto given = Query<IGeoTransformation>(transformation);
-    if (HasNoSteps(given.Get())) return DatumStep{TransformDirection::Forward, UnitAndMeridianChange(from, to)};
-    const auto own = Query<IDatumShift>(given);
-    if (own && !own->Definition() && !Query<ICompositeGeoTransformation>(given)) return std::nullopt;
-    auto usable = Query<ITransformation>(transformation);
-    return usable ? std::optional<DatumStep>({direction, std::move(usable)}) : std::nullopt;
+std::optional<DatumStep> StepGiven(IUnknown* transformation, TransformDirection direction, const DatumEnds& systems) {
+    auto given = Query<ITransformation>(transformation);
+    if (!given) return std::nullopt;
+    if (HasNoSteps(Query<IGeoTransformation>(given).Get())) return UnitAndMeridianChange(systems);
+    if (IsSingle(transformation) && !Query<IDatumShift>(given)->Definition()) return std::nullopt;
+    return DatumStep{direction, std::move(given)};
 }
 
 }  // namespace ZEPH

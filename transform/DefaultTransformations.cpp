@@ -1,7 +1,6 @@
 #include "transform/DefaultTransformations.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <system_error>
 #include <tuple>
 
@@ -17,17 +16,21 @@ using projection::Direction;
 
 namespace {
 
-// A step is the code of a transformation, negative when it runs in reverse. 0: there is none.
+struct DefaultStep {
+    int32_t code;    // 0: there is none
+    bool isReversed;
+};
+
 struct Default {
     int32_t from, to;
-    int32_t steps[2];
+    DefaultStep steps[2];
 
     auto Key() const { return std::tie(from, to); }
 };
 using Table = std::vector<Default>;
 
-// Every array of six numbers is a row: two systems, then two codes, each with 1 for reverse. The first object that ends
-// ends the table. Nothing of a table with a wrong row is used.
+// Every array of six numbers is a row: two systems, then two codes, each with 1 for reverse. The first object that
+// ends ends the table. Nothing of a table with a wrong row is used.
 std::shared_ptr<const Table> Read() {
     constexpr size_t kNumbers = 6, kMostBytes = 1 << 24;
     const auto path = projection::FindDataFile("gtdefaults", "json");
@@ -35,16 +38,17 @@ std::shared_ptr<const Table> Read() {
     JsonReader reader(ReadFile(path, kMostBytes));
     auto table = std::make_shared<Table>();
     std::vector<int32_t> row;
-    while (reader.PeekToken() != JsonToken::EndOfObject) {
-        int32_t number = 0;
-        const bool isNumber = reader.PeekToken() == JsonToken::Number, isEnd = reader.PeekToken() == JsonToken::EndOfArray;
-        if (!(isNumber ? reader.ReadInteger(number) : reader.SkipToken())) return nullptr;
-        if (isNumber) row.push_back(number);
-        if (row.size() > kNumbers || (isEnd && !row.empty() && row.size() != kNumbers)) return nullptr;
-        if (isEnd && !row.empty()) {
-            table->push_back({row[0], row[1], {row[3] ? -row[2] : row[2], row[5] ? -row[4] : row[4]}});
+    for (JsonToken token; (token = reader.PeekToken()) != JsonToken::EndOfObject;) {
+        if (token == JsonToken::Number) {
+            if (row.size() == kNumbers || !reader.ReadInteger(row.emplace_back())) return nullptr;
+            continue;
+        }
+        if (token == JsonToken::EndOfArray && !row.empty()) {
+            if (row.size() != kNumbers) return nullptr;
+            table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
             row.clear();
         }
+        if (!reader.SkipToken()) return nullptr;
     }
     std::ranges::sort(*table, {}, &Default::Key);
     return table;
@@ -76,11 +80,11 @@ Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
     const Default* const stored = asStored ? asStored : Find(table, to, from);
     Chain chain;
     if (!stored) return chain;
-    for (const int32_t step : stored->steps) {
-        if (step == 0) continue;
-        auto transformation = projection::ByCode<projection::GeogTran>(std::abs(step));
+    for (const auto& [code, isReversed] : stored->steps) {
+        if (code == 0) continue;
+        auto transformation = projection::ByCode<projection::GeogTran>(code);
         if (!transformation) return {};    // half a shift would be wrong and look right
-        const bool runsForward = (step > 0) == (asStored != nullptr);
+        const bool runsForward = isReversed == !asStored;
         chain.push_back({std::move(transformation), runsForward ? Direction::Forward : Direction::Reverse});
     }
     if (!asStored) std::ranges::reverse(chain);
@@ -93,7 +97,8 @@ Chain DefaultTransformation(const projection::GeogCS& from, const projection::Ge
     const auto table = from.code > 0 && to.code > 0 ? SharedTable() : nullptr;
     if (!table) return {};
     Chain chain = ChainBetween(*table, from.code, to.code);
-    return chain.empty() ? ChainBetween(*table, LatestFactoryCode(from.code), LatestFactoryCode(to.code)) : chain;
+    if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(from.code), PreviousFactoryCode(to.code));
+    return chain;
 }
 
 }  // namespace ZEPH

@@ -10,28 +10,22 @@
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/ProjectionPairs.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
-#include "transform/CompositeGeoTransformation.h"
+#include "transform/HeightTransformations.h"
 
 namespace ZEPH {
 
 using projection::Chain;
+using Transformations = std::vector<ComPtr<ITransformation>>;
 
 // A single step that runs forward stands for itself. All others are a chain, named after its steps.
-static ComPtr<IGeoTransformation> ObjectOf(const Chain& chain) {
-    const auto stepOf = [](const projection::Step& step) {
-        auto made = NewGeoTransformation(projection::As<projection::GeogTran>(step.transformation));
-        if (!made) throw FailedCall{E_FAIL};
-        return made;
-    };
-    if (chain.size() == 1 && chain[0].direction == projection::Direction::Forward) return stepOf(chain[0]);
-    const auto composite = Create<CompositeGeoTransformation>();
+static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain) {
+    const auto made = RunningForward(ObjectOf(chain));
+    if (!made) throw FailedCall{E_FAIL};
+    if (IsSingle(made.Get())) return made;
     std::string name;
-    for (const projection::Step& step : chain) {
-        Check(composite->Add(static_cast<TransformDirection>(step.direction), stepOf(step).Get()));
-        name += (name.empty() ? "" : " + ") + step.transformation->name;
-    }
-    Check(composite->PutName(ToUtf16(name).c_str()));
-    return composite;
+    for (const projection::Step& step : chain) name += (name.empty() ? "" : " + ") + step.transformation->name;
+    Check(made->PutName(ToUtf16(name).c_str()));
+    return made;
 }
 
 // Where on the globe the extent lies; a map's is found by points all over it.
@@ -61,62 +55,71 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     return projection::RegionOf(*system, onGlobe);
 }
 
+static DatumEnds KnownSystemsBelow(ISpatialReference* from, ISpatialReference* to) {
+    DatumEnds systems = SystemsBelow(from, to);
+    if (!systems.from) throw FailedCall{E_INVALIDARG};
+    return systems;
+}
+
+// Empty when the user has none.
+static std::filesystem::path CustomFolder(SpatialReferenceEnvironment& environment) {
+    TextHolder anyFile;
+    if (environment.GetCustomTransformationPath(u"any", anyFile.Receive()) == E_OUTOFMEMORY) throw std::bad_alloc();
+    return std::filesystem::path(ToUtf8(anyFile.View())).parent_path();
+}
+
+static Transformations CandidatesBetween(const DatumEnds& systems, const projection::CandidateQuery& query) {
+    Transformations all;
+    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) all.push_back(NamedObjectOf(chain));
+    return all;
+}
+
+static ComPtr<IObjectArray> ArrayOf(const Transformations& transformations) {
+    const auto array = ComPtr<IObjectArray>::Adopt(new ObjectArray);
+    for (const auto& transformation : transformations) Check(array->Add(transformation.Get()));
+    return array;
+}
+
 HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem* from,
                                                                   IGeographicCoordinateSystem* to, IGeometry* extent,
                                                                   IObjectArray** transformations) {
     if (!from || !to) return E_POINTER;
-    return GiveObject(transformations, [&] { return Candidates(from, to, extent, 0); });
+    return GiveObject(transformations, [&] {
+        return ArrayOf(CandidatesBetween(KnownSystemsBelow(from, to), {RegionOf(extent), 0, CustomFolder(*this)}));
+    });
 }
 
-// All of them, or as many as are wanted.
-ComPtr<IObjectArray> SpatialReferenceEnvironment::Candidates(ISpatialReference* from, ISpatialReference* to,
-                                                             IGeometry* extent, size_t limit) {
-    const auto start = GeographicOf(SystemsOf(from)), end = GeographicOf(SystemsOf(to));
-    if (!start || !end) throw FailedCall{E_INVALIDARG};
-    TextHolder anyFile;
-    GetCustomTransformationPath(u"any", anyFile.Receive());
-    const std::filesystem::path folder = std::filesystem::path(ToUtf8(anyFile.View())).parent_path();
-    const auto all = ComPtr<IObjectArray>::Adopt(new ObjectArray);
-    for (const Chain& chain : projection::Candidates(*start, *end, {RegionOf(extent), limit, folder})) {
-        Check(all->Add(ObjectOf(chain).Get()));
-    }
-    return all;
+// In the place of its like, if that is among the others.
+static void PutFirst(const ComPtr<ITransformation>& first, Transformations& others) {
+    const auto compared = Query<IClone>(first);
+    const auto like = std::ranges::find_if(others, [&](const ComPtr<ITransformation>& other) {
+        return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
+    });
+    if (like != others.end()) others.erase(like);
+    others.insert(others.begin(), first);
 }
 
-// What a projection would take now comes first, unless the choice depends on an extent.
+// What a projection would take now comes first, unless the choice depends on an extent. A negative count wants all.
 HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL vertical, ISpatialReference* from,
                                                                  ISpatialReference* to, IGeometry* extent,
                                                                  int32_t maxCount, IObjectArray** transformations) {
     if (!from || !to) return E_POINTER;
     return GiveObject(transformations, [&] {
-        const auto chosen = ComPtr<IObjectArray>::Adopt(new ObjectArray);
-        if (maxCount == 0) return chosen;
+        const DatumEnds systems = KnownSystemsBelow(from, to);
+        if (maxCount == 0) return ArrayOf({});
         ComPtr<ITransformation> first;
         TransformDirection direction{};
-        if (!extent) {
-            Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
-            if (direction == TransformDirection::Reverse) {
-                const auto chain = Create<CompositeGeoTransformation>();
-                Check(chain->Add(direction, Query<IGeoTransformation>(first).Get()));
-                first = chain;
-            }
-        }
-        if (first) Check(chosen->Add(first.Get()));
-        const auto limit = static_cast<size_t>(std::max(maxCount, 0));
-        if (first && limit == 1) return chosen;
+        if (!extent) Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
+        if (const auto level = Query<IGeoTransformation>(first)) first = RunningForward({direction, level});
+        if (first && maxCount == 1) return ArrayOf({first});
 
-        const auto others = Candidates(from, to, extent, limit);
-        const auto same = Query<IClone>(first);
-        int32_t count = 0, listed = first ? 1 : 0;
-        Check(others->GetCount(&count));
-        for (int32_t i = 0; i < count && (limit == 0 || static_cast<size_t>(listed) < limit); ++i) {
-            ComPtr<IUnknown> other;
-            Check(others->GetElement(i, other.Receive()));
-            if (same && same->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK) continue;
-            Check(chosen->Add(other.Get()));
-            ++listed;
-        }
-        return chosen;
+        const auto limit = static_cast<size_t>(std::max(maxCount, 0));
+        const projection::CandidateQuery query{RegionOf(extent), limit, CustomFolder(*this)};
+        const bool carriesHeights = vertical && SystemsOf(from).vertical && SystemsOf(to).vertical;
+        Transformations all = carriesHeights ? HeightCandidates(from, to, query) : CandidatesBetween(systems, query);
+        if (first) PutFirst(first, all);
+        if (limit > 0 && all.size() > limit) all.resize(limit);
+        return ArrayOf(all);
     });
 }
 

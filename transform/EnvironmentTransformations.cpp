@@ -1,28 +1,23 @@
-// Datum transformations by code and text, the ones that a program chooses, and those that its user has saved.
-
-#include <sys/stat.h>
-#include <unistd.h>
-
-#include <cstdlib>
-#include <filesystem>
+// Datum transformations by code and text, and the ones that a program chooses.
 
 #include "platform/foundation/Containers.h"
 #include "spatialref/CoordinateSystem.h"
-#include "spatialref/ObjectFiles.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
-#include "transform/CompositeGeoTransformation.h"
 #include "transform/HeightTransformations.h"
 
 namespace ZEPH {
 
 using projection::GeogTran;
 
+static constexpr Failure kNoTransformation = InvalidArgument(407);
+static constexpr Failure kNoGeographicSystems = InvalidArgument(447);
+
 // By code and text
 
 template <class I>
 static HRESULT GiveTransformation(GeogTranHandle definition, I** transformation) {
     if (!definition) {
-        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory::Id, InvalidArgument(407));
+        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory::Id, kNoTransformation);
     }
     *transformation = NewGeoTransformation(std::move(definition)).Detach();
     return *transformation ? S_OK : E_FAIL;
@@ -53,7 +48,9 @@ HRESULT SpatialReferenceEnvironment::CreatePredefinedGeoTransformations(IObjectS
         }
         ComPtr<IObjectArray> custom;
         int32_t count = 0;
-        if (Succeeded(GetCustomTransformations(custom.Receive()))) custom->GetCount(&count);
+        // A broken file of the user's does not take the registry's transformations with it.
+        if (GetCustomTransformations(custom.Receive()) == E_OUTOFMEMORY) throw std::bad_alloc();
+        if (custom) Check(custom->GetCount(&count));
         for (int32_t i = 0; i < count; ++i) {
             ComPtr<IUnknown> transformation;
             Check(custom->GetElement(i, transformation.Receive()));
@@ -74,32 +71,12 @@ HRESULT SpatialReferenceEnvironment::GetCachedGeoTransformations(IObjectSet** tr
 
 // Between two systems
 
-namespace {
-
-struct Ends {
-    GeogCSHandle from, to;
-};
-
-Ends EndsOf(ISpatialReference* from, ISpatialReference* to) {
-    Ends ends{GeographicOf(SystemsOf(from)), GeographicOf(SystemsOf(to))};
-    if (!ends.from || !ends.to) {
-        throw FailedCall{PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactoryImpl::Id,
-                                   InvalidArgument(447))};
-    }
-    return ends;
+static DatumEnds RequireSystems(ISpatialReference* from, ISpatialReference* to) {
+    DatumEnds systems = SystemsBelow(from, to);
+    if (systems.from) return systems;
+    throw FailedCall{
+        PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactoryImpl::Id, kNoGeographicSystems)};
 }
-
-bool HasHeights(ISpatialReference* reference) { return static_cast<bool>(SystemsOf(reference).vertical); }
-
-// As one that runs forward.
-ComPtr<IGeoTransformation> Forward(const DirectedTransformation& found) {
-    if (!found.transformation || found.direction == TransformDirection::Forward) return found.transformation;
-    const auto chain = Create<CompositeGeoTransformation>();
-    Check(chain->Add(found.direction, found.transformation.Get()));
-    return chain;
-}
-
-}  // namespace
 
 HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL vertical, ISpatialReference* from,
                                                                  ISpatialReference* to, IUnknown*,
@@ -109,14 +86,14 @@ HRESULT SpatialReferenceEnvironment::GetGeoTransformationBetween(VARIANT_BOOL ve
     *transformation = nullptr;
     *direction = TransformDirection::Forward;
     return AtBoundary([&] {
-        const auto [start, end] = EndsOf(from, to);
-        if (vertical && HasHeights(from) && HasHeights(to)) {
+        const DatumEnds systems = RequireSystems(from, to);
+        if (vertical && SystemsOf(from).vertical && SystemsOf(to).vertical) {
             *transformation = HeightTransformationBetween(from, to, *direction).Detach();
             if (*transformation) return S_OK;
         }
-        const DirectedTransformation* chosen = choices_.FindChosen(start, end);
-        if (chosen && HasNoSteps(chosen->transformation.Get())) return S_FALSE;
-        DirectedTransformation found = chosen ? *chosen : TransformationChoices::NewDefault(start, end);
+        DirectedTransformation found = choices_.FindChosen(systems);
+        if (HasNoSteps(found.transformation.Get())) return S_FALSE;
+        if (!found.transformation) found = NewDefault(systems);
         *direction = found.direction;
         *transformation = found.transformation.Detach();
         return *transformation ? S_OK : S_FALSE;
@@ -128,8 +105,7 @@ HRESULT SpatialReferenceEnvironment::GetDefaultGeoTransformation(ISpatialReferen
     if (!from || !to || !transformation) return E_POINTER;
     *transformation = nullptr;
     return AtBoundary([&] {
-        const auto [start, end] = EndsOf(from, to);
-        *transformation = Forward(TransformationChoices::NewDefault(start, end)).Detach();
+        *transformation = RunningForward(NewDefault(RequireSystems(from, to))).Detach();
         return *transformation ? S_OK : S_FALSE;
     });
 }
@@ -162,114 +138,6 @@ HRESULT SpatialReferenceEnvironment::SetOperationSetCopy(IGeoTransformationOpera
         Check(source->CopyTo(copy.Get()));
         choices_.Chosen().RemoveAll();
         return copy->CopyTo(&choices_.Chosen());
-    });
-}
-
-// The user's own transformations, each in a file
-
-namespace {
-
-using std::filesystem::path;
-
-path FolderBelow(const path& root) { return root / "Brindlecot" / "CustomTransformations"; }
-
-path UserFolder() {
-    if (const char* data = std::getenv("XDG_DATA_HOME"); data && *data) return FolderBelow(data);
-    const char* home = std::getenv("HOME");
-    return home && *home ? FolderBelow(path(home) / ".local/share") : path();
-}
-
-// All users share the system's folder for temporary files, so each has a folder of its own there.
-path FallbackFolder() {
-    std::error_code error;
-    const path root = std::filesystem::temp_directory_path(error);
-    return error ? path() : FolderBelow(root / ("user-" + std::to_string(geteuid())));
-}
-
-// Whether the folder is the user's, and nobody else can put files into it.
-bool IsPrivate(const path& folder) {
-    struct stat status{};
-    return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
-           !(status.st_mode & (S_IWGRP | S_IWOTH));
-}
-
-bool MakeWritable(const path& folder) {
-    std::error_code error;
-    if (folder.empty()) return false;
-    std::filesystem::create_directories(folder, error);
-    return !error && access(folder.c_str(), W_OK | X_OK) == 0;
-}
-
-bool MakeFallbackWritable(const path& folder) {
-    const path own = folder.parent_path().parent_path();
-    mkdir(own.c_str(), 0700);
-    return IsPrivate(own) && MakeWritable(folder);
-}
-
-std::vector<path> FilesIn(const path& folder) {
-    std::vector<path> files;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-        const std::string extension = entry->path().extension().string();
-        if (EqualNoCase(std::string_view(extension), ".gtf")) files.push_back(entry->path());
-    }
-    std::ranges::sort(files);
-    return files;
-}
-
-}  // namespace
-
-HRESULT SpatialReferenceEnvironment::GetCustomTransformations(IObjectArray** transformations) {
-    return GiveObject(transformations, [&] {
-        const auto all = ComPtr<IObjectArray>::Adopt(new ObjectArray);
-        std::vector<path> files = FilesIn(UserFolder());
-        const path fallback = FallbackFolder();
-        if (IsPrivate(fallback.parent_path().parent_path())) {
-            for (path& file : FilesIn(fallback)) files.push_back(std::move(file));
-        }
-        for (const path& file : files) {
-            ComPtr<IGeoTransformation> transformation;
-            Check(LoadCustomTransformation(ToUtf16(file.string()).c_str(), transformation.Receive()));
-            Check(all->Add(transformation.Get()));
-        }
-        return all;
-    });
-}
-
-HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t* name, BSTR* path) {
-    if (!path) return E_POINTER;
-    *path = nullptr;
-    return AtBoundary([&]() -> HRESULT {
-        const std::u16string_view file = name ? std::u16string_view(name) : u"";
-        if (file.empty() || file.find_first_of(u"/\\") != file.npos) return E_INVALIDARG;
-        std::filesystem::path folder = UserFolder();
-        if (!MakeWritable(folder)) {
-            folder = FallbackFolder();
-            if (!MakeFallbackWritable(folder)) return E_ACCESSDENIED;
-        }
-        *path = NewText(ToUtf16((folder / (ToUtf8(file) + ".gtf")).string()));
-        return S_OK;
-    });
-}
-
-HRESULT SpatialReferenceEnvironment::SaveCustomTransformation(IGeoTransformation* transformation) {
-    if (!transformation) return E_POINTER;
-    return AtBoundary([&] {
-        TextHolder name, path;
-        Check(transformation->GetName(name.Receive()));
-        Check(GetCustomTransformationPath(name.Get(), path.Receive()));
-        SaveObjectToFile(transformation, ToUtf8(path.View()));
-        return S_OK;
-    });
-}
-
-HRESULT SpatialReferenceEnvironment::LoadCustomTransformation(const char16_t* path,
-                                                              IGeoTransformation** transformation) {
-    if (!path) return E_POINTER;
-    return GiveObject(transformation, [&] {
-        auto loaded = Query<IGeoTransformation>(LoadObjectFromFile(ToUtf8(path)));
-        if (!loaded) throw FailedCall{E_FAIL};
-        return loaded;
     });
 }
 

@@ -1,14 +1,15 @@
-// A transformation between two geographic coordinate systems on different datums, for programs. Fifteen classes are one
-// template; what sets a class apart stands in its row of GeoTransformations.cpp.
+// A transformation between two geographic coordinate systems on different datums, for programs. Fifteen classes are
+// one template; what sets a class apart stands in its row of GeoTransformations.cpp.
 //
-// The object holds an immutable definition, and each change makes a new one. All that was known of the old one, its code
-// and its loaded grid, goes with it.
+// The object holds an immutable definition, and each change makes a new one. All that was known of the old one, its
+// code and its loaded grid, goes with it.
 
 #pragma once
 
 #include <array>
 #include <cmath>
 #include <concepts>
+#include <utility>
 
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlData.h"
@@ -23,19 +24,26 @@ namespace ZEPH {
 
 struct MethodClass {
     ClassInfo info;
-    uint16_t notOfClass;                     // the text for an object of another class; 0: any will do
+    uint16_t notOfClass;                     // the text for an object of another class; 0: this one is for any method
     GeogTranHandle (*initial)();             // what a new object is
     int32_t firstDocument = 0;               // older documents cannot hold the class
     int32_t offeredFrom = firstDocument;     // and programs are told so for these
+
+    constexpr bool IsForAnyMethod() const { return notOfClass == 0; }
 };
 
 inline constexpr Failure kEmptyTransformation = GeneralFailure(470);
+inline constexpr Failure kGridNameTooLong = GeneralFailure(468);
+inline constexpr Failure kNotPersistent = InvalidArgument(419);
 
 // The stored forms of a definition. A call that cannot do its work throws FailedCall.
 void SaveTransformation(IStream& stream, const GeogTranHandle& definition, const MethodClass& method);
 GeogTranHandle LoadTransformation(IStream& stream, const MethodClass& method);
 void WriteTransformation(IXMLSerializeData& data, const GeogTranHandle& definition);
 GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& method);   // null: it says nothing
+
+// Whether documents would hold the same for both, which may be null.
+bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b);
 
 // What there is to tell about a data file that cannot be had. Kept, it waits in the thread's environment.
 std::u16string MissingFileText(const projection::GeogTran& definition);
@@ -47,6 +55,8 @@ class GeoTransformation final
           GeoTransformation<kMethod, Interfaces...>, Interfaces..., ITransformationGEN, IPersistStream, IClone,
           IGeoTransformationImpl, IXMLSerialize, IXMLVersionSupport, ISpatialReferenceAuthority, ISpatialReferenceInfo,
           ITransformationProperties, IDatumTransformationInfo, IGeometryApartmentDetector, IDatumShift>> {
+    using GeogTran = projection::GeogTran;
+
 public:
     static constexpr ClassInfo kClass = kMethod.info;
 
@@ -57,17 +67,22 @@ public:
     // IDatumShift
 
     GeogTranHandle Definition() const override { return definition_; }
+    DatumEnds Ends() const override {
+        return definition_ ? DatumEnds{definition_->from, definition_->to} : DatumEnds{};
+    }
     int32_t FirstDocument() const override { return kMethod.firstDocument; }
+    ComPtr<IGeoTransformation> Twin() const override { return Create<GeoTransformation>(*this); }
 
-    // The first time that the data file is missing, this fails. Then it goes on with points that are not shifted, and the
-    // environment keeps the failure for whoever asks.
-    HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights) override {
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
-            if (LoadGrid(now) == projection::GridState::Unavailable) {
+    // The first time that the data file is missing, this fails. Then it goes on with points that are not shifted, and
+    // the environment keeps the failure for whoever asks.
+    HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights,
+                  bool sparesPoles) override {
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
+            if (LacksGrid(now)) {
                 KeepMissingFile(now);
-                if (!hasToldOfFile_) return TellOfFile(now);
+                if (!std::exchange(hasTriedGrid_, true)) return ReportMissingFile(now);
             }
-            Apply(now, points, heights, static_cast<projection::Direction>(direction != TransformDirection::Forward));
+            ShiftBy(now, direction, points, heights, sparesPoles);
             return S_OK;
         });
     }
@@ -75,48 +90,51 @@ public:
     // IGeoTransformation
 
     HRESULT GetName(BSTR* name) override {
-        return GiveOwn(name, [](const projection::GeogTran& now) { return std::string_view(now.name); });
+        return GiveOwn(name, [](const GeogTran& now) { return std::string_view(now.name); });
     }
     HRESULT PutName(const char16_t* name) override {
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
-            return Become(MakeGeogTran(ToUtf8(name ? name : u""), now.from, now.to, now.method, ParametersOf(now)), ends_);
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
+            const std::string newName = ToUtf8(name ? name : u"");
+            return Become(MakeGeogTran(newName, now.from, now.to, now.method, ParametersOf(now)), ends_);
         });
     }
     HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override {
         return GiveEnds(from, to, [](const ComPtr<ISpatialReference>& end) { return end; });
     }
     HRESULT PutSpatialReferences(ISpatialReference* from, ISpatialReference* to) override {
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) -> HRESULT {
-            auto start = GeographicOf(SystemsOf(from)), end = GeographicOf(SystemsOf(to));
-            if (!start || !end) return E_POINTER;
-            return Become(MakeGeogTran(now.name, std::move(start), std::move(end), now.method, ParametersOf(now)),
-                          {from, to});
+        if (!from || !to) return E_POINTER;
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) -> HRESULT {
+            const auto [start, end] = SystemsBelow(from, to);
+            if (!start) return E_POINTER;
+            return Become(MakeGeogTran(now.name, start, end, now.method, ParametersOf(now)), {from, to});
         });
     }
 
     // IGridTransformation
 
     HRESULT PutGridDatasetName(const char16_t* name) {
-        const std::string file = ToUtf8(name ? name : u"");
-        if (file.size() >= projection::kMaxName) return this->template Report<IGridTransformation>(GeneralFailure(468));
-        return Edit<IGridTransformation>([&](const projection::GeogTran& now) {
+        return WithDefinition<IGridTransformation>([&](const GeogTran& now) {
+            const std::string file = ToUtf8(name ? name : u"");
+            if (file.size() >= projection::kMaxName) {
+                return this->template Report<IGridTransformation>(kGridNameTooLong);
+            }
             auto parameters = ParametersOf(now);
             parameters[projection::kDatasetPlace] = projection::MakeParameter(file, 0);
             return Become(MakeGeogTran(now.name, now.from, now.to, now.method, parameters), ends_);
         });
     }
     HRESULT GetGridDatasetName(BSTR* name) {
-        return GiveOwn(name, [](const projection::GeogTran& now) { return std::string_view(now.dataset); });
+        return GiveOwn(name, [](const GeogTran& now) { return std::string_view(now.dataset); });
     }
     HRESULT LoadGridConstants() {
-        return Edit<IGridTransformation>([&](const projection::GeogTran& now) {
-            return LoadGrid(now) == projection::GridState::Unavailable ? TellOfFile(now) : S_OK;
-        });
+        if (!definition_) return this->template Report<IGridTransformation>(kEmptyTransformation);
+        hasTriedGrid_ = true;
+        return LoadConstants();
     }
     HRESULT UnloadGridConstants() {
-        return Edit<IGridTransformation>([&](const projection::GeogTran& now) {
+        return WithDefinition<IGridTransformation>([&](const GeogTran& now) {
             UnloadGrid(now);
-            hasToldOfFile_ = false;
+            hasTriedGrid_ = false;
             return S_OK;
         });
     }
@@ -147,19 +165,22 @@ public:
         return Put(10, longitudeOffset, latitudeOffset);
     }
 
-    // IGeoTransformationImpl, IDatumTransformationInfo
+    // IGeoTransformationImpl, IDatumTransformationInfo, ITransformationProperties
 
     HRESULT GetDefinition(const void** definition) override { return Give(definition, definition_.get()); }
     HRESULT GetPrimeMeridianShift(double* degrees) override {
         if (!degrees) return E_POINTER;
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
-            return Give(degrees, now.from->primeMeridian->longitude - now.to->primeMeridian->longitude);
-        });
+        return WithDefinition<IGeoTransformation>(
+            [&](const GeogTran&) { return Give(degrees, Ends().PrimeMeridianShift()); });
     }
     HRESULT GetLibrarySpatialReferences(IGeographicCoordinateSystem** from, IGeographicCoordinateSystem** to) override {
         return GiveEnds(from, to, [](const ComPtr<ISpatialReference>& end) { return GeographicSystemOf(end.Get()); });
     }
-    HRESULT LoadConstants() override { return definition_ ? LoadGridConstants() : S_OK; }
+    HRESULT LoadConstants() override {
+        if (!definition_) return S_OK;
+        return AtBoundary([&] { return LacksGrid(*definition_) ? ReportMissingFile(*definition_) : S_OK; });
+    }
+    HRESULT GetCoordinateDimension(uint32_t* dimension) override { return Give(dimension, 2u); }
 
     // ISpatialReferenceInfo, ISpatialReferenceAuthority
 
@@ -169,37 +190,41 @@ public:
     HRESULT GetFactoryCode(int32_t* code) override { return Give(code, definition_ ? definition_->code : 0); }
 
     HRESULT GetAuthorityName(BSTR* name) override {
-        return GiveOwn(name, [](const projection::GeogTran& now) { return AuthorityOf(now).name; });
+        return GiveOwn(name, [](const GeogTran& now) { return AuthorityOf(now).name; });
     }
     HRESULT GetAuthorityVersion(BSTR* version) override {
-        return GiveOwn(version, [](const projection::GeogTran& now) { return AuthorityOf(now).version; });
+        return GiveOwn(version, [](const GeogTran& now) { return AuthorityOf(now).version; });
     }
     HRESULT GetAuthorityCode(int32_t* code) override {
         if (!code) return E_POINTER;
-        return Edit<ISpatialReferenceAuthority>(
-            [&](const projection::GeogTran& now) { return Give(code, AuthorityOf(now).code); });
+        return WithDefinition<ISpatialReferenceAuthority>(
+            [&](const GeogTran& now) { return Give(code, AuthorityOf(now).code); });
     }
     HRESULT SetAuthority(const char16_t* name, int32_t code, const char16_t* version) override {
         if (!definition_) return this->template Report<ISpatialReferenceAuthority>(kNothingToName);
-        return Edit<ISpatialReferenceAuthority>([&](const projection::GeogTran& now) {
+        return WithDefinition<ISpatialReferenceAuthority>([&](const GeogTran& now) {
             return Become(WithAuthority(now, ChangeAuthority(AuthorityOf(now), name, code, version)), ends_);
         });
     }
 
-    // IClone
+    // IClone. Only the classes of the methods hand out copies.
 
     HRESULT Clone(IClone** copy) override {
+        if (copy) *copy = nullptr;
+        if (kMethod.IsForAnyMethod()) return E_NOTIMPL;
         return GiveObject(copy, [&] { return Create<GeoTransformation>(*this); });
     }
     HRESULT Assign(IClone* source) override {
         return WithOther(source, [&](const GeogTranHandle& theirs) { return Become(theirs, {}); });
     }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
+        if (equal) *equal = VARIANT_FALSE;
         return WithOther(other, [&](const GeogTranHandle& theirs) {
-            return AnswerOptional(equal, theirs == definition_ || (theirs && definition_ && Equal(*theirs, *definition_)));
+            return AnswerOptional(equal, IsSingle(other) && AreStoredAlike(definition_, theirs));
         });
     }
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {
+        if (kMethod.IsForAnyMethod()) return E_NOTIMPL;
         return AnswerOptional(identical, Query<IUnknown>(other) == Query<IUnknown>(static_cast<IClone*>(this)));
     }
 
@@ -213,15 +238,15 @@ public:
     }
     HRESULT Save(IStream* stream, int32_t) override {
         if (!stream) return E_POINTER;
-        return Edit<IPersistStream>([&](const projection::GeogTran&) {
+        return WithDefinition<IPersistStream>([&](const GeogTran&) {
             SaveTransformation(*stream, definition_, kMethod);
             return S_OK;
         });
     }
-    HRESULT GetSizeMax(uint64_t* size) override { return Give(size, 3077); }
+    HRESULT GetSizeMax(uint64_t* size) override { return Give(size, projection::kMaxText + 1); }
     HRESULT Serialize(IXMLSerializeData* data) override {
         if (!data) return E_POINTER;
-        return Edit<IXMLSerialize>([&](const projection::GeogTran&) {
+        return WithDefinition<IXMLSerialize>([&](const GeogTran&) {
             WriteTransformation(*data, definition_);
             return S_OK;
         });
@@ -242,19 +267,19 @@ public:
     HRESULT ConvertToSupportedObject(int32_t, IUnknown** object) { return Give(object, nullptr); }
 
 private:
-    using Ends = std::array<ComPtr<ISpatialReference>, 2>;
+    using References = std::array<ComPtr<ISpatialReference>, 2>;
 
     // All that needs a definition comes here.
     template <class I, class Work>
-    HRESULT Edit(Work&& work) {
+    HRESULT WithDefinition(Work&& work) {
         if (!definition_) return this->template Report<I>(kEmptyTransformation);
         return AtBoundary([&, now = definition_] { return work(*now); });
     }
-    HRESULT Become(GeogTranHandle definition, const Ends& ends) {
+    HRESULT Become(GeogTranHandle definition, const References& ends) {
         if (!definition) return E_INVALIDARG;
         definition_ = std::move(definition);
         ends_ = ends;
-        hasToldOfFile_ = false;
+        hasTriedGrid_ = false;
         return S_OK;
     }
 
@@ -262,15 +287,15 @@ private:
     HRESULT GiveOwn(BSTR* text, Make&& make) {
         if (!text) return E_POINTER;
         *text = nullptr;
-        return Edit<IGeoTransformation>(
-            [&](const projection::GeogTran& now) { return GiveText(text, [&] { return make(now); }); });
+        return WithDefinition<IGeoTransformation>(
+            [&](const GeogTran& now) { return GiveText(text, [&] { return make(now); }); });
     }
 
     template <class I, class Choose>
     HRESULT GiveEnds(I** from, I** to, Choose&& choose) {
         if (!from || !to) return E_POINTER;
         *from = *to = nullptr;
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             if (!ends_[0]) {
                 ends_ = {Query<ISpatialReference>(NewReference({now.from, nullptr})),
                          Query<ISpatialReference>(NewReference({now.to, nullptr}))};
@@ -285,45 +310,47 @@ private:
     template <std::same_as<double>... Numbers>
     HRESULT Get(size_t place, Numbers*... numbers) {
         if (!(numbers && ...)) return E_POINTER;
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             ((*numbers = now.values[place++]), ...);
-            return S_OK;
+            return (HasValue(*numbers) && ...) ? S_OK : E_FAIL;    // an object can hold another method than its own
         });
     }
     template <std::same_as<double>... Numbers>
     HRESULT Put(size_t place, Numbers... numbers) {
-        if (!(std::isfinite(numbers) && ...)) return E_INVALIDARG;
-        return Edit<IGeoTransformation>([&](const projection::GeogTran& now) {
+        if (!(std::isfinite(numbers) && ...)) return E_INVALIDARG;    // no document could hold them
+        return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             auto parameters = ParametersOf(now);
             for (const double number : {numbers...}) {
                 auto& parameter = parameters[place++];
-                if (!parameter) return E_FAIL;          // an object can hold a transformation of another method
+                if (!parameter) return E_FAIL;
                 parameter = projection::MakeParameter(parameter->name, number);
             }
             return Become(MakeGeogTran(now.name, now.from, now.to, now.method, parameters), ends_);
         });
     }
 
+    // The class of a method takes only its like. `work` gets the other's definition, null where it has none.
     template <class Work>
     HRESULT WithOther(IClone* other, Work&& work) {
         if (!other) return E_POINTER;
-        const auto shift = Query<IDatumShift>(other);
-        const bool isOfClass = shift && (!kMethod.notOfClass || Own<GeoTransformation>(other));
-        if (!isOfClass) {
-            const bool isStored = static_cast<bool>(Query<IPersistStream>(other));
-            return this->template Report<IClone>(InvalidArgument(isStored ? kMethod.notOfClass : 419));
+        if (!Query<IPersistStream>(other)) {
+            return kMethod.IsForAnyMethod() ? E_INVALIDARG : this->template Report<IClone>(kNotPersistent);
         }
-        return AtBoundary([&] { return work(shift->Definition()); });
+        if (!kMethod.IsForAnyMethod() && !Own<GeoTransformation>(other)) {
+            return this->template Report<IClone>(InvalidArgument(kMethod.notOfClass));
+        }
+        const auto shift = Query<IDatumShift>(other);
+        return AtBoundary([&] { return work(shift ? shift->Definition() : nullptr); });
     }
 
-    HRESULT TellOfFile(const projection::GeogTran& now) {
-        hasToldOfFile_ = true;
+    static bool LacksGrid(const GeogTran& now) { return LoadGrid(now) == projection::GridState::Unavailable; }
+    static HRESULT ReportMissingFile(const GeogTran& now) {
         return PostError(kClass, IGeoTransformation::Id, TRANSFORMATION_E_DATA_FILE, MissingFileText(now).c_str());
     }
 
     GeogTranHandle definition_;
-    Ends ends_;                     // as callers have put them; else made when somebody asks
-    bool hasToldOfFile_ = false;
+    References ends_;               // as callers have put them; else made when somebody asks
+    bool hasTriedGrid_ = false;     // the caller knows if the data file is missing
 };
 
 }  // namespace ZEPH

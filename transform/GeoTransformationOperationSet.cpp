@@ -1,48 +1,46 @@
 #include "transform/GeoTransformationOperationSet.h"
 
 #include "runtime/ClassTable.h"
-#include "spatialref/CoordinateSystem.h"
 
 namespace ZEPH {
 
 const ClassRow kGeoTransformationOperationSetClass = RowOf<GeoTransformationOperationSet>();
 
-static GeogCSHandle SystemOf(ISpatialReference* reference) { return GeographicOf(SystemsOf(reference)); }
-
 static bool Same(const GeogCSHandle& a, const GeogCSHandle& b) { return a && b && Equal(*a, *b); }
 
+DatumEnds GeoTransformationOperationSet::Entry::Serves() const {
+    const DatumEnds ends = DatumEndsOf(*choice.transformation).Going(choice.direction);
+    return ends.from ? ends : setFor;
+}
+
 GeoTransformationOperationSet::Entry GeoTransformationOperationSet::EntryOf(TransformDirection direction,
-                                                                            IGeoTransformation* transformation) {
-    ComPtr<ISpatialReference> from, to;
-    Check(transformation->GetSpatialReferences(from.Receive(), to.Receive()));
-    if (direction == TransformDirection::Reverse) std::swap(from, to);
-    return {SystemOf(from.Get()), SystemOf(to.Get()), {direction, transformation}};
+                                                                            IGeoTransformation& transformation) {
+    return {{direction, &transformation}, DatumEndsOf(transformation).Going(direction)};
 }
 
-GeoTransformationOperationSet::Entries::iterator GeoTransformationOperationSet::FindEntry(const GeogCSHandle& from,
-                                                                                          const GeogCSHandle& to) {
-    return std::ranges::find_if(entries_,
-                                [&](const Entry& entry) { return Same(entry.from, from) && Same(entry.to, to); });
+size_t GeoTransformationOperationSet::IndexOf(const DatumEnds& systems) const {
+    const auto found = std::ranges::find_if(entries_, [&](const Entry& entry) {
+        const DatumEnds served = entry.Serves();
+        return Same(served.from, systems.from) && Same(served.to, systems.to);
+    });
+    return static_cast<size_t>(found - entries_.begin());
 }
 
-const DirectedTransformation* GeoTransformationOperationSet::Find(const GeogCSHandle& from,
-                                                                  const GeogCSHandle& to) const {
-    const auto found = const_cast<GeoTransformationOperationSet*>(this)->FindEntry(from, to);
-    return found == entries_.end() ? nullptr : &found->choice;
+DirectedTransformation GeoTransformationOperationSet::Find(const DatumEnds& systems) const {
+    const size_t index = IndexOf(systems);
+    return index < entries_.size() ? entries_[index].choice : DirectedTransformation{};
 }
 
 void GeoTransformationOperationSet::Put(const Entry& entry) {
-    const auto found = FindEntry(entry.from, entry.to);
-    if (found == entries_.end()) {
-        entries_.push_back(entry);
-    } else {
-        found->choice = entry.choice;
-    }
+    const size_t index = IndexOf(entry.Serves());
+    if (index < entries_.size()) entries_[index] = entry;
+    else entries_.push_back(entry);
 }
 
-HRESULT GeoTransformationOperationSet::Erase(Entries::iterator entry) {
-    if (entry == entries_.end()) return S_FALSE;
-    entries_.erase(entry);
+HRESULT GeoTransformationOperationSet::Erase(const DatumEnds& systems) {
+    const size_t index = IndexOf(systems);
+    if (index == entries_.size()) return S_FALSE;
+    entries_.erase(entries_.begin() + static_cast<ptrdiff_t>(index));
     return S_OK;
 }
 
@@ -51,9 +49,9 @@ HRESULT GeoTransformationOperationSet::Erase(Entries::iterator entry) {
 HRESULT GeoTransformationOperationSet::Set(TransformDirection, IGeoTransformation* transformation) {
     if (!transformation) return E_POINTER;
     return AtBoundary([&] {
-        const Entry there = EntryOf(TransformDirection::Forward, transformation);
-        const Entry back = EntryOf(TransformDirection::Reverse, transformation);
-        if (!there.from || !there.to) return S_OK;    // an empty chain leads nowhere
+        const Entry there = EntryOf(TransformDirection::Forward, *transformation);
+        const Entry back = EntryOf(TransformDirection::Reverse, *transformation);
+        if (!there.setFor.from) return S_OK;      // what leads nowhere serves no pair
         entries_.reserve(entries_.size() + 2);    // both or none
         Put(there);
         Put(back);
@@ -66,10 +64,9 @@ HRESULT GeoTransformationOperationSet::Get(ISpatialReference* from, ISpatialRefe
     if (!from || !to || !direction || !transformation) return E_POINTER;
     *transformation = nullptr;
     return AtBoundary([&] {
-        if (const auto* found = Find(SystemOf(from), SystemOf(to))) {
-            *direction = found->direction;
-            *transformation = ComPtr(found->transformation).Detach();
-        }
+        DirectedTransformation found = Find(SystemsBelow(from, to));
+        if (found.transformation) *direction = found.direction;
+        *transformation = found.transformation.Detach();
         return S_OK;
     });
 }
@@ -78,24 +75,22 @@ HRESULT GeoTransformationOperationSet::Contains(TransformDirection direction, IG
                                                 VARIANT_BOOL* contained) {
     return AtBoundary([&] {
         const auto other = Query<IClone>(transformation);
-        return AnswerOptional(contained, std::ranges::any_of(entries_, [&](const Entry& entry) {
+        const auto isGiven = [&](const Entry& entry) {
             const auto& [ownDirection, own] = entry.choice;
-            return ownDirection == direction &&
-                   (own.Get() == transformation || (other && other->IsEqual(Query<IClone>(own).Get(), nullptr) == S_OK));
-        }));
+            if (ownDirection != direction) return false;
+            return own.Get() == transformation || (other && other->IsEqual(Query<IClone>(own).Get(), nullptr) == S_OK);
+        };
+        return AnswerOptional(contained, std::ranges::any_of(entries_, isGiven));
     });
 }
 
 HRESULT GeoTransformationOperationSet::Remove(TransformDirection direction, IGeoTransformation* transformation) {
     if (!transformation) return E_POINTER;
-    return AtBoundary([&] {
-        const Entry served = EntryOf(direction, transformation);
-        return Erase(FindEntry(served.from, served.to));
-    });
+    return AtBoundary([&] { return Erase(DatumEndsOf(*transformation).Going(direction)); });
 }
 
 HRESULT GeoTransformationOperationSet::RemoveByPair(ISpatialReference* from, ISpatialReference* to) {
-    return AtBoundary([&] { return Erase(FindEntry(SystemOf(from), SystemOf(to))); });
+    return AtBoundary([&] { return Erase(SystemsBelow(from, to)); });
 }
 
 HRESULT GeoTransformationOperationSet::Next(TransformDirection* direction, IGeoTransformation** transformation) {
@@ -134,7 +129,8 @@ HRESULT GeoTransformationOperationSet::CopyTo(IGeoTransformationOperationSet2* t
         for (const Entry& entry : entries_) {
             const auto& [direction, transformation] = entry.choice;
             Check(target->Set(direction, transformation.Get()));
-            if (!Find(entry.to, entry.from)) Check(target->Remove(Opposite(direction), transformation.Get()));
+            const bool servesBothWays = IndexOf(entry.Serves().Going(TransformDirection::Reverse)) < entries_.size();
+            if (!servesBothWays) Check(target->Remove(Opposite(direction), transformation.Get()));
         }
         return S_OK;
     });

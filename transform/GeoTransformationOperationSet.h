@@ -1,17 +1,16 @@
-// Which transformation a program wants between which systems. Each one serves its pair of systems both ways, by an entry
-// for each.
+// Which transformation a program wants between which systems. Each one serves its pair of systems both ways, by an
+// entry for each.
 
 #pragma once
 
 #include <vector>
 
+#include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "transform/DatumShift.h"
 #include "zeph/ClassIds.h"
 
 namespace ZEPH {
-
-using GeogCSHandle = std::shared_ptr<const projection::GeogCS>;
 
 // The direction that leads from the first system to the second.
 struct DirectedTransformation {
@@ -25,8 +24,8 @@ public:
     static constexpr ClassInfo kClass{CLSID_GeoTransformationOperationSet, u"GeoTransformationOperationSet",
                                       u"\"zeph.GeoTransformationOperationSet\"", kSpatialReferenceHelp};
 
-    // Null when nothing was set for the systems.
-    const DirectedTransformation* Find(const GeogCSHandle& from, const GeogCSHandle& to) const;
+    // Without a transformation when nothing was set for the systems.
+    DirectedTransformation Find(const DatumEnds& systems) const;
 
     HRESULT Set(TransformDirection direction, IGeoTransformation* transformation) override;
     HRESULT Get(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
@@ -52,20 +51,20 @@ public:
     HRESULT CopyTo(IGeoTransformationOperationSet2* target) override;
 
 private:
-    // The systems are those between which the transformation ran when it was set. So a chain that was emptied since then
-    // still says that nothing is to be done between them.
     struct Entry {
-        GeogCSHandle from, to;
         DirectedTransformation choice;
+        DatumEnds setFor;
+
+        // A chain that was emptied since it was set still says that nothing is to be done between its old ends.
+        DatumEnds Serves() const;
     };
-    using Entries = std::vector<Entry>;
 
-    static Entry EntryOf(TransformDirection direction, IGeoTransformation* transformation);
-    Entries::iterator FindEntry(const GeogCSHandle& from, const GeogCSHandle& to);
+    static Entry EntryOf(TransformDirection direction, IGeoTransformation& transformation);
+    size_t IndexOf(const DatumEnds& systems) const;    // the number of entries when there is none
     void Put(const Entry& entry);
-    HRESULT Erase(Entries::iterator entry);
+    HRESULT Erase(const DatumEnds& systems);
 
-    Entries entries_;
+    std::vector<Entry> entries_;
     size_t next_ = 0;
 };
 

@@ -10,6 +10,7 @@
 #include "platform/com/Holders.h"
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlNames.h"
+#include "runtime/ThreadSettings.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
 #include "spatialref/TestElement.h"
 #include "transform/CompositeGeoTransformation.h"
@@ -63,6 +64,17 @@ WKSPoint Shift(ITransformation* transformation, TransformDirection direction, WK
     return {1e6 * (moved.x - place.x), 1e6 * (moved.y - place.y)};
 }
 
+// In the place of the user's own, for the length of a test.
+struct DataFolder {
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / ("zeph-" + std::to_string(getpid()));
+
+    DataFolder() { setenv("XDG_DATA_HOME", path.c_str(), 1); }
+    ~DataFolder() {
+        unsetenv("XDG_DATA_HOME");
+        std::filesystem::remove_all(path);
+    }
+};
+
 }  // namespace
 
 TEST(GeoTransformation, EachClassStandsForItsMethod) {
@@ -80,6 +92,7 @@ TEST(GeoTransformation, EachClassStandsForItsMethod) {
         {CLSID_NADCONTransformation, IGridTransformation::Id, "", true},
         {CLSID_HARNTransformation, IGridTransformation::Id, "", true},
         {CLSID_NTv2Transformation, IGridTransformation::Id, "", true},
+        {CLSID_GEOCONTransformation, IGridTransformation::Id, "", true},
         {CLSID_LongitudeRotationTransformation, ILongitudeRotationTransformation::Id, "", true},
         {CLSID_NullTransformation, INullTransformation::Id, "WGS_1984_Major_Auxiliary_Sphere_To_WGS_1984", false},
         {CLSID_UnitChangeTransformation, IUnitChangeTransformation::Id, "Carthage_Grad_To_Carthage", false},
@@ -87,7 +100,8 @@ TEST(GeoTransformation, EachClassStandsForItsMethod) {
     };
     const auto translation = CreateObject<IGeoTransformation>(CLSID_GeocentricTranslation);
     for (const auto& c : cases) {
-        const auto made = CreateObject<IGeoTransformation>(c.classId), read = CreateObject<IGeoTransformation>(c.classId);
+        const auto made = CreateObject<IGeoTransformation>(c.classId);
+        const auto read = CreateObject<IGeoTransformation>(c.classId);
         SCOPED_TRACE(NameOf(made));
         EXPECT_TRUE(made && (*c.name == 0 || NameOf(made) == c.name));
         ComPtr<IUnknown> own;
@@ -135,8 +149,71 @@ TEST(GeoTransformation, NumbersAndEnds) {
     const auto empty = CreateObject<IGeoTransformation>(CLSID_GeoTransformation);
     TextHolder name;
     EXPECT_EQ(empty->GetName(name.Receive()), E_FAIL);
+    EXPECT_FALSE(Equal(empty.Get(), CreateObject<IClone>(CLSID_CompositeGeoTransformation).Get()));
     EXPECT_EQ(Query<IPersistStream>(empty)->Load(Saved(translation.Get()).Get()), S_OK);
     EXPECT_TRUE(Equal(empty.Get(), translation.Get()));
+    Query<ISpatialReferenceAuthority>(empty)->SetAuthority(u"mine", 1, nullptr);
+    EXPECT_FALSE(Equal(empty.Get(), translation.Get()));
+}
+
+TEST(GeoTransformation, WhatTheThreadsProjectionAsksFor) {
+    using Settings = ThreadSettings;
+    const auto shifted = [](int code, WKSPoint place, bool Settings::*option = nullptr, double window = kNoValue) {
+        Settings& settings = Settings::Current();
+        if (option) settings.*option = true;
+        settings.projectionSpan = window;
+        EXPECT_EQ(ByCode(code)->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x), S_OK);
+        EXPECT_EQ(HasValue(settings.projectionSpan), HasValue(window));    // nothing is left behind
+        settings.projectionSpan = kNoValue;
+        if (option) settings.*option = false;
+        return place;
+    };
+    constexpr int kEd50 = 1133, kParis = 1763;    // the second leads from grads east of Paris to degrees
+    const auto wraps = &Settings::shapePreservingFlag2;
+    const WKSPoint overTheEdge = shifted(kEd50, {179.9999, 0}), nearPole = shifted(kEd50, {30, 89.9});
+    EXPECT_GT(overTheEdge.x, 180);
+    const struct {
+        const char* name;
+        WKSPoint found, expected;
+    } cases[] = {
+        {"wrapped", shifted(kEd50, {179.9999, 0}, wraps), {overTheEdge.x - 360, overTheEdge.y}},
+        {"within another window", shifted(kEd50, {179.9999, 0}, wraps, 0), overTheEdge},
+        {"the window moves with unit and meridian", shifted(kParis, {199, 0}, wraps), {179.1 + 2.33722917, 0}},
+        {"near a pole", shifted(kEd50, {30, 89.95}, &Settings::projectionFlag), {nearPole.x, nearPole.y + 0.05}},
+    };
+    for (const auto& c : cases) {
+        EXPECT_NEAR(c.found.x, c.expected.x, 1e-11) << c.name;
+        EXPECT_NEAR(c.found.y, c.expected.y, 1e-11) << c.name;
+    }
+
+    // From height 0 on the target's spheroid, the way back leads to the place itself.
+    WKSPoint place = shifted(kEd50, {9, 50}, &Settings::shapePreservingFlag);
+    double height = 0;
+    Query<IDatumShift>(ByCode(kEd50))->Shift(TransformDirection::Reverse, {&place, 1}, {&height, 1}, false);
+    EXPECT_NEAR(place.x, 9, 1e-12);
+    EXPECT_NEAR(place.y, 50, 1e-12);
+}
+
+TEST(GeoTransformation, AMissingGridIsNamed) {
+    const auto grid = CreateObject<IGridTransformation>(CLSID_NTv2Transformation);
+    EXPECT_EQ(grid->PutGridDatasetName(std::u16string(79, u'a').c_str()), E_FAIL);
+    EXPECT_EQ(grid->PutGridDatasetName(u"nowhere"), S_OK);
+    EXPECT_EQ(grid->PutName(u"Mine"), S_OK);
+    WKSPoint place{-100, 50};
+    const auto shift = [&] { return grid->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x); };
+
+    EXPECT_EQ(Query<IDatumTransformationInfo>(grid)->LoadConstants(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);    // whoever has asked before, this caller has not been told
+    ComPtr<IErrorInfo> error;
+    TextHolder text;
+    ASSERT_EQ(GetErrorInfo(0, error.Receive()), S_OK);
+    error->GetDescription(text.Receive());
+    EXPECT_EQ(ToUtf8(text.View()), "Cannot load the data file nowhere for the geographic transformation Mine.");
+    EXPECT_EQ(shift(), S_OK);
+    EXPECT_EQ(grid->LoadGridConstants(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(grid->UnloadGridConstants(), S_OK);
+    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(Environment().ReportPendingTransformationError(VARIANT_TRUE), TRANSFORMATION_E_DATA_FILE);
 }
 
 TEST(GeoTransformation, ChainsRunBothWays) {
@@ -208,6 +285,10 @@ TEST(GeoTransformation, ChoicesServeBothWays) {
     EXPECT_EQ(chosen->CopyTo(copy.Get()), S_OK);
     copy->Count(&count);
     EXPECT_EQ(count, 1);                                       // what was removed stays out
+
+    second->PutSpatialReferences(Reference(4258).Get(), wgs84.Get());    // it serves where it leads now
+    EXPECT_EQ(chosen->RemoveByPair(ed50.Get(), wgs84.Get()), S_FALSE);
+    EXPECT_EQ(chosen->RemoveByPair(Reference(4258).Get(), wgs84.Get()), S_OK);
 }
 
 TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
@@ -234,10 +315,19 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
     ComPtr<IGeoTransformation> always;
     EXPECT_EQ(Environment().GetDefaultGeoTransformation(Reference(4326).Get(), Reference(4230).Get(), always.Receive()),
               S_OK);
-    EXPECT_NEAR(Shift(always.Get(), TransformDirection::Forward, {9, 50}).x, Shift(back.Get(), reverse, {9, 50}).x, 1e-9);
+    EXPECT_EQ(Shift(always.Get(), TransformDirection::Forward, {9, 50}), Shift(back.Get(), reverse, {9, 50}));
+
+    // An empty chain among the choices says that nothing is to be done.
+    ComPtr<IGeoTransformationOperationSet> chosen;
+    Environment().GetOperationSet(chosen.Receive());
+    chosen->Set(TransformDirection::Forward, always.Get());
+    Query<ICompositeGeoTransformation>(always)->ClearSteps();
+    EXPECT_FALSE(between(23032, 4326).first);
+    chosen->RemoveAll();
 }
 
 TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
+    const DataFolder folder;
     const auto ed50 = Reference(4230), wgs84 = Reference(4326);
     const auto candidates = [&](IGeometry* extent, int32_t most) {
         ComPtr<IObjectArray> all;
@@ -263,12 +353,11 @@ TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
     cyprus->PutCoords(450000, 3830000, 580000, 3900000);
     const auto there = candidates(Query<IGeometry>(cyprus).Get(), 3);
     ASSERT_EQ(there.size(), 3u);
-    EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_6"), there.end());    // made for Cyprus
+    EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_4"), there.end());    // made for Cyprus
 }
 
 TEST(GeoTransformation, UsersKeepTheirOwnInFiles) {
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("zeph-" + std::to_string(getpid()));
-    setenv("XDG_DATA_HOME", folder.c_str(), 1);
+    const DataFolder folder;
     const auto own = ByCode(1133);
     own->PutName(u"T 1.1");
     EXPECT_EQ(Environment().SaveCustomTransformation(own.Get()), S_OK);
@@ -284,8 +373,6 @@ TEST(GeoTransformation, UsersKeepTheirOwnInFiles) {
     ComPtr<IUnknown> second;
     all->GetElement(1, second.Receive());
     EXPECT_EQ(NameOf(Query<IGeoTransformation>(second)), "T 1.2");
-    unsetenv("XDG_DATA_HOME");
-    std::filesystem::remove_all(folder);
 }
 
 }  // namespace ZEPH

@@ -126,7 +126,7 @@ ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read) {
 static constexpr Failure kNoTransformation = InvalidArgument(407);
 
 void SaveTransformation(IStream& stream, const GeogTranHandle& definition, const MethodClass& method) {
-    if (DocumentVersion(stream) >= method.firstDocument) WriteRecord(stream, *definition, 0);
+    if (DocumentVersion(stream) >= method.firstDocument) WriteRecord(stream, *definition, method.firstDocument);
 }
 
 // An empty text stands for a shift between the two most common systems that changes nothing.
@@ -156,6 +156,14 @@ GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& me
     if (!read) throw FailedCall{PostError(method.info, IXMLSerialize::Id, GeneralFailure(kNoTransformation.text))};
     return read;
 }
+
+bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b) {
+    if (!a || !b || a == b) return a == b;
+    constexpr auto kForm = projection::TextForm::WithAuthority;
+    return DefinitionText(*a, kForm) == DefinitionText(*b, kForm);
+}
+
+// Missing data files
 
 std::u16string MissingFileText(const GeogTran& definition) {
     std::u16string text = ErrorText(524);

@@ -10,4 +10,8 @@ namespace ZEPH {
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
                                                     TransformDirection& direction);
 
+// All that could lead from the one to the other, best first.
+std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,
+                                                      const projection::CandidateQuery& query);
+
 }  // namespace ZEPH

@@ -108,8 +108,7 @@ std::optional<Projective2> Solve(std::span<const WKSPoint> from, std::span<const
 }  // namespace
 
 Fit<Projective2> FitProjective(std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
-    if (from.size() < 4 || to.size() < from.size()) return {FitStatus::TooFewPoints};
-    to = to.first(from.size());
+    if (const FitStatus status = CheckPairs(4, from, to); status != FitStatus::Good) return {status};
     std::optional<Projective2> forward;
     if (const auto scale = ControlPointScale(from, to)) {
         const WKSPoint move = to[0] - *scale * from[0];
@@ -121,7 +120,7 @@ Fit<Projective2> FitProjective(std::span<const WKSPoint> from, std::span<const W
     const WKSEnvelope extent = EnvelopeOf(from);
     forward->horizonTolerance = (Width(extent) + Height(extent)) * 1e-10;
     if (from.size() > 4) return CompleteFit(*forward, from, to);
-    return CompleteFit(*forward, from, to, FitTolerance(from), FitTolerance(to));
+    return CompleteFit(*forward, from, to, kAnyError, ImageTolerance(from, to));
 }
 
 }  // namespace ZEPH

@@ -33,10 +33,9 @@ HRESULT ProjectiveTransformation2D::FitFromPoints(SAFEARRAY** from, SAFEARRAY** 
 
 HRESULT ProjectiveTransformation2D::QueryCoefficients(TransformDirection direction, double* coefficients) {
     if (!coefficients) return E_POINTER;
-    const Projective2* m = direction == TransformDirection::Forward ? &forward_ : Inverse();
+    const Projective2* m = Going(direction);
     if (!m || m->i == 0) return NoInverse();
-    const double all[] = {m->a, m->b, m->c, m->d, m->e, m->f, m->g, m->h};
-    std::ranges::transform(all, coefficients, [&](double coefficient) { return coefficient / m->i; });
+    std::ranges::copy(std::array{m->a, m->b, m->c, m->d, m->e, m->f, m->g, m->h}, coefficients);
     return S_OK;
 }
 
@@ -54,10 +53,10 @@ HRESULT ProjectiveTransformation2D::PutCoefficients(TransformDirection direction
 }
 
 HRESULT ProjectiveTransformation2D::QueryCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
-    return WithNumbers<8>(coefficients, [&](double* numbers) { return QueryCoefficients(direction, numbers); });
+    return WithNumbers(coefficients, 8, [&](double* numbers) { return QueryCoefficients(direction, numbers); });
 }
 HRESULT ProjectiveTransformation2D::PutCoefficients(TransformDirection direction, SAFEARRAY** coefficients) {
-    return WithNumbers<8>(coefficients, [&](double* numbers) { return PutCoefficients(direction, numbers); });
+    return WithNumbers(coefficients, 8, [&](double* numbers) { return PutCoefficients(direction, numbers); });
 }
 
 }  // namespace ZEPH

@@ -26,17 +26,10 @@ public:
     HRESULT FitFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) override;
     HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) override;
     HRESULT FitFromPoints(SAFEARRAY** from, SAFEARRAY** to) override;
-    HRESULT GetRmsErrors(double* inverse, double* forward) override { return TransformationObject::GetRmsErrors(inverse, forward); }
-    HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) override {
-        return TransformationObject::GetControlPointErrors(index, inverse, forward);
-    }
     HRESULT QueryCoefficients(TransformDirection direction, double* coefficients) override;
     HRESULT QueryCoefficients(TransformDirection direction, SAFEARRAY** coefficients) override;
     HRESULT PutCoefficients(TransformDirection direction, const double* coefficients) override;
     HRESULT PutCoefficients(TransformDirection direction, SAFEARRAY** coefficients) override;
-
-    HRESULT Assign(IClone*) override { return E_NOTIMPL; }
-    HRESULT IsEqual(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
 private:
     ComPtr<ISpatialReference> reference_;

@@ -3,148 +3,120 @@
 #include <cmath>
 #include <limits>
 
-#include "geometry/Point.h"
-#include "platform/foundation/Points.h"
 #include "runtime/ClassTable.h"
 #include "runtime/ToleranceScopes.h"
+#include "transform/Vector3D.h"
 #include "zeph/Collections.h"
-#include "zeph/Library.h"
-#include "zeph/Vectors.h"
 
 namespace ZEPH {
 
 const ClassRow kRayClass = RowOf<Ray>();
 
-SightLine Ray::Line() const { return {origin_, Unit(direction_)}; }
-
-// IGeometry
-
-HRESULT Ray::SetEmpty() {
-    empty_ = true;
-    return S_OK;
-}
-
-HRESULT Ray::QueryEnvelope(IEnvelope* envelope) {
-    if (!envelope) return E_POINTER;
-    envelope->PutSpatialReference(reference_.Get());
-    envelope->SetEmpty();
-    if (const auto awareness = Query<IAttributeAwareness>(envelope)) awareness->PutAttributeAwareness(kVertexZ);
-    if (empty_) return S_OK;
+WKSEnvelopeZ Ray::Box() const {
     constexpr double kFar = std::numeric_limits<double>::infinity();
-    const auto end = [](double start, double way) { return way > 0 ? kFar : way < 0 ? -kFar : start; };
-    const WKSPointZ far{end(origin_.x, direction_.x), end(origin_.y, direction_.y), end(origin_.z, direction_.z)};
-    envelope->PutCoords(std::min(origin_.x, far.x), std::min(origin_.y, far.y), std::max(origin_.x, far.x),
-                        std::max(origin_.y, far.y));
-    envelope->PutZMin(std::min(origin_.z, far.z));
-    return envelope->PutZMax(std::max(origin_.z, far.z));
+    const auto low = [](double start, double way) { return way < 0 ? -kFar : start; };
+    const auto high = [](double start, double way) { return way > 0 ? kFar : start; };
+    const auto [x, y, z] = line_.origin;
+    return {low(x, vector_.x),  low(y, vector_.y),  low(z, vector_.z),
+            high(x, vector_.x), high(y, vector_.y), high(z, vector_.z)};
 }
 
-// IRay
-
-// The ray's reference and awareness of heights go with every point.
-HRESULT Ray::Fill(IPoint* point, const WKSPointZ& place) {
-    if (!point) return E_POINTER;
-    point->PutSpatialReference(reference_.Get());
-    point->SetEmpty();
-    if (const auto awareness = Query<IAttributeAwareness>(point)) awareness->PutAttributeAwareness(kVertexZ);
-    if (ZEPH::IsEmpty(place)) return S_OK;
-    point->PutCoords(place.x, place.y);
-    return point->PutZ(place.z);
-}
+// IRay. The ray is empty when the origin or the vector is that was put last.
 
 HRESULT Ray::PutOrigin(IPoint* origin) {
     if (!origin) return E_POINTER;
     const WKSPointZ place = PositionZOf(origin);
     empty_ = ZEPH::IsEmpty(place);
-    if (!empty_) origin_ = place;
+    if (!empty_) line_.origin = place;
     return S_OK;
 }
 
 HRESULT Ray::QueryVector(IVector3D* direction) {
     if (!direction) return E_POINTER;
-    const WKSPointZ unit = Unit(direction_);
-    return empty_ ? direction->SetEmpty() : direction->PutComponents(unit.x, unit.y, unit.z);
+    const auto [x, y, z] = line_.direction;
+    return empty_ ? direction->SetEmpty() : direction->PutComponents(x, y, z);
 }
 
 HRESULT Ray::GetVector(IVector3D** direction) {
     if (!direction) return E_POINTER;
-    auto vector = CreateObject<IVector3D>(CLSID_Vector3D);
-    const HRESULT result = vector ? QueryVector(vector.Get()) : E_OUTOFMEMORY;
-    *direction = vector.Detach();
-    return result;
+    *direction = nullptr;
+    return AtBoundary([&] {
+        *direction = Create<Vector3D>(empty_ ? kEmptyPointZ : line_.direction).Detach();
+        return S_OK;
+    });
 }
 
 HRESULT Ray::PutVector(IVector3D* direction) {
     if (!direction) return E_POINTER;
-    VARIANT_BOOL isEmpty = VARIANT_TRUE;
-    direction->GetIsEmpty(&isEmpty);
-    empty_ = isEmpty != VARIANT_FALSE;
-    return empty_ ? S_OK : direction->QueryComponents(&direction_.x, &direction_.y, &direction_.z);
-}
-
-HRESULT Ray::QueryPointByDistance(double distance, IPoint* point) {
-    return Fill(point, empty_ ? kEmptyPointZ : distance == 0 ? origin_ : origin_ + distance * Unit(direction_));
-}
-
-HRESULT Ray::GetPointByDistance(double distance, IPoint** point) {
-    if (!point) return E_POINTER;
-    *point = nullptr;
     return AtBoundary([&] {
-        auto made = Create<Point>();
-        Check(QueryPointByDistance(distance, made.Get()));
-        *point = made.Detach();
+        VARIANT_BOOL isEmpty = VARIANT_TRUE;
+        WKSPointZ vector = vector_;
+        Check(direction->GetIsEmpty(&isEmpty));
+        if (!isEmpty) Check(direction->QueryComponents(&vector.x, &vector.y, &vector.z));
+        empty_ = isEmpty != VARIANT_FALSE;
+        vector_ = vector;
+        line_.direction = Unit(vector);
         return S_OK;
     });
+}
+
+// What is flat can be hit from beside its box, within the angle that the ray allows.
+std::vector<SightHit> Ray::NearHits(IGeometry& geometry) const {
+    if (HitsNothing()) return {};
+    const ToleranceScope tolerances(&geometry, kVertexZ);
+    const WKSEnvelopeZ box = BoxAround(geometry);
+    if (IsSolid(box, tolerances) && Misses(line_, box, tolerances)) return {};
+    return HitsOf(line_, geometry, tolerances);
 }
 
 HRESULT Ray::Intersects(IGeometry* geometry, VARIANT_BOOL* intersects) {
     if (!geometry || !intersects) return E_POINTER;
     *intersects = VARIANT_FALSE;
-    return AtBoundary([&] { return Answer(intersects, !HitsWith(*geometry).empty()); });
+    return AtBoundary([&] { return Answer(intersects, !NearHits(*geometry).empty()); });
 }
 
 HRESULT Ray::QueryFirstIntersection(IGeometry* geometry, IPoint* point) {
     if (!geometry || !point) return E_POINTER;
     return AtBoundary([&] {
-        const std::vector<SightHit> hits = HitsWith(*geometry);
-        Check(Fill(point, hits.empty() ? kEmptyPointZ : BestOf(hits).place));
-        return hits.empty() ? S_FALSE : S_OK;
+        const std::vector<SightHit> hits = NearHits(*geometry);
+        if (!hits.empty()) return QueryPlace(BestOf(hits).place, point);
+        Prepare(*point);
+        return S_FALSE;
     });
+}
+
+// Nothing for a miss. A ray that only comes near to parts of the geometry hits it, but in no place.
+std::optional<std::vector<WKSPointZ>> Ray::PlacesHit(IGeometry& geometry) const {
+    if (HitsNothing()) return std::nullopt;
+    const ToleranceScope tolerances(&geometry, kVertexZ);
+    if (Misses(line_, BoxAround(geometry), tolerances)) return std::nullopt;
+    const std::vector<SightHit> hits = HitsOf(line_, geometry, tolerances);
+    if (hits.empty()) return std::nullopt;
+
+    std::vector<WKSPointZ> places;
+    if (Query<IPoint>(&geometry) || Query<IEnvelope>(&geometry)) {
+        for (const SightHit& hit : hits) places.push_back(hit.place);
+    } else {
+        for (const double distance : ExactDistances(hits, tolerances)) places.push_back(At(distance));
+    }
+    return places;
 }
 
 HRESULT Ray::Intersect(IGeometry* geometry, IPointCollection* points) {
     if (!geometry || !points) return E_POINTER;
     return AtBoundary([&] {
-        GeometryTypeCode type{};
+        const auto places = PlacesHit(*geometry);    // first: the collection may be the geometry
         int32_t count = 0;
-        Check(geometry->GeometryType(&type));
-        const ToleranceScope tolerances(geometry, kVertexZ);
-        const std::vector<SightHit> hits = HitsWith(*geometry);
         Check(points->PointCount(&count));
         if (count > 0) Check(points->RemovePoints(0, count));
-
-        std::vector<WKSPointZ> places;
-        if (type == GeometryTypeCode::Point) {
-            for (const SightHit& hit : hits) places.push_back(hit.place);
-        } else {
-            const SightLine line = Line();
-            for (const double distance : ExactDistances(hits, tolerances)) {
-                places.push_back(line.origin + distance * line.direction);
-            }
-        }
-        for (const WKSPointZ& place : places) {
-            const auto point = Create<Point>();
-            Check(Fill(point.Get(), place));
+        if (!places) return S_FALSE;
+        for (const WKSPointZ& place : *places) {
+            ComPtr<IPoint> point;
+            Check(GetPlace(place, point.Receive()));
             Check(points->AddPoint(point.Get(), nullptr, nullptr));
         }
-        return hits.empty() ? S_FALSE : S_OK;
+        return S_OK;
     });
-}
-
-// A ray that is empty or has no direction hits nothing.
-std::vector<SightHit> Ray::HitsWith(IGeometry& geometry) {
-    if (empty_ || !(SquaredLength(direction_) > 0)) return {};
-    return HitsOf(Line(), geometry, ToleranceScope(&geometry, kVertexZ));
 }
 
 // IRay2
@@ -152,58 +124,60 @@ std::vector<SightHit> Ray::HitsWith(IGeometry& geometry) {
 HRESULT Ray::QueryPlaneIntersection(const WKSPointZ* normal, double distance, IPoint* point) {
     if (!normal || !point) return E_POINTER;
     constexpr double kNothing = 1e-10;
-    const double approach = Dot(*normal, direction_);
+    const double approach = Dot(*normal, vector_);
     if (empty_ || !(Length(*normal) > kNothing) || !(std::abs(approach) > kNothing)) return S_FALSE;
-    const double way = (distance - Dot(*normal, origin_)) / approach;
-    return way >= 0 ? Fill(point, origin_ + way * direction_) : S_FALSE;
-}
-
-// IWin32Shape
-
-HRESULT Ray::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t* size, uint8_t** buffer, VARIANT_BOOL,
-                             VARIANT_BOOL*) {
-    if (!size || !buffer) return E_POINTER;
-    *size = 0;
-    return empty_ ? S_OK : E_NOTIMPL;
+    const double way = (distance - Dot(*normal, line_.origin)) / approach;
+    if (!(way >= 0)) return S_FALSE;
+    return AtBoundary([&] {
+        const WKSPointZ place = line_.origin + way * vector_;
+        Check(point->PutCoords(place.x, place.y));
+        Check(point->PutZ(place.z));
+        return point->PutSpatialReference(reference_.Get());
+    });
 }
 
 // IClone
 
-HRESULT Ray::Clone(IClone** copy) {
-    if (!copy) return E_POINTER;
-    *copy = nullptr;
-    return AtBoundary([&] {
-        *copy = Create<Ray>(*this).Detach();
-        return S_OK;
-    });
+// Exactly as the other tells it: made a unit vector once more, a direction could change in its last digit.
+static SightLine LineOf(IRay& ray) {
+    const auto origin = Create<Point>();
+    const auto vector = Create<Vector3D>();
+    SightLine line{};
+    Check(ray.QueryOrigin(origin.Get()));
+    line.origin = origin->PositionZ();
+    if (IsEmpty(line.origin)) return line;
+    Check(ray.QueryVector(vector.Get()));
+    Check(vector->QueryComponents(&line.direction.x, &line.direction.y, &line.direction.z));
+    return line;
 }
 
 HRESULT Ray::Assign(IClone* source) {
+    if (!source) return E_POINTER;
     const auto ray = Query<IRay>(source);
-    if (!ray) return source ? Report<IGeometry>(kWrongGeometryKind) : E_POINTER;
-    ComPtr<ISpatialReference> reference;
-    const HRESULT result = ray->GetSpatialReference(reference.Receive());
-    if (Failed(result)) return result;
-    PutSpatialReference(reference.Get());
-    const auto line = SightLineOf(*ray);
-    empty_ = !line || ZEPH::IsEmpty(line->origin);
-    if (!empty_) {
-        origin_ = line->origin;
-        direction_ = line->direction;
-    }
-    return S_OK;
+    if (!ray) return Report<IGeometry>(kWrongGeometryKind);
+    return AtBoundary([&] {
+        const SightLine line = LineOf(*ray);
+        ComPtr<ISpatialReference> reference;
+        Check(ray->GetSpatialReference(reference.Receive()));
+        empty_ = ZEPH::IsEmpty(line.origin);
+        if (!empty_) {
+            line_ = line;
+            vector_ = line.direction;
+        }
+        return PutSpatialReference(reference.Get());
+    });
 }
 
 HRESULT Ray::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other || !equal) return E_POINTER;
     *equal = VARIANT_FALSE;
     const auto ray = Query<IRay>(other);
-    const auto theirs = ray ? SightLineOf(*ray) : std::nullopt;
-    if (!theirs) return S_FALSE;
-    const SightLine ours = Line();
-    const bool isEmpty = ZEPH::IsEmpty(theirs->origin);
-    return Answer(equal, isEmpty == empty_ &&
-                             (isEmpty || (ours.origin == theirs->origin && ours.direction == theirs->direction)));
+    if (!ray) return S_FALSE;
+    return AtBoundary([&] {
+        const SightLine theirs = LineOf(*ray);
+        if (empty_) return Answer(equal, ZEPH::IsEmpty(theirs.origin));
+        return Answer(equal, line_.origin == theirs.origin && line_.direction == theirs.direction);
+    });
 }
 
 }  // namespace ZEPH

@@ -1,6 +1,7 @@
 #include "transform/RayHits.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "geometry/Envelope.h"
 #include "geometry/Point.h"
@@ -11,6 +12,44 @@
 
 namespace ZEPH {
 
+WKSEnvelopeZ BoxAround(IGeometry& geometry) {
+    const auto envelope = Create<Envelope>();
+    Check(geometry.QueryEnvelope(envelope.Get()));
+    const WKSEnvelope e = RectOf(envelope.Get());
+    WKSEnvelopeZ box{e.xMin, e.yMin, kNoValue, e.xMax, e.yMax, kNoValue};
+    VARIANT_BOOL hasHeights = VARIANT_FALSE;
+    Check(envelope->GetZAware(&hasHeights));
+    if (hasHeights && !IsEmpty(e)) {
+        Check(envelope->GetZMin(&box.zMin));
+        Check(envelope->GetZMax(&box.zMax));
+    }
+    return box;
+}
+
+// By how much a box counts as larger than it is.
+static WKSPointZ MarginOf(const Tolerances& tolerances) {
+    const double xy = HasValue(tolerances.xy) ? tolerances.xy : 0;
+    return {xy, xy, HasValue(tolerances.z) ? tolerances.z : xy};
+}
+
+bool IsSolid(const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    const WKSPointZ margin = MarginOf(tolerances);
+    return box.xMax - box.xMin > margin.x && box.yMax - box.yMin > margin.y && box.zMax - box.zMin > margin.z;
+}
+
+static BoxHits MeetBox(const SightLine& ray, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    const WKSPointZ low = WKSPointZ{box.xMin, box.yMin, box.zMin} - MarginOf(tolerances);
+    const WKSPointZ high = WKSPointZ{box.xMax, box.yMax, box.zMax} + MarginOf(tolerances);
+    // Over a shorter stretch a slight slope would lie within the tolerance, and pass for none.
+    const double reach = Distance(ray.origin, low) + Distance(low, high) + 1;
+    const WKSPointZ beyond = ray.origin + (std::isfinite(reach) ? reach : Length(ray.origin) + 1) * ray.direction;
+    return IntersectSegmentBox(ray.origin, beyond, {low.x, low.y, low.z, high.x, high.y, high.z}, true, tolerances);
+}
+
+bool Misses(const SightLine& ray, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    return HasValue(box.zMin) && HasValue(box.zMax) && !MeetBox(ray, box, tolerances).meets;
+}
+
 static void HitPoint(const SightLine& ray, const WKSPointZ& place, const Tolerances& tolerances,
                      std::vector<SightHit>& hits) {
     const double ahead = Dot(place - ray.origin, ray.direction);
@@ -20,8 +59,12 @@ static void HitPoint(const SightLine& ray, const WKSPointZ& place, const Toleran
     if (hit.IsNear()) hits.push_back(hit);
 }
 
-static std::vector<SightHit> HitsOnMultipoint(const SightLine& ray, IGeometry& geometry, const Tolerances& tolerances) {
+static std::vector<SightHit> HitsOnPoints(const SightLine& ray, IGeometry& geometry, const Tolerances& tolerances) {
     std::vector<SightHit> hits;
+    if (const auto single = Query<IPoint>(&geometry)) {
+        HitPoint(ray, PositionZOf(single.Get()), tolerances, hits);
+        return hits;
+    }
     const auto points = Query<IPointCollection>(&geometry);
     int32_t count = 0;
     if (!points || Failed(points->PointCount(&count))) throw FailedCall{E_UNEXPECTED};
@@ -35,14 +78,14 @@ static std::vector<SightHit> HitsOnMultipoint(const SightLine& ray, IGeometry& g
 }
 
 // An envelope without heights lies on the ground.
-static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IEnvelope& envelope, const Tolerances& tolerances) {
-    const WKSEnvelope e = RectOf(&envelope);
-    double low = 0, high = 0;
-    if (Failed(envelope.GetZMin(&low)) || Failed(envelope.GetZMax(&high)) || !HasValue(low + high)) low = high = 0;
-    const WKSPointZ beyond = ray.origin + (Length(ray.origin) + 1) * ray.direction;
-    const BoxHits box = IntersectSegmentBox(ray.origin, beyond, {e.xMin, e.yMin, low, e.xMax, e.yMax, high}, true, tolerances);
+static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& envelope, const Tolerances& tolerances) {
+    WKSEnvelopeZ box = BoxAround(envelope);
+    if (!HasValue(box.zMin) || !HasValue(box.zMax)) box.zMin = box.zMax = 0;
+    const BoxHits met = MeetBox(ray, box, tolerances);
     std::vector<SightHit> hits;
-    for (int i = 0; i < box.count; ++i) hits.push_back({Distance(ray.origin, box.points[i]), 0, box.points[i]});
+    for (const WKSPointZ& place : std::span(met.points, met.count)) {
+        hits.push_back({Distance(ray.origin, place), 0, place});
+    }
     return hits;
 }
 
@@ -50,12 +93,11 @@ std::vector<SightHit> HitsOf(const SightLine& ray, IGeometry& geometry, const To
     if (Query<ITriangulatedShape>(&geometry)) return HitsOnTriangles(ray, geometry, tolerances);
     GeometryTypeCode type{};
     Check(geometry.GeometryType(&type));
-    std::vector<SightHit> hits;
     switch (type) {
-        case GeometryTypeCode::Point: HitPoint(ray, PositionZOf(Query<IPoint>(&geometry).Get()), tolerances, hits); return hits;
-        case GeometryTypeCode::Multipoint: return HitsOnMultipoint(ray, geometry, tolerances);
+        case GeometryTypeCode::Point:
+        case GeometryTypeCode::Multipoint: return HitsOnPoints(ray, geometry, tolerances);
         case GeometryTypeCode::Polyline: return HitsOnPolyline(ray, geometry, tolerances);
-        case GeometryTypeCode::Envelope: return HitsOnEnvelope(ray, *Query<IEnvelope>(&geometry), tolerances);
+        case GeometryTypeCode::Envelope: return HitsOnEnvelope(ray, geometry, tolerances);
         default: throw FailedCall{E_UNEXPECTED};
     }
 }

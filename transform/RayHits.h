@@ -19,6 +19,15 @@ struct SightHit {
     bool IsExact() const { return aside <= 2e-9 * distance; }
 };
 
+// The heights are NaN where the geometry has none. Throws FailedCall.
+WKSEnvelopeZ BoxAround(IGeometry& geometry);
+
+// Whether the box is wider than the tolerances every way.
+bool IsSolid(const WKSEnvelopeZ& box, const Tolerances& tolerances);
+
+// Whether the ray passes the box by more than the tolerances. Of a box without heights nobody can tell.
+bool Misses(const SightLine& ray, const WKSEnvelopeZ& box, const Tolerances& tolerances);
+
 // In the order in which the geometry has its parts. Throws FailedCall for a kind that cannot be hit.
 std::vector<SightHit> HitsOf(const SightLine& ray, IGeometry& geometry, const Tolerances& tolerances);
 

@@ -43,6 +43,7 @@ ComPtr<IGeometry> Any(const ComPtr<Geometry>& geometry) {
 }  // namespace
 
 TEST(Ray, WhatItHits) {
+    constexpr double kMargin = 1e-5;    // a box counts with its tolerance
     const auto ray = RayFrom({0, 0, 0}, {2, 0, 0});
     const auto box = Create<Envelope>();
     box->PutCoords(1, -1, 3, 1);
@@ -58,6 +59,7 @@ TEST(Ray, WhatItHits) {
     } cases[] = {
         {"in order, each once", Any(Points({{5, 0, 0}, {2, 0, 0}, {5, 0, 0}})), S_OK, {2, 5}, 2},
         {"nearly hit", Any(Points({{10, 0.01, 0}, {10, -5, 0}})), S_OK, {}, 10},
+        {"near to a corner of a solid box, but beside it", Any(Points({{10, 0.01, 0}, {11, 5, 5}})), S_FALSE, {}, 0},
         {"behind", Any(Points({{-1, 0, 0}})), S_FALSE, {}, 0},
         {"a point alone", Any(At({4, 0, 0})), S_OK, {4}, 4},
         {"in and out of a box", Any(box), S_OK, {1, 3}, 1},
@@ -69,10 +71,13 @@ TEST(Ray, WhatItHits) {
         EXPECT_EQ(ray->Intersects(c.geometry.Get(), &isHit), c.result);
         EXPECT_EQ(ray->Intersect(c.geometry.Get(), hits.Get()), c.result);
         ASSERT_EQ(hits->Points().Count(), c.distances.size());
-        for (size_t i = 0; i < c.distances.size(); ++i) EXPECT_EQ(hits->Points().Vertices().places[i].x, c.distances[i]);
+        for (size_t i = 0; i < c.distances.size(); ++i) {
+            EXPECT_NEAR(hits->Points().Vertices().places[i].x, c.distances[i], kMargin);
+        }
         const auto first = Create<Point>();
         EXPECT_EQ(ray->QueryFirstIntersection(c.geometry.Get(), first.Get()), c.result);
-        EXPECT_TRUE(c.result == S_OK ? first->Position().x == c.first : IsEmpty(first->Position()));
+        if (c.result == S_OK) EXPECT_NEAR(first->Position().x, c.first, kMargin);
+        else EXPECT_TRUE(IsEmpty(first->Position()));
     }
     VARIANT_BOOL isHit;
     EXPECT_EQ(Create<Ray>()->Intersects(Any(At({0, 0, 0})).Get(), &isHit), S_FALSE);
@@ -93,6 +98,12 @@ TEST(Ray, PlanesCopiesAndDirections) {
     EXPECT_EQ(copy->IsEqual(ray.Get(), &equal), S_OK);
     copy->QueryPointByDistance(-1, point.Get());
     EXPECT_EQ(point->PositionZ(), (WKSPointZ{0, 0, 5}));
+
+    for (double y = 1; y < 20; ++y) {    // some of these change in their last digit when made unit vectors twice
+        const auto slanted = RayFrom({0, 0, 0}, {1, y, 3});
+        copy->Assign(slanted.Get());
+        EXPECT_EQ(slanted->IsEqual(copy.Get(), &equal), S_OK) << y;
+    }
 }
 
 }  // namespace ZEPH

@@ -1,54 +1,20 @@
 #include "transform/Sphere.h"
 
-#include "geometry/Point.h"
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
 
 const ClassRow kSphereClass = RowOf<Sphere>();
 
-static constexpr Failure kUnusableRadius{GEOMETRY_S_UNSUITABLE_RADIUS, 241};   // a success code: the sphere is empty, not broken
+// A success code: the sphere is empty, not broken.
+static constexpr Failure kUnusableRadius{GEOMETRY_S_UNSUITABLE_RADIUS, 241};
 
-// IGeometry
-
-HRESULT Sphere::SetEmpty() {
-    empty_ = true;
-    return S_OK;
-}
-
-HRESULT Sphere::QueryEnvelope(IEnvelope* envelope) {
-    if (!envelope) return E_POINTER;
-    envelope->PutSpatialReference(reference_.Get());
-    envelope->SetEmpty();
-    if (const auto awareness = Query<IAttributeAwareness>(envelope)) awareness->PutAttributeAwareness(kVertexZ);
-    if (empty_) return S_OK;
-    envelope->PutCoords(center_.x - radius_, center_.y - radius_, center_.x + radius_, center_.y + radius_);
-    envelope->PutZMin(center_.z - radius_);
-    return envelope->PutZMax(center_.z + radius_);
+WKSEnvelopeZ Sphere::Box() const {
+    const auto [x, y, z] = center_;
+    return {x - radius_, y - radius_, z - radius_, x + radius_, y + radius_, z + radius_};
 }
 
 // ISphere
-
-HRESULT Sphere::QueryCenter(IPoint* center) {
-    if (!center) return E_POINTER;
-    center->PutSpatialReference(reference_.Get());
-    center->SetEmpty();
-    if (const auto awareness = Query<IAttributeAwareness>(center)) awareness->PutAttributeAwareness(kVertexZ);
-    if (empty_) return S_OK;
-    center->PutCoords(center_.x, center_.y);
-    return center->PutZ(center_.z);
-}
-
-HRESULT Sphere::GetCenter(IPoint** center) {
-    if (!center) return E_POINTER;
-    *center = nullptr;
-    return AtBoundary([&] {
-        auto point = Create<Point>();
-        Check(QueryCenter(point.Get()));
-        *center = point.Detach();
-        return S_OK;
-    });
-}
 
 HRESULT Sphere::PutCenter(IPoint* center) {
     if (!center) return E_POINTER;
@@ -74,44 +40,39 @@ HRESULT Sphere::PutRadius(double radius) {
     return S_OK;
 }
 
-// IWin32Shape
-
-HRESULT Sphere::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t* size, uint8_t** buffer, VARIANT_BOOL, VARIANT_BOOL*) {
-    if (!size || !buffer) return E_POINTER;
-    *size = 0;
-    return empty_ ? S_OK : E_NOTIMPL;
-}
-
 // IClone
 
-HRESULT Sphere::Clone(IClone** copy) {
-    if (!copy) return E_POINTER;
-    *copy = nullptr;
-    return AtBoundary([&] {
-        *copy = Create<Sphere>(*this).Detach();
-        return S_OK;
-    });
+namespace {
+
+struct Ball {
+    WKSPointZ center;    // empty for an empty sphere
+    double radius;
+};
+
+Ball BallOf(ISphere& sphere) {
+    const auto center = Create<Point>();
+    double radius = kNoValue;
+    Check(sphere.QueryCenter(center.Get()));
+    Check(sphere.GetRadius(&radius));
+    return {center->PositionZ(), radius};
 }
+
+}  // namespace
 
 HRESULT Sphere::Assign(IClone* source) {
     if (!source) return E_POINTER;
     const auto sphere = Query<ISphere>(source);
     if (!sphere) return Report<IGeometry>(kWrongGeometryKind);
     return AtBoundary([&] {
-        const auto center = Create<Point>();
+        const Ball theirs = BallOf(*sphere);
         ComPtr<ISpatialReference> reference;
-        double radius;
-        Check(sphere->QueryCenter(center.Get()));
-        Check(sphere->GetRadius(&radius));
         Check(sphere->GetSpatialReference(reference.Receive()));
-        const WKSPointZ place = center->PositionZ();
-        PutSpatialReference(reference.Get());
-        empty_ = ZEPH::IsEmpty(place);
+        empty_ = ZEPH::IsEmpty(theirs.center);
         if (!empty_) {
-            center_ = place;
-            radius_ = radius;
+            center_ = theirs.center;
+            radius_ = theirs.radius;
         }
-        return S_OK;
+        return PutSpatialReference(reference.Get());
     });
 }
 
@@ -121,12 +82,8 @@ HRESULT Sphere::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     const auto sphere = Query<ISphere>(other);
     if (!sphere) return S_FALSE;
     return AtBoundary([&] {
-        const auto center = Create<Point>();
-        double radius;
-        Check(sphere->QueryCenter(center.Get()));
-        Check(sphere->GetRadius(&radius));
-        const WKSPointZ place = center->PositionZ();
-        return Answer(equal, empty_ ? ZEPH::IsEmpty(place) : place == center_ && radius == radius_);
+        const auto [center, radius] = BallOf(*sphere);
+        return Answer(equal, empty_ ? ZEPH::IsEmpty(center) : center == center_ && radius == radius_);
     });
 }
 

@@ -10,30 +10,43 @@ GeoTransformationOperationSet& TransformationChoices::Chosen() {
     return *chosen_;
 }
 
-DirectedTransformation TransformationChoices::FindDefault(const GeogCSHandle& from, const GeogCSHandle& to) {
+DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& systems) {
     constexpr size_t kMost = 8;
-    const auto found = std::ranges::find_if(
-        defaults_, [&](const Default& known) { return Equal(*known.from, *from) && Equal(*known.to, *to); });
-    if (found != defaults_.end()) return found->transformation;
-    DirectedTransformation made = NewDefault(from, to);
+    const int32_t from = systems.from->code, to = systems.to->code;
+    for (const Default& known : defaults_) {
+        if (known.from == from && known.to == to) return known.transformation;
+    }
+    DirectedTransformation made = NewDefault(systems);
     if (!made.transformation) return made;
     if (defaults_.size() == kMost) defaults_.erase(defaults_.begin());
     defaults_.push_back({from, to, made});
     return made;
 }
 
-// A single step stands for itself, several are a chain that runs forward.
-DirectedTransformation TransformationChoices::NewDefault(const GeogCSHandle& from, const GeogCSHandle& to) {
-    std::vector<DirectedTransformation> steps;
-    for (const auto& [definition, direction] : DefaultTransformation(*from, *to)) {
-        auto step = NewGeoTransformation(projection::As<projection::GeogTran>(definition));
-        if (!step) return {};
-        steps.push_back({static_cast<TransformDirection>(direction), std::move(step)});
-    }
-    if (steps.size() < 2) return steps.empty() ? DirectedTransformation{} : steps[0];
+DirectedTransformation NewDefault(const DatumEnds& systems) {
+    return ObjectOf(DefaultTransformation(*systems.from, *systems.to));
+}
+
+static ComPtr<IGeoTransformation> ChainOf(std::span<const DirectedTransformation> steps) {
     const auto chain = Create<CompositeGeoTransformation>();
     for (const auto& [direction, step] : steps) Check(chain->Add(direction, step.Get()));
-    return {TransformDirection::Forward, chain};
+    return chain;
+}
+
+DirectedTransformation ObjectOf(const projection::Chain& chain) {
+    std::vector<DirectedTransformation> steps;
+    for (const auto& [definition, direction] : chain) {
+        auto step = NewGeoTransformation(projection::As<projection::GeogTran>(definition));
+        if (!step) return {};
+        steps.push_back({DirectionOf(direction == projection::Direction::Forward), std::move(step)});
+    }
+    if (steps.empty()) return {};
+    return steps.size() == 1 ? steps[0] : DirectedTransformation{TransformDirection::Forward, ChainOf(steps)};
+}
+
+ComPtr<IGeoTransformation> RunningForward(const DirectedTransformation& directed) {
+    const bool mustTurn = directed.transformation && !IsForward(directed.direction);
+    return mustTurn ? ChainOf({&directed, 1}) : directed.transformation;
 }
 
 bool HasNoSteps(IGeoTransformation* transformation) {

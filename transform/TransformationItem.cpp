@@ -34,7 +34,7 @@ HRESULT TransformationItem::Serialize(IXMLSerializeData* data) {
     return AtBoundary([&] {
         Check(data->PutTypeName(kClass.name));
         Check(data->PutTypeNamespace(kXmlNamespace));
-        Check(data->AddString(u"Direction", (direction_ == TransformDirection::Forward ? kForward : kReverse).data()));
+        Check(data->AddString(u"Direction", (IsForward(direction_) ? kForward : kReverse).data()));
         return data->AddObject(u"XForm", transformation_.Get());
     });
 }

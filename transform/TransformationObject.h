@@ -1,26 +1,30 @@
-// What the transformation classes share: coordinates in and out in every form, and the control points that a mapping was
-// fitted to.
+// What the transformation classes share: coordinates in and out in every form, and the control points that a mapping
+// was fitted to.
 
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <optional>
 #include <vector>
 
 #include "geometry/Point.h"
-#include "platform/com/ArrayView.h"
 #include "platform/foundation/Numbers.h"
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "transform/ControlPoints.h"
-#include "zeph/Transformations.h"
+#include "transform/CoordinateArrays.h"
 
 namespace ZEPH {
 
 inline constexpr Failure kNoControlPoint = InvalidArgument(324);
 inline constexpr Failure kTooFewControlPoints{GEOMETRY_E_TOO_FEW_CONTROL_POINTS, 232};
 inline constexpr Failure kNoPointObject{GEOMETRY_E_NOT_A_POINT, 254};
+
+// The first elements of two of Automation's arrays of objects, as many as the first has; null for what is no point.
+// Throws FailedCall for arrays that will not do.
+std::array<std::vector<ComPtr<IPoint>>, 2> PointPairsIn(SAFEARRAY** from, SAFEARRAY** to);
 
 // `Errors` is the interface under which the class reports failures, `Vertex` the record of one point. The class says
 // what a mapping without an inverse answers: HRESULT NoInverse().
@@ -30,32 +34,30 @@ public:
     // ITransformation
 
     HRESULT TransformCoordinates(TransformDirection direction, int32_t count, const double* in, double* out) override {
-        if (!in || !out) return E_POINTER;
-        return ForEach(direction, count, in, [&](int32_t i, const Vertex& mapped) {
-            std::memcpy(out + i * kNumbers, &mapped, sizeof mapped);
-        });
+        return MapEach(direction, count, in, out, [](double number) { return number; });
+    }
+    HRESULT TransformToDevicePoints(TransformDirection direction, int32_t count, const double* in,
+                                    int32_t* out) override {
+        return MapEach(direction, count, in, out, [](double number) { return ToInt32(std::round(number)); });
     }
 
-    HRESULT TransformToDevicePoints(TransformDirection direction, int32_t count, const double* in, int32_t* out) override {
-        if (!in || !out) return E_POINTER;
-        return ForEach(direction, count, in, [&](int32_t i, const Vertex& mapped) {
-            double numbers[kNumbers];
-            std::memcpy(numbers, &mapped, sizeof mapped);
-            for (int k = 0; k < kNumbers; ++k) out[i * kNumbers + k] = ToInt32(std::round(numbers[k]));
-        });
-    }
-
-    // ITransformationGEN: as many whole points as both arrays hold
+    // ITransformationGEN: as many whole points as the first array holds
 
     HRESULT TransformCoordinates(TransformDirection direction, SAFEARRAY** in, SAFEARRAY** out) override {
-        return WithArrays<double>(in, out, [&](int32_t count, const double* from, double* to) {
-            return TransformCoordinates(direction, count, from, to);
+        return WithArrays<double, double>(in, out, [&](auto from, auto to) {
+            return TransformCoordinates(direction, PointsIn(from), from.data(), to.data());
         });
     }
+    // Device points come as numbers, or as elements of their own.
     HRESULT TransformToDevicePoints(TransformDirection direction, SAFEARRAY** in, SAFEARRAY** out) override {
-        return WithArrays<int32_t>(in, out, [&](int32_t count, const double* from, int32_t* to) {
-            return TransformToDevicePoints(direction, count, from, to);
-        });
+        using DevicePoint = std::array<int32_t, kNumbers>;
+        const auto work = [&](auto from, auto to) {
+            return TransformToDevicePoints(direction, PointsIn(from), from.data(),
+                                           reinterpret_cast<int32_t*>(to.data()));
+        };
+        const bool holdsRecords = out && *out && (*out)->elementSize == sizeof(DevicePoint);
+        return holdsRecords ? WithArrays<double, DevicePoint>(in, out, work)
+                            : WithArrays<double, int32_t>(in, out, work);
     }
 
     HRESULT GetCoordinateDimension(uint32_t* dimension) override { return Give(dimension, uint32_t{kNumbers}); }
@@ -77,6 +79,8 @@ public:
         return S_OK;
     }
 
+    // IClone
+
     HRESULT Clone(IClone** copy) override {
         if (!copy) return E_POINTER;
         *copy = nullptr;
@@ -85,20 +89,28 @@ public:
             return S_OK;
         });
     }
-    HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {
-        return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
-    }
+    HRESULT Assign(IClone*) override { return E_NOTIMPL; }
+    HRESULT IsEqual(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
+    HRESULT IsIdentical(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
     const Mapping& Forward() const { return forward_; }
 
 protected:
-    static constexpr int kNumbers = sizeof(Vertex) / sizeof(double);
+    static constexpr size_t kNumbers = sizeof(Vertex) / sizeof(double);
 
     // What is put after the present mapping leaves the errors of the last fit alone.
     void SetForward(const Mapping& mapping) {
         forward_ = mapping;
         inverse_.reset();
         inverseKnown_ = false;
+    }
+    HRESULT Append(const Mapping& next) {
+        SetForward(forward_.Then(next));
+        return S_OK;
+    }
+    HRESULT Prepend(const Mapping& before) {
+        SetForward(before.Then(forward_));
+        return S_OK;
     }
     void SetBoth(const Mapping& forward, const Mapping& inverse) {
         forward_ = forward;
@@ -109,8 +121,9 @@ protected:
         SetBoth({}, {});
         errors_ = {};
     }
-    // Null when there is none.
-    const Mapping* Inverse() {
+    // Null for the way back where there is none.
+    const Mapping* Going(TransformDirection direction) {
+        if (direction == TransformDirection::Forward) return &forward_;
         if (!inverseKnown_) {
             inverse_ = forward_.Inverse();
             inverseKnown_ = true;
@@ -120,7 +133,8 @@ protected:
 
     // A fit that fails leaves the transformation as it was.
     HRESULT TakeFit(Fit<Mapping>&& fit) {
-        if (fit.status == FitStatus::TooFewPoints) return this->template Report<Errors>(kTooFewControlPoints);
+        using CountErrors = std::conditional_t<kNumbers == 3, ITransformation3D, Errors>;
+        if (fit.status == FitStatus::TooFewPoints) return this->template Report<CountErrors>(kTooFewControlPoints);
         if (fit.status == FitStatus::Degenerate) return this->template Report<Errors>(kDegenerate);
         static_cast<Class&>(*this).Reset();
         SetBoth(fit.forward, fit.inverse);
@@ -128,92 +142,64 @@ protected:
         return S_OK;
     }
 
-    // Runs a fit over arrays, point objects or an array of point objects.
-    template <class FitMapping>
+    // Runs a fit over records, point objects or Automation's arrays of them. `I` tells of missing objects.
+    using FitMapping = Fit<Mapping> (*)(std::span<const Vertex> from, std::span<const Vertex> to);
+
     HRESULT FitRecords(int32_t count, const Vertex* from, const Vertex* to, FitMapping fit) {
         if (!from || !to) return E_POINTER;
-        const auto points = static_cast<size_t>(std::max(count, 0));
-        return AtBoundary([&] { return TakeFit(fit(std::span(from, points), std::span(to, points))); });
+        const auto pairs = static_cast<size_t>(std::max(count, 0));
+        return AtBoundary([&] { return TakeFit(fit({from, pairs}, {to, pairs})); });
     }
-    template <class I, class FitMapping>
+    template <class I>
     HRESULT FitObjects(int32_t count, IPoint** from, IPoint** to, FitMapping fit) {
         if (!from || !to) return E_POINTER;
-        return AtBoundary([&] {
-            std::vector<Vertex> records[2];
-            IPoint** const objects[2] = {from, to};
-            for (int side = 0; side < 2; ++side) {
-                for (int32_t i = 0; i < count; ++i) {
-                    if (!objects[side][i]) return this->template Report<I>(kNoPointObject);
-                    records[side].push_back(RecordOf(objects[side][i]));
-                }
-            }
-            return TakeFit(fit(std::span<const Vertex>(records[0]), std::span<const Vertex>(records[1])));
-        });
+        const auto pairs = static_cast<size_t>(std::max(count, 0));
+        return AtBoundary(
+            [&] { return TakeFit(fit(PlacesOf<I>(std::span(from, pairs)), PlacesOf<I>(std::span(to, pairs)))); });
     }
-    template <class I, class FitMapping>
+    template <class I>
     HRESULT FitObjects(SAFEARRAY** from, SAFEARRAY** to, FitMapping fit) {
-        if (!from || !to || !*from || !*to) return E_POINTER;
-        if (!((*from)->features & kObjects) || !((*to)->features & kObjects) || (*from)->elements > (*to)->elements) {
-            return E_INVALIDARG;
-        }
         return AtBoundary([&] {
-            std::vector<ComPtr<IPoint>> held;      // elements may be any objects that answer IPoint
-            std::vector<IPoint*> points[2];
-            SAFEARRAY* const arrays[2] = {*from, *to};
-            for (int side = 0; side < 2; ++side) {
-                for (uint32_t i = 0; i < (*from)->elements; ++i) {
-                    held.push_back(Query<IPoint>(static_cast<IUnknown**>(arrays[side]->data)[i]));
-                    points[side].push_back(held.back().Get());
-                }
-            }
-            return FitObjects<I>(static_cast<int32_t>((*from)->elements), points[0].data(), points[1].data(), fit);
+            const auto [sources, targets] = PointPairsIn(from, to);
+            return TakeFit(fit(PlacesOf<I>(sources), PlacesOf<I>(targets)));
         });
-    }
-
-    Mapping forward_;
-    ControlPointErrors errors_;
-
-    // An array that must hold so many numbers at least.
-    template <size_t kCount, class Work>
-    static HRESULT WithNumbers(SAFEARRAY** array, Work work) {
-        ArrayView<double> numbers;
-        const HRESULT result = numbers.Open(array);
-        if (result != S_OK) return result;
-        return numbers.Elements().size() >= kCount ? work(numbers.Elements().data()) : E_INVALIDARG;
     }
 
 private:
-    static constexpr uint16_t kObjects = 0x0200;
+    static int32_t PointsIn(std::span<double> numbers) { return static_cast<int32_t>(numbers.size() / kNumbers); }
 
-    static Vertex RecordOf(IPoint* point) {
-        if constexpr (kNumbers == 2) return PositionOf(point);
-        else return PositionZOf(point);
+    template <class I, class Points>
+    std::vector<Vertex> PlacesOf(const Points& points) const {
+        std::vector<Vertex> places;
+        places.reserve(points.size());
+        for (const auto& point : points) {
+            if (!point) throw FailedCall{this->template Report<I>(kNoPointObject)};
+            if constexpr (kNumbers == 2) places.push_back(PositionOf(&*point));
+            else places.push_back(PositionZOf(&*point));
+        }
+        return places;
     }
 
     // Each point is read before its image is written, so that both arrays may be one.
-    template <class Write>
-    HRESULT ForEach(TransformDirection direction, int32_t count, const double* in, Write write) {
-        const Mapping* mapping = direction == TransformDirection::Forward ? &forward_ : Inverse();
-        if (!mapping) return static_cast<Class&>(*this).NoInverse();
-        for (int32_t i = 0; i < count; ++i) {
+    template <class Number, class Convert>
+    HRESULT MapEach(TransformDirection direction, int32_t count, const double* in, Number* out, Convert convert) {
+        if (count > 0 && (!in || !out)) return E_POINTER;
+        const Mapping* const found = Going(direction);
+        if (!found) return static_cast<Class&>(*this).NoInverse();
+        const Mapping mapping = *found;    // in registers: for all the compiler knows, `out` could point into it
+        for (int32_t i = 0; i < count; ++i, in += kNumbers, out += kNumbers) {
             Vertex vertex;
-            std::memcpy(&vertex, in + i * kNumbers, sizeof vertex);
-            write(i, mapping->Map(vertex));
+            std::memcpy(&vertex, in, sizeof vertex);
+            const Vertex image = mapping.Map(vertex);
+            out[0] = convert(image.x);
+            out[1] = convert(image.y);
+            if constexpr (kNumbers == 3) out[2] = convert(image.z);
         }
         return S_OK;
     }
 
-    template <class Out, class Work>
-    HRESULT WithArrays(SAFEARRAY** in, SAFEARRAY** out, Work work) {
-        ArrayView<double> from;
-        ArrayView<Out> to;
-        HRESULT result = from.Open(in);
-        if (result == S_OK) result = to.Open(out);
-        if (result != S_OK) return result;
-        if (from.Elements().size() > to.Elements().size()) return E_INVALIDARG;
-        return work(static_cast<int32_t>(from.Elements().size() / kNumbers), from.Elements().data(), to.Elements().data());
-    }
-
+    Mapping forward_;
+    ControlPointErrors errors_;
     std::optional<Mapping> inverse_ = Mapping{};
     bool inverseKnown_ = true;
 };

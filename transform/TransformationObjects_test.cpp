@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "geometry/Envelope.h"
+#include "spatialref/SpatialReferenceEnvironment.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/ProjectiveTransformation2D.h"
@@ -14,7 +15,8 @@ namespace ZEPH {
 
 using std::numbers::pi;
 
-static WKSPoint Mapped(ITransformation& transformation, WKSPoint p, TransformDirection direction = TransformDirection::Forward) {
+static WKSPoint Mapped(ITransformation& transformation, WKSPoint p,
+                       TransformDirection direction = TransformDirection::Forward) {
     EXPECT_EQ(transformation.TransformCoordinates(direction, 1, &p.x, &p.x), S_OK);
     return p;
 }
@@ -31,8 +33,9 @@ TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
              t.PreMultiply(other.Get());
          }, {1, 1}, {3, 2}},
         {"upside down, above the target", [](auto& t) {
-             t.DefineFromEnvelopesEx(Create<Envelope>(WKSEnvelope{0, 0, 10, 10}).Get(),
-                                     Create<Envelope>(WKSEnvelope{100, 200, 300, 300}).Get(), nullptr, 0, 0, VARIANT_TRUE);
+             const auto from = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+             const auto to = Create<Envelope>(WKSEnvelope{100, 200, 300, 300});
+             t.DefineFromEnvelopesEx(from.Get(), to.Get(), nullptr, VARIANT_FALSE, VARIANT_FALSE, VARIANT_TRUE);
          }, {0, 0}, {100, 500}},
     };
     for (const auto& c : cases) {
@@ -84,7 +87,8 @@ TEST(AffineTransformation2D, ArraysMayHoldAnyPointObjects) {
     for (int side = 0; side < 2; ++side) {
         arrays[side] = SafeArrayCreateVector(VT_UNKNOWN, 0, 2);
         for (int i = 0; i < 2; ++i) {
-            static_cast<IUnknown**>(arrays[side]->data)[i] = static_cast<IClone*>(Create<Point>((side ? to : from)[i]).Detach());
+            IClone* const point = Create<Point>((side ? to : from)[i]).Detach();
+            static_cast<IUnknown**>(arrays[side]->data)[i] = point;
         }
     }
     EXPECT_EQ(transformation->FitSimilarityFromPoints(&arrays[0], &arrays[1]), S_OK);
@@ -92,6 +96,41 @@ TEST(AffineTransformation2D, ArraysMayHoldAnyPointObjects) {
     EXPECT_NEAR(mapped.x, 3, 1e-12);
     EXPECT_NEAR(mapped.y, 7, 1e-12);
     for (SAFEARRAY* array : arrays) SafeArrayDestroy(array);
+}
+
+TEST(AffineTransformation2D, InAnotherReferenceItTurnsAboutTheSamePlace) {
+    ComPtr<ISpatialReference> zone32, zone33;
+    SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32632, zone32.Receive());
+    SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32633, zone33.Receive());
+    const auto pivot = Create<Point>(WKSPoint{700000, 5600000}, zone32.Get());
+    const auto turn = Create<AffineTransformation2D>();
+    turn->PutSpatialReference(zone32.Get());
+    turn->Move(-700000, -5600000);
+    turn->Rotate(pi / 3);
+    turn->Scale(2, 2);
+    turn->Move(700000, 5600000);
+    EXPECT_EQ(turn->Project(zone33.Get()), S_OK);
+    pivot->Project(zone33.Get());
+    EXPECT_LT(Distance(Mapped(*turn, pivot->Position()), pivot->Position()), 1e-6);
+    turn->Scale(1, 2);
+    EXPECT_EQ(turn->Project(zone32.Get()), E_FAIL);
+}
+
+TEST(AffineTransformation3D, ArraysOfNumbersHoldTriples) {
+    const auto transformation = Create<AffineTransformation3D>();
+    transformation->Scale3D(2, 2, 2);
+    SAFEARRAY* numbers = SafeArrayCreateVector(VT_R8, 0, 7);
+    SAFEARRAY* integers = SafeArrayCreateVector(VT_I4, 0, 7);
+    const std::span values(static_cast<double*>(numbers->data), 7);
+    std::ranges::fill(values, -1.25);
+    EXPECT_EQ(transformation->TransformToDevicePoints(TransformDirection::Forward, &numbers, &integers), S_OK);
+    EXPECT_EQ(static_cast<int32_t*>(integers->data)[5], -3);
+    EXPECT_EQ(transformation->TransformToDevicePoints(TransformDirection::Forward, &numbers, &numbers), E_INVALIDARG);
+    EXPECT_EQ(transformation->TransformCoordinates(TransformDirection::Forward, &integers, &numbers), E_INVALIDARG);
+    EXPECT_EQ(transformation->TransformCoordinates(TransformDirection::Forward, &numbers, &numbers), S_OK);
+    EXPECT_TRUE(values[5] == -2.5 && values[6] == -1.25);
+    SafeArrayDestroy(numbers);
+    SafeArrayDestroy(integers);
 }
 
 TEST(AffineTransformation3D, TurnsByTheRightHand) {

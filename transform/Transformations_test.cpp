@@ -86,11 +86,14 @@ TEST(Affine2, Fits) {
 TEST(Affine2, RefusesWhatFixesNoMapping) {
     const double x = 500123.4, y = 5000321.7;             // collinear but for the rounding of large coordinates
     const Points row{{x, y}, {x + 0.1, y + 0.3}, {x + 0.7, y + 2.1}}, corners{{0, 0}, {1, 0}, {0, 1}};
+    const Points metre{{x, y}, {x + 0.9, y + 0.1}, {x + 0.2, y + 1.1}}, pixels{{17, 3}, {2900, 130}, {77, 3100}};
     const struct { const char* name; Fit<Affine2> fit; FitStatus status; } cases[] = {
         {"two pairs", FitAffine(Points(2), Points(2)), FitStatus::TooFewPoints},
         {"one pair", FitSimilarity(Points(1), Points(1)), FitStatus::TooFewPoints},
         {"in a row", FitAffine(row, corners), FitStatus::Degenerate},
         {"onto a row", FitAffine(corners, Points{{0, 0}, {1, 1}, {2, 2}}), FitStatus::Degenerate},
+        {"onto a row far away", FitAffine(corners, row), FitStatus::Degenerate},
+        {"a metre far away is no row", FitAffine(metre, pixels), FitStatus::Good},
         {"from one place to two", FitSimilarity(Points{{1, 1}, {1, 1}}, Points{{0, 0}, {1, 1}}), FitStatus::Degenerate},
         {"an empty point", FitAffine(Points{{0, 0}, kEmptyPoint, {0, 1}, {5, 5}}, Points(4)), FitStatus::Degenerate},
     };
@@ -132,6 +135,13 @@ TEST(Affine3, Fits) {
     EXPECT_EQ(lift.status, FitStatus::Good);
     ExpectNear(lift.forward.Map(WKSPointZ{1, 1, 1}), {1, 1, 6});          // not mirrored at the plane
 
+    // From kilometres to metres on a slope: rounding must not pass for a third direction.
+    PointsZ slope = flat;
+    Affine3::Rotate(EulerAngles{0.3, 0.4, 0.5}).Map(slope);
+    PointsZ metres = slope;
+    Affine3::Scale(1000, 1000, 1000).Map(metres);
+    ExpectNear(FitAffine(slope, metres).forward.Map(WKSPointZ{1, 1, 1}), {1000, 1000, 1000}, 1e-9);
+
     EXPECT_EQ(FitAffine(PointsZ(3), PointsZ(3)).status, FitStatus::TooFewPoints);
     EXPECT_EQ(FitAffine(PointsZ(4), PointsZ(4)).status, FitStatus::Degenerate);
     EXPECT_EQ(FitAffine(PointsZ{{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, kEmptyPointZ}, corners).status, FitStatus::Degenerate);
@@ -162,6 +172,10 @@ TEST(Projective2, Fits) {
     EXPECT_EQ(toMap.status, FitStatus::Good);
     EXPECT_LT(toPhoto.errors.forwardRms + toMap.errors.inverseRms, 1e-7);
     EXPECT_LT(toPhoto.errors.inverseRms + toMap.errors.forwardRms, 1e-8);
+
+    const Points tile{{500100, 5000200}, {500100.8, 5000200.1}, {500100.7, 5000201}, {500099.9, 5000200.8}};
+    EXPECT_EQ(FitProjective(tile, photo).status, FitStatus::Good);    // a metre, far from the origin
+    EXPECT_EQ(FitProjective(photo, tile).status, FitStatus::Good);
 
     // Five exact images, and one that is off: the sum of squares must not fall when a coefficient moves.
     Points many{{0, 0}, {10, 0}, {10, 10}, {0, 10}, {5, 5}, {2, 7}}, images = many;

@@ -1,0 +1,51 @@
+// Coordinates on their way to a transformation of any class.
+
+#pragma once
+
+#include <type_traits>
+
+#include "platform/com/ArrayView.h"
+#include "zeph/ComPtr.h"
+#include "zeph/Transformations.h"
+
+namespace ZEPH {
+
+// How many numbers the transformation takes for a point.
+inline uint32_t DimensionOf(ITransformation& transformation) {
+    uint32_t dimension = 2;
+    if (const auto properties = Query<ITransformationProperties>(&transformation)) {
+        properties->GetCoordinateDimension(&dimension);
+    }
+    return dimension;
+}
+
+// Whole numbers of eight bytes would pass for doubles by their size alone, and doubles for pairs of integers.
+template <class T>
+bool HoldsNumbersOf(const SAFEARRAY& array) {
+    if constexpr (std::is_same_v<T, double>) return array.type == VT_R8;
+    else if constexpr (alignof(T) < alignof(double)) return array.type != VT_R8;
+    else return true;
+}
+
+// Gives `work` the elements of two of Automation's arrays, of which the second is as long as the first or longer.
+template <class In, class Out, class Work>
+HRESULT WithArrays(SAFEARRAY** in, SAFEARRAY** out, Work&& work) {
+    if (!in || !out || !*in || !*out) return E_POINTER;
+    ArrayView<In> from;
+    ArrayView<Out> to;
+    const bool fit = HoldsNumbersOf<In>(**in) && HoldsNumbersOf<Out>(**out) && from.Open(in) == S_OK &&
+                     to.Open(out) == S_OK && from.Elements().size() <= to.Elements().size();
+    return fit ? work(from.Elements(), to.Elements()) : E_INVALIDARG;
+}
+
+// The same for one array, which must hold so many numbers at least.
+template <class Work>
+HRESULT WithNumbers(SAFEARRAY** array, size_t count, Work&& work) {
+    if (!array || !*array) return E_POINTER;
+    ArrayView<double> numbers;
+    const bool fit =
+        HoldsNumbersOf<double>(**array) && numbers.Open(array) == S_OK && numbers.Elements().size() >= count;
+    return fit ? work(numbers.Elements().data()) : E_INVALIDARG;
+}
+
+}  // namespace ZEPH
