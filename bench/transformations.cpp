@@ -33,11 +33,7 @@ BENCHMARK(BM_Apply)->ArgNames({"code", "reverse"})->ArgsProduct({{1173, 1237}, {
 
 static void TimeInterface(benchmark::State& state, ITransformation& transformation) {
     std::vector<WKSPoint> places = AMillionPlaces();
-    double* const numbers = &places.data()->x;
-    for (auto _ : state) {
-        transformation.TransformCoordinates(TransformDirection::Forward, static_cast<int32_t>(places.size()), numbers,
-                                            numbers);
-    }
+    for (auto _ : state) TransformInPlace(transformation, TransformDirection::Forward, std::span(places));
     state.SetItemsProcessed(state.iterations() * places.size());
 }
 

@@ -135,7 +135,8 @@ HRESULT Point::FromUTM(uint32_t options, const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUTM(text, options, &p.x, &p.y); });
 }
 HRESULT Point::FromGARS(uint32_t options, const char16_t* text) {
-    return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromGARS(text, options, &p.x, &p.y); });
+    return Locate<IConversionNotation>(
+        [&](Notations& n, WKSPoint& p) { return n.FromGARS(text, options, &p.x, &p.y); });
 }
 HRESULT Point::FromGEOREF(const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromGEOREF(text, &p.x, &p.y); });

@@ -54,11 +54,11 @@ public:
     }
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override {
         return !transformation ? E_POINTER : this->Change([&] {
-            VertexArrays vertices = store_.Vertices();
-            const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
-            const auto end =
-                TransformPlaces(vertices.places, heights, this->reference_.Get(), direction, *transformation);
-            store_.PutVertices(std::move(vertices));
+            ComPtr<ISpatialReference> end;
+            store_.Edit([&](VertexArrays& vertices) {
+                const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
+                end = TransformPlaces(vertices.places, heights, this->reference_.Get(), direction, *transformation);
+            });
             if (end) this->Self().PutSpatialReference(end.Get());
         });
     }
@@ -110,18 +110,11 @@ protected:
             return this->Self().PutSpatialReference(target);
         }
         return this->Change([&] {
-            VertexArrays vertices = store_.Vertices();
-            const size_t arrived =
-                ProjectVertices(vertices, *this->reference_, *target, {direction, transformation, hint});
-            if (arrived < vertices.Count()) {
-                std::vector<int32_t> there;
-                for (size_t i = 0; i < vertices.Count(); ++i) {
-                    if (!ZEPH::IsEmpty(vertices.places[i])) there.push_back(static_cast<int32_t>(i));
-                }
-                vertices = vertices.Pick(there);
-                store_.Keep(there);    // the last step that can fail
-            }
-            store_.PutVertices(std::move(vertices));
+            size_t arrived = 0;
+            store_.Edit([&](VertexArrays& vertices) {
+                arrived = ProjectVertices(vertices, *this->reference_, *target, {direction, transformation, hint});
+            });
+            if (arrived < store_.Count()) store_.RemoveEmpty();
             this->Self().PutSpatialReference(target);
         });
     }

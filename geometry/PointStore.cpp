@@ -191,6 +191,23 @@ void PointStore::Keep(std::span<const int32_t> indexes) {
     ForgetSummaries();
 }
 
+void PointStore::RemoveEmpty() noexcept {
+    const auto& places = vertices_.places;
+    const auto closeGaps = [&](auto& column) {
+        size_t kept = 0;
+        for (size_t i = 0; i < column.size(); ++i) {
+            if (!IsEmpty(places[i])) std::swap(column[kept++], column[i]);
+        }
+        column.resize(kept);
+    };
+    closeGaps(objects_);
+    closeGaps(vertices_.zs);
+    closeGaps(vertices_.ms);
+    closeGaps(vertices_.ids);
+    closeGaps(vertices_.places);    // last: the others go by them
+    ForgetSummaries();
+}
+
 uint64_t PointStore::MemoryInUse() const {
     uint64_t bytes = vertices_.places.capacity() * sizeof(WKSPoint) + vertices_.zs.capacity() * sizeof(double) +
                      vertices_.ms.capacity() * sizeof(double) + vertices_.ids.capacity() * sizeof(int32_t) +

@@ -52,6 +52,7 @@ public:
     void PutY(size_t i, double y);
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     void Keep(std::span<const int32_t> indexes);             // these, in this order
+    void RemoveEmpty() noexcept;                             // as the arrays have it, so right after an Edit
 
     // The same vertices with other places or attributes: changed in the arrays, and then in the objects.
     template <class Change>

@@ -7,6 +7,7 @@
 #include "platform/com/Boundary.h"
 #include "spatialref/Comparison.h"
 #include "spatialref/ProjectionPairs.h"
+#include "transform/AllOrNothing.h"
 #include "zeph/DatumTransformations.h"
 #include "zeph/Errors.h"
 
@@ -34,8 +35,7 @@ static void TransformInSpace(std::span<WKSPoint> places, std::span<double> heigh
         if (!HasValue(heights[i]) && !IsEmpty(places[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
         points[i] = {places[i].x, places[i].y, heights[i]};
     }
-    double* const numbers = &points.data()->x;
-    Check(transformation.TransformCoordinates(direction, static_cast<int32_t>(points.size()), numbers, numbers));
+    Check(TransformInPlace(transformation, direction, std::span(points)));
     for (size_t i = 0; i < places.size(); ++i) {
         places[i] = {points[i].x, points[i].y};
         heights[i] = points[i].z;
@@ -44,11 +44,10 @@ static void TransformInSpace(std::span<WKSPoint> places, std::span<double> heigh
 
 static void TransformInPlane(std::span<WKSPoint> places, std::span<double> heights, TransformDirection direction,
                              ITransformation& transformation) {
-    double* const numbers = &places.data()->x;
-    Check(transformation.TransformCoordinates(direction, static_cast<int32_t>(places.size()), numbers, numbers));
     const auto lifting = heights.empty() ? nullptr : Query<IZShift>(&transformation);
     double origin = kNoValue, shift = kNoValue;
     if (lifting) Check(lifting->GetZShift(&origin, &shift));
+    Check(TransformInPlace(transformation, direction, places));
     if (!std::isfinite(shift)) return;
     for (double& height : heights) height += shift;
 }
@@ -58,12 +57,15 @@ ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<
                                           ITransformation& transformation) {
     TransformationEnds ends = EndsOf(transformation, direction);
     if (places.empty()) return std::move(ends.target);
-    if (ends.source && Query<IProjectedCoordinateSystem>(reference)) {
-        PointProjection(reference, GeographicSystemOf(reference).Get()).Run(places);
-    }
+    const bool leavesMap = ends.source && Query<IProjectedCoordinateSystem>(reference);
+    const PointProjection toGlobe(reference, leavesMap ? GeographicSystemOf(reference).Get() : nullptr);
     const uint32_t dimension = DimensionOf(transformation);
-    if (dimension == 2) TransformInPlane(places, heights, direction, transformation);
-    if (dimension == 3) TransformInSpace(places, heights, direction, transformation);
+    AllOrNothing(&transformation, places, [&](std::span<WKSPoint> some) {
+        if (leavesMap) toGlobe.Run(some);
+        const auto theirHeights = heights.first(std::min(heights.size(), some.size()));
+        if (dimension == 2) TransformInPlane(some, theirHeights, direction, transformation);
+        if (dimension == 3) TransformInSpace(some, theirHeights, direction, transformation);
+    });
     return std::move(ends.target);
 }
 
@@ -81,6 +83,7 @@ bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* t
 // References that project by themselves do so on geometries only.
 static size_t ProjectOneByOne(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
                               const ProjectionChoices& choices) {
+    VertexArrays images = vertices;
     size_t arrived = 0;
     for (size_t i = 0; i < vertices.Count(); ++i) {
         if (IsEmpty(vertices.places[i])) continue;
@@ -90,10 +93,11 @@ static size_t ProjectOneByOne(VertexArrays& vertices, ISpatialReference& from, I
             Check(point->PutZ(vertices.zs[i]));
         }
         Check(ProjectByOverride(*point, to, choices));
-        vertices.places[i] = point->Position();
-        vertices.PutAttribute(i, kVertexZ, point->PositionZ().z);
-        arrived += !IsEmpty(vertices.places[i]);
+        images.places[i] = point->Position();
+        images.PutAttribute(i, kVertexZ, point->PositionZ().z);
+        arrived += !IsEmpty(images.places[i]);
     }
+    vertices = std::move(images);
     return arrived;
 }
 

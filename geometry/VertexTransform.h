@@ -31,8 +31,8 @@ WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 
 // Any transformation, of the plane or of space; one of space needs a height at every place. `heights` is empty where
 // the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
-// reference, and answers the reference in which they end; all others answer null. Throws FailedCall, and the places
-// are useless then.
+// reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing
+// changed.
 ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
                                           ISpatialReference* reference, TransformDirection direction,
                                           ITransformation& transformation);
@@ -42,7 +42,7 @@ HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awa
 
 // Whether coordinates change on the way from one reference to the other, and their projection: vertices that the target
 // cannot hold become empty, and the answer says how many have arrived. Heights change only with a vertical
-// transformation. Throws FailedCall, and the vertices are useless then.
+// transformation. Throws FailedCall with nothing changed.
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint);
 size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
                        const ProjectionChoices& choices);

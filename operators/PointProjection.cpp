@@ -6,6 +6,7 @@
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/GeodeticFrame.h"
 #include "spatialref/ProjectionPairs.h"
+#include "transform/AllOrNothing.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/ProjectionOverride.h"
 
@@ -54,10 +55,15 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
 // As many at a time as stay in the processor's cache on their whole way.
 size_t PointProjection::Run(std::span<WKSPoint> points) const {
     constexpr size_t kBlock = 1 << 11;
+    if (points.empty()) return 0;
     size_t arrived = 0;
-    for (size_t first = 0; first < points.size(); first += kBlock) {
-        arrived += RunBlock(points.subspan(first, std::min(kBlock, points.size() - first)));
-    }
+    AllOrNothing(step_.transformation.Get(), points, [&](std::span<WKSPoint> rest) {
+        do {
+            const size_t count = std::min(kBlock, rest.size());
+            arrived += RunBlock(rest.first(count));
+            rest = rest.subspan(count);
+        } while (!rest.empty());
+    });
     return arrived;
 }
 
@@ -66,11 +72,7 @@ size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
     if (source_) Inverse(*source_, points);
     if (sourceLimits_) sourceLimits_->KeepOnGlobe(points);
 
-    if (step_.transformation) {
-        double* const numbers = &points.data()->x;
-        const auto count = static_cast<int32_t>(points.size());
-        Check(step_.transformation->TransformCoordinates(step_.direction, count, numbers, numbers));
-    }
+    if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, points));
 
     if (targetLimits_) targetLimits_->Fit(points);
     if (target_) return Forward(*target_, points);

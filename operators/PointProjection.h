@@ -33,8 +33,8 @@ public:
     const DatumStep& Step() const { return step_; }
 
     // In place. A point that the source's map does not hold or the target cannot show becomes empty, and the others go
-    // on. Answers how many have arrived. Throws FailedCall when the datum transformation fails; the points are useless
-    // then.
+    // on. Answers how many have arrived. Throws FailedCall when the datum transformation fails, and no point has
+    // moved then.
     size_t Run(std::span<WKSPoint> points) const;
 
 private:

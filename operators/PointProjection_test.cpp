@@ -170,6 +170,7 @@ TEST(PointProjection, MultipointsLoseOnlyWhatTheTargetCannotShow) {
     // Until then, it stays as it was whenever memory runs out.
     for (size_t allowed = 0;; ++allowed) {
         multipoint = MultipointOf(places, from.Get());
+        multipoint->Points().PutAttribute(2, kVertexM, 7);
         const HRESULT result = (AllocationFault(allowed), multipoint->Project(to.Get()));
         if (result == S_OK) break;
         ASSERT_EQ(result, E_OUTOFMEMORY);
@@ -177,12 +178,16 @@ TEST(PointProjection, MultipointsLoseOnlyWhatTheTargetCannotShow) {
     }
     ASSERT_EQ(multipoint->Points().Count(), 2u);
     EXPECT_NEAR(multipoint->Points().Vertices().places[1].x, 16 * 20037508.342789244 / 180, 1e-7);
+    EXPECT_EQ(multipoint->Points().Vertices().M(1), 7);
 }
 
 TEST(PointProjection, AFailedShiftLeavesAMultipointOnItsMap) {
     const std::vector<WKSPoint> places{{500000, 4400000}};
     const auto multipoint = MultipointOf(places, Reference(26714).Get());
     EXPECT_EQ(multipoint->Transform(TransformDirection::Forward, Transformation(1241).Get()),
+              TRANSFORMATION_E_DATA_FILE);
+    EXPECT_EQ(multipoint->ProjectWithTransformation(Reference(26914).Get(), TransformDirection::Forward,
+                                                    Transformation(1241).Get(), VARIANT_FALSE, 0, 0),
               TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(multipoint->Points().Vertices().places, places);
     SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <span>
 #include <type_traits>
 
 #include "platform/com/ArrayView.h"
@@ -17,6 +18,13 @@ inline uint32_t DimensionOf(ITransformation& transformation) {
         properties->GetCoordinateDimension(&dimension);
     }
     return dimension;
+}
+
+// The points are of the transformation's dimension.
+template <class Vertex>
+HRESULT TransformInPlace(ITransformation& transformation, TransformDirection direction, std::span<Vertex> points) {
+    double* const numbers = reinterpret_cast<double*>(points.data());
+    return transformation.TransformCoordinates(direction, static_cast<int32_t>(points.size()), numbers, numbers);
 }
 
 // Whole numbers of eight bytes would pass for doubles by their size alone, and doubles for pairs of integers.
