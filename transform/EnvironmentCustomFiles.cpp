@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "platform/foundation/Containers.h"
+#include "platform/os/Folders.h"
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/ObjectFiles.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
@@ -16,6 +17,8 @@ namespace ZEPH {
 namespace {
 
 using std::filesystem::path;
+
+constexpr char kExtension[] = ".gtf";
 
 path FolderBelow(const path& root) { return root / "Brindlecot" / "CustomTransformations"; }
 
@@ -52,27 +55,15 @@ bool MakeFallbackWritable(const path& folder) {
     return IsPrivate(own) && MakeWritable(folder);
 }
 
-std::vector<path> FilesIn(const path& folder) {
-    std::vector<path> files;
-    std::error_code error;
-    std::filesystem::directory_iterator entry(folder, error), end;
-    for (; !error && entry != end; entry.increment(error)) {
-        const std::string extension = entry->path().extension().string();
-        if (EqualNoCase(std::string_view(extension), ".gtf")) files.push_back(entry->path());
-    }
-    std::ranges::sort(files);
-    return files;
-}
-
 }  // namespace
 
 HRESULT SpatialReferenceEnvironment::GetCustomTransformations(IObjectArray** transformations) {
     return GiveObject(transformations, [&] {
         const auto all = ComPtr<IObjectArray>::Adopt(new ObjectArray);
-        std::vector<path> files = FilesIn(UserFolder());
+        std::vector<path> files = FilesIn(UserFolder(), kExtension);
         const path fallback = FallbackFolder();
         if (IsPrivate(fallback.parent_path().parent_path())) {
-            for (path& file : FilesIn(fallback)) files.push_back(std::move(file));
+            for (path& file : FilesIn(fallback, kExtension)) files.push_back(std::move(file));
         }
         for (const path& file : files) {
             ComPtr<IGeoTransformation> transformation;
@@ -94,7 +85,7 @@ HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t*
             folder = FallbackFolder();
             if (!MakeFallbackWritable(folder)) return E_ACCESSDENIED;
         }
-        *path = NewText(ToUtf16((folder / (ToUtf8(file) + ".gtf")).string()));
+        *path = NewText(ToUtf16((folder / (ToUtf8(file) + kExtension)).string()));
         return S_OK;
     });
 }

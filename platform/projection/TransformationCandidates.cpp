@@ -6,6 +6,7 @@
 #include <numbers>
 #include <tuple>
 
+#include "platform/os/Folders.h"
 #include "platform/projection/TransformationCatalogue.h"
 
 namespace ZEPH::projection {
@@ -182,18 +183,8 @@ std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const Candid
 
 std::vector<std::shared_ptr<const GeogTran>> CustomTransformations(const std::filesystem::path& folder) {
     constexpr size_t kTextAt = 16 + 2 + 4;
-    std::vector<std::filesystem::path> files;
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
-         entry.increment(error)) {
-        std::string extension = entry->path().extension().string();
-        std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
-        std::error_code unreadable;
-        if (extension == ".gtf" && entry->is_regular_file(unreadable)) files.push_back(entry->path());
-    }
-    std::ranges::sort(files);
     std::vector<std::shared_ptr<const GeogTran>> transformations;
-    for (const auto& file : files) {
+    for (const auto& file : FilesIn(folder, ".gtf")) {
         std::string content(kTextAt + kMaxText + 1, '\0');
         std::ifstream stream(file, std::ios::binary);
         content.resize(stream.read(content.data(), content.size()).gcount());
