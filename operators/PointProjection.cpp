@@ -25,12 +25,12 @@ static DatumStep StepFor(const DatumEnds& systems, const ProjectionChoices& choi
     return choices.hint & ProjectionHintDefaultTransformation ? StepBetween(systems) : DatumStep{};
 }
 
-static std::optional<LongitudeRange> RangeOf(ISpatialReference* reference, const projection::GeogCS& system) {
+static std::optional<LongitudeBand> RangeOf(ISpatialReference* reference, const projection::GeogCS& system) {
     const auto geographic = Query<IGeographicCoordinateSystem2>(reference);
     if (!geographic) return std::nullopt;
     double left = kNoValue;
     Check(geographic->GetLeftLongitude(VARIANT_FALSE, &left));
-    return LongitudeRange::From(left, 2 * HalfCircle(system.unit->factor));
+    return LongitudeBand::From(left, 2 * HalfCircle(system.unit->factor));
 }
 
 PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to, const ProjectionChoices& choices) {

@@ -45,7 +45,7 @@ private:
     std::optional<SourceLimits> sourceLimits_;
     DatumStep step_;
     std::optional<TargetLimits> targetLimits_;
-    std::optional<LongitudeRange> targetRange_;                    // of a geographic target
+    std::optional<LongitudeBand> targetRange_;                    // of a geographic target
 };
 
 // Whether coordinates can change on the way between two references at all: both must be known.

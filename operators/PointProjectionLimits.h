@@ -13,11 +13,11 @@
 namespace ZEPH {
 
 // One turn of longitudes, or a part of one.
-struct LongitudeRange {
+struct LongitudeBand {
     double west, east, turn;
 
     // Where the next turn begins is no more of this one.
-    static LongitudeRange From(double west, double turn) { return {west, std::nextafter(west + turn, west), turn}; }
+    static LongitudeBand From(double west, double turn) { return {west, std::nextafter(west + turn, west), turn}; }
 
     // By one turn at most. What rounding has put beyond the western edge belongs there, and not to the other side of
     // the world.
@@ -32,7 +32,7 @@ class GlobePart {
 public:
     GlobePart(const projection::ProjCS& map, double marginRadians);
 
-    const LongitudeRange& Longitudes() const { return longitudes_; }
+    const LongitudeBand& Longitudes() const { return longitudes_; }
     bool Holds(const WKSPoint& p) const {
         return p.x >= longitudes_.west && p.x <= longitudes_.east && p.y >= south_ && p.y <= north_ &&
                (!ring_ || RingHolds(p));
@@ -44,7 +44,7 @@ private:
     bool RingHolds(const WKSPoint& p) const;
 
     double radiansPerUnit_;
-    LongitudeRange longitudes_;
+    LongitudeBand longitudes_;
     double south_ = -kFar, north_ = kFar;
     const projection::Horizon* ring_ = nullptr;    // where the part is no rectangle
     WKSEnvelope ringExtent_{};

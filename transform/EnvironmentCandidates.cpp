@@ -74,7 +74,7 @@ static Transformations CandidatesBetween(const DatumEnds& systems, const project
     return all;
 }
 
-static ComPtr<IObjectArray> ArrayOf(const Transformations& transformations) {
+static ComPtr<IObjectArray> Listed(const Transformations& transformations) {
     const auto array = ComPtr<IObjectArray>::Adopt(new ObjectArray);
     for (const auto& transformation : transformations) Check(array->Add(transformation.Get()));
     return array;
@@ -85,7 +85,7 @@ HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoo
                                                                   IObjectArray** transformations) {
     if (!from || !to) return E_POINTER;
     return GiveObject(transformations, [&] {
-        return ArrayOf(CandidatesBetween(KnownSystemsBelow(from, to), {RegionOf(extent), 0, CustomFolder(*this)}));
+        return Listed(CandidatesBetween(KnownSystemsBelow(from, to), {RegionOf(extent), 0, CustomFolder(*this)}));
     });
 }
 
@@ -106,12 +106,12 @@ HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL ve
     if (!from || !to) return E_POINTER;
     return GiveObject(transformations, [&] {
         const DatumEnds systems = KnownSystemsBelow(from, to);
-        if (maxCount == 0) return ArrayOf({});
+        if (maxCount == 0) return Listed({});
         ComPtr<ITransformation> first;
         TransformDirection direction{};
         if (!extent) Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
         if (const auto level = Query<IGeoTransformation>(first)) first = RunningForward({direction, level});
-        if (first && maxCount == 1) return ArrayOf({first});
+        if (first && maxCount == 1) return Listed({first});
 
         const auto limit = static_cast<size_t>(std::max(maxCount, 0));
         const projection::CandidateQuery query{RegionOf(extent), limit, CustomFolder(*this)};
@@ -119,7 +119,7 @@ HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL ve
         Transformations all = carriesHeights ? HeightCandidates(from, to, query) : CandidatesBetween(systems, query);
         if (first) PutFirst(first, all);
         if (limit > 0 && all.size() > limit) all.resize(limit);
-        return ArrayOf(all);
+        return Listed(all);
     });
 }
 

@@ -1,5 +1,7 @@
 #include "transform/GeoTransformationOperationSet.h"
 
+#include <algorithm>
+
 #include "runtime/ClassTable.h"
 
 namespace ZEPH {
