@@ -13,8 +13,8 @@ static double Nearest(const Arrangement::State& state) {
         for (uint32_t n = 0; n < state.net.points.size(); ++n) {
             if (n == edge.from || n == edge.to || state.graph.Star(n).empty()) continue;
             const GridPoint p = state.net.points[n] - a;
-            const double t = std::clamp(Dot(p, along) / Square(along), 0.0, 1.0);
-            nearest2 = std::min(nearest2, Square({p.x - t * along.x, p.y - t * along.y}));
+            const double t = std::clamp(Dot(p, along) / SquaredLength(along), 0.0, 1.0);
+            nearest2 = std::min(nearest2, SquaredLength({p.x - t * along.x, p.y - t * along.y}));
         }
     }
     return std::sqrt(nearest2) / state.store.Tolerance();

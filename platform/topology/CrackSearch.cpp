@@ -162,16 +162,16 @@ void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
 }
 
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
-    return wide_ ? static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x) : topology::Cross(a, b);
+    return wide_ ? static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x) : ZEPH::Cross(a, b);
 }
 
 bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
     const GridPoint along = b - a, fromA = p - a, fromB = p - b;
-    const double length2 = Square(along), offset = Cross(along, fromA);
+    const double length2 = SquaredLength(along), offset = Cross(along, fromA);
     if (!(offset * offset <= reach2_ * length2)) return false;
     // Both pieces have to be shorter than the edge, so that cutting comes to an end.
     const double place = Dot(along, fromA);
-    return place > 0 && place < length2 && Square(fromA) < length2 && Square(fromB) < length2;
+    return place > 0 && place < length2 && SquaredLength(fromA) < length2 && SquaredLength(fromB) < length2;
 }
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
@@ -185,7 +185,7 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const uint32_t endP = p.from ^ p.to ^ shared, endQ = q.from ^ q.to ^ shared;
     const GridPoint node = points_[shared], toP = points_[endP] - node, toQ = points_[endQ] - node;
     if (Dot(toP, toQ) <= 0 || endP == endQ) return;
-    const bool first = Square(toP) < Square(toQ);
+    const bool first = SquaredLength(toP) < SquaredLength(toQ);
     const uint32_t end = first ? endP : endQ;
     if (cell.Holds(points_[end]) && IsBeside(points_[end], node, points_[first ? endQ : endP])) Crack(first ? j : i, end);
 }
@@ -196,15 +196,17 @@ void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to], ab = b - a, cd = d - c;
     auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
     const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
-    if (isAside(sideC, sideD, reach2_ * Square(ab))) return;
+    if (isAside(sideC, sideD, reach2_ * SquaredLength(ab))) return;
     const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
-    if (isAside(sideA, sideB, reach2_ * Square(cd))) return;
+    if (isAside(sideA, sideB, reach2_ * SquaredLength(cd))) return;
 
     TestEnds(i, j, cell);
     TestEnds(j, i, cell);
     if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
     const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
     const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
+    // Of two edges that follow each other along one line, rounding may give any signs.
+    if (Dot(crossing - c, crossing - d) >= 0) return;
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.
     if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
     const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});

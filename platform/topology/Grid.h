@@ -7,22 +7,15 @@
 #include <bit>
 #include <cmath>
 
+#include "platform/foundation/Points.h"
 #include "platform/topology/Records.h"
 
 namespace ZEPH::topology {
 
-struct GridPoint {
-    double x, y;
-
-    friend bool operator==(const GridPoint&, const GridPoint&) = default;
-};
+using GridPoint = WKSPoint;
 
 inline constexpr double kFarthest = 0x1p53;     // from the corner, so that every place is exact
 
-inline GridPoint operator-(GridPoint a, GridPoint b) { return {a.x - b.x, a.y - b.y}; }
-inline double Cross(GridPoint a, GridPoint b) { return a.x * b.y - a.y * b.x; }
-inline double Dot(GridPoint a, GridPoint b) { return a.x * b.x + a.y * b.y; }
-inline double Square(GridPoint a) { return Dot(a, a); }
 inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }
 
 // The nearest whole number. The library's own function is a call on plain x86-64, and this stands in

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <array>
-#include <limits>
 #include <optional>
 
 #include "platform/topology/VertexStore.h"
@@ -13,8 +12,6 @@ namespace ZEPH::topology {
 
 // A border is a ring of which only the line counts.
 enum class PathKind : uint8_t { Ring, Border, Line, Points };
-
-inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
 
 class Inputs {
 public:

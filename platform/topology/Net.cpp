@@ -214,7 +214,7 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
             const double offset = Cross(points[node] - start, along);
-            if (offset * offset > kClose * kClose * Square(along)) piece.tested = Tested::No;
+            if (offset * offset > kClose * kClose * SquaredLength(along)) piece.tested = Tested::No;
             stops_.push_back({Dot(points[node] - start, along), node});
         }
         SortFew(stops_.begin(), stops_.end(), std::less<>());

@@ -96,6 +96,8 @@ inline GEOSCoordSequence* Sequence(std::span<const WKSPoint> points) {
     return GEOSCoordSeq_copyFromBuffer(&points[0].x, static_cast<unsigned>(points.size()), false, false);
 }
 
+inline Geometry Line(std::span<const WKSPoint> points) { return Checked(GEOSGeom_createLineString(Sequence(points))); }
+
 inline Geometry Polygon(std::span<const std::vector<WKSPoint>> rings) {
     std::vector<GEOSGeometry*> holes;
     for (const auto& ring : rings.subspan(1)) holes.push_back(GEOSGeom_createLinearRing(Sequence(ring)));
@@ -124,7 +126,7 @@ inline Geometry FromAreas(const Shape& shape) {
 
 inline Geometry FromLines(const Shape& shape) {
     std::vector<Geometry> lines;
-    for (const Part& part : shape.parts) lines.push_back(Checked(GEOSGeom_createLineString(Sequence(std::span(shape.points).subspan(part.first, part.count)))));
+    for (const Part& part : shape.parts) lines.push_back(Line(std::span(shape.points).subspan(part.first, part.count)));
     return Collect(GEOS_MULTILINESTRING, std::move(lines));
 }
 

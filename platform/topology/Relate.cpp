@@ -23,6 +23,12 @@ bool Matrix::Matches(std::string_view pattern) const {
     return matches;
 }
 
+std::string Matrix::Text() const {
+    std::string text;
+    for (int8_t dimension : dimensions) text += "F012"[dimension + 1];
+    return text;
+}
+
 bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
     const auto& d = matrix.dimensions;
     const int interiors = d[0], borders = std::max({d[1], d[3], d[4]});

@@ -108,6 +108,17 @@ inline std::vector<Points> Rivers(uint32_t count, uint32_t points, uint64_t seed
     return lines;
 }
 
+// Lines of two points, anywhere in a field, that reach at most `length` along each axis.
+inline std::vector<Points> Scratches(uint32_t count, double width, double height, double length) {
+    Source source(1);
+    std::vector<Points> lines;
+    for (uint32_t i = 0; i < count; ++i) {
+        const WKSPoint start{source.Between(0, width), source.Between(0, height)};
+        lines.push_back({start, source.Near(start.x, start.y, length)});
+    }
+    return lines;
+}
+
 // Polygons as features of one ring list each. Valid while both stay where they are.
 struct Features {
     explicit Features(const std::vector<Polygon>& polygons, bool simple = true) {

@@ -19,7 +19,7 @@ double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const 
     if (vertex == inputs_.VertexOf(line.to)) return 1;
     const Grid& grid = inputs_.GridOfJob();
     const GridPoint a = grid.ToGrid(inputs_.CoordinatesOf(line.from)), b = grid.ToGrid(inputs_.CoordinatesOf(line.to));
-    const double length2 = Square(b - a);
+    const double length2 = SquaredLength(b - a);
     return length2 > 0 ? std::clamp(Dot(net_.points[node] - a, b - a) / length2, 0.0, 1.0) : 0;
 }
 

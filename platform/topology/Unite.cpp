@@ -1,8 +1,9 @@
 // The union of many areas. Borders that two neighbours share vanish before any geometry is done; what
 // overlaps is united with its neighbours first, so that lines inside the result are dropped early.
 
+#include "platform/topology/Unite.h"
+
 #include <algorithm>
-#include <numeric>
 
 #include "platform/topology/ArrangementState.h"
 #include "platform/topology/Overlay.h"
@@ -24,8 +25,8 @@ struct Groups {
 
 // The edges round all faces that `inside(cover)` accepts, one winding inside and none outside.
 template <class Inside>
-void Outline(Arrangement::State& state, std::vector<Edge>& edges, Watch watch, Inside&& inside) {
-    state.Link(edges, watch);
+void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& inside) {
+    state.Link(edges, {});
     const FaceGraph& graph = state.graph;
     edges.clear();
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
@@ -56,18 +57,19 @@ uint64_t MortonOf(GridPoint p, GridPoint low, GridPoint high) {
     return spread((p.x - low.x) / (high.x - low.x + 1)) | spread((p.y - low.y) / (high.y - low.y + 1)) << 1;
 }
 
-Groups Normalize(Arrangement::State& state, std::span<const Feature> areas) {
+// The edges of each feature. `needsOutline(feature)` says whose rings have to be read by the odd rule first.
+template <class NeedsOutline>
+Groups GroupFeatures(Arrangement::State& state, NeedsOutline&& needsOutline) {
     Groups groups;
     groups.edges.reserve(state.inputs.PointCount());
     std::vector<Edge> own;
     const auto entries = state.inputs.Entries();
     for (size_t i = 0; i < entries.size(); ++i) {
         const uint32_t feature = entries[i].feature;
-        std::vector<Edge>& edges = areas[feature].simple ? groups.edges : own;
-        state.AddEdges(entries[i], edges);
+        state.AddEdges(entries[i], needsOutline(feature) ? own : groups.edges);
         if (i + 1 < entries.size() && entries[i + 1].feature == feature) continue;
-        if (!areas[feature].simple) {
-            Outline(state, own, {}, IsOdd);
+        if (needsOutline(feature)) {
+            Outline(state, own, IsOdd);
             groups.edges.insert(groups.edges.end(), own.begin(), own.end());
             own.clear();
         }
@@ -105,7 +107,7 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
         if (i % step == 0) watch.At(static_cast<double>(i) / count);
         const size_t end = std::min(i + width, count);
         own.assign(groups.edges.begin() + groups.starts[i], groups.edges.begin() + groups.starts[end]);
-        Outline(state, own, {}, IsCovered);
+        Outline(state, own, IsCovered);
         // What has been cut together need not be tested against itself again.
         const size_t cohort = united.Count() + 1;
         for (Edge& edge : own) edge.cohort = static_cast<uint16_t>(cohort <= 0xFFFF ? cohort : 0);
@@ -115,32 +117,48 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
     groups = std::move(united);
 }
 
+// Unites neighbours level by level, the first `width` at a time, for as long as that pays.
+Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Watch watch) {
+    if (groups.Count() <= kLaterGroup) return watch;
+    SortByPlace(state, groups);
+    for (; groups.Count() > kLaterGroup; width = kLaterGroup) {
+        const size_t before = groups.edges.size();
+        UniteNeighbours(state, groups, width, watch.Part(0, 0.5));
+        watch = watch.Part(0.5, 1);
+        const bool hardlyOverlap = groups.edges.size() > before / 4 * 3;
+        if (hardlyOverlap) break;
+    }
+    return watch;
+}
+
+Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
+    arrangement.Inner().Link(groups.edges, watch);
+    return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
+}
+
 }  // namespace
 
 Shape Unite(const Frame& frame, std::span<const Feature> areas, const Progress& progress) {
-    Arrangement arrangement(frame, Sources::One, progress);
-    Arrangement::State& state = arrangement.Inner();
+    Arrangement arrangement(frame);
     for (uint32_t f = 0; f < areas.size(); ++f) {
         if (areas[f].kind != Kind::Area) throw kWrongKind;
-        for (const Path& ring : areas[f].paths) arrangement.AddRing(0, ring, f);
+        arrangement.Add(0, areas[f], f);
     }
+    Arrangement::State& state = arrangement.Inner();
     state.Store();
-    const Watch watch(progress);
-
-    Groups groups = Normalize(state, areas);
+    Groups groups = GroupFeatures(state, [&](uint32_t feature) { return !areas[feature].simple; });
+    Watch watch(progress);
     // Where most corners are shared, so are the lines between them, and little is left to unite.
-    if (state.store.Size() > state.inputs.PointCount() / 4 * 3) {
-        SortByPlace(state, groups);
-        double before = 1;
-        for (size_t width = kFirstGroup; groups.starts.size() > 2 * kLaterGroup; width = kLaterGroup) {
-            const size_t edges = groups.edges.size();
-            UniteNeighbours(state, groups, width, watch.Part(1 - before, 1 - before / 2));
-            before /= 2;
-            if (groups.edges.size() > edges / 4 * 3) break;     // they hardly overlap
-        }
-    }
-    state.Link(groups.edges, watch);
-    return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
+    const bool isCoverage = state.store.Size() <= state.inputs.PointCount() / 4 * 3;
+    if (!isCoverage) watch = UniteByLevels(state, groups, kFirstGroup, watch);
+    return Finish(arrangement, groups, watch);
+}
+
+Shape UniteWindings(Arrangement& arrangement) {
+    Arrangement::State& state = arrangement.Inner();
+    state.Store();
+    Groups groups = GroupFeatures(state, [](uint32_t) { return false; });
+    return Finish(arrangement, groups, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
 }
 
 }  // namespace ZEPH::topology

@@ -58,7 +58,7 @@ VertexStore::Slot& VertexStore::SlotOf(uint64_t hash) {
 int VertexStore::Look(const Slot& slot, GridPoint p, uint32_t& nearest, double& distance2) const {
     int length = 0;
     for (uint32_t v = slot.first; v != kNone; v = next_[v], ++length) {
-        const double d2 = Square(points_[v] - p);
+        const double d2 = SquaredLength(points_[v] - p);
         if (d2 < distance2 || (d2 == distance2 && v < nearest)) {
             nearest = v;
             distance2 = d2;

@@ -16,9 +16,9 @@ TEST(VertexStore, KeepsVerticesApartAndPointsNear) {
         VertexStore store;
         store.Reset(tolerance, 10);
         store.Add(points, vertices.data());
-        for (size_t i = 0; i < points.size(); ++i) ASSERT_LE(Square(points[i] - store[vertices[i]]), tolerance * tolerance) << field;
+        for (size_t i = 0; i < points.size(); ++i) ASSERT_LE(SquaredLength(points[i] - store[vertices[i]]), tolerance * tolerance) << field;
         for (uint32_t a = 0; a < store.Size(); ++a)
-            for (uint32_t b = 0; b < a; ++b) ASSERT_GT(Square(store[a] - store[b]), tolerance * tolerance) << field;
+            for (uint32_t b = 0; b < a; ++b) ASSERT_GT(SquaredLength(store[a] - store[b]), tolerance * tolerance) << field;
     }
 }
 
