@@ -36,7 +36,10 @@ void Arrangement::Build() {
     std::vector<Edge>& edges = state_->loose;
     edges.clear();
     edges.reserve(state_->inputs.PointCount());
-    for (const Inputs::Entry& entry : state_->inputs.Entries()) state_->AddEdges(entry, edges);
+    for (const Inputs::Entry& entry : state_->inputs.Entries()) {
+        state_->AddEdges(entry, edges);
+        state_->MergeEarly(edges);
+    }
     state_->Link(edges, Watch(state_->progress));
 }
 
@@ -44,6 +47,14 @@ void Arrangement::State::Store() {
     inputs.Store(frame, store);
     lists.Reset(inputs.PointCount());
     net.KeepSources(sources == Sources::All ? &lists : nullptr);
+    mergeAt = std::max<size_t>(store.Size() / 8, 4096);
+}
+
+// Fresh memory costs more than merging does, and edges that cancel never need much of it.
+void Arrangement::State::MergeEarly(std::vector<Edge>& edges) {
+    if (edges.size() < mergeAt || !IsCoverage()) return;
+    net.MergeLoose(edges);
+    mergeAt = std::max(mergeAt, 2 * edges.size());
 }
 
 void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>& edges) const {

@@ -7,12 +7,18 @@
 
 namespace ZEPH::topology {
 
+// Clearing a vector, or assigning `{}`, would keep its memory.
+template <class T>
+void Release(std::vector<T>& items) {
+    std::vector<T>().swap(items);
+}
+
 // `size` items whose old values do not matter. Growing a vector as it stands would copy them and double
 // its room.
 template <class T>
 void SetSize(std::vector<T>& items, size_t size) {
     if (size > items.capacity()) {
-        items = {};
+        Release(items);
         items.reserve(size + size / 8);
     }
     items.resize(size);

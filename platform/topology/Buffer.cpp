@@ -59,7 +59,7 @@ private:
     void DrawStretch(std::span<const WKSPoint>, End start, End end, const Wheel&);
     Shape Fill(bool inwards, const Progress&);
 
-    Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
+    Wheel RoundWheel(bool careful = false) const { return {radius_, kSlack * deviation_, careful}; }
     BufferPen<OnPlane> Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
@@ -91,8 +91,9 @@ void Buffers::Work::DrawStretch(std::span<const WKSPoint> line, End start, End e
     curves_.BeginGroup();
     if (style_.side != BufferStyle::Side::Both) {
         const bool left = style_.side == BufferStyle::Side::Left;
-        wheel.RollAlong(left ? line : reversed_, stops_);
-        return Pen().Strip(stops_, left ? start : end, left ? end : start);
+        if (!left) line = reversed_;
+        wheel.RollAlong(line, stops_);
+        return Pen().Strip(stops_, line, left ? start : end, left ? end : start);
     }
     wheel.RollAlong(line, stops_);
     const size_t there = stops_.size();
@@ -117,14 +118,15 @@ void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
         if (roundEnds && !line_.empty()) Pen().Disc(line_[0]);
         return;
     }
-    if (roundEnds && style_.joins == BufferStyle::Join::Round) {
-        return DrawStretch(line_, End::Round, End::Round, RoundWheel());
-    }
+    const bool roundJoins = style_.joins == BufferStyle::Join::Round;
+    if (roundEnds && roundJoins) return DrawStretch(line_, End::Round, End::Round, RoundWheel());
 
     // A closed line has a corner where it begins, and no ends.
     const bool closed = line_.front() == line_.back();
     if (closed) line_.push_back(line_[1]);
     const End ends = closed ? End::Flat : style_.ends;
+    if (roundJoins) return DrawStretch(line_, ends, ends, RoundWheel(true));
+
     // Without a wheel, short lines draw long spokes that all cross each other. So they are drawn a few at a time,
     // in stretches that have one line in common and leave no seam.
     constexpr int kMostShortLines = 16;

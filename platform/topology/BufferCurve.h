@@ -110,7 +110,7 @@ public:
     }
 
     // Along the left side of a line and back on the line itself. A round end is a quarter of a circle.
-    void Strip(std::span<const Stop> stops, BufferStyle::End start, BufferStyle::End end) {
+    void Strip(std::span<const Stop> stops, std::span<const WKSPoint> line, BufferStyle::End start, BufferStyle::End end) {
         const Stop &first = stops.front(), &last = stops.back();
         if (start == BufferStyle::End::Round) {
             Add(first.at, LeftNormal(first.out));
@@ -123,7 +123,7 @@ public:
             Arc(last.at, last.in, RightNormal(last.in));
             Add(last.at, RightNormal(last.in));
         }
-        for (size_t i = stops.size(); i-- > 0;) curves_.points.push_back(stops[i].at);
+        curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
         curves_.CloseRing();
     }
 

@@ -30,11 +30,13 @@ struct Stop {
 
 class Wheel {
 public:
-    // A mere point stops at every corner. Buffers that are not round all over need that: no wheel draws them.
+    // A mere point stops at every corner. Mitres and bevels need that: no wheel draws them.
     Wheel() = default;
 
-    // The wheel may sink into the path by `slack`.
-    Wheel(double radius, double slack);
+    // The wheel may sink into the path by `slack`. Where a line has flat ends or one side only, the outline runs
+    // where no wheel comes, and pits have a part in it: a careful wheel passes over none but small wiggles, and
+    // keeps the first and the last line, which give the ends their direction.
+    Wheel(double radius, double slack, bool careful = false);
 
     // Each appends the stops of a path of two or more places, none of them twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
@@ -45,6 +47,7 @@ private:
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
     bool Clears(double towardsHub, double length) const;
 
+    bool careful_ = false;
     double radius_ = 0, radius2_ = 0;
     double give_ = 0;           // what the slack takes from the squared radius
 };

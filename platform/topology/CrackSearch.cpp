@@ -1,7 +1,6 @@
 #include "platform/topology/CrackSearch.h"
 
 #include <array>
-#include <limits>
 #include <numeric>
 
 #include "platform/topology/Arrays.h"
@@ -11,7 +10,7 @@ namespace ZEPH::topology {
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
 static constexpr size_t kMany = 64;         // edges that are worth sorting
 static constexpr int kMostCells = 2048;     // in a row
-static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
+static constexpr double kAboveHalf = 0.500001;
 
 std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     net_ = &net;
@@ -21,11 +20,10 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
     SetSize(boxes_, net.edges.size());
-    constexpr double kFar = std::numeric_limits<double>::infinity();
-    Box all{kFar, kFar, -kFar, -kFar};
+    Box all = Box::Empty();
     for (size_t e = 0; e < boxes_.size(); ++e) {
-        const Box& box = boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * 0.500001);
-        all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
+        boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * kAboveHalf);
+        all.Add(boxes_[e]);
     }
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     SortByNeed();
@@ -68,7 +66,7 @@ void CrackSearch::SortByNeed() {
 template <class Visit>
 void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) const {
     const Box& box = boxes_[e];
-    const double more = tolerance_ * 0.500001;
+    const double more = tolerance_ * kAboveHalf;
     const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
     if (x0 == x1 || y0 == y1) {
         for (int y = y0; y <= y1; ++y)
@@ -203,8 +201,7 @@ void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     TestEnds(i, j, cell);
     TestEnds(j, i, cell);
     if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
-    const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
-    const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
+    const GridPoint crossing = CrossingOf(a, b, sideA, sideB);
     // Of two edges that follow each other along one line, rounding may give any signs.
     if (Dot(crossing - c, crossing - d) >= 0) return;
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.

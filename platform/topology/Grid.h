@@ -15,6 +15,7 @@ namespace ZEPH::topology {
 using GridPoint = WKSPoint;
 
 inline constexpr double kFarthest = 0x1p53;     // from the corner, so that every place is exact
+inline constexpr double kWide = 0x1p42;         // from this extent on the products of doubles lose whole units
 
 inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }
 
@@ -24,6 +25,12 @@ inline double Round(double v) {
     constexpr double kWhole = 0x1p52;   // from here on every double is whole
     const double shift = std::copysign(kWhole, v);
     return std::fabs(v) < kWhole ? (v + shift) - shift : v;
+}
+
+// Where the way from a to b crosses a line, from how far its ends lie on either side of that.
+inline GridPoint CrossingOf(GridPoint a, GridPoint b, long double sideA, long double sideB) {
+    const long double t = sideA / (sideA - sideB);
+    return {static_cast<double>(a.x + t * (b.x - a.x)), static_cast<double>(a.y + t * (b.y - a.y))};
 }
 
 class Grid {

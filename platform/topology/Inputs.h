@@ -36,6 +36,7 @@ public:
     };
 
     void Clear();
+    void Reserve(size_t paths) { entries_.reserve(paths); }
     uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
 
     // Only what lies in the window counts of an operand: its lines outside may be drawn more simply.

@@ -61,6 +61,12 @@ void Net::Load(std::vector<Edge>& input) {
     }
 }
 
+void Net::MergeLoose(std::vector<Edge>& loose) {
+    edges.swap(loose);
+    Merge(store_.Size());
+    edges.swap(loose);
+}
+
 bool Net::Settle(const Watch& watch, double reach) {
     for (int pass = 0; pass < kMostPasses; ++pass) {
         watch.At(1 - 1.0 / (pass + 1));
@@ -83,9 +89,9 @@ bool Net::Settle(const Watch& watch, double reach) {
 
 void Net::ReleaseScratch() {
     search_ = std::make_unique<CrackSearch>();
-    spare_ = {};
-    heads_ = {};
-    chain_ = {};
+    Release(spare_);
+    Release(heads_);
+    Release(chain_);
 }
 
 // Numbers the vertices in use from 0, in the order of their edges.
@@ -198,8 +204,8 @@ void Net::MergeSorted() {
 void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
     SortFew(cracks.begin(), cracks.end(), std::less<>());
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
+    SetSize(spare_, edges.size() + cracks.size());
     spare_.clear();
-    spare_.reserve(edges.size() + cracks.size());
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
@@ -226,7 +232,6 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         }
     }
     edges.swap(spare_);
-    if (edges.size() > kLarge) spare_ = {};
 }
 
 }  // namespace ZEPH::topology

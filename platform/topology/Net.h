@@ -69,6 +69,9 @@ public:
     // Takes edges between vertices of the store, and leaves one between any two.
     void Load(std::vector<Edge>& edges);
 
+    // The same for edges that are not to be loaded yet.
+    void MergeLoose(std::vector<Edge>& edges);
+
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
     // and no two edges cross. Answers whether there was anything to cut. At first a vertex cuts what it
     // has within `reach` tolerances.

@@ -1,6 +1,7 @@
 #include "platform/topology/Overlay.h"
 
 #include "platform/topology/Collections.h"
+#include "platform/topology/PlainClip.h"
 
 namespace ZEPH::topology {
 
@@ -65,13 +66,22 @@ OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const F
     return Overlayer()(frame, operation, first, second, lowest, progress);
 }
 
-Overlayer::Overlayer() : pair_(std::make_unique<Collections>()) {}
+struct Overlayer::Memory {
+    PlainClip plain;
+    std::optional<Collections> pair;        // not made for plain pairs
+};
+
+Overlayer::Overlayer() : memory_(std::make_unique<Memory>()) {}
 Overlayer::~Overlayer() = default;
 
 OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
                                     Kind lowest, const Progress& progress) {
-    const Collections& pair = *pair_;
-    pair_->Load(frame, first, second, WindowsFor(operation, first, second), progress);
+    if (first.size() == 1 && second.size() == 1) {
+        std::optional<Shape> areas = memory_->plain(frame, operation, first[0], second[0]);
+        if (areas) return {std::move(*areas), {}, {}};
+    }
+    Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
+    pair.Load(frame, first, second, WindowsFor(operation, first, second), progress);
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });

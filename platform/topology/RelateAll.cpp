@@ -68,6 +68,7 @@ public:
         : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
         for (const Feature& feature : first) kinds_.push_back(feature.kind);
         for (const Feature& feature : second) kinds_.push_back(feature.kind);
+        arrangement_.Inner().inputs.Reserve(kinds_.size());
         for (uint32_t i = 0; i < kinds_.size(); ++i) arrangement_.Add(i >= split_, i < split_ ? first[i] : second[i - split_], i);
         arrangement_.Build();
         extents_.resize(kinds_.size());

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "platform/foundation/Points.h"
 #include "platform/topology/Records.h"
 
 namespace ZEPH::topology::samples {

@@ -21,6 +21,7 @@ struct Groups {
 
     std::span<const Edge> operator[](size_t i) const { return std::span(edges).subspan(starts[i], starts[i + 1] - starts[i]); }
     size_t Count() const { return starts.size() - 1; }
+    void End() { starts.push_back(edges.size()); }      // of the group that has just been added
 };
 
 // The edges round all faces that `inside(cover)` accepts, one winding inside and none outside.
@@ -57,25 +58,24 @@ uint64_t MortonOf(GridPoint p, GridPoint low, GridPoint high) {
     return spread((p.x - low.x) / (high.x - low.x + 1)) | spread((p.y - low.y) / (high.y - low.y + 1)) << 1;
 }
 
-// The edges of each feature. `needsOutline(feature)` says whose rings have to be read by the odd rule first.
-template <class NeedsOutline>
-Groups GroupFeatures(Arrangement::State& state, NeedsOutline&& needsOutline) {
-    Groups groups;
-    groups.edges.reserve(state.inputs.PointCount());
+// Adds the edges of one feature after another, and calls `added()` after each. `needsOutline(feature)` says whose
+// rings have to be read by the odd rule first.
+template <class NeedsOutline, class Added>
+void AddFeatures(Arrangement::State& state, std::vector<Edge>& edges, NeedsOutline&& needsOutline, Added&& added) {
+    edges.reserve(state.inputs.PointCount());
     std::vector<Edge> own;
     const auto entries = state.inputs.Entries();
     for (size_t i = 0; i < entries.size(); ++i) {
         const uint32_t feature = entries[i].feature;
-        state.AddEdges(entries[i], needsOutline(feature) ? own : groups.edges);
+        state.AddEdges(entries[i], needsOutline(feature) ? own : edges);
         if (i + 1 < entries.size() && entries[i + 1].feature == feature) continue;
         if (needsOutline(feature)) {
             Outline(state, own, IsOdd);
-            groups.edges.insert(groups.edges.end(), own.begin(), own.end());
+            edges.insert(edges.end(), own.begin(), own.end());
             own.clear();
         }
-        groups.starts.push_back(groups.edges.size());
+        added();
     }
-    return groups;
 }
 
 void SortByPlace(const Arrangement::State& state, Groups& groups) {
@@ -94,7 +94,7 @@ void SortByPlace(const Arrangement::State& state, Groups& groups) {
     sorted.edges.reserve(groups.edges.size());
     for (const auto& [place, i] : order) {
         sorted.edges.insert(sorted.edges.end(), groups[i].begin(), groups[i].end());
-        sorted.starts.push_back(sorted.edges.size());
+        sorted.End();
     }
     groups = std::move(sorted);
 }
@@ -112,7 +112,7 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
         const size_t cohort = united.Count() + 1;
         for (Edge& edge : own) edge.cohort = static_cast<uint16_t>(cohort <= 0xFFFF ? cohort : 0);
         united.edges.insert(united.edges.end(), own.begin(), own.end());
-        united.starts.push_back(united.edges.size());
+        united.End();
     }
     groups = std::move(united);
 }
@@ -140,24 +140,28 @@ Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
 
 Shape Unite(const Frame& frame, std::span<const Feature> areas, const Progress& progress) {
     Arrangement arrangement(frame);
+    Arrangement::State& state = arrangement.Inner();
+    state.inputs.Reserve(areas.size());
     for (uint32_t f = 0; f < areas.size(); ++f) {
         if (areas[f].kind != Kind::Area) throw kWrongKind;
         arrangement.Add(0, areas[f], f);
     }
-    Arrangement::State& state = arrangement.Inner();
     state.Store();
-    Groups groups = GroupFeatures(state, [&](uint32_t feature) { return !areas[feature].simple; });
-    Watch watch(progress);
-    // Where most corners are shared, so are the lines between them, and little is left to unite.
-    const bool isCoverage = state.store.Size() <= state.inputs.PointCount() / 4 * 3;
-    if (!isCoverage) watch = UniteByLevels(state, groups, kFirstGroup, watch);
-    return Finish(arrangement, groups, watch);
+    const auto isUntidy = [&](uint32_t feature) { return !areas[feature].simple; };
+    Groups groups;
+    if (state.IsCoverage()) {
+        AddFeatures(state, groups.edges, isUntidy, [&] { state.MergeEarly(groups.edges); });
+        return Finish(arrangement, groups, Watch(progress));
+    }
+    AddFeatures(state, groups.edges, isUntidy, [&] { groups.End(); });
+    return Finish(arrangement, groups, UniteByLevels(state, groups, kFirstGroup, Watch(progress)));
 }
 
 Shape UniteWindings(Arrangement& arrangement) {
     Arrangement::State& state = arrangement.Inner();
     state.Store();
-    Groups groups = GroupFeatures(state, [](uint32_t) { return false; });
+    Groups groups;
+    AddFeatures(state, groups.edges, [](uint32_t) { return false; }, [&] { groups.End(); });
     return Finish(arrangement, groups, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
 }
 

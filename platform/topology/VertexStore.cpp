@@ -6,6 +6,7 @@ namespace ZEPH::topology {
 
 static constexpr double kWidest = 64, kNarrowest = 4;   // of a cell, in tolerances
 static constexpr int kLongChain = 24;
+static constexpr size_t kLarge = 1 << 14;               // points
 static constexpr size_t kAhead = 16;                    // points whose slots are fetched before they are used
 
 void VertexStore::Reset(double tolerance, size_t expected) {
@@ -16,7 +17,8 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     next_.clear();
     points_.reserve(expected + expected / 8);       // crossings bring new ones
     next_.reserve(points_.capacity());
-    Rebuild(expected);
+    // In large jobs most points come twice. The table can grow, and every page of it costs time.
+    Rebuild(expected < kLarge ? 2 * expected : expected / 4 * 3);
 }
 
 void VertexStore::Rebuild(size_t slots) {
