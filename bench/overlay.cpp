@@ -268,11 +268,10 @@ BENCHMARK(Buffers_Polyclipping)->Arg(2)->Arg(20)->Arg(200)->Unit(benchmark::kMil
 BENCHMARK_CAPTURE(Buffers_Core, flat, BufferStyle::End::Flat)->Apply(Distances);
 BENCHMARK_CAPTURE(Buffers_Geos, flat, GEOSBUF_CAP_FLAT)->Apply(Distances);
 
-// ---- A million random lines in a narrow field: a thousand tolerances high, and so long that each line crosses
-// a few others; or just as wide, so that every place is crowded
+// ---- A million random lines in a narrow field, measured in tolerances
 
-void Crowd_Core(benchmark::State& state, double width, double length) {
-    const std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, 1000, length);
+void Crowd_Core(benchmark::State& state, double width, double height, double length) {
+    const std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
     for (auto _ : state) {
         Arrangement arrangement({0, 0, 10, 1});
         for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
@@ -281,8 +280,9 @@ void Crowd_Core(benchmark::State& state, double width, double length) {
     }
 }
 
-BENCHMARK_CAPTURE(Crowd_Core, strip, 1e6, 100)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Crowd_Core, square, 1000, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, a_few_crossings_each, 1e6, 1000, 100)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_place, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, all_across_the_field, 50, 50, 50)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZEPH::topology

@@ -34,8 +34,7 @@ void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
 void Arrangement::Build() {
     state_->Store();
     std::vector<Edge>& edges = state_->loose;
-    edges.clear();
-    edges.reserve(state_->inputs.PointCount());
+    MakeRoom(edges, state_->inputs.PointCount());
     for (const Inputs::Entry& entry : state_->inputs.Entries()) {
         state_->AddEdges(entry, edges);
         state_->MergeEarly(edges);

@@ -31,13 +31,13 @@ void JoinAlongSources(const FaceGraph& graph, const Inputs& inputs, std::span<co
         const Inputs::Entry& entry = inputs.EntryOf(items[i].line);
         sides.clear();
         std::vector<size_t> starts;
-        for (; i < items.size() && items[i].line < entry.first + entry.Size(); ++i) {
+        for (; i < items.size() && items[i].line < entry.End(); ++i) {
             const uint32_t side = items[i].side;
             if (sides.empty() || graph.Target(sides.back()) != graph.Origin(side) || labels[sides.back() >> 1] != labels[side >> 1]) starts.push_back(sides.size());
             sides.push_back(side);
         }
         size_t last = starts.size();
-        const bool closed = entry.kind != PathKind::Line || inputs.VertexOf(entry.first) == inputs.VertexOf(entry.first + entry.Size() - 1);
+        const bool closed = entry.kind != PathKind::Line || inputs.VertexOf(entry.first) == inputs.VertexOf(entry.Last());
         if (closed && starts.size() > 1 && graph.Target(sides.back()) == graph.Origin(sides[0]) && labels[sides.back() >> 1] == labels[sides[0] >> 1]) {
             const size_t moved = starts.back();
             std::rotate(sides.begin(), sides.begin() + moved, sides.end());

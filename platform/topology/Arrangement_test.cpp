@@ -14,7 +14,7 @@ static double Nearest(const Arrangement::State& state) {
             if (n == edge.from || n == edge.to || state.graph.Star(n).empty()) continue;
             const GridPoint p = state.net.points[n] - a;
             const double t = std::clamp(Dot(p, along) / SquaredLength(along), 0.0, 1.0);
-            nearest2 = std::min(nearest2, SquaredLength({p.x - t * along.x, p.y - t * along.y}));
+            nearest2 = std::min(nearest2, SquaredLength(p - t * along));
         }
     }
     return std::sqrt(nearest2) / state.store.Tolerance();
@@ -27,6 +27,7 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
         {10, 3e3, 3e3, 20, 40},
         {10, 5e2, 5e2, 100, 20},
         {2, 2e2, 2e2, 100, 20},
+        {10, 2e2, 2e2, 10000, 1},           // a crowd: a hundred million crossings in room for 300 vertices
         {2, 20, 20, 8, 400},
         {2, 0x1p40, 1e3, 20, 20},           // a strip as long as the globe
         {2, 0x1p52, 0x1p52, 20, 20},        // where products of coordinates lose whole units
@@ -75,13 +76,13 @@ TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
     }
 }
 
-TEST(Arrangement, StopsWhenAsked) {
-    const std::vector<samples::Polygon> blobs = samples::Blobs(50, 30, 80);
-    double last = 0;
-    Arrangement arrangement(samples::kFrame, Sources::One, [&](double done) { return last = done, false; });
-    for (const auto& blob : blobs) arrangement.AddRing(0, {blob[0]});
-    EXPECT_THROW(arrangement.Build(), Status);
-    EXPECT_LE(last, 1);
+// The crossing of two lines that follow each other with a small gap is none, whatever rounding says.
+TEST(Arrangement, SettlesLongEdgesInOneLine) {
+    const samples::Points line{{-1038961044, 1558441567}, {-6, 9}, {0, 0}, {1818181812, -2727272718}};
+    Arrangement arrangement({0, 0, 1, 10});
+    arrangement.AddLine(0, {line});
+    arrangement.Build();
+    EXPECT_EQ(arrangement.EdgeCount(), 3u);
 }
 
 }  // namespace ZEPH::topology

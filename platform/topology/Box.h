@@ -18,6 +18,12 @@ struct alignas(16) Box {
         return From(_mm_min_pd(first, second) - more, _mm_max_pd(first, second) + more);
     }
 
+    static Box Round(std::span<const GridPoint> points, double margin) {
+        Box box = Empty();
+        for (const GridPoint& p : points) box.Add(Round(p, p, margin));
+        return box;
+    }
+
     void Add(const Box& other) { *this = From(_mm_min_pd(Low(), other.Low()), _mm_max_pd(High(), other.High())); }
 
     // Both directions at a time and without a branch on either: which of them fails cannot be foreseen.

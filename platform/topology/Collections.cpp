@@ -6,6 +6,14 @@
 
 namespace ZEPH::topology {
 
+Feature AsItRelates(const Frame& frame, const Feature& feature) {
+    const double tolerance = Grid(frame).Tolerance() / frame.units;
+    const auto isOnePlace = [&](const Path& path) {
+        return std::ranges::all_of(path.points, [&](WKSPoint p) { return Distance(p, path.points[0]) <= tolerance; });
+    };
+    return std::ranges::all_of(feature.paths, isOnePlace) ? Feature{Kind::Points, feature.paths} : feature;
+}
+
 static bool HasManyAreas(std::span<const Feature> features) {
     return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
 }
@@ -24,11 +32,7 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
         for (uint32_t f = 0; f < faces_.size(); ++f) faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
         return;
     }
-    std::vector<uint32_t> areaOf(State().inputs.PointCount(), kNone);
-    for (const Inputs::Entry& entry : State().inputs.Entries()) {
-        if (entry.kind == PathKind::Ring) std::fill_n(areaOf.begin() + entry.first, entry.Size(), entry.feature);
-    }
-    WalkCovers(graph, State().lists, areaOf, number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
+    WalkCovers(State(), number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
         for (uint32_t area : covering) faces_[face][area >= first.size()] = true;
     });
 }

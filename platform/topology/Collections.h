@@ -7,6 +7,10 @@
 
 namespace ZEPH::topology {
 
+// A line or an area that lies within the tolerance of its first point has no edge in an arrangement. It is still
+// somewhere, and relates as that point.
+Feature AsItRelates(const Frame&, const Feature&);
+
 class Collections {
 public:
     using Inside = std::array<bool, 2>;     // of each collection

@@ -9,16 +9,35 @@ namespace ZEPH::topology {
 
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
 static constexpr size_t kMany = 64;         // edges that are worth sorting
-static constexpr int kMostCells = 2048;     // in a row
+static constexpr double kEdgesInCell = 8;
+static constexpr double kNarrowestCell = 4; // in tolerances
 static constexpr double kAboveHalf = 0.500001;
 
-std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
+void CrackSearch::Begin(Net& net, double reach) {
     net_ = &net;
     edges_ = net.edges.data();
     points_ = net.points.data();
     tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
+}
+
+std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, const Raster& raster, const Buckets& nodes) {
+    Begin(net, 1);
+    wide_ = false;      // crowds are small
+    for (uint32_t e = 0; e < net.edges.size(); ++e) {
+        const GridPoint from = points_[edges_[e].from], to = points_[edges_[e].to];
+        ForEachCell(e, raster, [&](size_t cell) {
+            for (uint32_t node : nodes[cell]) {
+                if (IsBeside(points_[node], from, to)) Crack(e, node);
+            }
+        });
+    }
+    return cracks_;
+}
+
+std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, const Watch& watch) {
+    Begin(net, reach);
     SetSize(boxes_, net.edges.size());
     Box all = Box::Empty();
     for (size_t e = 0; e < boxes_.size(); ++e) {
@@ -27,7 +46,7 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
     }
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     SortByNeed();
-    Divide(order_, all);
+    Divide(order_, all, watch);
     return cracks_;
 }
 
@@ -64,77 +83,34 @@ void CrackSearch::SortByNeed() {
 
 // The cells that an edge comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
 template <class Visit>
-void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) const {
-    const Box& box = boxes_[e];
-    const double more = tolerance_ * kAboveHalf;
-    const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
-    if (x0 == x1 || y0 == y1) {
-        for (int y = y0; y <= y1; ++y)
-            for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
-        return;
-    }
-    GridPoint low = points_[edges_[e].from], high = points_[edges_[e].to];
-    if (low.y > high.y) std::swap(low, high);
-    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), margin = 2 * more, aside = tolerance_ * (2 + std::fabs(slope));
-    for (int y = y0; y <= y1; ++y) {
-        const double from = std::max(low.y, raster.box.y0 + y * raster.height - margin);
-        const double to = std::min(high.y, raster.box.y0 + (y + 1) * raster.height + margin);
-        const double xa = low.x + (from - low.y) * slope, xb = low.x + (to - low.y) * slope;
-        const int first = std::max(x0, raster.Column(std::min(xa, xb) - aside)), last = std::min(x1, raster.Column(std::max(xa, xb) + aside));
-        for (int x = first; x <= last; ++x) visit(raster.CellAt(x, y));
-    }
+void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit) const {
+    raster.ForEachCell(points_[edges_[edge].from], points_[edges_[edge].to], 2 * kAboveHalf * tolerance_, visit);
 }
 
-CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : box(area) {
-    const double w = box.x1 - box.x0, h = box.y1 - box.y0, size = std::max(std::sqrt(w * h / cells), narrowest);
-    auto count = [&](double length) { return static_cast<int>(std::clamp(length / size + 0.5, 1.0, double{kMostCells})); };
-    columns = count(w);
-    rows = count(h);
-    width = w / columns;
-    height = h / rows;
-    perWidth = width > 0 ? 1 / width : 0;
-    perHeight = height > 0 ? 1 / height : 0;
-}
-
-// Neighbours have their common border from the same formula, so that no point lies between them.
-Box CrackSearch::Raster::BoxOf(size_t cell) const {
-    const auto x = static_cast<int>(cell % columns), y = static_cast<int>(cell / columns);
-    return {box.x0 + x * width, box.y0 + y * height, x + 1 < columns ? box.x0 + (x + 1) * width : box.x1, y + 1 < rows ? box.y0 + (y + 1) * height : box.y1};
-}
-
-void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
+void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const Watch& watch) {
     if (edges.size() <= kFew) return TestAll(edges, box);
-    const Raster raster(box, edges.size() / 8.0, 4 * tolerance_);
+    const Raster raster(box, static_cast<double>(edges.size()) / kEdgesInCell, kNarrowestCell * tolerance_);
     if (raster.Cells() == 1) return TestMany(edges, box);
 
-    // Tested edges come only into cells where somebody needs them.
-    constexpr uint8_t kSome = 1, kEvery = 2;
-    std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    std::vector<uint8_t> needed(raster.Cells());
-    auto comesIn = [&](Need need, size_t cell) { return need <= kFresh || needed[cell] & (need == kNeighbours ? kSome | kEvery : kEvery); };
-    for (uint32_t e : edges) {
-        const Need need = needs_[e];
-        ForEachCell(e, raster, [&](size_t cell) {
-            if (need <= kFresh) needed[cell] |= need == kAll ? kEvery : kSome;
-            starts[cell + 2] += comesIn(need, cell);
-        });
-    }
-    double pairs = 0;
-    for (size_t i = 2; i < starts.size(); ++i) {
-        pairs += static_cast<double>(starts[i]) * starts[i];
-        starts[i] += starts[i - 1];
-    }
+    // Tested edges come only into cells where somebody needs them. Those who do come first.
+    std::vector<Need> neediest(raster.Cells(), kUntested);
+    const auto forEachEntry = [&](auto put) {
+        for (uint32_t edge : edges) {
+            const Need need = needs_[edge];
+            ForEachCell(edge, raster, [&](size_t cell) {
+                if (need <= kFresh) neediest[cell] = std::min(neediest[cell], need);
+                if (neediest[cell] == kAll || (neediest[cell] == kFresh && need != kUntested)) put(cell, edge);
+            });
+        }
+    };
+    Buckets cells;
+    cells.Count(raster.Cells(), forEachEntry);
     // Long edges side by side come together in every cell.
-    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestMany(edges, box);
-    std::vector<uint32_t> items(starts.back());
-    for (uint32_t e : edges) {
-        ForEachCell(e, raster, [&](size_t cell) {
-            if (comesIn(needs_[e], cell)) items[starts[cell + 1]++] = e;
-        });
-    }
+    if (cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) return TestMany(edges, box);
+    cells.Place(forEachEntry);
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
-        const std::span<const uint32_t> here(items.data() + starts[cell], items.data() + starts[cell + 1]);
-        if (here.size() > 1) Divide(here, raster.BoxOf(cell));
+        watch.Step(cell, raster.Cells());
+        if (cells[cell].size() > 1) Divide(cells[cell], raster.BoxOf(cell));
     }
 }
 

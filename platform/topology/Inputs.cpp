@@ -1,6 +1,6 @@
 #include "platform/topology/Inputs.h"
 
-#include <algorithm>
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -37,9 +37,8 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     if (!std::is_sorted(entries_.begin(), entries_.end(), isBefore)) std::stable_sort(entries_.begin(), entries_.end(), isBefore);
     grid_ = Grid(frame);
     store.Reset(grid_.Tolerance(), total_);
-    vertices_.resize(total_);
-    firstPoints_.clear();
-    firstPoints_.reserve(total_);
+    SetSize(vertices_, total_);
+    MakeRoom(firstPoints_, total_);
     const auto start = std::find_if(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
     const double margin = 8 * grid_.Tolerance() / frame.units;
@@ -132,7 +131,7 @@ const Inputs::Entry& Inputs::EntryOf(uint32_t point) const {
 
 Inputs::LineEnds Inputs::EndsOf(uint32_t line) const {
     const Entry& entry = EntryOf(line);
-    const bool closing = line + 1 == entry.first + entry.Size();
+    const bool closing = line + 1 == entry.End();
     return {&entry, line, closing ? entry.first : line + 1};
 }
 

@@ -24,6 +24,8 @@ public:
         PathKind kind;
 
         uint32_t Size() const { return static_cast<uint32_t>(path.points.size()); }
+        uint32_t Last() const { return first + Size() - 1; }
+        uint32_t End() const { return first + Size(); }
     };
 
     // A line goes by the number of the point that it starts from.

@@ -4,13 +4,15 @@
 #include <utility>
 
 #include "platform/topology/CrackSearch.h"
-#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
 static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
+static constexpr size_t kCrowd = 1000;          // edges
+static constexpr double kLinesInCrowd = 4;      // through a square as wide as the tolerance
+static constexpr size_t kBatch = 64;            // edges of a crowd
 static constexpr int kLongChain = 32;
 static constexpr uint32_t kEndless = kNone - 1;
 
@@ -49,9 +51,8 @@ Net::~Net() = default;
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
     nodeOf_.resize(store_.Size(), kNone);
-    points.clear();
-    vertices.clear();
     edges.swap(input);
+    // Merging first leaves fewer nodes, but needs a chain for each vertex of the store.
     if (edges.size() > store_.Size() / 4) {
         Merge(store_.Size());
         Compact();
@@ -67,21 +68,65 @@ void Net::MergeLoose(std::vector<Edge>& loose) {
     edges.swap(loose);
 }
 
-bool Net::Settle(const Watch& watch, double reach) {
-    for (int pass = 0; pass < kMostPasses; ++pass) {
-        watch.At(1 - 1.0 / (pass + 1));
+// Where many lines pass through every place, their crossings are far more than the vertices that there is room for.
+bool Net::IsCrowded() const {
+    if (edges.size() < kCrowd) return false;
+    const double tolerance = store_.Tolerance();
+    const Box field = Box::Round(points, tolerance);
+    double length = 0;
+    for (const Edge& edge : edges) length += Distance(points[edge.from], points[edge.to]);
+    return length * tolerance > kLinesInCrowd * (field.x1 - field.x0) * (field.y1 - field.y0);
+}
+
+// Cuts the edges at the nodes beside them alone, a few at a time. Their pieces are then mostly the same, and short.
+void Net::ThinCrowd(const Watch& watch) {
+    const Raster raster(Box::Round(points, 0), static_cast<double>(points.size()), store_.Tolerance());
+    Buckets nodes;
+    nodes.Fill(raster.Cells(), [&](auto put) {
+        for (uint32_t node = 0; node < points.size(); ++node) put(raster.CellOf(points[node]), node);
+    });
+    const std::vector<Edge> waiting = std::exchange(edges, {});
+    std::vector<Edge> pieces;
+    size_t mergeAt = 0;
+    const size_t batches = (waiting.size() + kBatch - 1) / kBatch;
+    for (size_t batch = 0; batch < batches; ++batch) {
+        watch.Step(batch, batches);
+        edges.assign(waiting.begin() + batch * kBatch, waiting.begin() + std::min((batch + 1) * kBatch, waiting.size()));
+        Split(search_->RunAtNodes(*this, raster, nodes), false);
+        pieces.insert(pieces.end(), edges.begin(), edges.end());
+        if (pieces.size() < mergeAt) continue;
+        MergeLoose(pieces);
+        mergeAt = 4 * std::max(pieces.size(), store_.Size());
+    }
+    edges.swap(pieces);
+    for (Edge& edge : edges) edge.cohort = 0;
+    Merge(points.size());
+}
+
+void Net::Settle(Watch watch) {
+    if (!IsCrowded()) return Cut(1, watch);
+    ThinCrowd(watch.Part(0, 0.5));
+    Cut(kSettledReach, watch.Part(0.5, 1));
+}
+
+bool Net::IsSettled() { return search_->Run(*this, kSettledReach, {}).empty(); }
+
+void Net::Cut(double firstReach, Watch watch) {
+    for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
+        watch.At(0);
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
+        const double reach = pass == 0 ? firstReach : kSettledReach;
+        std::vector<uint64_t>& cracks = search_->Run(*this, reach, watch.Part(0, 0.5));
         if (cracks.empty()) {
             if (edges.size() > kLarge) ReleaseScratch();
-            return pass > 0;
+            return;
         }
         for (Edge& edge : edges) {
             edge.tested = Tested::Yes;
             edge.cohort = 0;
         }
-        Split(cracks, pass == 0 && reach == 1 && store_.Tolerance() >= kSpacious);
+        Split(cracks, reach == 1 && store_.Tolerance() >= kSpacious);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
@@ -94,29 +139,7 @@ void Net::ReleaseScratch() {
     Release(chain_);
 }
 
-// Numbers the vertices in use from 0, in the order of their edges.
-void Net::Compact() {
-    const size_t most = std::min(store_.Size(), 2 * edges.size());
-    points.reserve(most + most / 8);            // crossings bring new ones
-    vertices.reserve(points.capacity());
-    auto node = [&](uint32_t vertex) {
-        uint32_t& n = nodeOf_[vertex];
-        if (n == kNone) {
-            n = static_cast<uint32_t>(points.size());
-            points.push_back(store_[vertex]);
-            vertices.push_back(vertex);
-        }
-        return n;
-    };
-    for (Edge& edge : edges) {
-        edge.from = node(edge.from);
-        edge.to = node(edge.to);
-    }
-}
-
-uint32_t Net::NodeAt(GridPoint p) {
-    const uint32_t vertex = store_.Add(p);
-    if (vertex >= nodeOf_.size()) nodeOf_.resize(vertex + 1, kNone);
+uint32_t Net::NodeOf(uint32_t vertex) {
     uint32_t& node = nodeOf_[vertex];
     if (node == kNone) {
         node = static_cast<uint32_t>(points.size());
@@ -124,6 +147,23 @@ uint32_t Net::NodeAt(GridPoint p) {
         vertices.push_back(vertex);
     }
     return node;
+}
+
+// Numbers the vertices in use from 0, in the order of their edges.
+void Net::Compact() {
+    const size_t most = std::min(store_.Size(), 2 * edges.size());
+    MakeRoom(points, most);
+    MakeRoom(vertices, most);
+    for (Edge& edge : edges) {
+        edge.from = NodeOf(edge.from);
+        edge.to = NodeOf(edge.to);
+    }
+}
+
+uint32_t Net::NodeAt(GridPoint p) {
+    const uint32_t vertex = store_.Add(p);
+    if (vertex >= nodeOf_.size()) nodeOf_.resize(vertex + 1, kNone);
+    return NodeOf(vertex);
 }
 
 static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
@@ -153,7 +193,7 @@ static uint32_t High(const Edge& edge) { return std::max(edge.from, edge.to); }
 // Leaves one edge between any two nodes.
 void Net::Merge(size_t nodes) {
     // Each edge hangs in a chain at its lower node.
-    heads_.assign(nodes, kNone);
+    SetAll(heads_, nodes, kNone);
     SetSize(chain_, edges.size());
     uint32_t kept = 0;
     auto equal = [&](const Edge& edge) {
@@ -202,10 +242,9 @@ void Net::MergeSorted() {
 
 // Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
 void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
-    SortFew(cracks.begin(), cracks.end(), std::less<>());
+    std::ranges::sort(cracks);
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
-    SetSize(spare_, edges.size() + cracks.size());
-    spare_.clear();
+    MakeRoom(spare_, edges.size() + cracks.size());
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
@@ -223,7 +262,7 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
             if (offset * offset > kClose * kClose * SquaredLength(along)) piece.tested = Tested::No;
             stops_.push_back({Dot(points[node] - start, along), node});
         }
-        SortFew(stops_.begin(), stops_.end(), std::less<>());
+        std::ranges::sort(stops_);
         stops_.push_back({0, last});
         for (const auto& [distance, node] : stops_) {
             piece.to = node;

@@ -73,19 +73,23 @@ public:
     void MergeLoose(std::vector<Edge>& edges);
 
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
-    // and no two edges cross. Answers whether there was anything to cut. At first a vertex cuts what it
-    // has within `reach` tolerances.
-    bool Settle(const Watch&, double reach = 1);
+    // and no two edges cross. At first a vertex cuts what it has within the whole tolerance.
+    void Settle(Watch);
+    bool IsSettled();
 
     static constexpr double kSettledReach = 0.7;
 
 private:
     friend class CrackSearch;
 
+    bool IsCrowded() const;
+    void ThinCrowd(const Watch&);
+    void Cut(double firstReach, Watch);
     void Compact();
     void Merge(size_t nodes);
     void MergeSorted();
     void Split(std::vector<uint64_t>& cracks, bool followsClosely);
+    uint32_t NodeOf(uint32_t vertex);
     uint32_t NodeAt(GridPoint);
     void ReleaseScratch();
 

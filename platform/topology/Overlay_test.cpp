@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/topology/Oracle.h"
+#include "platform/topology/ShapePaths.h"
 
 namespace ZEPH::topology {
 
@@ -100,9 +101,7 @@ TEST_F(Overlays, PartsAddUp) {
     for (size_t i = 0; i + 1 < blobs.size(); ++i) {
         const auto area = [&](Operation operation, size_t a, size_t b) {
             const Shape shape = Overlay(samples::kFrame, operation, {&features.all[a], 1}, {&features.all[b], 1}, Kind::Area).areas;
-            std::vector<Path> paths;
-            for (const Part& part : shape.parts) paths.push_back({std::span(shape.points).subspan(part.first, part.count)});
-            EXPECT_EQ(Validate(samples::kFrame, {Kind::Area, paths}), Validity::Simple);
+            EXPECT_EQ(Validate(samples::kFrame, ShapePaths(shape).AsArea()), Validity::Simple);
             return oracle::Area(oracle::FromAreas(shape).get());
         };
         const double first = oracle::Area(oracle::Polygon(blobs[i]).get()), common = area(Operation::Intersection, i, i + 1), rest = area(Operation::Difference, i, i + 1);

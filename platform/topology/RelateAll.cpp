@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/topology/Collections.h"
 #include "platform/topology/CoverWalk.h"
 #include "platform/topology/Relate.h"
 
@@ -64,36 +65,8 @@ private:
 
 class Relator {
 public:
-    Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
-        : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
-        for (const Feature& feature : first) kinds_.push_back(feature.kind);
-        for (const Feature& feature : second) kinds_.push_back(feature.kind);
-        arrangement_.Inner().inputs.Reserve(kinds_.size());
-        for (uint32_t i = 0; i < kinds_.size(); ++i) arrangement_.Add(i >= split_, i < split_ ? first[i] : second[i - split_], i);
-        arrangement_.Build();
-        extents_.resize(kinds_.size());
-        areaOf_.resize(State().inputs.PointCount(), kNone);
-        geometryOf_.resize(State().inputs.PointCount());
-        for (const Inputs::Entry& entry : State().inputs.Entries()) {
-            std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
-            if (entry.kind == PathKind::Ring) std::fill_n(areaOf_.begin() + entry.first, entry.Size(), entry.feature);
-        }
-        FindNodes();
-    }
-
-    std::vector<RelatedPair> Run() {
-        WalkCovers(State().graph, State().lists, areaOf_, static_cast<uint32_t>(kinds_.size()),
-                   [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
-                       MeetOnFace(covering);
-                       for (uint32_t side : sides) {
-                           if (!(side & 1)) MeetOnEdge(side >> 1, covering);
-                       }
-                       for (uint32_t i = nodeStarts_[face]; i < nodeStarts_[face + 1]; ++i) MeetAtNode(nodes_[i], covering);
-                   });
-        std::vector<RelatedPair> pairs;
-        for (const Meeting& meeting : meetings_.Take()) pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
-        return pairs;
-    }
+    Relator(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress&);
+    std::vector<RelatedPair> Run();
 
 private:
     struct Part {
@@ -107,6 +80,7 @@ private:
 
     const Arrangement::State& State() const { return arrangement_.Inner(); }
 
+    void FindEnds();
     void FindNodes();
     bool IsEnd(uint32_t vertex, uint32_t geometry) const { return std::binary_search(ends_.begin(), ends_.end(), End{vertex, geometry}); }
     bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
@@ -121,17 +95,54 @@ private:
     uint32_t split_;                            // the first geometry of the second collection
     std::vector<Kind> kinds_;
     std::vector<Extent> extents_;
-    std::vector<uint32_t> areaOf_, geometryOf_; // by input line
-    std::vector<uint32_t> nodeStarts_, nodes_;  // where more happens than that a border goes on, by a face beside them
+    std::vector<uint32_t> geometryOf_;          // by input line
+    Buckets nodes_;                             // where more happens than that a border goes on, by a face beside them
     std::vector<End> ends_;                     // of lines, by vertex
     Meetings meetings_;
     std::vector<Part> parts_;                   // what runs along the edge or through the node at hand
 };
 
-void Relator::FindNodes() {
+Relator::Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                 const Progress& progress)
+    : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
+    arrangement_.Inner().inputs.Reserve(first.size() + second.size());
+    for (int operand : {0, 1}) {
+        for (const Feature& given : operand ? second : first) {
+            const Feature feature = AsItRelates(frame, given);
+            arrangement_.Add(operand, feature, static_cast<uint32_t>(kinds_.size()));
+            kinds_.push_back(feature.kind);
+        }
+    }
+    arrangement_.Build();
+    extents_.resize(kinds_.size());
+    geometryOf_.resize(State().inputs.PointCount());
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
+    }
+    FindEnds();
+    FindNodes();
+}
+
+std::vector<RelatedPair> Relator::Run() {
+    const auto visit = [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
+        MeetOnFace(covering);
+        for (uint32_t side : sides) {
+            if (!(side & 1)) MeetOnEdge(side >> 1, covering);
+        }
+        for (uint32_t node : nodes_[face]) MeetAtNode(node, covering);
+    };
+    WalkCovers(State(), static_cast<uint32_t>(kinds_.size()), visit);
+    std::vector<RelatedPair> pairs;
+    for (const Meeting& meeting : meetings_.Take()) {
+        pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
+    }
+    return pairs;
+}
+
+void Relator::FindEnds() {
     for (const Inputs::Entry& entry : State().inputs.Entries()) {
         if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
-        for (uint32_t point : {entry.first, entry.first + entry.Size() - 1}) ends_.push_back({State().inputs.VertexOf(point), entry.feature});
+        for (uint32_t point : {entry.first, entry.Last()}) ends_.push_back({State().inputs.VertexOf(point), entry.feature});
     }
     // Where an even number of its parts end, a line goes on.
     std::sort(ends_.begin(), ends_.end());
@@ -141,6 +152,9 @@ void Relator::FindNodes() {
         if ((next - i) % 2) ends_[kept++] = ends_[i];
     }
     ends_.resize(kept);
+}
+
+void Relator::FindNodes() {
     std::vector<bool> isEnd(State().store.Size());
     for (const End& end : ends_) isEnd[end.vertex] = true;
 
@@ -157,15 +171,11 @@ void Relator::FindNodes() {
     const std::vector<uint32_t> around = graph.FacesRound(lone);
     for (size_t i = 0; i < lone.size(); ++i) faces[lone[i]] = around[i];
 
-    nodeStarts_.assign(graph.Faces() + 2, 0);
-    for (uint32_t face : faces) {
-        if (face != kNone) ++nodeStarts_[face + 2];
-    }
-    for (size_t i = 2; i < nodeStarts_.size(); ++i) nodeStarts_[i] += nodeStarts_[i - 1];
-    nodes_.resize(nodeStarts_.back());
-    for (uint32_t n = 0; n < faces.size(); ++n) {
-        if (faces[n] != kNone) nodes_[nodeStarts_[faces[n] + 1]++] = n;
-    }
+    nodes_.Fill(graph.Faces(), [&](auto put) {
+        for (uint32_t n = 0; n < faces.size(); ++n) {
+            if (faces[n] != kNone) put(faces[n], n);
+        }
+    });
 }
 
 void Relator::MeetOnFace(std::span<const uint32_t> covering) {
@@ -186,7 +196,7 @@ void Relator::AddPartsOf(uint32_t edge) {
     const size_t before = parts_.size();
     State().lists.ForEach(State().net.edges[edge].source, [&](uint32_t line, bool) {
         const uint32_t geometry = geometryOf_[line];
-        const bool area = areaOf_[line] != kNone;
+        const bool area = kinds_[geometry] == Kind::Area;
         const auto known = std::find_if(parts_.begin() + before, parts_.end(), [&](const Part& part) { return part.geometry == geometry; });
         if (known == parts_.end()) {
             parts_.push_back({geometry, area});

@@ -6,12 +6,6 @@
 
 namespace ZEPH::topology {
 
-static std::string Text(const Matrix& matrix) {
-    std::string text;
-    for (int8_t d : matrix.dimensions) text += d < 0 ? 'F' : static_cast<char>('0' + d);
-    return text;
-}
-
 // All pairs at once, each pair for itself, and the oracle agree.
 TEST(Relate, MatchesTheOracle) {
     oracle::Start();
@@ -19,16 +13,11 @@ TEST(Relate, MatchesTheOracle) {
     for (uint32_t field : {4, 6, 12}) {
         samples::Source source(field);
         std::vector<oracle::Geometry> geometries;
-        std::vector<std::vector<Path>> paths;
         std::vector<Feature> features;
         std::vector<oracle::Features> views;
         for (int i = 0; i < 80; ++i) geometries.push_back(oracle::Random(source, field));
         for (const auto& geometry : geometries) views.emplace_back(geometry.get());
-        for (const auto& view : views) {        // the parts of one geometry as one feature
-            paths.emplace_back();
-            for (const Feature& part : view.All()) paths.back().insert(paths.back().end(), part.paths.begin(), part.paths.end());
-        }
-        for (size_t i = 0; i < views.size(); ++i) features.push_back({views[i].All()[0].kind, paths[i]});
+        for (const auto& view : views) features.push_back(view.Whole());
 
         const std::span<const Feature> first = std::span(features).first(40), second = std::span(features).subspan(40);
         const std::vector<RelatedPair> pairs = RelateAll(kFine, first, second);
@@ -37,14 +26,24 @@ TEST(Relate, MatchesTheOracle) {
             for (uint32_t b = 0; b < second.size(); ++b) {
                 const std::unique_ptr<char, decltype(&GEOSFree)> expected(GEOSRelate(geometries[a].get(), geometries[40 + b].get()), GEOSFree);
                 const Matrix matrix = Relate(kFine, first.subspan(a, 1), second.subspan(b, 1));
-                ASSERT_EQ(Text(matrix), expected.get()) << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
+                ASSERT_EQ(matrix.Text(), expected.get()) << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
                 if (matrix.Matches("FF*FF****")) continue;
                 ASSERT_LT(next, pairs.size());
                 ASSERT_EQ(std::pair(pairs[next].first, pairs[next].second), std::pair(a, b));
-                ASSERT_EQ(Text(pairs[next++].matrix), Text(matrix)) << a << ' ' << b;
+                ASSERT_EQ(pairs[next++].matrix.Text(), matrix.Text()) << a << ' ' << b;
             }
         }
         EXPECT_EQ(next, pairs.size());
+    }
+}
+
+TEST(Relate, WhatIsSmallerThanTheToleranceIsAPoint) {
+    const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}}, speck{{5, 5}, {5, 5.0004}, {5.0004, 5}};
+    const Path paths[] = {{speck}, {square}};
+    for (Kind kind : {Kind::Lines, Kind::Area}) {
+        const Feature first{kind, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
+        EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), "0FFFFF212");
+        EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), "0FFFFF212");
     }
 }
 

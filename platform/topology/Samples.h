@@ -115,7 +115,10 @@ inline std::vector<Points> Scratches(uint32_t count, double width, double height
     std::vector<Points> lines;
     for (uint32_t i = 0; i < count; ++i) {
         const WKSPoint start{source.Between(0, width), source.Between(0, height)};
-        lines.push_back({start, source.Near(start.x, start.y, length)});
+        const auto along = [&](double from, double size) {
+            return source.Between(std::max(from - length, 0.0), std::min(from + length, size));
+        };
+        lines.push_back({start, {along(start.x, width), along(start.y, height)}});
     }
     return lines;
 }

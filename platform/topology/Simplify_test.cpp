@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/topology/Oracle.h"
+#include "platform/topology/ShapePaths.h"
 
 namespace ZEPH::topology {
 
@@ -23,17 +24,13 @@ TEST(Simplify, Cases) {
     };
     for (const auto& c : cases) {
         const oracle::Features view(oracle::FromText(c.geometry).get());
-        std::vector<Path> paths;
-        for (const Feature& part : view.All()) paths.insert(paths.end(), part.paths.begin(), part.paths.end());
-        const Feature feature{view.All()[0].kind, paths};
+        const Feature feature = view.Whole();
         EXPECT_EQ(Validate(kTenth, feature), c.validity) << c.name;
         const std::optional<Shape> simple = Simplify(kTenth, feature);
         ASSERT_EQ(simple.has_value(), c.simple != nullptr) << c.name;
         if (!simple) continue;
         EXPECT_EQ(oracle::Normal((feature.kind == Kind::Area ? oracle::FromAreas : oracle::FromLines)(*simple).get()), oracle::Normal(oracle::FromText(c.simple).get())) << c.name;
-        paths.clear();
-        for (const Part& part : simple->parts) paths.push_back({std::span(simple->points).subspan(part.first, part.count)});
-        EXPECT_EQ(Validate(kTenth, {feature.kind, paths}), Validity::Simple) << c.name;
+        EXPECT_EQ(Validate(kTenth, {feature.kind, ShapePaths(*simple).Paths()}), Validity::Simple) << c.name;
     }
 }
 

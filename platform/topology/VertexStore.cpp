@@ -1,28 +1,24 @@
 #include "platform/topology/VertexStore.h"
 
-#include <algorithm>
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
 static constexpr double kWidest = 64, kNarrowest = 4;   // of a cell, in tolerances
 static constexpr int kLongChain = 24;
-static constexpr size_t kLarge = 1 << 14;               // points
 static constexpr size_t kAhead = 16;                    // points whose slots are fetched before they are used
 
 void VertexStore::Reset(double tolerance, size_t expected) {
     tolerance_ = tolerance;
     reach2_ = tolerance * tolerance * (1 + 1e-9);       // a distance of just the tolerance counts
     width_ = kWidest * tolerance;
-    points_.clear();
-    next_.clear();
-    points_.reserve(expected + expected / 8);       // crossings bring new ones
-    next_.reserve(points_.capacity());
-    // In large jobs most points come twice. The table can grow, and every page of it costs time.
-    Rebuild(expected < kLarge ? 2 * expected : expected / 4 * 3);
+    MakeRoom(points_, expected);
+    MakeRoom(next_, expected);
+    Rebuild(expected);
 }
 
 void VertexStore::Rebuild(size_t slots) {
-    slots_.assign(std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
+    SetAll(slots_, std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
     perWidth_ = 1 / width_;
     edge_ = width_ / 2 - tolerance_ * (1 + 1e-9);
     shift_ = 64 - std::countr_zero(slots_.size());

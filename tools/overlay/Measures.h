@@ -31,13 +31,7 @@ inline double LengthOf(const Figure& figure) {
     return length;
 }
 
-// A line without length relates as the point that it is.
-inline Matrix MatrixOf(Figure a, Figure b) {
-    for (Figure* figure : {&a, &b}) {
-        for (Member& member : *figure) {
-            if (IsOnePlace(member.paths[0])) member.kind = Kind::Points;
-        }
-    }
+inline Matrix MatrixOf(const Figure& a, const Figure& b) {
     return Relate(ExactFrameFor(ExtentOf(a, b)), FeatureList(a), FeatureList(b));
 }
 
