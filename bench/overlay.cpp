@@ -4,6 +4,7 @@
 #include <malloc.h>
 #include <polyclipping/clipper.hpp>
 
+#include "platform/topology/Box.h"
 #include "platform/topology/Buffer.h"
 #include "platform/topology/Oracle.h"
 #include "platform/topology/Relate.h"
@@ -109,18 +110,12 @@ struct Layers {
     std::vector<std::pair<uint32_t, uint32_t>> pairs;       // whose envelopes meet
 
     Layers() {
-        auto extent = [](const Polygon& polygon) {
-            WKSEnvelope e{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-            for (const WKSPoint& p : polygon[0]) e = {std::min(e.xMin, p.x), std::min(e.yMin, p.y), std::max(e.xMax, p.x), std::max(e.yMax, p.y)};
-            return e;
-        };
-        std::vector<WKSEnvelope> extents;
-        for (const Polygon& polygon : second) extents.push_back(extent(polygon));
+        std::vector<Box> extents;
+        for (const Polygon& polygon : second) extents.push_back(Box::Round(polygon[0], 0));
         for (uint32_t a = 0; a < first.size(); ++a) {
-            const WKSEnvelope e = extent(first[a]);
+            const Box extent = Box::Round(first[a][0], 0);
             for (uint32_t b = 0; b < second.size(); ++b) {
-                const WKSEnvelope& f = extents[b];
-                if (e.xMin <= f.xMax && f.xMin <= e.xMax && e.yMin <= f.yMax && f.yMin <= e.yMax) pairs.push_back({a, b});
+                if (extent.Meets(extents[b])) pairs.push_back({a, b});
             }
         }
     }
@@ -131,12 +126,14 @@ const Layers& TwoLayers() {
     return layers;
 }
 
-void Intersections_Core(benchmark::State& state) {
-    const samples::Features first(TwoLayers().first), second(TwoLayers().second);
+// Polygons that are known to be simple, as GEOS needs them, and polygons of which nothing is known.
+void Intersections_Core(benchmark::State& state, bool simple) {
+    const samples::Features first(TwoLayers().first, simple), second(TwoLayers().second, simple);
     Overlayer overlay;
     for (auto _ : state) {
         for (const auto& [a, b] : TwoLayers().pairs) {
-            benchmark::DoNotOptimize(overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
+            benchmark::DoNotOptimize(
+                overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
         }
     }
     state.SetItemsProcessed(state.iterations() * TwoLayers().pairs.size());
@@ -164,7 +161,8 @@ void Intersections_Polyclipping(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * TwoLayers().pairs.size());
 }
 
-BENCHMARK(Intersections_Core)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Intersections_Core, known_simple, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Intersections_Core, unknown, false)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Geos)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Polyclipping)->Unit(benchmark::kMillisecond);
 
@@ -183,23 +181,19 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
         GEOSSTRtree* tree = GEOSSTRtree_create(10);
         for (const auto& geometry : second) GEOSSTRtree_insert(tree, geometry.get(), geometry.get());
         size_t found = 0;
+        std::vector<const GEOSGeometry*> near;
+        const auto gather = [](void* item, void* list) {
+            static_cast<decltype(near)*>(list)->push_back(static_cast<GEOSGeometry*>(item));
+        };
         for (const auto& geometry : first) {
-            struct Query { const GEOSPreparedGeometry* prepared; const GEOSGeometry* geometry; size_t* found; } query{nullptr, geometry.get(), &found};
-            if (question == Question::Meet) {
-                query.prepared = GEOSPrepare(geometry.get());
-                GEOSSTRtree_query(tree, geometry.get(), [](void* item, void* data) {
-                    auto& q = *static_cast<Query*>(data);
-                    *q.found += GEOSPreparedIntersects(q.prepared, static_cast<GEOSGeometry*>(item)) == 1;
-                }, &query);
-                GEOSPreparedGeom_destroy(query.prepared);
-            } else {
-                GEOSSTRtree_query(tree, geometry.get(), [](void* item, void* data) {
-                    auto& q = *static_cast<Query*>(data);
-                    char* matrix = GEOSRelate(q.geometry, static_cast<GEOSGeometry*>(item));
-                    *q.found += matrix[0] != 'F';
-                    GEOSFree(matrix);
-                }, &query);
+            near.clear();
+            GEOSSTRtree_query(tree, geometry.get(), gather, &near);
+            const GEOSPreparedGeometry* prepared = GEOSPrepare(geometry.get());
+            for (const GEOSGeometry* other : near) {
+                found += question == Question::Meet ? GEOSPreparedIntersects(prepared, other)
+                                                    : GEOSRelatePattern(geometry.get(), other, "T********");
             }
+            GEOSPreparedGeom_destroy(prepared);
         }
         GEOSSTRtree_destroy(tree);
         benchmark::DoNotOptimize(found);

@@ -49,7 +49,8 @@ private:
     static std::optional<std::string> Check(const Fields& fields) {
         try {
             const double tolerance = fields[kTolerance].empty() ? 0 : cases::Case::NumberOf(fields[kTolerance]);
-            return cases::Case(fields[kOperation], fields[kFirst], fields[kSecond], fields[kExpected], tolerance).Check();
+            return cases::Case(fields[kOperation], fields[kFirst], fields[kSecond], fields[kExpected], tolerance)
+                .Check();
         } catch (cases::CurvedKind) {
             return std::nullopt;
         } catch (Status status) {

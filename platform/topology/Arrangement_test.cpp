@@ -39,14 +39,17 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
         for (uint32_t run = 0; run < c.runs; ++run) {
             std::vector<samples::Points> triangles(c.triangles);
             for (auto& t : triangles) {
-                for (int i = 0; i < 3; ++i) t.push_back({std::nearbyint(source.Between(0, c.width)), std::nearbyint(source.Between(0, c.height))});
+                for (int i = 0; i < 3; ++i) {
+                    t.push_back(
+                        {std::nearbyint(source.Between(0, c.width)), std::nearbyint(source.Between(0, c.height))});
+                }
             }
             Arrangement arrangement({0, 0, 1, c.tolerance});
             for (const auto& t : triangles) arrangement.AddRing(0, {t});
             ASSERT_NO_THROW(arrangement.Build());
             const Arrangement::State& state = arrangement.Inner();
             for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-                const Cover right = state.graph.CoverOf(state.graph.FaceOf(2 * e)), left = state.graph.CoverOf(state.graph.FaceOf(2 * e + 1));
+                const Cover right = state.graph.CoverRightOf(2 * e), left = state.graph.CoverRightOf(2 * e + 1);
                 ASSERT_EQ(right[0] - left[0], state.net.edges[e].cover[0]);
             }
             if (run < 3) {

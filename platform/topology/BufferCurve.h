@@ -110,7 +110,8 @@ public:
     }
 
     // Along the left side of a line and back on the line itself. A round end is a quarter of a circle.
-    void Strip(std::span<const Stop> stops, std::span<const WKSPoint> line, BufferStyle::End start, BufferStyle::End end) {
+    void Strip(std::span<const Stop> stops, std::span<const WKSPoint> line, BufferStyle::End start,
+               BufferStyle::End end) {
         const Stop &first = stops.front(), &last = stops.back();
         if (start == BufferStyle::End::Round) {
             Add(first.at, LeftNormal(first.out));

@@ -24,7 +24,13 @@ TEST(Buffer, AreasWorkedByHand) {
     const char* const square = "POLYGON((0 0,0 10,10 10,10 0,0 0))";
     const char* const frame = "POLYGON((0 0,0 10,10 10,10 0,0 0),(4 4,6 4,6 6,4 6,4 4))";
     const double cutOff = std::pow(std::numbers::sqrt2 - 1, 2);
-    const struct { const char *name, *geometry; double distance; BufferStyle style; double area; size_t rings; } cases[] = {
+    const struct {
+        const char *name, *geometry;
+        double distance;
+        BufferStyle style;
+        double area;
+        size_t rings;
+    } cases[] = {
         {"two points", "MULTIPOINT(0 0,5 0)", 1, {}, 2 * pi, 2},
         {"round", bend, 1, {}, 39 + 1.25 * pi, 1},
         {"flat ends", bend, 1, {.ends = End::Flat}, 39 + pi / 4, 1},
@@ -43,7 +49,8 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a hole closes", frame, 3, {}, 220 + 9 * pi, 1},
         {"a hole grows", frame, -1, {}, 52 - pi, 2},
         {"an area vanishes", square, -7, {}, 0, 0},
-        {"a hexagon does not come out on the far side", "POLYGON((2 0,1 -1.7,-1 -1.7,-2 0,-1 1.7,1 1.7,2 0))", -2.7, {}, 0, 0},
+        {"a hexagon does not come out on the far side", "POLYGON((2 0,1 -1.7,-1 -1.7,-2 0,-1 1.7,1 1.7,2 0))", -2.7,
+         {}, 0, 0},
         {"a spike grows too", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1, {}, 158 + 1.5 * pi, 1},
         {"the band outside", square, 1, {.outsideOnly = true}, 40 + pi, 2},
         {"the band inside", square, -1, {.outsideOnly = true}, 36, 2},
@@ -65,13 +72,16 @@ TEST(Buffer, OutlinesKeepTheirDistance) {
     for (int run = 0; run < 300; ++run) {
         SCOPED_TRACE(run);
         samples::Points walk{{0, 0}};
-        for (uint32_t i = 2 + source.Below(25); i > 0; --i) walk.push_back(source.Near(walk.back().x, walk.back().y, 2));
+        for (uint32_t i = 2 + source.Below(25); i > 0; --i) {
+            walk.push_back(source.Near(walk.back().x, walk.back().y, 2));
+        }
         const Kind kind = run % 3 ? Kind::Area : Kind::Lines;
         if (kind == Kind::Area) walk.push_back(walk[0]);
         const bool shrinks = run % 3 == 2;
         const double radius = std::exp(source.Between(-3, shrinks ? 0.5 : 3)), deviation = radius / 200;
         const Path path{walk};
-        const Shape shape = Buffers(kFine, {.deviation = deviation}).Make({kind, {&path, 1}}, shrinks ? -radius : radius).shape;
+        const Shape shape =
+            Buffers(kFine, {.deviation = deviation}).Make({kind, {&path, 1}}, shrinks ? -radius : radius).shape;
         ASSERT_EQ(Validate(kFine, ShapePaths(shape).AsArea()), Validity::Simple);
 
         const oracle::Geometry line = oracle::Line(walk), buffer = oracle::FromAreas(shape);
@@ -99,7 +109,8 @@ TEST(Buffer, StylesMatchTheOracle) {
         const Path path{river};
         for (const auto& [style, ends, joins, distance] : cases) {
             const Shape shape = Buffers(samples::kFrame, style).Make({Kind::Lines, {&path, 1}}, distance).shape;
-            const oracle::Geometry expected(GEOSBufferWithStyle(oracle::Line(river).get(), distance, 32, ends, joins, 5));
+            const oracle::Geometry expected(
+                GEOSBufferWithStyle(oracle::Line(river).get(), distance, 32, ends, joins, 5));
             // The oracle first takes wiggles of a hundredth of the distance out of its line.
             EXPECT_LT(oracle::Gap(oracle::FromAreas(shape).get(), expected.get()), distance / 400) << ends << joins;
         }

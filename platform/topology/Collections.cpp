@@ -15,10 +15,11 @@ Feature AsItRelates(const Frame& frame, const Feature& feature) {
 }
 
 static bool HasManyAreas(std::span<const Feature> features) {
-    return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
+    return std::ranges::count(features, Kind::Area, &Feature::kind) > 1;
 }
 
-void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Windows& windows, const Progress& progress) {
+void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                       const Windows& windows, const Progress& progress) {
     arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
@@ -29,7 +30,9 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
     const FaceGraph& graph = State().graph;
     faces_.assign(graph.Faces(), {false, false});
     if (State().sources == Sources::One) {
-        for (uint32_t f = 0; f < faces_.size(); ++f) faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        for (uint32_t f = 0; f < faces_.size(); ++f) {
+            faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        }
         return;
     }
     WalkCovers(State(), number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {

@@ -126,17 +126,19 @@ void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
 void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
     if (edges.size() <= kMany) return TestAll(edges, cell);
     std::vector<uint32_t> sorted(edges.begin(), edges.end());
-    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return boxes_[i].x0 != boxes_[j].x0 ? boxes_[i].x0 < boxes_[j].x0 : i < j; });
+    std::ranges::sort(sorted, {}, [&](uint32_t edge) { return std::pair(boxes_[edge].x0, edge); });
     for (size_t i = 0; i < sorted.size(); ++i) {
         const Box box = boxes_[sorted[i]];
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
-            if (box.Meets(boxes_[sorted[j]]) && std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh) TestPair(sorted[i], sorted[j], cell);
+            const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;
+            if (needed && box.Meets(boxes_[sorted[j]])) TestPair(sorted[i], sorted[j], cell);
         }
     }
 }
 
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
-    return wide_ ? static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x) : ZEPH::Cross(a, b);
+    if (!wide_) return ZEPH::Cross(a, b);
+    return static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x);
 }
 
 bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
@@ -150,7 +152,8 @@ bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const Edge &p = edges_[i], &q = edges_[j];
-    const uint32_t shared = (p.from == q.from) | (p.from == q.to) ? p.from : (p.to == q.from) | (p.to == q.to) ? p.to : kNone;
+    const auto isEndOfQ = [&](uint32_t node) { return (node == q.from) | (node == q.to); };
+    const uint32_t shared = isEndOfQ(p.from) ? p.from : isEndOfQ(p.to) ? p.to : kNone;
     if (shared == kNone) {
         if (p.cohort != q.cohort || !p.cohort) TestApart(i, j, cell);
         return;
@@ -159,16 +162,19 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const uint32_t endP = p.from ^ p.to ^ shared, endQ = q.from ^ q.to ^ shared;
     const GridPoint node = points_[shared], toP = points_[endP] - node, toQ = points_[endQ] - node;
     if (Dot(toP, toQ) <= 0 || endP == endQ) return;
-    const bool first = SquaredLength(toP) < SquaredLength(toQ);
-    const uint32_t end = first ? endP : endQ;
-    if (cell.Holds(points_[end]) && IsBeside(points_[end], node, points_[first ? endQ : endP])) Crack(first ? j : i, end);
+    const bool pIsShorter = SquaredLength(toP) < SquaredLength(toQ);
+    const uint32_t near = pIsShorter ? endP : endQ, far = pIsShorter ? endQ : endP;
+    if (cell.Holds(points_[near]) && IsBeside(points_[near], node, points_[far])) Crack(pIsShorter ? j : i, near);
 }
 
 void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     // Apart when the ends of one lie on the same side of the other, and none of them near to it.
     const Edge &p = edges_[i], &q = edges_[j];
-    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to], ab = b - a, cd = d - c;
-    auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
+    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to];
+    const GridPoint ab = b - a, cd = d - c;
+    auto isAside = [](double from, double to, double near2) {
+        return (from > 0) == (to > 0) && from * from > near2 && to * to > near2;
+    };
     const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
     if (isAside(sideC, sideD, reach2_ * SquaredLength(ab))) return;
     const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
@@ -179,9 +185,9 @@ void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
     const GridPoint crossing = CrossingOf(a, b, sideA, sideB);
     // Of two edges that follow each other along one line, rounding may give any signs.
-    if (Dot(crossing - c, crossing - d) >= 0) return;
+    if (!cell.Holds(crossing) || Dot(crossing - c, crossing - d) >= 0) return;
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.
-    if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
+    if (IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
     const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
     points_ = net_->points.data();
     if (node != p.from && node != p.to) Crack(i, node);

@@ -19,6 +19,7 @@ public:
     uint32_t Next(uint32_t side) const { return next_[side]; }
     uint32_t FaceOf(uint32_t side) const { return face_[side]; }
     const Cover& CoverOf(uint32_t face) const { return covers_[face]; }
+    const Cover& CoverRightOf(uint32_t side) const { return covers_[face_[side]]; }
 
     uint32_t Sides() const { return static_cast<uint32_t>(next_.size()); }
     uint32_t Faces() const { return static_cast<uint32_t>(covers_.size()); }

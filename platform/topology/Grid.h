@@ -42,11 +42,9 @@ public:
               std::isfinite(frame.x0) && std::isfinite(frame.y0))) throw kOutOfBounds;
     }
 
-    void SetCorner(WKSPoint p) { corner_ = {Round((p.x - frame_.x0) * frame_.units), Round((p.y - frame_.y0) * frame_.units)}; }
+    void SetCorner(WKSPoint p) { corner_ = FromOrigin(p); }
 
-    GridPoint ToGrid(WKSPoint p) const {
-        return {Round((p.x - frame_.x0) * frame_.units) - corner_.x, Round((p.y - frame_.y0) * frame_.units) - corner_.y};
-    }
+    GridPoint ToGrid(WKSPoint p) const { return FromOrigin(p) - corner_; }
     WKSPoint FromGrid(GridPoint p) const {
         return {frame_.x0 + (p.x + corner_.x) / frame_.units, frame_.y0 + (p.y + corner_.y) / frame_.units};
     }
@@ -54,6 +52,10 @@ public:
     double Tolerance() const { return tolerance_; }     // in grid units
 
 private:
+    GridPoint FromOrigin(WKSPoint p) const {
+        return {Round((p.x - frame_.x0) * frame_.units), Round((p.y - frame_.y0) * frame_.units)};
+    }
+
     Frame frame_{};
     GridPoint corner_{};
     double tolerance_ = 0;

@@ -38,7 +38,8 @@ bool HasChanged(const Arrangement::State& state, const Buckets& lines, const Inp
     const Grid& grid = state.inputs.GridOfJob();
     for (uint32_t i = 0; i < entry.Size(); ++i) {
         const uint32_t point = entry.first + i;
-        if (lines[point].size() > 1 || state.store[state.inputs.VertexOf(point)] != grid.ToGrid(entry.path.points[i])) return true;
+        const bool moved = state.store[state.inputs.VertexOf(point)] != grid.ToGrid(entry.path.points[i]);
+        if (moved || lines[point].size() > 1) return true;
     }
     return false;
 }
@@ -96,6 +97,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
     arrangement.Build();
     Arrangement::State& state = arrangement.Inner();
     const Buckets lines = SidesByLine(state);
+    const auto hasChanged = [&](const Inputs::Entry& path) { return HasChanged(state, lines, path); };
     AreaTracer areaOf(state);
 
     std::vector<ChangedFeature> changed;
@@ -103,7 +105,7 @@ std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Featur
     for (uint32_t f = 0; f < features.size(); ++f) {
         const Entries own = rest.first(features[f].paths.size());
         rest = rest.subspan(own.size());
-        if (std::ranges::none_of(own, [&](const Inputs::Entry& path) { return HasChanged(state, lines, path); })) continue;
+        if (std::ranges::none_of(own, hasChanged)) continue;
         changed.push_back({f, features[f].kind == Kind::Area ? areaOf(lines, own) : LinesOf(state, lines, own)});
     }
     return changed;

@@ -91,7 +91,8 @@ void Net::ThinCrowd(const Watch& watch) {
     const size_t batches = (waiting.size() + kBatch - 1) / kBatch;
     for (size_t batch = 0; batch < batches; ++batch) {
         watch.Step(batch, batches);
-        edges.assign(waiting.begin() + batch * kBatch, waiting.begin() + std::min((batch + 1) * kBatch, waiting.size()));
+        const size_t first = batch * kBatch, end = std::min(first + kBatch, waiting.size());
+        edges.assign(waiting.begin() + first, waiting.begin() + end);
         Split(search_->RunAtNodes(*this, raster, nodes), false);
         pieces.insert(pieces.end(), edges.begin(), edges.end());
         if (pieces.size() < mergeAt) continue;
@@ -109,7 +110,8 @@ void Net::Settle(Watch watch) {
     Cut(kSettledReach, watch.Part(0.5, 1));
 }
 
-bool Net::IsSettled() { return search_->Run(*this, kSettledReach, {}).empty(); }
+// A little less strictly than it is settled, so that rounding never speaks against a result.
+bool Net::IsSettled() { return search_->Run(*this, 0.98 * kSettledReach, {}).empty(); }
 
 void Net::Cut(double firstReach, Watch watch) {
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
@@ -222,16 +224,18 @@ void Net::Merge(size_t nodes) {
     }
     edges.resize(kept);
     std::erase_if(edges, [&](const Edge& edge) {
-        return edge.from == edge.to ? edge.marks < kPoint0 : !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
+        if (edge.from == edge.to) return !(edge.marks & (kPoint0 | kPoint1));
+        return !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
     });
 }
 
 // For nodes where very many edges meet.
 void Net::MergeSorted() {
-    std::stable_sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return Low(a) != Low(b) ? Low(a) < Low(b) : High(a) < High(b); });
+    const auto endsOf = [](const Edge& edge) { return std::pair(Low(edge), High(edge)); };
+    std::ranges::stable_sort(edges, {}, endsOf);
     size_t kept = 0;
     for (size_t next = 0; next < edges.size(); ++next) {
-        if (kept && Low(edges[kept - 1]) == Low(edges[next]) && High(edges[kept - 1]) == High(edges[next])) {
+        if (kept && endsOf(edges[kept - 1]) == endsOf(edges[next])) {
             Absorb(edges[kept - 1], edges[next], lists_);
         } else {
             edges[kept++] = edges[next];

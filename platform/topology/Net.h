@@ -43,7 +43,9 @@ public:
     template <class Visit>
     void ForEach(uint32_t source, Visit&& visit) const {
         if (source < lines_) return visit(source, false);
-        for (uint32_t i = source - lines_; i != kEnd; i = items_[i].next) visit(items_[i].line, items_[i].reversed != 0);
+        for (uint32_t i = source - lines_; i != kEnd; i = items_[i].next) {
+            visit(items_[i].line, items_[i].reversed != 0);
+        }
     }
 
 private:

@@ -92,7 +92,8 @@ inline Geometry Line(std::span<const WKSPoint> points) { return Checked(GEOSGeom
 inline Geometry Polygon(std::span<const std::vector<WKSPoint>> rings) {
     std::vector<GEOSGeometry*> holes;
     for (const auto& ring : rings.subspan(1)) holes.push_back(GEOSGeom_createLinearRing(Sequence(ring)));
-    return Checked(GEOSGeom_createPolygon(GEOSGeom_createLinearRing(Sequence(rings[0])), holes.data(), static_cast<unsigned>(holes.size())));
+    return Checked(GEOSGeom_createPolygon(GEOSGeom_createLinearRing(Sequence(rings[0])), holes.data(),
+                                          static_cast<unsigned>(holes.size())));
 }
 
 inline Geometry Collect(int type, std::vector<Geometry> parts) {
@@ -155,8 +156,14 @@ inline Geometry Random(samples::Source& source, uint32_t field) {
         std::string text;
         switch (source.Below(3)) {
             case 0: text = "MULTIPOINT" + points(1 + source.Below(3), false); break;
-            case 1: text = "MULTILINESTRING(" + points(2 + source.Below(4), false) + "," + points(2 + source.Below(4), source.Below(3) == 0) + ")"; break;
-            case 2: text = "POLYGON(" + points(3 + source.Below(5), true) + (source.Below(3) ? ")" : "," + points(3, true) + ")"); break;
+            case 1:
+                text = "MULTILINESTRING(" + points(2 + source.Below(4), false) + "," +
+                       points(2 + source.Below(4), source.Below(3) == 0) + ")";
+                break;
+            case 2:
+                text = "POLYGON(" + points(3 + source.Below(5), true) +
+                       (source.Below(3) ? ")" : "," + points(3, true) + ")");
+                break;
         }
         Geometry geometry = FromText(text);
         if (GEOSisValid(geometry.get()) == 1 && GEOSisSimple(geometry.get()) == 1) return geometry;
@@ -167,7 +174,8 @@ inline Geometry Random(samples::Source& source, uint32_t field) {
 inline std::string Normal(const GEOSGeometry* geometry) {
     const Geometry copy = Checked(GEOSGeom_clone(geometry));
     GEOSNormalize(copy.get());
-    const std::unique_ptr<GEOSWKTWriter, decltype(&GEOSWKTWriter_destroy)> writer(GEOSWKTWriter_create(), GEOSWKTWriter_destroy);
+    const std::unique_ptr<GEOSWKTWriter, decltype(&GEOSWKTWriter_destroy)> writer(GEOSWKTWriter_create(),
+                                                                                  GEOSWKTWriter_destroy);
     GEOSWKTWriter_setTrim(writer.get(), 1);
     GEOSWKTWriter_setRoundingPrecision(writer.get(), 3);
     const std::unique_ptr<char, decltype(&GEOSFree)> text(GEOSWKTWriter_write(writer.get(), copy.get()), GEOSFree);

@@ -83,7 +83,8 @@ bool PlainClip::IsClear(const Crossing& crossing, int r) const {
     for (uint32_t line = 0; line < ring.boxes.size(); ++line) {
         if (!ring.boxes[line].Meets(ring.boxes[own]) || line == own) continue;
         const GridPoint start = ring.places[line];
-        if (IsNear(crossing.place, start, ring.places[line + 1]) || (start != to && IsNear(start, from, to))) return false;
+        if (IsNear(crossing.place, start, ring.places[line + 1])) return false;
+        if (start != to && IsNear(start, from, to)) return false;
     }
     return true;
 }

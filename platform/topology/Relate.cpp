@@ -68,7 +68,8 @@ Ends EndsOf(const Arrangement::State& state) {
 
 Place PlaceOfEdge(const Collections& pair, uint32_t edge, int operand) {
     const FaceGraph& graph = pair.State().graph;
-    if (pair.OnFace(graph.FaceOf(2 * edge))[operand] != pair.OnFace(graph.FaceOf(2 * edge + 1))[operand]) return kBorder;
+    const uint32_t right = graph.FaceOf(2 * edge), left = graph.FaceOf(2 * edge + 1);
+    if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBorder;
     return pair.OnEdge(edge)[operand] ? kInterior : kExterior;
 }
 

@@ -24,9 +24,11 @@ TEST(Relate, MatchesTheOracle) {
         size_t next = 0;
         for (uint32_t a = 0; a < first.size(); ++a) {
             for (uint32_t b = 0; b < second.size(); ++b) {
-                const std::unique_ptr<char, decltype(&GEOSFree)> expected(GEOSRelate(geometries[a].get(), geometries[40 + b].get()), GEOSFree);
+                const std::unique_ptr<char, decltype(&GEOSFree)> expected(
+                    GEOSRelate(geometries[a].get(), geometries[40 + b].get()), GEOSFree);
                 const Matrix matrix = Relate(kFine, first.subspan(a, 1), second.subspan(b, 1));
-                ASSERT_EQ(matrix.Text(), expected.get()) << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
+                ASSERT_EQ(matrix.Text(), expected.get())
+                    << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
                 if (matrix.Matches("FF*FF****")) continue;
                 ASSERT_LT(next, pairs.size());
                 ASSERT_EQ(std::pair(pairs[next].first, pairs[next].second), std::pair(a, b));
@@ -55,7 +57,8 @@ TEST(Relate, RelationsAndPatterns) {
         EXPECT_TRUE(matrix.Matches(text));
         EXPECT_FALSE(matrix.Matches("FFFFFFFFF"));
         std::vector<Relation> relations;
-        for (Relation relation : {Disjoint, Intersects, InteriorsMeet, Touches, TouchesAtPoints, TouchesAlongLines, In, Within, Overlaps, Crosses, SharesLine}) {
+        for (Relation relation : {Disjoint, Intersects, InteriorsMeet, Touches, TouchesAtPoints, TouchesAlongLines, In,
+                                  Within, Overlaps, Crosses, SharesLine}) {
             if (Holds(relation, matrix, first, second)) relations.push_back(relation);
         }
         return relations;
@@ -63,18 +66,23 @@ TEST(Relate, RelationsAndPatterns) {
     const struct { const char *name, *matrix; Kind first, second; std::vector<Relation> relations; } cases[] = {
         {"areas apart", "FF2FF1212", Kind::Area, Kind::Area, {Disjoint}},
         {"areas with a common corner", "FF2F01212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAtPoints}},
-        {"areas with a common side", "FF2F11212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAlongLines, SharesLine}},
+        {"areas with a common side", "FF2F11212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAlongLines,
+         SharesLine}},
         {"areas that overlap", "212101212", Kind::Area, Kind::Area, {Intersects, InteriorsMeet, Overlaps}},
         {"an area inside another", "2FF1FF212", Kind::Area, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
         {"a line across an area", "101FF0212", Kind::Lines, Kind::Area, {Intersects, InteriorsMeet, Crosses}},
         {"an area that a line crosses", "1F20F1102", Kind::Area, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
-        {"a line on an area's border", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines, Within, SharesLine}},
+        {"a line on an area's border", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines,
+         Within, SharesLine}},
         {"lines that cross", "0F1FF0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
-        {"lines with a common stretch", "1010F0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Overlaps, SharesLine}},
+        {"lines with a common stretch", "1010F0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Overlaps,
+         SharesLine}},
         {"a point in an area", "0FFFFF212", Kind::Points, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
     };
     for (const auto& c : cases) EXPECT_EQ(holding(c.matrix, c.first, c.second), c.relations) << c.name;
-    for (const char* pattern : {"", "FF*FF***", "FF*FF****0", "FF*FF***X", "ff*ff****"}) EXPECT_THROW(Matrix{}.Matches(pattern), Status) << pattern;
+    for (const char* pattern : {"", "FF*FF***", "FF*FF****0", "FF*FF***X", "ff*ff****"}) {
+        EXPECT_THROW(Matrix{}.Matches(pattern), Status) << pattern;
+    }
 }
 
 }  // namespace ZEPH::topology

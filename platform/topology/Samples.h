@@ -22,7 +22,9 @@ public:
     explicit Source(uint64_t seed) : engine_(seed) {}
     double Between(double from, double to) { return from + (to - from) * (engine_() >> 11) * 0x1p-53; }
     uint32_t Below(uint32_t end) { return static_cast<uint32_t>(engine_() % end); }
-    WKSPoint Near(double x, double y, double distance) { return {OnGrid(x + Between(-distance, distance)), OnGrid(y + Between(-distance, distance))}; }
+    WKSPoint Near(double x, double y, double distance) {
+        return {OnGrid(x + Between(-distance, distance)), OnGrid(y + Between(-distance, distance))};
+    }
     static double OnGrid(double v) { return std::nearbyint(v * 1e4) / 1e4; }
 
 private:
@@ -78,10 +80,12 @@ inline std::vector<Polygon> Blobs(uint32_t count, uint32_t points, double radius
     const double width = std::sqrt(count) * 100;
     std::vector<Polygon> blobs;
     for (uint32_t i = 0; i < count; ++i) {
-        const double x = 4.5e5 + source.Between(0, width), y = 5.4e6 + source.Between(0, width), a = source.Between(0, 6), b = source.Between(0, 6);
+        const double x = 4.5e5 + source.Between(0, width), y = 5.4e6 + source.Between(0, width);
+        const double a = source.Between(0, 6), b = source.Between(0, 6);
         Points ring;
         for (uint32_t k = 0; k < points; ++k) {
-            const double t = -2 * std::numbers::pi * k / points, r = radius * (1 + 0.3 * std::sin(2 * t + a) + 0.15 * std::sin(5 * t + b));
+            const double t = -2 * std::numbers::pi * k / points;
+            const double r = radius * (1 + 0.3 * std::sin(2 * t + a) + 0.15 * std::sin(5 * t + b));
             ring.push_back({Source::OnGrid(x + r * std::cos(t)), Source::OnGrid(y + r * std::sin(t))});
         }
         ring.push_back(ring[0]);

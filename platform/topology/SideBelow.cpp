@@ -9,7 +9,8 @@ SideBelow::SideBelow(std::span<const GridPoint> points, std::span<const Edge> ed
       raster_(Box::Round(points, kMargin), static_cast<double>(1 + std::min(edges.size() / 2, 4 * questions)), 1) {
     cells_.Fill(raster_.Cells(), [&](auto put) {
         for (uint32_t e = 0; e < edges.size(); ++e) {
-            raster_.ForEachCell(points[edges[e].from], points[edges[e].to], kMargin, [&](size_t cell) { put(cell, e); });
+            raster_.ForEachCell(points[edges[e].from], points[edges[e].to], kMargin,
+                                [&](size_t cell) { put(cell, e); });
         }
     });
 }

@@ -35,7 +35,7 @@ void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& insid
     const FaceGraph& graph = state.graph;
     edges.clear();
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-        const int right = inside(graph.CoverOf(graph.FaceOf(2 * e))[0]), left = inside(graph.CoverOf(graph.FaceOf(2 * e + 1))[0]);
+        const int right = inside(graph.CoverRightOf(2 * e)[0]), left = inside(graph.CoverRightOf(2 * e + 1)[0]);
         if (right == left) continue;
         Edge edge = state.net.edges[e];
         edge.from = state.net.vertices[edge.from];
@@ -65,7 +65,8 @@ uint64_t MortonOf(GridPoint p, const Box& field) {
 // Adds the edges of one feature after another, and calls `added()` after each. `needsOutline(feature)` says whose
 // rings have to be read by the odd rule first.
 template <class NeedsOutline, class Added>
-void AddFeatures(Arrangement::State& state, std::vector<Edge>& edges, Watch watch, NeedsOutline&& needsOutline, Added&& added) {
+void AddFeatures(Arrangement::State& state, std::vector<Edge>& edges, Watch watch, NeedsOutline&& needsOutline,
+                 Added&& added) {
     MakeRoom(edges, state.inputs.PointCount());
     std::vector<Edge> own;
     const auto entries = state.inputs.Entries();
@@ -103,7 +104,8 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
         watch.Step(i, count);
         own.clear();
         for (size_t k = i * width; k < std::min((i + 1) * width, groups.rows.size()); ++k) {
-            own.insert(own.end(), groups.edges.begin() + groups.rows[k].first, groups.edges.begin() + groups.rows[k].end);
+            const auto [first, end] = groups.rows[k];
+            own.insert(own.end(), groups.edges.begin() + first, groups.edges.begin() + end);
         }
         Outline(state, own, IsCovered);
         // What has been cut together need not be tested against itself again.

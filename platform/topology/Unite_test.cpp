@@ -9,7 +9,8 @@ namespace ZEPH::topology {
 // Clean coverages, overlapping areas, and both on top of each other, in whatever order.
 TEST(Unite, MatchesTheOracle) {
     oracle::Start();
-    const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4), blobs = samples::Blobs(600, 40, 60), shifted = samples::Parcels(12, 2, 133);
+    const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4), blobs = samples::Blobs(600, 40, 60),
+                                        shifted = samples::Parcels(12, 2, 133);
     std::vector<samples::Polygon> mixed = parcels;
     mixed.insert(mixed.end(), blobs.begin(), blobs.end());
     mixed.insert(mixed.end(), shifted.begin(), shifted.end());
@@ -66,7 +67,9 @@ TEST(Unite, KeepsInputPointsBitForBit) {
     ASSERT_EQ(shape.parts.size(), 1u);
     EXPECT_EQ(shape.points.size(), 4 * 20 * 5 + 1u);
     for (const WKSPoint& p : shape.points) {
-        EXPECT_TRUE(std::any_of(parcels.begin(), parcels.end(), [&](const auto& parcel) { return std::find(parcel[0].begin(), parcel[0].end(), p) != parcel[0].end(); }));
+        EXPECT_TRUE(std::any_of(parcels.begin(), parcels.end(), [&](const auto& parcel) {
+            return std::find(parcel[0].begin(), parcel[0].end(), p) != parcel[0].end();
+        }));
     }
 }
 

@@ -93,7 +93,8 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
 }
 
 void VertexStore::LookAside(GridPoint p, const Cell& cell, uint32_t& nearest, double& distance2) {
-    const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
+    const auto stepFor = [&](double offset) { return (offset > edge_) - (offset < -edge_); };
+    const int sx = stepFor(cell.dx), sy = stepFor(cell.dy);
     const auto [x, y] = cell.centre;
     if (sx) Look(SlotOf(Hash({x + sx, y})), p, nearest, distance2);
     if (sy) Look(SlotOf(Hash({x, y + sy})), p, nearest, distance2);

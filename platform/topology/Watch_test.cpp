@@ -13,7 +13,8 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     const samples::Features blobs(blobPoints), parcels(parcelPoints);
     const double distance = 30;
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
-        {"overlay", [&](const Progress& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
+        {"overlay", [&](const Progress& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area,
+         p); }},
         {"unite by levels", [&](const Progress& p) { Unite(kFrame, blobs.all, p); }},
         {"unite a coverage", [&](const Progress& p) { Unite(kFrame, parcels.all, p); }},
         {"relate", [&](const Progress& p) { RelateAll(kFrame, blobs.all, parcels.all, p); }},

@@ -148,7 +148,9 @@ private:
             return AreaOf(Overlaid(operation, a, b));
         };
         // Parts that overlap count once.
-        const auto ownArea = [&](const Figure& f) { return f.size() == 1 && IsValid(f) ? AreaOf(f) : area(Union, f, {}); };
+        const auto ownArea = [&](const Figure& f) {
+            return f.size() == 1 && IsValid(f) ? AreaOf(f) : area(Union, f, {});
+        };
         const double a = ownArea(a_), b = ownArea(b_), both = area(Intersection, a_, b_);
         const double onlyA = area(Difference, a_, b_), onlyB = area(Difference, b_, a_);
         const double errors[] = {a - both - onlyA, b - both - onlyB, area(Union, a_, b_) - both - onlyA - onlyB,
