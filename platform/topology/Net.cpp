@@ -50,6 +50,7 @@ Net::~Net() = default;
 
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
+    vertices.clear();
     nodeOf_.resize(store_.Size(), kNone);
     edges.swap(input);
     // Merging first leaves fewer nodes, but needs a chain for each vertex of the store.
@@ -144,9 +145,9 @@ void Net::ReleaseScratch() {
 uint32_t Net::NodeOf(uint32_t vertex) {
     uint32_t& node = nodeOf_[vertex];
     if (node == kNone) {
-        node = static_cast<uint32_t>(points.size());
         points.push_back(store_[vertex]);
         vertices.push_back(vertex);
+        node = static_cast<uint32_t>(points.size() - 1);
     }
     return node;
 }

@@ -102,8 +102,10 @@ TEST_F(Overlays, OtherCalls) {
         {"the stretch that two borders share", lines, "POLYGON((0 0,0 5,5 5,5 0,0 0))",
          "POLYGON((5 1,5 9,9 9,9 1,5 1))", "MULTILINESTRING((5 5,5 1))"},
         {"a union of untidy areas: one turns the wrong way, one crosses itself", unite,
-         "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",
-         "MULTIPOLYGON(((0 0,0 10,5 10,5 15,15 15,15 5,10 5,10 0,0 0)),((20 0,20 10,25 5,20 0)),((25 5,30 10,30 0,25 5)))"},
+         "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),"
+         "POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",
+         "MULTIPOLYGON(((0 0,0 10,5 10,5 15,15 15,15 5,10 5,10 0,0 0)),"
+         "((20 0,20 10,25 5,20 0)),((25 5,30 10,30 0,25 5)))"},
     };
     for (const auto& c : cases) {
         const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());

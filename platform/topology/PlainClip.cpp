@@ -12,7 +12,7 @@ static constexpr size_t kMostCrossings = 32;
 static constexpr double kClearance = 2;         // in tolerances: one, and what rounding can move two things
 
 static bool IsPlain(const Feature& feature) {
-    if (feature.kind != Kind::Area || !feature.simple || feature.paths.size() != 1) return false;
+    if (feature.kind != Kind::Area || feature.paths.size() != 1) return false;
     const auto& [points, z, m, ids, curves] = feature.paths[0];
     const bool bare = z.empty() && m.empty() && ids.empty() && curves.empty();
     return bare && points.size() > 3 && points.size() <= kMostPoints && points.front() == points.back();
@@ -33,7 +33,7 @@ bool PlainClip::Load(Ring& ring, const Feature& feature) {
         extent.Add(ring.boxes[i]);
     }
     ring.extent = extent;
-    return narrow;
+    return narrow && (feature.simple || IsSimple(ring));
 }
 
 bool PlainClip::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
@@ -42,16 +42,35 @@ bool PlainClip::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
            Box::Round(a, b, clearance_).Meets(Box::Round(p, p, 0));
 }
 
-// False when the two come too near to each other.
-bool PlainClip::TestLines(uint32_t first, uint32_t second) {
+PlainClip::Meeting PlainClip::MeetingOf(const Ring& one, uint32_t line, const Ring& other, uint32_t otherLine) const {
+    const GridPoint a = one.places[line], b = one.places[line + 1];
+    const GridPoint c = other.places[otherLine], d = other.places[otherLine + 1];
+    if (IsNear(a, c, d) || IsNear(b, c, d) || IsNear(c, a, b) || IsNear(d, a, b)) return Meeting::TooNear;
+    const auto straddle = [](GridPoint p, GridPoint q, GridPoint from, GridPoint to) {
+        return (Cross(to - from, p - from) > 0) != (Cross(to - from, q - from) > 0);
+    };
+    return straddle(a, b, c, d) && straddle(c, d, a, b) ? Meeting::Crossing : Meeting::Apart;
+}
+
+// Lines that follow each other need no test: if one folds back on the other, the next comes too near. A triangle
+// has no such next line.
+bool PlainClip::IsSimple(const Ring& ring) const {
+    const auto lines = static_cast<uint32_t>(ring.boxes.size());
+    for (uint32_t line = 0; line < lines; ++line) {
+        const Box box = ring.boxes[line];
+        for (uint32_t other = line + 2; other < lines - (line == 0); ++other) {
+            if (box.Meets(ring.boxes[other]) && MeetingOf(ring, line, ring, other) != Meeting::Apart) return false;
+        }
+    }
+    return lines > 3 && RingArea(ring.places) > 0;
+}
+
+void PlainClip::AddCrossing(uint32_t first, uint32_t second) {
     const GridPoint a = rings_[0].places[first], b = rings_[0].places[first + 1];
     const GridPoint c = rings_[1].places[second], d = rings_[1].places[second + 1];
-    if (IsNear(a, c, d) || IsNear(b, c, d) || IsNear(c, a, b) || IsNear(d, a, b)) return false;
-    const double sideA = Cross(d - c, a - c), sideB = Cross(d - c, b - c);
-    if ((sideA > 0) == (sideB > 0) || (Cross(b - a, c - a) > 0) == (Cross(b - a, d - a) > 0)) return true;
-    const GridPoint place = CrossingOf(a, b, sideA, sideB);
+    const double sideA = Cross(d - c, a - c);
+    const GridPoint place = CrossingOf(a, b, sideA, Cross(d - c, b - c));
     crossings_.push_back({{Round(place.x), Round(place.y)}, {first, second}, {}, sideA > 0, false});
-    return crossings_.size() <= kMostCrossings;
 }
 
 bool PlainClip::FindCrossings() {
@@ -69,7 +88,10 @@ bool PlainClip::FindCrossings() {
     for (uint32_t first : rings_[0].near) {
         const Box box = rings_[0].boxes[first];
         for (uint32_t second : rings_[1].near) {
-            if (box.Meets(rings_[1].boxes[second]) && !TestLines(first, second)) return false;
+            if (!box.Meets(rings_[1].boxes[second])) continue;
+            const Meeting meeting = MeetingOf(rings_[0], first, rings_[1], second);
+            if (meeting == Meeting::TooNear || crossings_.size() == kMostCrossings) return false;
+            if (meeting == Meeting::Crossing) AddCrossing(first, second);
         }
     }
     return true;

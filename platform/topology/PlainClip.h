@@ -30,10 +30,14 @@ private:
         bool traced;
     };
 
+    enum class Meeting { Apart, Crossing, TooNear };
+
     bool Load(Ring&, const Feature&);
     bool IsNear(GridPoint p, GridPoint a, GridPoint b) const;
+    Meeting MeetingOf(const Ring&, uint32_t line, const Ring& other, uint32_t otherLine) const;
+    bool IsSimple(const Ring&) const;
+    void AddCrossing(uint32_t first, uint32_t second);
     bool FindCrossings();
-    bool TestLines(uint32_t first, uint32_t second);
     bool IsClear(const Crossing&, int ring) const;
     bool SortCrossings(int ring);
     uint32_t Follow(uint32_t crossing, int ring, bool backwards, std::vector<WKSPoint>& points);

@@ -19,6 +19,7 @@ TEST(PlainClip, AnswersAsAnArrangementOrNotAtAll) {
             const WKSPoint p = centre + Rotate({source.Between(0.3, 1) * radius, 0}, angle);
             ring[i] = {Round(p.x), Round(p.y)};
         }
+        if (source.Below(8) == 0) std::swap(ring[0], ring[2]);      // crosses itself, or turns the other way
         ring.push_back(ring[0]);
         return ring;
     };
@@ -28,16 +29,17 @@ TEST(PlainClip, AnswersAsAnArrangementOrNotAtAll) {
         const double radius = std::exp(source.Between(6, 10));
         const samples::Points first = star(radius), second = star(radius);
         const Path paths[] = {{first}, {second}};
-        const Feature unknown[] = {{Kind::Area, {paths, 1}}, {Kind::Area, {paths + 1, 1}}};
+        const Feature a{Kind::Area, {paths, 1}}, b{Kind::Area, {paths + 1, 1}};
         const Operation operation = run % 2 ? Operation::Intersection : Operation::Difference;
-        const auto shape = clip(kWhole, operation, {Kind::Area, {paths, 1}, true}, {Kind::Area, {paths + 1, 1}, true});
+        const auto shape = clip(kWhole, operation, a, b);
         ++(shape ? plain : refused);
         if (!shape) continue;
-        const OverlayResult expected = Overlay(kWhole, operation, {unknown, 1}, {unknown + 1, 1});
+        const Feature withNothing[] = {b, {Kind::Points, {}}};      // which takes an arrangement
+        const OverlayResult expected = Overlay(kWhole, operation, {&a, 1}, withNothing);
         ASSERT_EQ(oracle::Normal(oracle::FromResult({*shape, {}, {}}).get()),
                   oracle::Normal(oracle::FromResult(expected).get())) << run;
     }
-    EXPECT_GT(plain, 1000);
+    EXPECT_GT(plain, 700);
     EXPECT_GT(refused, 100);
 }
 

@@ -8,6 +8,7 @@ namespace ZEPH::topology {
 
 void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
     graph_ = &graph;
+    path_.clear();
     sides_.clear();
     rings_.clear();
     FindBorders(labels);
