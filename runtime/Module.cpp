@@ -5,6 +5,7 @@
 
 #include "platform/os/Registry.h"
 #include "platform/projection/DataFiles.h"
+#include "zeph/Module.h"
 
 namespace ZEPH {
 

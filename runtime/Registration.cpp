@@ -7,7 +7,7 @@
 
 #include "platform/os/Registry.h"
 #include "runtime/ClassTable.h"
-#include "runtime/Module.h"
+#include "zeph/Module.h"
 
 namespace ZEPH {
 
