@@ -12,7 +12,7 @@ namespace ZEPH {
 // Runs once, before the library's first object: tells the projections where their data files are.
 void AttachOnce();
 
-// From the end of the process on, no thread gets an environment of its own any more.
+// From the end of the process on, no thread keeps an environment any more.
 bool IsShuttingDown();
 
 // Frees what the library keeps for the calling thread. Runs by itself when a thread ends.

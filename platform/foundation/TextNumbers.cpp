@@ -149,7 +149,7 @@ static bool IsTooLarge(std::string_view text) {
     if (std::from_chars(power.begin(), power.end(), exponent).ec == std::errc::result_out_of_range) {
         return !power.starts_with('-');
     }
-    return point - first + exponent > 0;
+    return exponent > first - point;
 }
 
 const char* ReadNumber(const char* text, const char* end, double& value) {
