@@ -13,7 +13,6 @@
 #include "runtime/CloneByPersistence.h"
 #include "runtime/LiveObjects.h"
 #include "zeph/Library.h"
-#include "zeph/Module.h"
 #include "zeph/Xml.h"
 
 namespace ZEPH {
@@ -59,7 +58,8 @@ HRESULT CreateAndRelease(const ClassEntry& entry, IUnknown* outer) {
 }  // namespace
 
 TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
-    DllMain(nullptr, ModuleEvent::ThreadDetach, nullptr);    // what earlier tests have left with this thread
+    DllCanUnloadNow();
+    const int32_t before = liveObjects;      // 0, but for what earlier tests have left
     const auto outer = ComPtr<Outer>::Adopt(new Outer);
     std::vector<std::jthread> threads;
     for (int t = 0; t < 16; ++t) {
@@ -73,8 +73,8 @@ TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
         });
     }
     threads.clear();
-    EXPECT_EQ(liveObjects, 0);
-    EXPECT_EQ(DllCanUnloadNow(), S_OK);
+    EXPECT_EQ(liveObjects, before);
+    EXPECT_EQ(DllCanUnloadNow(), before == 0 ? S_OK : S_FALSE);
     EXPECT_EQ(outer->AddRef(), 2u);
     outer->Release();
 }

@@ -92,7 +92,8 @@ TEST(Xml, ValuesComeBackAsTheyWere) {
     ArrayHolder bytes(VT_UI1, 2);
     static_cast<uint8_t*>(bytes->data)[1] = 0xFF;
     data->AddBinary(u"Bytes", bytes.Get());
-    EXPECT_EQ(root.ToText(), "<Root><Text> &lt;\u00e9&gt; &amp; \"&#13;\n</Text><Number>0.1</Number><Number>NaN</Number>"
+    EXPECT_EQ(root.ToText(), "<Root><Text> &lt;\u00e9&gt; &amp; \"&#13;\n</Text>"
+                             "<Number>0.1</Number><Number>NaN</Number>"
                              "<Number>-INF</Number><Integer>-2147483648</Integer><Flag>true</Flag><Blank> </Blank>"
                              "<Bytes>AP8=</Bytes></Root>");
 
