@@ -108,6 +108,8 @@ char* WriteNumber(char* text, double value) {
         if (value >= 1e-3) return WriteCoordinate(text, value);
         if (value >= 1e-5) return std::to_chars(text, end, value, std::chars_format::fixed).ptr;
     }
+    // Other readers take digits without a point or an exponent for an integer, and refuse more than 64 bits of it.
+    if (value >= 0x1p63) return std::to_chars(text, end, value, std::chars_format::scientific).ptr;
     return std::to_chars(text, end, value).ptr;
 }
 
