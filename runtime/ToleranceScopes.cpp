@@ -70,9 +70,9 @@ void ToleranceScope::SetAttribute(VertexAttributeType type, double tolerance) {
     settings_.zmToleranceBits |= type;
 }
 
-// Of one geometry, or of a geometry and another. One that cannot tell its extent has none.
 namespace {
 
+// A geometry that cannot tell its extent has none.
 WKSEnvelope ExtentOf(IGeometry* geometry) {
     WKSEnvelope extent = kEmptyEnvelope;
     if (const auto direct = Query<IGeometry3>(geometry)) {
@@ -85,6 +85,7 @@ WKSEnvelope ExtentOf(IGeometry* geometry) {
     return extent;
 }
 
+// The ranges of heights and measures of one geometry, or of two together.
 struct AttributeExtent {
     uint32_t aware = 0, withValues = 0;
     ValueRange z, m;

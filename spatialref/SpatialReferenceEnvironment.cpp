@@ -1,6 +1,7 @@
 #include "spatialref/SpatialReferenceEnvironment.h"
 
 #include "runtime/Answers.h"
+#include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/CoordinateSystem.h"
@@ -21,6 +22,7 @@ SpatialReferenceEnvironment& SpatialReferenceEnvironment::OfThread() {
 void SpatialReferenceEnvironment::WhenIdle() { LetGoOfThreadInstance(kSpatialReferenceEnvironmentClass); }
 
 void SpatialReferenceEnvironment::StayWithThread() {
+    if (IsShuttingDown()) return;
     ThreadSettings::Current().spatialReferenceEnvironment = static_cast<ISpatialReferenceFactory*>(this);
 }
 
