@@ -253,8 +253,8 @@ public:
     bool IsFixed() const { return false; }
     bool HasLongitudesOf(const Class&) const { return true; }
     LongitudeRange Longitudes() const { return {}; }
-    void CopyRestOf(const Class&) {}
-    void TakeRestOf(Class&) noexcept {}
+    void CopyRestOf(const Class&) {}       // what the class holds besides, into a new copy
+    void TakeRestOf(Class&) noexcept {}    // the same, from an object that is done with
 
 protected:
     using Base::Current, Base::Self, Base::definition_, Base::labels_;

@@ -234,13 +234,14 @@ protected:
         for (const Ordinate axis : kOrdinates) FillTolerance(axis);
     }
 
-    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest.
+    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest. An axis stays
+    // without a grid where the definition allows none: it may be empty, or have a unit of absurd size.
     void SetDefaults() {
-        Check(this->ConstructXYDomainFromHorizon());
+        if (this->ConstructXYDomainFromHorizon() == E_OUTOFMEMORY) throw std::bad_alloc();
         for (const Ordinate axis : kOrdinates) SetDefaultTolerance(axis);
-        Check(this->SetDefaultXYResolution());
-        Check(this->SetDefaultZResolution());
-        Check(this->SetDefaultMResolution());
+        if (precision_.grid.HasXY()) this->SetDefaultXYResolution();
+        this->SetDefaultZResolution();
+        this->SetDefaultMResolution();
     }
 
     HRESULT SetDefaultTolerance(Ordinate axis) {

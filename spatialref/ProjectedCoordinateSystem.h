@@ -127,7 +127,7 @@ public:
     HRESULT GetNorthPoleShape(PoleShape* shape) override { return GiveFlags(shape, 2); }
     HRESULT GetSouthPoleShape(PoleShape* shape) override { return GiveFlags(shape, 6); }
     HRESULT IsRepeating(VARIANT_BOOL* repeating) override { return HasFlag(repeating, projection::kRepeats); }
-    HRESULT HasReservedProperty(VARIANT_BOOL* has) override { return HasFlag(has, 0x200); }
+    HRESULT HasReservedProperty(VARIANT_BOOL* has) override { return HasFlag(has, kReservedFlag); }
     HRESULT IsWholeWorld(VARIANT_BOOL* wholeWorld) override { return HasFlag(wholeWorld, projection::kWholeWorld); }
     HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) override {
         return HasFlag(straight, projection::kStraightMeridian);
@@ -152,6 +152,8 @@ public:
     HRESULT PutInternalFlag(VARIANT_BOOL) override { return S_OK; }    // nothing depends on it
 
 private:
+    static constexpr uint32_t kReservedFlag = 0x200;    // beside projection::MapFlags
+
     double MetersPerUnit() const { return projection::ValueOf(Current().unit).factor; }
     double RadiansPerUnit() const {
         return projection::ValueOf(projection::ValueOf(Current().geographic).unit).factor;

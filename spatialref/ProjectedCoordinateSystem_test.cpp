@@ -133,7 +133,7 @@ TEST(ProjectedCoordinateSystem, KeepsWhatWasSetOnItsGeographicSide) {
     EXPECT_NE(sideOf(copy), sideOf(map));
 }
 
-TEST(ProjectedCoordinateSystem, HasNoHorizonWithoutADefinition) {
+TEST(ProjectedCoordinateSystem, AnswersWithoutADefinition) {
     const auto empty = Create<ProjectedCoordinateSystem>();
     WKSEnvelope horizon{};
     VARIANT_BOOL included;
@@ -143,6 +143,8 @@ TEST(ProjectedCoordinateSystem, HasNoHorizonWithoutADefinition) {
     EXPECT_EQ(empty->GetProjectedHorizon(&horizon, &included, polygon.Receive()), S_OK);
     EXPECT_TRUE(IsEmpty(horizon) && !polygon);
     EXPECT_EQ(empty->IsRepeating(&included), E_OUTOFMEMORY);
+    ComPtr<IGeographicCoordinateSystem> side;
+    EXPECT_EQ(empty->GetGeographicCoordinateSystem(side.Receive()), S_OK);
 }
 
 TEST(ProjectedCoordinateSystem, DescribesItsMap) {
