@@ -90,7 +90,9 @@ TEST(GeodeticFrame, EndsOnTheSideOfTheWay) {
     double lastX = kNoValue;
     std::vector<GeodeticVertex> line;
     DensifyGeodeticByDeviation(GeodeticFrame(Wgs84()), {109, -90}, {289, 0}, CurveType::RhumbLine, 1000, lastX, line);
-    for (size_t i = 1; i < line.size(); ++i) EXPECT_LE(std::abs(line[i].point.x - line[i - 1].point.x), 180 + 1e-9) << i;
+    for (size_t i = 1; i < line.size(); ++i) {
+        EXPECT_LE(std::abs(line[i].point.x - line[i - 1].point.x), 180 + 1e-9) << i;
+    }
 }
 
 TEST(GeodeticFrame, OutlinesOfCircles) {
