@@ -116,12 +116,14 @@ HRESULT Identity::QueryInterface(const GUID& id, void** object) {
 }
 
 uint32_t Identity::Release() {
+    const ClassOperations& operations = operations_;   // once the count is lower, another thread may end the object
     const uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
     if (left == 0) {
-        count_.store(1, std::memory_order_relaxed);   // a reference taken and given back while it ends must not end it again
-        operations_.destroy(object_);
-    } else if (left == 1 && operations_.whenIdle) {
-        operations_.whenIdle();
+        // A reference taken and given back while it ends must not end it again.
+        count_.store(1, std::memory_order_relaxed);
+        operations.destroy(object_);
+    } else if (left == 1 && operations.whenIdle) {
+        operations.whenIdle();
     }
     return left;
 }
