@@ -1,6 +1,7 @@
 #include "geometry/VertexBytes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace ZEPH {
@@ -13,12 +14,15 @@ static void PutEach(ByteWriter& writer, size_t count, PutOne&& putOne) {
     writer = own;
 }
 
+// All empty places look alike.
+static void PutPlace(ByteWriter& writer, const WKSPoint& place) {
+    if (std::isunordered(place.x, place.y)) [[unlikely]] writer.Put(kEmptyPoint);
+    else writer.Put(place);
+}
+
 void PutPlaces(ByteWriter& writer, const VertexArrays& vertices) {
-    PutEach(writer, vertices.Count(), [places = vertices.places.data()](ByteWriter& own, size_t i) {
-        const WKSPoint place = IsEmpty(places[i]) ? kEmptyPoint : places[i];
-        own.Put(place.x);
-        own.Put(place.y);
-    });
+    PutEach(writer, vertices.Count(),
+            [places = vertices.places.data()](ByteWriter& own, size_t i) { PutPlace(own, places[i]); });
 }
 
 void PutSection(ByteWriter& writer, const VertexArrays& vertices, VertexAttributeType type,
@@ -73,6 +77,28 @@ void TakeSection(ByteReader& reader, VertexArrays& vertices, VertexAttributeType
     reader.Skip(16);
     TakeColumn(reader, vertices.Count(), values);
     std::ranges::transform(values, values.begin(), FromShapeValue);
+}
+
+// Well-known binary
+
+void PutWkbPoints(ByteWriter& writer, const VertexArrays& vertices) {
+    PutEach(writer, vertices.Count(), [places = vertices.places.data()](ByteWriter& own, size_t i) {
+        PutWkbHead(own, WkbType::Point);
+        PutPlace(own, places[i]);
+    });
+}
+
+std::optional<VertexArrays> TakeWkbPoints(const uint8_t* records, size_t count) {
+    std::vector<WKSPoint> places;
+    for (size_t i = 0; i < count;) {
+        const size_t room = RoomForAnnounced(count, i);
+        for (places.reserve(room); i < room; ++i) {
+            ByteReader record({records + i * kWkbPointBytes, kWkbPointBytes});
+            if (TakeWkbHead(record) != WkbType::Point) return std::nullopt;
+            places.push_back(record.TakePoint());
+        }
+    }
+    return VertexArrays(std::move(places));
 }
 
 }  // namespace ZEPH
