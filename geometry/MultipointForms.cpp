@@ -16,25 +16,14 @@ namespace ZEPH {
 
 uint64_t Multipoint::ShapeSize(uint32_t attributes) const {
     constexpr uint64_t kHeaderBytes = 40;
-    uint64_t size = kHeaderBytes + kPlaceBytes * store_.Count();
-    for (const VertexAttributeType type : kVertexAttributes) {
-        if (attributes & type) size += SizeOfSection(type, store_.Count());
-    }
-    return size;
+    return kHeaderBytes + SizeOfVertices(store_.Count(), attributes);
 }
 
 ShapeSections Multipoint::PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags) {
-    const VertexArrays& vertices = store_.Vertices();
+    const EnvelopeAttributeBlock ranges = attributes ? store_.Summary().ranges : EnvelopeAttributeBlock{};
     writer.Put(store_.Extent());
-    writer.Put(static_cast<int32_t>(vertices.Count()));
-    PutPlaces(writer, vertices);
-    ShapeSections sections;
-    for (const VertexAttributeType type : kVertexAttributes) {
-        if (!(attributes & type)) continue;
-        sections.Begin(type, writer);
-        PutSection(writer, vertices, type, store_.Summary().ranges, exportFlags);
-    }
-    return sections;
+    writer.Put(static_cast<int32_t>(store_.Count()));
+    return PutVertices(writer, store_.Vertices(), attributes, ranges, exportFlags);
 }
 
 namespace {
@@ -47,15 +36,10 @@ struct PointsInShape {
 }  // namespace
 
 static PointsInShape TakeMultipoint(ByteReader& reader, uint32_t attributes) {
-    PointsInShape shape;
-    shape.extent = reader.TakeRectangle();
+    const WKSEnvelope extent = reader.TakeRectangle();
     const auto count = reader.Take<int32_t>();
     if (count < 0) throw FailedCall{E_INVALIDARG};
-    TakePlaces(reader, static_cast<uint64_t>(count), shape.vertices);
-    for (const VertexAttributeType type : kVertexAttributes) {
-        if (attributes & type) TakeSection(reader, shape.vertices, type);
-    }
-    return shape;
+    return {extent, TakeVertices(reader, static_cast<uint64_t>(count), attributes)};
 }
 
 // An empty point adds nothing.

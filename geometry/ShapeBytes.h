@@ -98,18 +98,11 @@ class ByteWriter {
 public:
     explicit ByteWriter(uint8_t* bytes) : start_(bytes), at_(bytes) {}
 
-    template <class T> requires std::is_arithmetic_v<T>
-    void Put(T value) {
+    // A number, or a record of doubles.
+    template <class T> requires std::is_arithmetic_v<T> || std::is_same_v<T, WKSPoint> || std::is_same_v<T, WKSEnvelope>
+    void Put(const T& value) {
         std::memcpy(at_, &value, sizeof value);
         at_ += sizeof value;
-    }
-    void Put(const WKSPoint& p) {
-        Put(p.x);
-        Put(p.y);
-    }
-    void Put(const WKSEnvelope& rectangle) {
-        Put(WKSPoint{rectangle.xMin, rectangle.yMin});
-        Put(WKSPoint{rectangle.xMax, rectangle.yMax});
     }
 
     size_t Position() const { return static_cast<size_t>(at_ - start_); }
@@ -143,6 +136,25 @@ inline WkbType TakeWkbHead(ByteReader& reader) {
 constexpr uint32_t KindOfShape(uint32_t word) { return word & 0xFF; }
 constexpr uint32_t ModifiersFor(uint32_t attributes) { return attributes << 24; }
 constexpr uint32_t AttributesInModifiers(uint32_t word) { return word >> 24 & (kVertexZ | kVertexM | kVertexID); }
+
+// Where the values of each attribute begin in a buffer.
+struct ShapeSections {
+    static constexpr int32_t kNone = -1;
+    int32_t z = kNone, m = kNone, id = kNone;
+
+    // The section begins where the writer stands.
+    void Begin(VertexAttributeType type, const ByteWriter& writer) {
+        (type == kVertexZ ? z : type == kVertexM ? m : id) = static_cast<int32_t>(writer.Position());
+    }
+    uint32_t Attributes() const {
+        return kVertexZ * (z != kNone) | kVertexM * (m != kNone) | kVertexID * (id != kNone);
+    }
+    // Several modifiers at once stand for heights.
+    int32_t OffsetOf(uint32_t modifier) const {
+        if (!AttributesInModifiers(modifier)) return kNone;
+        return modifier == ShapeHasIDs ? id : modifier == ShapeHasMs ? m : z;
+    }
+};
 
 // The numbers in the type word of one kind of geometry. The general one goes with modifiers, the others need none.
 struct ShapeTypes {

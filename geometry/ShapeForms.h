@@ -25,25 +25,6 @@ struct ShapeKind {
     HRESULT tooManyBytes = E_OUTOFMEMORY;
 };
 
-// Where the values of each attribute begin in a buffer.
-struct ShapeSections {
-    static constexpr int32_t kNone = -1;
-    int32_t z = kNone, m = kNone, id = kNone;
-
-    // The section begins where the writer stands.
-    void Begin(VertexAttributeType type, const ByteWriter& writer) {
-        (type == kVertexZ ? z : type == kVertexM ? m : id) = static_cast<int32_t>(writer.Position());
-    }
-    uint32_t Attributes() const {
-        return kVertexZ * (z != kNone) | kVertexM * (m != kNone) | kVertexID * (id != kNone);
-    }
-    // Several modifiers at once stand for heights.
-    int32_t OffsetOf(uint32_t modifier) const {
-        if (!AttributesInModifiers(modifier)) return kNone;
-        return modifier == ShapeHasIDs ? id : modifier == ShapeHasMs ? m : z;
-    }
-};
-
 // IZEPHShape to IZEPHShape3
 template <class Base>
 class ShapeForms : public Base {

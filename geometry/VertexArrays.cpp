@@ -1,6 +1,7 @@
 #include "geometry/VertexArrays.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 #include "geometry/Splice.h"
@@ -130,15 +131,24 @@ struct ColumnSummary {
 static ColumnSummary Summarize(std::span<const double> values, size_t count) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     if (values.empty()) return {.every = count == 0};
-    double low = kInfinity, high = -kInfinity;
-    size_t missing = 0;
-    for (const double value : values) {            // NaN passes every comparison by
-        low = value < low ? value : low;
-        high = value > high ? value : high;
-        missing += value != value;
+    // In several lanes, as each step would wait for the one before. NaN passes every comparison by.
+    constexpr size_t kLanes = 4;
+    std::array<double, kLanes> lows, highs;
+    lows.fill(kInfinity);
+    highs.fill(-kInfinity);
+    size_t missing = 0, i = 0;
+    const auto add = [&](size_t lane, double value) {
+        lows[lane] = value < lows[lane] ? value : lows[lane];
+        highs[lane] = value > highs[lane] ? value : highs[lane];
+        missing += !HasValue(value);
+    };
+    for (; i + kLanes <= values.size(); i += kLanes) {
+#pragma GCC unroll 4
+        for (size_t lane = 0; lane < kLanes; ++lane) add(lane, values[i + lane]);
     }
+    for (; i < values.size(); ++i) add(0, values[i]);
     if (missing == values.size()) return {.every = false};
-    return {low, high, true, missing == 0};
+    return {std::ranges::min(lows), std::ranges::max(highs), true, missing == 0};
 }
 
 AttributeSummary Summarize(const VertexArrays& vertices) {
