@@ -46,6 +46,24 @@ HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
     return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
 }
 
+HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    if (!point || core_.IsEmpty() || core_.form == Form::Line) {
+        return SegmentObject::QueryPoint(extension, distance, asRatio, point);
+    }
+    const auto tolerances = PlaceScope();
+    const double length = core_.Length(), way = asRatio ? distance * length : distance;
+    if (tolerances.xy >= std::abs(way)) return SegmentObject::QueryPoint(extension, 0, VARIANT_TRUE, point);
+    if (tolerances.xy >= std::abs(way - length)) return SegmentObject::QueryPoint(extension, 1, VARIANT_TRUE, point);
+    if (length > 0 || !HasValue(way)) return SegmentObject::QueryPoint(extension, distance, asRatio, point);
+
+    // Without length it has no ratios, but still its tangents.
+    const double end = way < 0 ? 0 : 1;
+    const bool runsOn = extension & (way < 0 ? Extension::TangentAtStart : Extension::TangentAtEnd);
+    const WKSPoint place = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
+    PutResult(point, place, reference_.Get(), RecordAt(end, tolerances));
+    return S_OK;
+}
+
 HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                   ILine* tangent) {
     if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
@@ -54,45 +72,7 @@ HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_B
     return ReportUndefined();
 }
 
-// ISegment
-
-std::vector<SegmentPlace> CircularArc::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
-    Fineness finer = fineness;
-    if (HasValue(fineness.maxDeviation) && core_.form == Form::Arc) {
-        // However much may be lost, the lines still look like an arc, as long as their ends keep apart.
-        finer.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
-        const double leastTurn = 2 * std::asin(std::min(std::sqrt(2) * tolerances.XYInForceOr(0) / core_.radius, 1.0));
-        finer.mostLines = std::min(fineness.mostLines, ToInt32(std::max(std::abs(core_.sweep) / leastTurn, 1.0)));
-    }
-    return SegmentObject::Follow(finer, tolerances);
-}
-
 // IZEPHSegment2
-
-HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = core_.IsEmpty() ? 0 : 1;
-    if (core_.IsEmpty()) return Report<IZEPHSegment>(kEmptyGeometry);
-    if (core_.form != Form::Arc) return S_OK;
-    if (!(maxDeviation > 0)) return Report<IZEPHSegment>(InvalidArgument(328));
-    // The vertices of lines that all are the same part of a full circle.
-    const ThreadSettings& settings = ThreadSettings::Current();
-    const auto vertices = [&](double step) {
-        return std::floor(std::abs(core_.sweep) / (2 * pi / std::floor(2 * pi / std::min(step, 2 * pi)))) + 2;
-    };
-    double most;
-    if (settings.densifyByAngle) {
-        most = vertices(maxDeviation);
-    } else {
-        const double height = maxDeviation / (2 * core_.radius);
-        most = height <= 0.5 ? vertices(4 * std::asin(std::sqrt(height))) : 1;
-        const double largest = settings.defaultMaxDeviationAngle;
-        if (std::abs(core_.sweep) / most > largest) most = vertices(largest);
-        most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
-    }
-    *count = ToInt32(std::min(most, 2147483647.0));
-    return S_OK;
-}
 
 HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) {
     if (!record || !size) return E_POINTER;
@@ -138,7 +118,8 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
         return Take(point, from, to);
     }
     const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
-    if (goesBySize && p != q && !isHalf) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
+    if (isHalf && p != q) return Take(ArcOfDepth(p, q, 0, isCounterClockwise), from, to);
+    if (goesBySize && p != q) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
     return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
 }
 
@@ -181,7 +162,7 @@ HRESULT CircularArc::QueryCenterPoint(IPoint* center) {
 HRESULT CircularArc::PutRadius(double radius) {
     if (core_.IsEmpty()) return ReportEmpty();
     if (core_.form == Form::Line) {
-        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, Scope().xy);
+        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, PlaceScope().xy);
         if (!arc) return Report<ICircularArc>(kUnsuitableParameters);
         core_ = *arc;
         return S_OK;
@@ -199,22 +180,27 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
     const HRESULT result = NeedCircle();
     if (result != S_OK) return result;
     if (!std::isfinite(angle)) return Report<ICircularArc>(kInvalidAngle);
+    const WKSPoint direction{std::cos(angle), std::sin(angle)};
+    if (std::abs(angle) > pi) angle = Angle(direction);
     const double fromAngle = movesFrom ? angle : core_.FromAngle(), toAngle = movesFrom ? core_.ToAngle() : angle;
+    const double side = core_.IsCounterClockwise() ? 1 : -1;
+    double turn = side * WrapAngle(toAngle - fromAngle);               // the way that the arc goes
+    const bool endsAreOne = std::abs(turn) < 1e-12;
+    if (endsAreOne) turn = core_.IsMinor() ? 0 : 2 * pi;
+    if (turn < 0) turn += 2 * pi;
+
     if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
-        const double ratio = (angle - core_.FromAngle()) / core_.sweep;
+        const double share = turn / std::abs(core_.sweep), ratio = movesFrom ? 1 - share : share;
         const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio, Scope()).from;
         PutValues(movesFrom ? attributes_.from : attributes_.to, there);
     }
     if (core_.form == Form::Point) {
-        const double side = core_.IsCounterClockwise() ? 1 : -1;
-        double turn = side * WrapAngle(toAngle - fromAngle);           // the way that the arc goes
-        if (std::abs(turn) < 1e-12) turn = core_.IsMinor() ? 0 : 2 * pi;
-        core_ = PointArc(core_.from, fromAngle, side * (turn < 0 ? turn + 2 * pi : turn));
+        core_ = PointArc(core_.from, fromAngle, side * turn);
         return S_OK;
     }
-    const WKSPoint end = core_.center + core_.radius * WKSPoint{std::cos(angle), std::sin(angle)};
-    const WKSPoint from = movesFrom ? end : core_.from, to = movesFrom ? core_.to : end;
-    core_ = ArcAbout(core_.center, from, to, core_.IsCounterClockwise(), core_.IsMinor());
+    const WKSPoint fixed = movesFrom ? core_.to : core_.from;
+    const WKSPoint end = endsAreOne ? fixed : core_.center + core_.radius * direction;
+    core_ = ArcAbout(core_.center, movesFrom ? end : fixed, movesFrom ? fixed : end, side > 0, turn <= pi);
     return S_OK;
 }
 

@@ -70,8 +70,10 @@ HRESULT Line::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT
     if (distanceFrom) *distanceFrom = kNoValue;
     if (core_.IsEmpty()) return Report<ICurve3D>(kEmptyGeometry);
     if (!HasZs()) return Report<ICurve3D>(kNotZAware);
+    const WKSPointZ p = PositionZOf(query);
+    if (!HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
     const Tolerances tolerances = Scope();
-    const NearestOnLineZ found = ProjectPointOnLine(PositionZOf(query), FromZ(), ToZ(), extension, tolerances);
+    const NearestOnLineZ found = ProjectPointOnLine(p, FromZ(), ToZ(), extension, tolerances);
     if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
     if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
     if (nearest) {
@@ -111,6 +113,8 @@ HRESULT Line::QueryMaxOffsetFromLine3D(const WKSPointZ* a, const WKSPointZ* b, d
 
 HRESULT Line::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
+    if (!HasZs()) return Report<IProximityOperator3D>(kNotZAware);
+    if (!HasValue(PositionZOf(query).z)) return Report<IProximityOperator3D>(kMissingZ);
     return QueryPointAndDistance3D(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr);
 }
 

@@ -5,6 +5,8 @@
 #include <limits>
 #include <vector>
 
+#include "spatialref/DefaultReferences.h"
+
 namespace ZEPH {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
@@ -217,9 +219,23 @@ TEST(Line, InSpace) {
     EXPECT_EQ(line->QueryPointAndDistance3D(0, point.Get(), VARIANT_TRUE, point.Get(), &along, &from), S_OK);
     EXPECT_EQ(from, 5);
     EXPECT_EQ(along, 0);
+    EXPECT_EQ(line->QueryNearestPoint3D(Create<Point>(WKSPoint{1, 1}).Get(), 0, point.Get()), GEOMETRY_E_MISSING_Z);
     ComPtr<ICurve3D> part;
     EXPECT_EQ(line->GetSubcurve3D(5, 2.5, VARIANT_FALSE, part.Receive()), S_OK);
     EXPECT_EQ(CoreOf(part.Get()), (LineCore{{3, 0}, {1.5, 0}}));
+}
+
+TEST(Line, RunsOnToTheEdgeOfItsDomain) {
+    const auto reference = DefaultSpatialReference({0, 0, 1, 1});
+    WKSEnvelope domain;
+    reference->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax);
+    const auto line = MakeLine({0, 5}, {1, 5});
+    EXPECT_EQ(Create<Line>()->ConstructExtendedToDomain(line.Get(), 0), GEOMETRY_E_NO_SPATIAL_REFERENCE);
+    line->PutSpatialReference(reference.Get());
+    line->PutZs(0, 2);
+    EXPECT_EQ(line->ConstructExtendedToDomain(line.Get(), Extension::CurveAtEnd), S_OK);
+    EXPECT_EQ(line->Core(), (LineCore{{0, 5}, {domain.xMax, 5}}));
+    EXPECT_DOUBLE_EQ(line->Attributes().to.z, 2 * domain.xMax);
 }
 
 TEST(Line, MovesEastAcrossTheSeam) {
