@@ -18,7 +18,7 @@ static constexpr double kMostAngle = 2 * pi + 1e-9;
 HRESULT CircularArc::Take(const CircularArcCore& core, IPoint* from, IPoint* to) {
     if (!std::isfinite(core.from.x + core.from.y + core.to.x + core.to.y)) {
         SetEmpty();
-        return Report<ICircularArc>(kUnsuitableParameters);
+        return Report<IConstructCircularArc>(kUnsuitableParameters);
     }
     const VertexAttributeRecord fromValues = from ? AttributesOf(from) : VertexAttributeRecord{};
     const VertexAttributeRecord toValues = to ? AttributesOf(to) : VertexAttributeRecord{};
@@ -35,6 +35,7 @@ HRESULT CircularArc::PutEnd(IPoint* point, bool movesFrom) {
     if (core_.IsEmpty()) return ReportEmpty();
     const WKSPoint p = PositionOf(point);
     if (ZEPH::IsEmpty(p)) return SetEmpty();
+    if (!std::isfinite(p.x + p.y)) return Report<ICurve>(kUnsuitableParameters);
     core_ = WithEndAt(core_, p, movesFrom, Scope().xy);
     PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
     return S_OK;
@@ -60,16 +61,15 @@ HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOO
     const double end = way < 0 ? 0 : 1;
     const bool runsOn = extension & (way < 0 ? Extension::TangentAtStart : Extension::TangentAtEnd);
     const WKSPoint place = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
-    PutResult(point, place, reference_.Get(), RecordAt(end, tolerances));
-    return S_OK;
+    return PutResult(point, place, reference_.Get(), RecordAt(end, tolerances));
 }
 
 HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                   ILine* tangent) {
     if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
     if (!tangent) return E_POINTER;
-    PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
-    return ReportUndefined();
+    const HRESULT result = PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
+    return Failed(result) ? result : ReportUndefined();
 }
 
 // IZEPHSegment2
@@ -86,11 +86,10 @@ HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* re
 HRESULT CircularArc::QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, VARIANT_BOOL* isCounterClockwise,
                                       VARIANT_BOOL* isMinor) {
     if (core_.IsEmpty()) return ReportEmpty();
-    if (from) QueryFromPoint(from);
-    if (to) QueryToPoint(to);
-    const HRESULT result = NeedCircle();
+    HRESULT result = from ? QueryFromPoint(from) : S_OK;
+    if (result == S_OK && to) result = QueryToPoint(to);
+    if (result == S_OK) result = QueryCoordsByAngle(center, nullptr, nullptr, nullptr);
     if (result != S_OK) return result;
-    if (center) QueryCenterPoint(center);
     if (isCounterClockwise) *isCounterClockwise = ToVariantBool(core_.IsCounterClockwise());
     if (isMinor) *isMinor = ToVariantBool(core_.IsMinor());
     return S_OK;
@@ -124,9 +123,9 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
 }
 
 HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) {
-    const HRESULT result = NeedCircle();
+    HRESULT result = NeedCircle();
+    if (result == S_OK && center) result = QueryCenterPoint(center);
     if (result != S_OK) return result;
-    if (center) QueryCenterPoint(center);
     if (fromAngle) *fromAngle = core_.FromAngle();
     if (centralAngle) *centralAngle = core_.sweep;
     if (radius) *radius = core_.radius;
@@ -155,8 +154,8 @@ HRESULT CircularArc::QueryCenterPoint(IPoint* center) {
     const HRESULT result = NeedCircle();
     VertexAttributeRecord none;
     none.presence = attributes_.from.presence;
-    PutResult(center, result == S_OK ? core_.center : kEmptyPoint, reference_.Get(), none);
-    return result;
+    const HRESULT written = PutResult(center, result == S_OK ? core_.center : kEmptyPoint, reference_.Get(), none);
+    return Failed(written) ? written : result;
 }
 
 HRESULT CircularArc::PutRadius(double radius) {

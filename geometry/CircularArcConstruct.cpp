@@ -187,8 +187,7 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
         const WKSPoint p = PositionOf(point), touching = end.point->Position();
         const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
-        const bool bends = hasTangent && !(tolerances.xy >= std::abs(Cross(end.outwards, p - touching)));
-        CircularArcCore arc = bends ? ArcLeavingAlong(end.outwards, touching, p) : StraightArc(touching, p);
+        CircularArcCore arc = ArcLeavingAlong(end.outwards, touching, p, tolerances.xy);     // straight without one
         if (atFrom) arc.Reverse();
         const HRESULT result = atFrom ? Take(arc, point, end.point.Get()) : Take(arc, end.point.Get(), point);
         return hasTangent ? result : ReportUndefined();

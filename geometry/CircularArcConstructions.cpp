@@ -159,7 +159,8 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
         return between(StraightArc);
     }
     if (closes) return arc.form == Form::Arc ? FullCircle(arc.center, fixed, arc.IsCounterClockwise()) : arc;
-    CircularArcCore changed = ArcLeavingAlong(movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0), fixed, p);
+    const WKSPoint leaving = movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0);
+    CircularArcCore changed = ArcLeavingAlong(leaving, fixed, p, tolerance);
     if (movesFrom) changed.Reverse();
     return changed;
 }

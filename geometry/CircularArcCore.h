@@ -128,7 +128,9 @@ CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const W
 // The same, and the point stays its interior point.
 CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const WKSPoint& to,
                            const Tolerances& tolerances = {});
-CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to);
+// A line when the end lies on the tangent, within the tolerance. The direction has unit length.
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to,
+                                double tolerance = 0);
 
 static_assert(SegmentCore<CircularArcCore>);
 

@@ -21,10 +21,7 @@ TEST(CircularArcCore, WaysToAnArc) {
     const double half = std::sqrt(0.5);
     const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep; } cases[] = {
         {"about a centre", ArcAbout({0, 0}, {1, 0}, {0, 1}, true, true), {0, 0}, {half, half}, pi / 2},
-        {"the other way round, whatever it says",
-         ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true),
-         {0, 0},
-         {-half, -half},
+        {"the other way round, whatever it says", ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true), {0, 0}, {-half, -half},
          -3 * pi / 2},
         {"half a circle", ArcAbout({0, 0}, {1, 0}, {-1, 0}, false, true), {0, 0}, {0, -1}, -pi},
         {"a full circle", ArcAbout({0, 0}, {1, 0}, {1, 0}, true, false), {0, 0}, {-1, 0}, 2 * pi},
@@ -32,6 +29,8 @@ TEST(CircularArcCore, WaysToAnArc) {
         {"of angles", ArcOfAngles({5, 5}, 2, pi / 2, -pi / 2), {5, 5}, {5 + 2 * half, 5 + 2 * half}, -pi / 2},
         {"over a chord", ArcOverChord({-1, 0}, {1, 0}, -pi / 2), {0, -1}, {0, std::sqrt(2) - 1}, -pi / 2},
         {"through a point", ArcThrough({-1, 0}, {0, -1}, {0, 1}), {0, 0}, {half, -half}, 3 * pi / 2},
+        {"about a centre in line with the ends", ArcAbout({0, 2}, {0, -1}, {0, 1}, true, true), {-std::sqrt(3), 0},
+         {2 - std::sqrt(3), 0}, pi / 3},
         // A centre off the middle goes to where circles of the mean radius about both ends meet.
         {"about no centre of both ends",
          ArcAbout({0, 0}, {2, 0}, {0, 1}, true, true),

@@ -78,9 +78,11 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
             arc.axis = bulge;
         }
     } else {
+        // Close to half a circle the difference of radius and half chord is all rounding, and the given depth is not.
         const double skew = (toFrom - toTo) / (2 * halfChord);
-        depth = radius > 2 * halfChord ? std::sqrt((radius - halfChord) * (radius + halfChord))
-                                       : std::abs(depth) / std::sqrt(std::max(1 - skew * skew, 1e-30));
+        const bool goesByDepth = radius < 2 * halfChord && std::abs(skew) < 0.5;
+        depth = goesByDepth ? std::abs(depth) / std::sqrt(1 - skew * skew)
+                            : std::sqrt(std::max((radius - halfChord) * (radius + halfChord), 0.0));
         if (isMajor) depth = -depth;
         arc.axis = bulge;
         arc.center = middle - depth * bulge;
@@ -165,8 +167,10 @@ CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const
     return arc;
 }
 
-CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to) {
-    return OverChord(from, to, Cross(direction, to - from), Dot(direction, to - from));
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to, double tolerance) {
+    const double aside = Cross(direction, to - from);
+    if (!(std::abs(aside) > tolerance)) return StraightArc(from, to);
+    return OverChord(from, to, aside, Dot(direction, to - from));
 }
 
 // Changes

@@ -93,8 +93,8 @@ HRESULT Line::PutCoords(IPoint* from, IPoint* to) {
 
 HRESULT Line::QueryCoords(IPoint* from, IPoint* to) {
     if (!from || !to) return E_POINTER;
-    QueryFromPoint(from);
-    return QueryToPoint(to);
+    const HRESULT result = QueryFromPoint(from);
+    return Failed(result) ? result : QueryToPoint(to);
 }
 
 HRESULT Line::Angle(double* angle) {

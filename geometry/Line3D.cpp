@@ -43,8 +43,7 @@ HRESULT Line::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asR
     const double ratio = asRatio || distance == 0 ? distance : distance / LengthInSpace();
     VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension), tolerances);
     record.z = place.z;
-    PutResult(point, {place.x, place.y}, reference_.Get(), record);
-    return S_OK;
+    return PutResult(point, {place.x, place.y}, reference_.Get(), record);
 }
 
 HRESULT Line::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
@@ -76,12 +75,10 @@ HRESULT Line::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT
     const NearestOnLineZ found = ProjectPointOnLine(p, FromZ(), ToZ(), extension, tolerances);
     if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
     if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
-    if (nearest) {
-        VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
-        record.z = found.point.z;
-        PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
-    }
-    return S_OK;
+    if (!nearest) return S_OK;
+    VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
+    record.z = found.point.z;
+    return PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
 }
 
 // ISegmentZ2

@@ -42,7 +42,8 @@ TEST(LineApproximation, StaysWithinTheDeviation) {
     std::uniform_real_distribution<double> any(-6, 6);
     for (int round = 0; round < 3000; ++round) {
         const WKSPoint a{any(random), any(random)}, b{any(random), any(random)}, c{any(random), any(random)};
-        const CircularArcCore arcs[] = {ArcOverChord(a, b, any(random)), ArcOverChord(b, round % 2 ? a : c, any(random))};
+        const WKSPoint last = round % 2 ? a : c;
+        const CircularArcCore arcs[] = {ArcOverChord(a, b, any(random)), ArcOverChord(b, last, any(random))};
         const AnySegment chain[] = {arcs[0], arcs[1]};
         const double deviation = std::exp(any(random) / 2);
         const std::vector<ChainPlace> places = ApproximateByLines(chain, {deviation, 1000}, {}).value();

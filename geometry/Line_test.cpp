@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "spatialref/DefaultReferences.h"
+#include "zeph/Collections.h"
 
 namespace ZEPH {
 
@@ -158,6 +159,14 @@ TEST(Line, Attributes) {
         EXPECT_TRUE(ratio == c.ratio || (ratio != ratio && c.ratio != c.ratio)) << ratio;
     }
 
+    // To the right of both ends.
+    ComPtr<IPointCollection> points;
+    ComPtr<IPoint> last;
+    line->PutMs(3, 3);
+    ASSERT_EQ(line->GetPointsAtAttribute(kVertexM, 3, 2, points.Receive()), S_OK);
+    ASSERT_EQ(points->GetPoint(1, last.Receive()), S_OK);
+    EXPECT_EQ(PositionOf(last.Get()), (WKSPoint{10, -2}));
+
     // What only one of two joined ends has, the other gets.
     const auto next = MakeLine({10, 0}, {20, 0});
     line->PutAttributeAwareness(kVertexZ);
@@ -240,7 +249,8 @@ TEST(Line, RunsOnToTheEdgeOfItsDomain) {
 
 TEST(Line, MovesEastAcrossTheSeam) {
     const struct { double from, to; bool moves; double movedFrom, movedTo; } cases[] = {
-        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190}, {170, 175, true, 170, 175}, {10, -10, false, 10, -10},
+        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190},
+        {170, 175, true, 170, 175},   {10, -10, false, 10, -10},
     };
     for (const auto& c : cases) {
         WKSPoint ends[] = {{c.from, 0}, {c.to, 0}};

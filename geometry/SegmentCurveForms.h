@@ -34,8 +34,7 @@ public:
     }
     HRESULT QueryEnvelope(IEnvelope* envelope) override {
         if (!envelope) return E_POINTER;
-        PutResult(envelope, core_.Envelope(), reference_.Get(), attributes_);
-        return S_OK;
+        return PutResult(envelope, core_.Envelope(), reference_.Get(), attributes_);
     }
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
@@ -62,8 +61,7 @@ public:
         const double ratio =
             core_.IsEmpty() ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio != VARIANT_FALSE), extension);
         const WKSPoint place = PointAtRatio(core_, ratio, extension);
-        PutResult(point, place, reference_.Get(), this->RecordAt(ratio, tolerances));
-        return ZEPH::IsEmpty(place) ? this->Self().NoPoint() : S_OK;
+        return GivePlace(place, this->RecordAt(ratio, tolerances), point);
     }
 
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
@@ -76,7 +74,9 @@ public:
         if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
         if (distanceFrom) *distanceFrom = found.distance;
         if (rightSide) *rightSide = ToVariantBool(found.right);
-        if (nearest) PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances));
+        const HRESULT result =
+            nearest ? PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances)) : S_OK;
+        if (Failed(result)) return result;
         if (core_.IsEmpty()) return ReportEmpty<MeasuringInterface>();
         return ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
     }
@@ -260,10 +260,12 @@ private:
     // The interface in whose name a segment says that it has nothing to measure.
     using MeasuringInterface = std::conditional_t<SomeCore::kType == GeometryTypeCode::Line, ILine, ICurve>;
 
+    HRESULT GivePlace(const WKSPoint& place, const VertexAttributeRecord& attributes, IPoint* point) {
+        const HRESULT result = PutResult(point, place, reference_.Get(), attributes);
+        return Succeeded(result) && ZEPH::IsEmpty(place) ? this->Self().NoPoint() : result;
+    }
     HRESULT QueryEnd(const WKSPoint& end, const VertexAttributeRecord& attributes, IPoint* point) {
-        if (!point) return E_POINTER;
-        PutResult(point, core_.IsEmpty() ? kEmptyPoint : end, reference_.Get(), attributes);
-        return core_.IsEmpty() ? this->Self().NoPoint() : S_OK;
+        return point ? GivePlace(core_.IsEmpty() ? kEmptyPoint : end, attributes, point) : E_POINTER;
     }
     // All is read before anything is written: a line may be asked for its own tangent.
     HRESULT QueryOffshoot(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, bool square,
@@ -280,7 +282,8 @@ private:
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);
         const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength, tolerances);
 
-        PrepareResult(line, reference_.Get(), attributes_.from.presence);
+        const HRESULT result = PrepareResult(line, reference_.Get(), attributes_.from.presence);
+        if (Failed(result)) return result;
         if (isEmpty) return ReportEmpty();
         if (!(ownLength > 0)) return this->template Report<ICurve>(kNoTangent);
         if (ZEPH::IsEmpty(start)) return ReportUndefined();

@@ -335,6 +335,15 @@ TEST(Segments, AnswerWithoutAllocating) {
     EXPECT_FALSE(fault.Happened());
 }
 
+TEST(Segments, TellWhenValuesFindNoMemory) {
+    const auto line = NewSegment(LineCore{{0, 0}, {4, 4}}, nullptr, {{.z = 1, .presence = kVertexZ}, {.z = 3}});
+    const auto point = Create<Point>();
+    FailEachAllocationInTurn([&] {
+        const HRESULT result = line->QueryPoint(0, 0.5, VARIANT_TRUE, point.Get());
+        EXPECT_TRUE(result == E_OUTOFMEMORY || point->PositionZ() == (WKSPointZ{2, 2, 2}));
+    });
+}
+
 // No number, however wild, leads to an endless loop, an overrun or more output than there is room for.
 TEST(Segments, SurviveAnyNumbers) {
     constexpr double kWild[] = {0, 1, -1, 1e-300, 1e300, INFINITY, -INFINITY, kNoValue};
