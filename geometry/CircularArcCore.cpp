@@ -230,8 +230,8 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
         const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
         const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
-        if (parameter >= -slack && parameter <= 1 + slack)
-            tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+        const bool isOnArc = parameter >= -slack && parameter <= 1 + slack;
+        if (isOnArc) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
     }
     return tangents;
 }

@@ -109,10 +109,9 @@ public:
             for (const double endB : {0.0, 1.0}) MeetEnds(endA, endB);
         }
         for (const double end : {0.0, 1.0}) {
-            if (const auto place = PlaceOf(a_, end, b_, extensionB_))
-                AddContact({place->point, end, place->parameter, false}, place->distance);
-            if (const auto place = PlaceOf(b_, end, a_, extensionA_))
-                AddContact({place->point, place->parameter, end, false}, place->distance);
+            const auto onB = PlaceOf(a_, end, b_, extensionB_), onA = PlaceOf(b_, end, a_, extensionA_);
+            if (onB) AddContact({onB->point, end, onB->parameter, false}, onB->distance);
+            if (onA) AddContact({onA->point, onA->parameter, end, false}, onA->distance);
         }
         found_.sameCarrier = LieOnOneCircle(a_, b_);
         if (found_.Count() > 0 && RunTogether()) {

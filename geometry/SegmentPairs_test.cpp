@@ -93,8 +93,8 @@ TEST(MixedRings, ContainTheirInside) {
         std::vector<double> heights;
         for (size_t i = 0; i < corners.size(); ++i) {
             const WKSPoint a = corners[i], b = corners[(i + 1) % corners.size()];
-            if (a == b) continue;
-            ring.push_back(SomeWay(a, b, random));
+            const WKSPoint center = a + WKSPoint{random() % 3 - 1.0, random() % 3 - 1.0};      // a point, if need be
+            ring.push_back(a != b ? SomeWay(a, b, random) : FullCircle(center, a, random() % 2));
             const auto fine = FineLine(ring.back(), 300);
             outline.insert(outline.end(), fine.begin(), fine.end() - 1);
             heights.push_back(a.y);
