@@ -8,6 +8,25 @@ namespace ZEPH {
 
 namespace {
 
+FarthestPlace FarthestFrom(const LineCore& line, const SegmentCore auto& curve, double start, double end) {
+    return curve.FarthestFromLine(line.from, line.to, start, end);
+}
+
+// An elliptic arc measures from the endless line. By how much it runs past the ends shows from a line across the other
+// end; both ways together bound its distance.
+FarthestPlace FarthestFrom(const LineCore& line, const EllipticArcCore& arc, double start, double end) {
+    const FarthestPlace aside = arc.FarthestFromLine(line.from, line.to, start, end);
+    if (line.from == line.to) return aside;
+    FarthestPlace beyond;
+    for (const WKSPoint& p : {line.from, line.to}) {
+        const FarthestPlace found = arc.FarthestFromLine(p, p + LeftNormal(line.to - line.from), start, end);
+        const double ratio = ProjectOnLine(found.place.point, line.from, line.to).ratio;
+        const double past = std::max(-ratio, ratio - 1) * line.Length();
+        if (past > beyond.distance) beyond = {past, found.place};
+    }
+    return {std::hypot(aside.distance, beyond.distance), beyond.distance > aside.distance ? beyond.place : aside.place};
+}
+
 class Follower {
 public:
     Follower(std::span<const AnySegment> chain, const LineApproximation& wanted, const Tolerances& tolerances)
@@ -67,7 +86,7 @@ private:
             const ChainPlace joint = PlaceAt(i, start);
             consider(joint, off(WKSPoint{joint.point.x, joint.point.y}, a, b));
             const auto [distance, place] =
-                std::visit([&](const auto& core) { return core.FarthestFromLine(a, b, start, end); }, chain_[i]);
+                std::visit([&](const auto& core) { return FarthestFrom({a, b}, core, start, end); }, chain_[i]);
             const bool takesVertex = wanted_.onlyVertices && place.parameter > 0 && place.parameter < 1;
             const double parameter = !takesVertex ? place.parameter : i == from.segment ? 1 : 0;
             if (distance > 0) consider(PlaceAt(i, parameter), distance);

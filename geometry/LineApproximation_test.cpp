@@ -4,6 +4,8 @@
 
 #include <random>
 
+#include "geometry/EllipticArcFitting.h"
+
 namespace ZEPH {
 
 using std::numbers::pi;
@@ -15,6 +17,8 @@ TEST(LineApproximation, Cases) {
     const std::vector<AnySegment> step{LineCore{{0, 0}, {1, 0}}, LineCore{{1, 0}, {1, 0.003}},
                                        LineCore{{1, 0.003}, {2, 0.003}}};
     const std::vector<AnySegment> point{LineCore{{1, 1}, {1, 1}}};
+    EllipticArcCore needle = EllipticArcOf(ArcOfAngles({0, 0}, 1, 2, -3));
+    needle.Map(Affine2::Scale(10, 0.01));
     const double peak[] = {0, 1, 0}, gap[] = {0, kNoValue};
     constexpr int kTooMany = -1;
     const struct { const char* name; std::vector<AnySegment> chain; LineApproximation wanted; int lines; } cases[] = {
@@ -24,6 +28,7 @@ TEST(LineApproximation, Cases) {
         {"no number would do", quarter, {0, 1000000000}, kTooMany},
         {"a closed chain stays a ring", circle, {5, 9}, 3},
         {"unless it is a point", point, {5, 9}, 0},
+        {"a thin ellipse that runs past its end and back", {needle}, {0.1, 9}, 2},
         {"only vertices", flat, {.maxDeviation = 1e-9, .mostLines = 9, .onlyVertices = true}, 2},
         {"flat in the plane", flat, {0.9, 9}, 1},
         {"but with a peak at the joint", flat, {.maxDeviation = 0.9, .mostLines = 9, .heights = peak}, 2},
