@@ -5,6 +5,7 @@
 #include "platform/foundation/Envelopes.h"
 #include "spatialref/DefaultReferences.h"
 #include "zeph/Envelopes.h"
+#include "zeph/Segments.h"
 
 namespace ZEPH {
 
@@ -77,6 +78,8 @@ WKSEnvelope ExtentOf(IGeometry* geometry) {
     WKSEnvelope extent = kEmptyEnvelope;
     if (const auto direct = Query<IGeometry3>(geometry)) {
         direct->QueryWKSEnvelope(&extent);
+    } else if (const auto segment = Query<ISegment>(geometry)) {
+        segment->QueryWKSEnvelope(&extent);
     } else if (geometry) {
         ComPtr<IEnvelope> envelope;
         geometry->GetEnvelope(envelope.Receive());
