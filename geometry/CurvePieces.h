@@ -29,9 +29,8 @@ struct CurveView {
 
     Place At(double parameter) const { return placeAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const {
-        return nearest_(curve_, p, tolerances);
-    }
+    // Without a tolerance: an end that stands for the places near it would seem farther away than these are.
+    NearestPlace Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
 
     WKSPoint from, to;
     double size;
@@ -54,8 +53,8 @@ private:
         return static_cast<const Curve*>(view)->DirectionAt(parameter);
     }
     template <class Curve>
-    static NearestPlace NearestOf(const void* view, const WKSPoint& p, const Tolerances& tolerances) {
-        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, tolerances);
+    static NearestPlace NearestOf(const void* view, const WKSPoint& p) {
+        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, {});
     }
     void AddBreaks(const SegmentTurns& turns) {
         for (int i = 0; i < turns.count; ++i) breaks[breakCount++] = turns.places[i].parameter;
@@ -64,7 +63,7 @@ private:
     const void* curve_;
     Place (*placeAt_)(const void*, double);
     WKSPoint (*directionAt_)(const void*, double);
-    NearestPlace (*nearest_)(const void*, const WKSPoint&, const Tolerances&);
+    NearestPlace (*nearest_)(const void*, const WKSPoint&);
 };
 
 // From one break to the next, or less. It lies in the rectangle of its ends, and in the triangle between its chord and

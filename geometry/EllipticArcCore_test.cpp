@@ -170,6 +170,36 @@ TEST(EllipticArcCore, MeetsLines) {
     EXPECT_TRUE(Intersect(LineCore{{-20, 0}, {20, 0}}, None, flat, None, InForce(0.001)).overlap);
 }
 
+TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
+    const Ellipse ellipse{{3, 4}, 10, 0.5, 1};
+    const EllipticArcCore first = ArcOfEllipse(ellipse, 0, 2);
+    const struct { const char* name; EllipticArcCore second; int count; bool overlap; } cases[] = {
+        {"apart", ArcOfEllipse(ellipse, 3, 2), 0, false},
+        {"end to start", ArcOfEllipse(ellipse, 2, 2), 1, false},
+        {"the rest", ArcOfEllipse(ellipse, 0, 2 - 2 * pi), 2, false},
+        {"over one another", ArcOfEllipse(ellipse, 1, 2), 2, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const SegmentIntersections found = Intersect(first, 0, c.second, 0, InForce(0.001));
+        EXPECT_TRUE(found.sameCarrier && found.overlap == c.overlap);
+        EXPECT_EQ(found.Count(), c.count);
+        for (const SegmentIntersection& meeting : found.Found()) EXPECT_TRUE(meeting.touches);
+    }
+}
+
+TEST(EllipticArcCore, AtTheBorder) {
+    const EllipticArcCore upper = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi);
+    const BorderCrossings crossings = upper.CrossBorder({-8, 0, 8, 5}, false, InForce(0.001));
+    // Along the arc, not round the border; and twice where it touches the top.
+    const double entry = upper.RatioAt(std::asin(0.6) / pi), expected[] = {entry, 0.5, 0.5, 1 - entry};
+    ASSERT_EQ(crossings.count, 4);
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(crossings.ratios[i], expected[i], 1e-14);
+
+    // Of two places at one x the lower, even if the other is an end.
+    EXPECT_NEAR(ArcOfEllipse(upper.ellipse, pi / 2, 4).YAtX({0, 0}, InForce(0.001)), -5, 1e-14);
+}
+
 // Any affine mapping makes an ellipse of an ellipse, and takes every place along.
 TEST(EllipticArcCore, AffineImages) {
     std::mt19937 random(3);
@@ -198,6 +228,11 @@ TEST(EllipticArcCore, StoredRecords) {
         EXPECT_TRUE(back.Equals(arc, InForce(1e-8))) << arc.sweep;
         EXPECT_EQ(back.IsCounterClockwise(), arc.IsCounterClockwise());
     }
+
+    // Half a line has its angles in the place of the centre, and keeps rotation and ratio.
+    QuarterEllipse({3, 5}, {3, 1}, false, 1e-9).WriteRecord(record);
+    const double numbers[] = {0, -pi / 2, pi / 2, 4, 0};
+    EXPECT_EQ(std::memcmp(record + 4, numbers, sizeof numbers), 0);
 
     const auto put = [&](std::array<double, 5> values, uint32_t bits, const WKSPoint& to = {0, 1}) {
         std::memcpy(record + 4, values.data(), sizeof values);

@@ -53,7 +53,7 @@ static double LengthWithinQuarter(double ratio, double from, double sweep) {
     const double nextSine = std::sin(to), nextCosine = std::cos(to),
                  nextSpeed = std::hypot(nextSine, ratio * nextCosine);
     const double advance = 2 * std::sin(sweep / 2) * std::sin(from + sweep / 2);  // of the cosine
-    if (ratio == 0 || sweep == 0) return advance;
+    if (ratio < 1e-50 || sweep == 0) return advance;       // no width that could be told from a line
 
     const double flattening = (1 - ratio) * (1 + ratio),
                  divisor = sine * sine + cosine * cosine * nextSpeed * nextSpeed;
