@@ -13,6 +13,7 @@
 
 using namespace ZEPH;
 using namespace ZEPH::projection;
+using namespace ZEPH::projection::methods;
 
 namespace {
 
@@ -31,7 +32,7 @@ std::shared_ptr<const Projector> Ours(int method) {
     places[kCentralMeridian] = 9 * kDegree;
     places[kStandardParallel1] = 40 * kDegree;
     places[kStandardParallel2] = 60 * kDegree;
-    if (method == 1024) places[kCentralMeridian] = 0;
+    if (method == kPseudoMercator) places[kCentralMeridian] = 0;
     return MakeProjector(method, {kAxis, kFlattening}, places);
 }
 
@@ -97,7 +98,7 @@ void PlainMercatorForward(benchmark::State& state) {
 
 void PlainMercatorInverse(benchmark::State& state) {
     std::vector<WKSPoint> mapped = Radians();
-    Ours(1024)->Forward(mapped);
+    Ours(kPseudoMercator)->Forward(mapped);
     Time(state, mapped, [](std::vector<WKSPoint>& points) {
         for (WKSPoint& point : points) {
             point = {point.x / kAxis, std::numbers::pi / 2 - 2 * std::atan(std::exp(point.y / -kAxis))};
@@ -107,19 +108,21 @@ void PlainMercatorInverse(benchmark::State& state) {
 
 }  // namespace
 
-BENCHMARK_CAPTURE(Forward, TransverseMercator, 9807)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Forward, TransverseMercator, kTransverseMercator)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerForward, TransverseMercator, kPeerTransverse)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Inverse, TransverseMercator, 9807)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Inverse, TransverseMercator, kTransverseMercator)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerInverse, TransverseMercator, kPeerTransverse)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Forward, LambertConformalConic, 9802)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Forward, LambertConformalConic, kLambertTwoParallels)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerForward, LambertConformalConic, kPeerLambert)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Inverse, LambertConformalConic, 9802)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Inverse, LambertConformalConic, kLambertTwoParallels)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerInverse, LambertConformalConic, kPeerLambert)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Forward, Albers, 9822)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Forward, Albers, kAlbers)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerForward, Albers, kPeerAlbers)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Inverse, Albers, 9822)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Inverse, Albers, kAlbers)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PeerInverse, Albers, kPeerAlbers)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Forward, SphericalMercator, 1024)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Forward, SphericalMercator, kPseudoMercator)->Unit(benchmark::kMillisecond);
 BENCHMARK(PlainMercatorForward)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Inverse, SphericalMercator, 1024)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Inverse, SphericalMercator, kPseudoMercator)->Unit(benchmark::kMillisecond);
 BENCHMARK(PlainMercatorInverse)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Forward, Cassini, kCassini)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Inverse, Cassini, kCassini)->Unit(benchmark::kMillisecond);   // the way back is searched for

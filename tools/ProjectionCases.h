@@ -4,10 +4,8 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <istream>
 #include <numbers>
 #include <ostream>
@@ -15,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/projection/DefinitionText.h"
 #include "platform/projection/Geodesics.h"
 #include "platform/projection/Notations.h"
 #include "platform/projection/Tables.h"
@@ -34,12 +33,14 @@ class ProjectionCases {
 public:
     size_t passed = 0, failed = 0;
 
-    void Run(std::istream& table, std::ostream& problems) {
+    // Each case that fails is told with the table's name, its line and what came out.
+    void Run(std::istream& table, std::string_view name, std::ostream& problems) {
         size_t lineNumber = 0;
         for (std::string line; std::getline(table, line);) {
             ++lineNumber;
-            if (line.ends_with('\r')) line.pop_back();
-            if (line.empty() || line[0] == '#') continue;
+            line.erase(std::min(line.find('#'), line.size()));
+            line.erase(line.find_last_not_of(" \t\r") + 1);
+            if (line.empty()) continue;
             std::string problem;
             try {
                 problem = Check(Split(line, '\t'));
@@ -47,7 +48,7 @@ public:
                 problem = error.what();
             }
             ++(problem.empty() ? passed : failed);
-            if (!problem.empty()) problems << "line " << lineNumber << ": " << line << "\n    " << problem << '\n';
+            if (!problem.empty()) problems << name << ':' << lineNumber << ": " << line << "\n    " << problem << '\n';
         }
     }
 
@@ -64,8 +65,10 @@ private:
         return fields;
     }
 
-    static std::optional<double> Number(const std::string& text) {
-        double number;
+    template <class T = double>
+    static std::optional<T> Number(std::string_view text) {
+        if (text.starts_with('+')) text.remove_prefix(1);
+        T number;
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
         return error == std::errc{} && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
     }
@@ -82,12 +85,12 @@ private:
     static std::string Check(const Fields& fields) {
         if (fields.size() != 5) return "a case has five columns";
         const std::string &kind = fields[0], &input = fields[3];
-        const int code = static_cast<int>(Number(fields[1]).value_or(0));
+        const int code = Number<int>(fields[1]).value_or(0);
         if (kind == "projection") return Compare(Project(code, input), fields[4]);
         if (kind == "datum") return Compare(Transform(code, input), fields[4]);
         if (kind == "geodesic") return Compare(Geodesic(code, input), fields[4]);
         if (kind == "utm") return Compare(Utm(input), fields[4]);
-        if (kind == "mgrs") return Compare(Mgrs(input), fields[4]);
+        if (kind == "mgrs") return Compare(Mgrs(input), WithoutBlanks(fields[4]));
         return "the kind is unknown";
     }
 
@@ -97,6 +100,11 @@ private:
         const std::vector<double> place = Numbers(input, 2);
         const double unit = system->geographic->unit->factor / kDegree, tolerance = 1e-4 / system->unit->factor;
         WKSPoint point{place[0] / unit, place[1] / unit};
+        // A cylindrical map goes on beside itself; a table means the sheet round the central meridian.
+        if (const auto& shape = ShapeOf(*system)) {
+            const double off = place[0] - shape->centralLongitude / kDegree;
+            if (std::abs(off) > 180 + 1e-9) point.x -= 360 * std::round(off / 360) / unit;
+        }
         Forward(*system, {&point, 1});
         return {{"", point.x, tolerance}, {"", point.y, tolerance}};
     }
@@ -104,20 +112,25 @@ private:
     static std::vector<Outcome> Transform(int code, const std::string& input) {
         const std::vector<double> place = Numbers(input, 2);
         WKSPoint point{place[0], place[1]};
-        const auto apply = [&](int step) {
-            const auto t = ByCode<GeogTran>(std::abs(step));
+        double height = 0;   // in the first system, and carried from step to step
+        const auto apply = [&](int step, Direction direction) {
+            const auto t = ByCode<GeogTran>(step);
             if (!t) throw std::runtime_error("there is no such transformation");
             std::string problem;
             if (LoadGrid(*t, &problem) == GridState::Unavailable) throw std::runtime_error(problem);
-            const double from = t->from->unit->factor / kDegree, to = t->to->unit->factor / kDegree;
-            point = {point.x / (step < 0 ? to : from), point.y / (step < 0 ? to : from)};
-            Apply(*t, {&point, 1}, {}, step < 0 ? Direction::Reverse : Direction::Forward);
-            point = {point.x * (step < 0 ? from : to), point.y * (step < 0 ? from : to)};
+            double from = t->from->unit->factor / kDegree, to = t->to->unit->factor / kDegree;
+            if (direction == Direction::Reverse) std::swap(from, to);
+            point = {point.x / from, point.y / from};
+            Apply(*t, {&point, 1}, {&height, 1}, direction);
+            point = {point.x * to, point.y * to};
         };
         if (const Row chain = Table::Of(TableFile::ConcatenatedTransformations).Find(code)) {
-            for (const std::string& step : Split(std::string(chain.Text(4)), ';')) apply(std::stoi(step));
+            std::string_view steps = chain.Text(4);
+            for (ListItem step; NextItem(steps, step);) {
+                apply(std::abs(step.code), step.code < 0 ? Direction::Reverse : Direction::Forward);
+            }
         } else {
-            apply(code);
+            apply(code, Direction::Forward);
         }
         return {{"", point.x, 1e-8, true}, {"", point.y, 1e-8}};
     }
@@ -126,13 +139,18 @@ private:
         const auto spheroid = ByCode<Spheroid>(code);
         if (!spheroid) throw std::runtime_error("there is no such spheroid");
         const std::vector<double> places = Numbers(input, 4);
-        const GeodeticLine line = GeodeticInverse({spheroid->semiMajor, spheroid->flattening},
-                                                  {places[0] * kDegree, places[1] * kDegree},
-                                                  {places[2] * kDegree, places[3] * kDegree}, CurveType::Geodesic);
-        // An azimuth is as good as the place where it leads, 15 nanometres to the side.
-        constexpr double length = 1.5e-8;
-        const double reach = spheroid->semiMajor * std::abs(std::sin(line.length / spheroid->semiMajor));
-        const double angle = length / std::max(reach, length) / kDegree;
+        const Ellipsoid ellipsoid{spheroid->semiMajor, spheroid->flattening};
+        const WKSPoint from{places[0] * kDegree, places[1] * kDegree}, to{places[2] * kDegree, places[3] * kDegree};
+        const GeodeticLine line = GeodeticInverse(ellipsoid, from, to, CurveType::Geodesic);
+
+        // An azimuth is as good as the place where it leads, 15 nanometres to the side. To the start itself, and to
+        // where geodesics meet again, any will do.
+        constexpr double length = 1.5e-8, kTurn = 1e-4;
+        const auto end = [&](double turn) {
+            return GeodeticDirect(ellipsoid, from, line.length, line.azimuth + turn, CurveType::Geodesic);
+        };
+        const double spread = GeodeticInverse(ellipsoid, end(-kTurn), end(kTurn), CurveType::Geodesic).length;
+        const double angle = spread > length ? length / (spread - length) * 2 * kTurn / kDegree : 180;
         return {{"", line.length, length},
                 {"", line.azimuth / kDegree, angle, true},
                 {"", line.backAzimuth / kDegree + 180, angle, true}};
@@ -148,7 +166,10 @@ private:
 
     static std::vector<Outcome> Mgrs(const std::string& input) {
         const std::vector<double> place = Numbers(input, 2);
-        return {{Notations(*ByCode<GeogCS>(4326)).ToMgrs({place[0], place[1]}, 5, false, false, kMeridian180InZone1)}};
+        const Notations notations(*ByCode<GeogCS>(4326));
+        const std::string reference = notations.ToMgrs({place[0], place[1]}, 5, false, false, kMeridian180InZone1);
+        if (reference.empty()) throw std::runtime_error("the place has no grid");
+        return {{reference}};
     }
 
     // Empty when all is well.
@@ -163,17 +184,26 @@ private:
                 same = same && Plain(outcome.text) == Plain(fields[i]);
                 continue;
             }
-            char text[40];
-            std::snprintf(text, sizeof text, " %.12g", outcome.number);
-            came += text;
+            came += ' ' + (std::isnan(outcome.number) ? "nothing" : NumberText(outcome.number));
             if (!same) continue;
-            const size_t point = fields[i].find('.');
-            const double digit = point == std::string::npos ? 0 : std::pow(10., -double(fields[i].size() - point - 1));
             const double difference = outcome.number - Number(fields[i]).value_or(kNoValue);
             same = std::abs(outcome.isAngle ? std::remainder(difference, 360) : difference) <=
-                   std::max(outcome.tolerance, 1.1 * digit);
+                   std::max(outcome.tolerance, 1.1 * LastDigit(fields[i]));
         }
         return same ? "" : came;
+    }
+
+    // What the last digit of a number counts. A whole number is meant exactly.
+    static double LastDigit(const std::string& text) {
+        const size_t point = text.find('.'), end = std::min(text.find_first_of("eE"), text.size());
+        if (point == text.npos) return 0;
+        const int exponent = end < text.size() ? Number<int>(text.substr(end + 1)).value_or(0) : 0;
+        return std::pow(10., exponent - static_cast<double>(end - point - 1));
+    }
+
+    static std::string WithoutBlanks(std::string text) {
+        std::erase(text, ' ');
+        return text;
     }
 
     // Zones are written with and without a zero before them.

@@ -2,11 +2,10 @@
 //
 //     default-transformations [FOLDER]       (data, unless told otherwise)
 //
-// Each pair of systems that are in use in a common place gets the first candidate that needs no data file, since none
-// come with the library, or else the first of all: its missing file is then named, and no shift is left out silently.
+// Each pair of systems that are in use in a common place gets a candidate that needs no data file, since none come
+// with the library, or else the first of all: its missing file is then named, and no shift is left out silently.
 
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
 #include <iostream>
 #include <map>
@@ -20,9 +19,23 @@ static bool NeedsNoFile(const Chain& chain) {
     return std::ranges::none_of(chain, [](const Step& step) { return step.transformation->method->UsesGrid(); });
 }
 
-static const Chain* Choose(const std::vector<Chain>& chains) {
-    const auto chain = std::ranges::find_if(chains, NeedsNoFile);
-    return chain != chains.end() ? &*chain : chains.empty() ? nullptr : &chains[0];
+// The share of the place common to both systems for which every step is made.
+static double Reach(const Chain& chain, const GeogCS& from, const GeogCS& to) {
+    std::optional<Region> reached = Intersection(AreaOfUse(from), AreaOfUse(to));
+    const std::optional<Region> common = reached;
+    for (const Step& step : chain) {
+        if (reached) reached = Intersection(*reached, AreaOfUse(*step.transformation));
+    }
+    return reached ? Coverage(*common, *reached) : 0;
+}
+
+// The first, unless it is made for a corner only: two steps win where they reach more than twice as far.
+static const Chain* Choose(const std::vector<Chain>& chains, const GeogCS& from, const GeogCS& to) {
+    const Chain* best = nullptr;
+    for (const Chain& chain : chains) {
+        if (NeedsNoFile(chain) && (!best || Reach(chain, from, to) > 2 * Reach(*best, from, to))) best = &chain;
+    }
+    return best || chains.empty() ? best : &chains[0];
 }
 
 // One row on a line; a row ends up in the table once its array is closed.
@@ -45,7 +58,7 @@ static std::vector<std::string> GeographicRows() {
             const auto from = ByCode<GeogCS>(codes[i]), to = ByCode<GeogCS>(codes[j]);
             if (Coverage(AreaOfUse(*from), AreaOfUse(*to)) == 0) continue;
             const std::vector<Chain> chains = Candidates(*from, *to);
-            const Chain* chain = Choose(chains);
+            const Chain* chain = Choose(chains, *from, *to);
             if (!chain) continue;
             std::string row = std::to_string(codes[i]) + ',' + std::to_string(codes[j]);
             for (const Step& step : *chain) {
@@ -65,7 +78,7 @@ static std::vector<std::string> HeightRows() {
     for (const int code : Codes(kVerticalTransformation)) {
         const auto t = ByCode<VertTran>(code);
         if (t->from->code == t->to->code) continue;
-        const std::string system = std::to_string(t->method->UsesGrid() && t->horizontal ? t->horizontal->code : 0);
+        const std::string system = std::to_string(t->method->NeedsPlaces() && t->horizontal ? t->horizontal->code : 0);
         const std::string key =
             system + ',' + std::to_string(t->from->code) + ',' + system + ',' + std::to_string(t->to->code);
         const VertTran*& place = best[key];

@@ -11,9 +11,10 @@ int main(int count, char** files) {
     if (!allRead) std::cerr << "projection-cases FILE...\n";
     for (int i = 1; i < count; ++i) {
         std::ifstream file(files[i]);
-        if (!file) std::cerr << "projection-cases: cannot read " << files[i] << '\n';
-        allRead = allRead && file;
-        cases.Run(file, std::cout);
+        cases.Run(file, files[i], std::cout);
+        if (file.eof()) continue;
+        std::cerr << "projection-cases: cannot read " << files[i] << '\n';
+        allRead = false;
     }
     std::cout << cases.passed << " passed, " << cases.failed << " failed\n";
     return allRead && cases.failed == 0 ? 0 : 1;

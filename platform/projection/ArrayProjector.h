@@ -47,21 +47,17 @@ ZEPH_INLINE size_t ForEachBlock(std::span<WKSPoint> points, const Work& work, st
     return count;
 }
 
+// The work on all points, for whatever number of lanes it is then called with.
 template <class Work>
-[[gnu::target("avx512f,avx512dq")]] size_t ForEachBy8(std::span<WKSPoint> points, const Work& work) {
-    return ForEachBlock<8>(points, work, std::make_integer_sequence<int, 8>());
-}
-
-template <class Work>
-[[gnu::target("avx2")]] size_t ForEachBy4(std::span<WKSPoint> points, const Work& work) {
-    return ForEachBlock<4>(points, work, std::make_integer_sequence<int, 4>());
+auto OnPoints(std::span<WKSPoint> points, const Work& work) {
+    return [points, work]<int N>() __attribute__((always_inline)) {
+        return ForEachBlock<N>(points, work, std::make_integer_sequence<int, N>());
+    };
 }
 
 template <class Work>
 size_t ForEachPoint(std::span<WKSPoint> points, const Work& work) {
-    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512dq")) return ForEachBy8(points, work);
-    if (__builtin_cpu_supports("avx2")) return ForEachBy4(points, work);
-    return ForEachBlock<2>(points, work, std::make_integer_sequence<int, 2>());
+    return WithWidestLanes(OnPoints(points, work));
 }
 
 // Longitudes come within half a turn. Those exactly half a turn away stay on their own side, also
@@ -70,6 +66,11 @@ template <class V>
 ZEPH_INLINE V Fold(const V& longitude) {
     const V turns = Abs(longitude) > kPi + 1e-12 ? Round<V>(longitude * (0.5 / kPi)) : V{};
     return longitude - turns * (2 * kPi);
+}
+
+template <class V>
+ZEPH_INLINE V WithinPoles(const V& latitude) {
+    return Abs(latitude) > kHalfPi ? CopySign<V>(kHalfPi + V{}, latitude) : latitude;
 }
 
 // How a map's own coordinates, x to the east and y to the north of its origin, become the system's.
@@ -106,8 +107,7 @@ public:
             // A pole given in grads or seconds can come out a few digits beyond a quarter turn.
             constexpr double kSlack = 1e-14, kManyTurns = 1e6;   // radians
             const Mask<V> usable = (Abs(y) <= kHalfPi + kSlack) & (Abs(x) <= kManyTurns);
-            y = y > kHalfPi ? kHalfPi + V{} : y < -kHalfPi ? -kHalfPi + V{} : y;
-            y = usable ? y : NAN + V{};
+            y = usable ? WithinPoles(y) : NAN + V{};
             x -= frame.meridian;
             if constexpr (Map::kFarSide == FarSide::Folds || Map::kFarSide == FarSide::Ends) x = Fold(x);
             map.Forward(x, y);
@@ -125,6 +125,7 @@ public:
             y = (y - frame.falseNorthing) * frame.northward;
             map.Inverse(x, y);
             if constexpr (Map::kFarSide == FarSide::Ends) x = Abs(x) <= kPi + 1e-9 ? x : NAN + V{};
+            y = Abs(y) <= kHalfPi + 1e-9 ? WithinPoles(y) : NAN + V{};
             x += frame.meridian;
             const V off = x - centre;
             x += Fold(off) - off;

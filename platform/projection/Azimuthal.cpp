@@ -5,7 +5,6 @@
 
 #include "platform/projection/ArrayProjector.h"
 #include "platform/projection/Families.h"
-#include "platform/projection/Methods.h"
 #include "platform/projection/Spheres.h"
 
 namespace ZEPH::projection {
@@ -49,18 +48,18 @@ struct PolarStereographic {
 };
 
 MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const double latitude = places[method == 9810 ? kLatitudeOfOrigin : kStandardParallel1];
+    const double latitude = places[method == kPolarByScale ? kLatitudeOfOrigin : kStandardParallel1];
     const double e2 = EccentricitySquared(ellipsoid);
     const bool atPole = std::abs(latitude) > kHalfPi - 1e-10;
-    if (latitude == 0 || (method == 9810 && !atPole)) return nullptr;
+    if (latitude == 0 || (method == kPolarByScale && !atPole)) return nullptr;
     PolarStereographic map{ConformalLatitude(ellipsoid), std::copysign(1., latitude), 1};
     if (atPole) {
-        const double scale = method == 9810 ? places[kScaleFactor] : 1;
+        const double scale = method == kPolarByScale ? places[kScaleFactor] : 1;
         map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
     } else {
         const double parallel = ParallelRadius(ellipsoid, latitude);
         map.radius = parallel / map.Distance<Lanes<2>>(latitude + Lanes<2>{})[0];
-        if (method == 9830) map.origin = parallel;
+        if (method == kPolarFromParallel) map.origin = parallel;
     }
     return Projected(map, FrameOf(places));
 }
@@ -124,11 +123,11 @@ struct LambertEqualArea {
 MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const double latitude = places[kLatitudeOfOrigin], radius = AuthalicRadius(ellipsoid);
     LambertEqualArea map{{}, {}, radius, radius};
-    if (method == 9820) map.authalic = AuthalicLatitude(ellipsoid);
+    if (method == kLambertAzimuthal) map.authalic = AuthalicLatitude(ellipsoid);
     Lanes<2> s, c;
     map.authalic.SinCosFrom<Lanes<2>>(latitude + Lanes<2>{}, s, c);
     map.centre = {s[0], c[0]};
-    if (method == 9820 && c[0] > 1e-9) {
+    if (method == kLambertAzimuthal && c[0] > 1e-9) {
         map.width = ParallelRadius(ellipsoid, latitude) / c[0];
         map.height = radius * radius / map.width;
     }
@@ -193,17 +192,17 @@ private:
 
 MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const Places& places) {
     switch (method) {
-        case 9810:
-        case 9829:
-        case 9830:
+        case kPolarByScale:
+        case kPolarByParallel:
+        case kPolarFromParallel:
             return MakePolar(method, ellipsoid, places);
-        case 9809: {
+        case kDoubleStereographic: {
             const GaussSphere sphere(ellipsoid, places[kLatitudeOfOrigin]);
             if (!std::isfinite(sphere.shift)) return nullptr;
             return Projected(DoubleStereographic{sphere, 2 * places[kScaleFactor] * sphere.radius}, FrameOf(places));
         }
-        case 9820:
-        case 1027:
+        case kLambertAzimuthal:
+        case kSphericalLambertAzimuthal:
             return MakeEqualArea(method, ellipsoid, places);
         case kAzimuthalEquidistant:
             return std::make_shared<AzimuthalEquidistant>(ellipsoid, places);

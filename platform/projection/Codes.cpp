@@ -48,7 +48,13 @@ std::vector<int> ProjectionCodes() {
 template <class T>
 std::vector<int> TransformationCodes() {
     std::vector<int> codes = CodesInUse(TableFile::Transformations);
-    std::erase_if(codes, [](int code) { return !Find(Of<T>{}, code); });
+    // A geoid that leads to a compound system stands in the registry once more with the heights alone.
+    const auto isRepeated = [](int code) {
+        constexpr size_t kTarget = 3;
+        const int target = Table::Of(TableFile::Transformations).Find(code).Integer(kTarget);
+        return std::is_same_v<T, VertTran> && Table::Of(TableFile::CompoundSystems).Find(target);
+    };
+    std::erase_if(codes, [&](int code) { return isRepeated(code) || !Find(Of<T>{}, code); });
     return codes;
 }
 

@@ -64,6 +64,7 @@ double NorthingOf(const Map& map, double latitude) {
 }
 
 struct LambertConformal : Cone {
+    // The gap of the unrolled cone is not refused: the projected horizon is a rectangle, and reaches into it.
     static constexpr FarSide kFarSide = FarSide::Folds;
 
     AuxiliaryLatitude conformal;
@@ -122,8 +123,7 @@ struct Albers : Cone {
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         V square, excess;
         x = RollUp(x, y, square, excess);
-        const V s = -excess / shrinking, rest = (1 - s) * (1 + s);   // a root of less than 0 is beyond the pole
-        y = authalic.ToGeographic(s, Sqrt<V>(Abs(rest) < 1e-14 ? V{} : rest));
+        y = authalic.ToGeographic<V>(-excess / shrinking);
     }
 };
 
@@ -178,21 +178,21 @@ MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const Places& pl
     const double latitude = places[kLatitudeOfOrigin], scale = places[kScaleFactor];
     const double parallel1 = places[kStandardParallel1], parallel2 = places[kStandardParallel2];
     switch (method) {
-        case 9826:
+        case kLambertWest:
             frame.eastward = -1;
             [[fallthrough]];
-        case 9801:
+        case kLambertOneParallel:
             return AtFalseOrigin(LambertConformal(ellipsoid, latitude, latitude, scale), frame, latitude);
-        case 9802:
+        case kLambertTwoParallels:
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude);
-        case 9803:   // Belgium's grid was turned by 29.2985 seconds when it was computed anew
+        case kLambertBelgium:   // Belgium's grid was turned by 29.2985 seconds when it was computed anew
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude,
                                  29.2985 / 3600 * (kPi / 180));
-        case 1051:
+        case kLambertMichigan:
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, scale), frame, latitude);
-        case 9822:
+        case kAlbers:
             return AtFalseOrigin(Albers(ellipsoid, parallel1, parallel2), frame, latitude);
-        case 9817:
+        case kLambertNearConformal:
             return std::abs(latitude) > 1e-6 ? Projected(NearConformal(ellipsoid, latitude, scale), frame) : nullptr;
     }
     return nullptr;

@@ -72,13 +72,6 @@ struct Equidistant {
     }
 };
 
-// The root of what is left of 1 by a squared sine, which rounding may have carried a little above 1.
-template <class V>
-ZEPH_INLINE V CosineOf(const V& sine) {
-    const V square = (1 - sine) * (1 + sine);
-    return Sqrt<V>(Abs(square) < 1e-14 ? V{} : square);
-}
-
 struct EqualArea {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
@@ -96,9 +89,8 @@ struct EqualArea {
 
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
-        const V s = y / pole;
         x = x / radius;
-        y = authalic.ToGeographic(s, CosineOf(s));
+        y = authalic.ToGeographic<V>(y / pole);
     }
 };
 
@@ -133,8 +125,7 @@ struct EqualEarth {
         V s, cosine;
         SinCos(t, s, cosine);
         x = x * kRoot3 * Polynomial<V>(t * t, d) / (2 * radius * cosine);
-        s = 2 / kRoot3 * s;
-        y = authalic.ToGeographic(s, CosineOf(s));
+        y = authalic.ToGeographic<V>(2 / kRoot3 * s);
     }
 };
 
@@ -143,29 +134,30 @@ struct EqualEarth {
 MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const Frame frame = FrameOf(places);
     const double a = ellipsoid.semiMajor, sphere = AuthalicRadius(ellipsoid);
-    const double parallel = places[method == 9842 || method == 9823 ? kLatitudeOfOrigin : kStandardParallel1];
+    const bool trueAtOrigin = method == kOldEquirectangular || method == kPlateCarree;
+    const double parallel = places[trueAtOrigin ? kLatitudeOfOrigin : kStandardParallel1];
     const double radius = ParallelRadius(ellipsoid, parallel);
     if (!(radius > a * 1e-9)) return nullptr;   // a cylinder through the poles
     switch (method) {
-        case 9804:
+        case kMercatorByScale:
             return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
-        case 9805:
+        case kMercatorByParallel:
             return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
-        case 9841:
+        case kSphericalMercator:
             return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
-        case 1024:
+        case kPseudoMercator:
             return Projected(SphericalMercator{a}, frame);
-        case 1028:
-        case 9842:
+        case kEquirectangular:
+        case kOldEquirectangular:
             return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
-        case 1029:
-        case 9823:
+        case kSphericalEquirectangular:
+        case kPlateCarree:
             return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
-        case 9835:
+        case kEqualAreaCylinder:
             return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
-        case 9834:
+        case kSphericalEqualAreaCylinder:
             return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);
-        case 1078:
+        case kEqualEarth:
             return Projected(EqualEarth{AuthalicLatitude(ellipsoid), sphere}, frame);
     }
     return nullptr;

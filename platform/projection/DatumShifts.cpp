@@ -9,36 +9,21 @@ namespace ZEPH::projection {
 
 namespace {
 
-template <int N, class Work>
-ZEPH_INLINE void ForEachLanes(PositionBlock& block, size_t count, const Work& work) {
-    for (size_t i = 0; i < count; i += N) {
-        Lanes<N> longitude, latitude, height;
-        std::memcpy(&longitude, block.longitude + i, sizeof longitude);
-        std::memcpy(&latitude, block.latitude + i, sizeof latitude);
-        std::memcpy(&height, block.height + i, sizeof height);
-        work(longitude, latitude, height);
-        std::memcpy(block.longitude + i, &longitude, sizeof longitude);
-        std::memcpy(block.latitude + i, &latitude, sizeof latitude);
-        std::memcpy(block.height + i, &height, sizeof height);
-    }
-}
-
-template <class Work>
-[[gnu::target("avx512f,avx512dq")]] void ForEachBy8(PositionBlock& block, size_t count, const Work& work) {
-    ForEachLanes<8>(block, count, work);
-}
-
-template <class Work>
-[[gnu::target("avx2")]] void ForEachBy4(PositionBlock& block, size_t count, const Work& work) {
-    ForEachLanes<4>(block, count, work);
-}
-
-// With the widest registers of the processor.
+// work(longitude, latitude, height) changes all three in place.
 template <class Work>
 void ForEach(PositionBlock& block, size_t count, const Work& work) {
-    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512dq")) return ForEachBy8(block, count, work);
-    if (__builtin_cpu_supports("avx2")) return ForEachBy4(block, count, work);
-    return ForEachLanes<2>(block, count, work);
+    WithWidestLanes([&]<int N>() __attribute__((always_inline)) {
+        for (size_t i = 0; i < count; i += N) {
+            Lanes<N> longitude, latitude, height;
+            std::memcpy(&longitude, block.longitude + i, sizeof longitude);
+            std::memcpy(&latitude, block.latitude + i, sizeof latitude);
+            std::memcpy(&height, block.height + i, sizeof height);
+            work(longitude, latitude, height);
+            std::memcpy(block.longitude + i, &longitude, sizeof longitude);
+            std::memcpy(block.latitude + i, &latitude, sizeof latitude);
+            std::memcpy(block.height + i, &height, sizeof height);
+        }
+    });
 }
 
 struct Figure {

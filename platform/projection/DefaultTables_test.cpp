@@ -33,9 +33,10 @@ TEST(DefaultTables, RowsLeadFromEndToEnd) {
             return HeightSystem{ByCode<GeogCS>(code), ByCode<VertCS>(EllipsoidalHeightCode(code))};
         };
         EXPECT_TRUE(ChainFits(above(row[0]), above(row[1]), chain)) << row[0] << ' ' << row[1];
+        EXPECT_NE(row[2], 1588) << "it is made for the sea north of Norway, not for all Europe";
         EXPECT_TRUE(pairs.insert({row[0], row[1]}).second);
     }
-    for (const auto& pair : {std::pair{4267, 4326}, {4230, 4258}, {4267, 4269}, {4326, 4807}}) {
+    for (const auto& pair : {std::pair{4267, 4326}, {4230, 4258}, {4267, 4269}, {4326, 4807}, {4326, 37225}}) {
         EXPECT_TRUE(pairs.contains(pair) || pairs.contains({pair.second, pair.first}))
             << pair.first << ' ' << pair.second;
     }

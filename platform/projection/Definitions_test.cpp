@@ -77,6 +77,32 @@ TEST(Definitions, TextsOfOtherOrigin) {
     }
 }
 
+// Texts that name a method or its parameters otherwise mean the map of the registry's system.
+TEST(Definitions, MethodsOfOtherOrigin) {
+    const struct { int code; const char* method; std::vector<std::pair<const char*, double>> parameters; } cases[] = {
+        {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
+        {5041, "Polar_Stereographic",
+         {{"latitude_of_origin", 90}, {"scale_factor", 0.994}, {"false_easting", 2e6}, {"false_northing", 2e6}}},
+        {8065, "Hotine_Oblique_Mercator_Azimuth_Center",
+         {{"latitude_of_center", 32.25}, {"longitude_of_center", -111.4}, {"azimuth", 45}, {"rectified_grid_angle", 45},
+          {"scale_factor", 1.00011}, {"false_easting", 160000}, {"false_northing", 800000}}},
+        {24200, "Lambert_Conformal_Conic",
+         {{"Standard_Parallel_1", 18}, {"Latitude_Of_Origin", 18}, {"Central_Meridian", -77},
+          {"False_Easting", 250000}, {"False_Northing", 150000}}},
+    };
+    for (const auto& c : cases) {
+        const auto registered = ByCode<ProjCS>(c.code);
+        std::string text = "PROJCS[\"x\"," + ToText(*registered->geographic) + ",PROJECTION[\"" + c.method + "\"],";
+        for (const auto& [name, value] : c.parameters) text += ToText(*MakeParameter(name, value)) + ',';
+        const auto system = FromText<ProjCS>(text + ToText(*registered->unit) + ']');
+        ASSERT_TRUE(system) << c.code;
+        WKSPoint ours{-100, 30}, theirs = ours;
+        Forward(*system, {&ours, 1});
+        Forward(*registered, {&theirs, 1});
+        EXPECT_NEAR(std::hypot(ours.x - theirs.x, ours.y - theirs.y), 0, 1e-6) << c.code;
+    }
+}
+
 TEST(Definitions, RefusedTexts) {
     const std::string degree = R"(UNIT["Degree",0.017453292519943295])";
     const std::string cases[] = {

@@ -3,9 +3,11 @@
 
 #pragma once
 
-#include "platform/projection/Projector.h"
+#include "platform/projection/Methods.h"
 
 namespace ZEPH::projection {
+
+using namespace methods;
 
 using MadeProjector = std::shared_ptr<const Projector>;
 

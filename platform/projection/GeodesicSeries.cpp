@@ -24,7 +24,7 @@ static double Polynomial(const std::array<double, N>& c, double x) {
 GeodesicSeries::GeodesicSeries(const Ellipsoid& ellipsoid)
     : flattening_(ellipsoid.flattening),
       axisRatio_(1 - flattening_),
-      semiMinor_(ellipsoid.semiMajor * axisRatio_),
+      semiMinor_(ellipsoid.semiMajor - ellipsoid.semiMajor * flattening_),
       secondEccentricity2_(flattening_ * (2 - flattening_) / (axisRatio_ * axisRatio_)) {
     const double n = flattening_ / (2 - flattening_), n2 = n * n;
     scale_ = {1, (n - 1) / 2, -1. / 4 - n / 8 + n2 * 3 / 8,
@@ -100,12 +100,13 @@ bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
         const double epsilon = Epsilon(secondEccentricity2_ * cosAzimuth0Squared);
         if (std::abs(correction) < 1e-11) {
             const std::array<double, 6> terms = NearCircle::MeanAngleSines(epsilon);
-            double sum = arc;
-            for (size_t k = 0; k < 6; ++k) sum += terms[k] * waves[k];
+            // The small terms meet before the arc joins them: each rounding of the whole costs nanometres.
+            double small = 0;
+            for (size_t k = 0; k < 6; ++k) small += terms[k] * waves[k];
+            small += NearCircle::RadiusExcess(epsilon) * (arc + small);
             const double onwards = versine < 0.5 ? sinLatitudes - q.sine * p.cosine * versine
                                                  : p.cosine * q.sine * cosine - p.sine * q.cosine;
-            line = {semiMinor_ * (sum + NearCircle::RadiusExcess(epsilon) * sum), std::atan2(east, north),
-                    std::atan2(p.cosine * sine, onwards)};
+            line = {semiMinor_ * (arc + small), std::atan2(east, north), std::atan2(p.cosine * sine, onwards)};
             return true;
         }
         const LongitudeTerms terms = Longitude(epsilon);

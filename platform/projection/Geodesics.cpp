@@ -89,7 +89,7 @@ GeodeticLine Geodesic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to) {
 
 GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, CurveType type) {
     if (!IsFigure(ellipsoid) || !IsPlace(from) || !IsPlace(to)) return {kNaN, kNaN, kNaN};
-    if (from == to) return {};
+    if (from == to || (IsPole(from) && from.y == to.y)) return {};
     switch (type) {
         case CurveType::RhumbLine: {
             if (IsPole(from) || IsPole(to)) {

@@ -7,7 +7,10 @@
 #include <cstring>
 #include <fstream>
 #include <limits>
+#include <map>
+#include <set>
 #include <stdexcept>
+#include <utility>
 
 #include "platform/projection/Grids.h"
 
@@ -23,12 +26,11 @@ constexpr float kNoNode = std::numeric_limits<float>::quiet_NaN();
 class File {
 public:
     explicit File(const fs::path& path) : path_(path) {
-        std::ifstream file(path, std::ios::binary | std::ios::ate);
-        const std::streamoff size = file.tellg();
-        if (!file || size < 0 || size > kMaxSize) Fail("it cannot be read");
-        content_.resize(static_cast<size_t>(size));
-        file.seekg(0).read(content_.data(), size);
-        if (!file) Fail("it cannot be read");
+        std::error_code error;
+        const uintmax_t size = fs::file_size(path, error);   // fails for a pipe, on which reading would wait for ever
+        if (error || size > kMaxSize) Fail("it cannot be read");
+        content_.resize(size);
+        if (!std::ifstream(path, std::ios::binary).read(content_.data(), size)) Fail("it cannot be read");
     }
 
     [[noreturn]] void Fail(const char* reason) const {
@@ -49,16 +51,14 @@ public:
         return std::bit_cast<T>(bytes);
     }
 
-    // Columns and rows that stand as numbers in a file; `bytes` is what each node takes of it.
-    void CheckNodes(int64_t columns, int64_t rows, size_t at, size_t bytes) const {
-        const bool sane = columns >= 2 && rows >= 2 && columns <= kMaxSize && rows <= kMaxSize;
-        if (!sane ||
-            static_cast<uint64_t>(columns * rows) > (content_.size() - std::min(at, content_.size())) / bytes) {
+    // Gives a table the size that the file claims, once its nodes, of `bytes` each, have room from `at` on.
+    void SetSize(GridTable& table, int32_t columns, int32_t rows, size_t at, size_t bytes) const {
+        const size_t room = (content_.size() - std::min(at, content_.size())) / bytes;
+        if (columns < 2 || rows < 2 || size_t(columns) * size_t(rows) > room) {
             Fail("it has not the nodes that it claims");
         }
-    }
-
-    void CheckTable(const GridTable& table) const {
+        table.columns = columns;
+        table.rows = rows;
         const bool onGlobe = std::abs(table.west) <= 360 && std::abs(table.south) <= 90 && table.North() <= 90 + 1e-6;
         if (!onGlobe || !(table.columnWidth > 0) || !(table.rowHeight > 0) ||
             !(table.East() - table.west <= 360 + 1e-6)) {
@@ -67,74 +67,91 @@ public:
     }
 
 private:
-    static constexpr int64_t kMaxSize = int64_t{1} << 31;
+    static constexpr uintmax_t kMaxSize = uintmax_t{1} << 31;
 
     fs::path path_;
     std::string content_;
     bool big_ = false;
 };
 
-// Sub-grids, each with its place in a parent. Longitudes and their shifts count to the west.
+// NTv2 files consist of records: a label of 8 bytes and a value of 8, or the four numbers of a node.
+constexpr size_t kNTv2Record = 16, kNTv2Header = 11 * kNTv2Record;
+
+size_t ValueAt(size_t header, size_t record) { return header + record * kNTv2Record + 8; }
+
+// Filled up with blanks or with zeros.
+std::string NTv2Text(const File& file, size_t at) {
+    const std::string_view text = file.Content().substr(at, 8);
+    return std::string(text.substr(0, text.find_last_not_of(std::string_view(" \0", 2)) + 1));
+}
+
+struct SubGrid {
+    std::string name, parent;
+    GridTable table;
+};
+
+// Moves `at` behind it. Longitudes count to the west.
+SubGrid ReadSubGrid(const File& file, size_t& at, double unit) {
+    enum Record { kName, kParent, kSouth = 4, kNorth, kEast, kWest, kRowHeight, kColumnWidth, kNodes };
+    if (!file.Has(at, kNTv2Header)) file.Fail("it ends too early");
+    const size_t header = at;
+    const auto degrees = [&](Record record) { return file.Get<double>(ValueAt(header, record)) * unit; };
+    GridTable table{-degrees(kWest), degrees(kSouth), degrees(kColumnWidth), degrees(kRowHeight)};
+    const double columns = std::round((-degrees(kEast) - table.west) / table.columnWidth) + 1;
+    const double rows = std::round((degrees(kNorth) - table.south) / table.rowHeight) + 1;
+    if (!(columns >= 2 && rows >= 2 && columns * rows == file.Get<int32_t>(ValueAt(header, kNodes)))) {
+        file.Fail("it has not the nodes that it claims");
+    }
+    at += kNTv2Header;
+    file.SetSize(table, static_cast<int32_t>(columns), static_cast<int32_t>(rows), at, kNTv2Record);
+    table.values.resize(table.columns * table.rows * 2);
+    for (size_t row = 0; row < table.rows; ++row) {
+        for (size_t column = table.columns; column-- > 0; at += kNTv2Record) {   // from the east
+            float* node = &table.values[(row * table.columns + column) * 2];
+            node[0] = file.Get<float>(at + 4);
+            node[1] = file.Get<float>(at);
+        }
+    }
+    return {NTv2Text(file, ValueAt(header, kName)), NTv2Text(file, ValueAt(header, kParent)), std::move(table)};
+}
+
+// Those without a parent first, then generation by generation. Answers how many have none.
+size_t Nest(const File& file, std::vector<SubGrid> subGrids, std::vector<GridTable>& tables) {
+    std::set<std::string_view> names;
+    for (const SubGrid& subGrid : subGrids) names.insert(subGrid.name);
+    std::vector<SubGrid*> order;
+    std::map<std::string_view, std::vector<SubGrid*>> children;
+    for (SubGrid& subGrid : subGrids) {
+        const bool hasParent = subGrid.parent != subGrid.name && names.contains(subGrid.parent);
+        (hasParent ? children[subGrid.parent] : order).push_back(&subGrid);
+    }
+    const size_t top = order.size();
+    for (size_t i = 0; i < order.size(); ++i) {
+        tables.push_back(std::move(order[i]->table));
+        for (SubGrid* child : std::exchange(children[order[i]->name], {})) {
+            tables.back().finer.push_back(order.size());
+            order.push_back(child);
+        }
+    }
+    if (order.size() != subGrids.size()) file.Fail("its grids lie within one another");
+    return top;
+}
+
 std::shared_ptr<const Grid> ReadNTv2(File& file) {
-    constexpr size_t kRecord = 16, kHeader = 11 * kRecord;
-    const auto text = [&](size_t at) { return std::string(file.Content().substr(at + 8, 8)); };
-    const std::string unitName = text(3 * kRecord);
+    enum Record { kRecords, kSubGrids = 2, kUnit };
+    file.SetBigEndian(file.Get<int32_t>(ValueAt(0, kRecords)) != 11);
+    const std::string unitName = NTv2Text(file, ValueAt(0, kUnit));
     const double unit = unitName.starts_with("SECONDS") ? kSecond : unitName.starts_with("MINUTES") ? 1. / 60 : 1;
     if (unit == 1 && !unitName.starts_with("DEGREES")) file.Fail("its unit is unknown");
 
-    const int32_t count = file.Get<int32_t>(2 * kRecord + 8);
+    const int32_t count = file.Get<int32_t>(ValueAt(0, kSubGrids));
+    if (count < 1) file.Fail("it has no grid");
+    std::vector<SubGrid> subGrids;
+    size_t at = kNTv2Header;
+    for (int32_t i = 0; i < count; ++i) subGrids.push_back(ReadSubGrid(file, at, unit));
     std::vector<GridTable> tables;
-    std::vector<std::string> names, parents;
-    size_t at = kHeader;
-    for (int32_t i = 0; i < count; ++i) {
-        if (!file.Has(at, kHeader)) file.Fail("it ends too early");
-        const auto number = [&](size_t record) { return file.Get<double>(at + record * kRecord + 8) * unit; };
-        const double south = number(4), north = number(5), east = -number(6), west = -number(7);
-        GridTable table{west, south, number(9), number(8)};
-        const double columns = std::round((east - west) / table.columnWidth) + 1;
-        const double rows = std::round((north - south) / table.rowHeight) + 1;
-        if (!(columns >= 2 && rows >= 2 && columns * rows == file.Get<int32_t>(at + 10 * kRecord + 8))) {
-            file.Fail("it has not the nodes that it claims");
-        }
-        names.push_back(text(at));
-        parents.push_back(text(at + kRecord));
-        at += kHeader;
-        file.CheckNodes(static_cast<int64_t>(columns), static_cast<int64_t>(rows), at, kRecord);
-        table.columns = static_cast<size_t>(columns);
-        table.rows = static_cast<size_t>(rows);
-        file.CheckTable(table);
-        table.values.resize(table.columns * table.rows * 2);
-        for (size_t row = 0; row < table.rows; ++row) {
-            for (size_t column = table.columns; column-- > 0; at += kRecord) {   // from the east
-                float* node = &table.values[(row * table.columns + column) * 2];
-                node[0] = file.Get<float>(at + 4);
-                node[1] = file.Get<float>(at);
-            }
-        }
-        tables.push_back(std::move(table));
-    }
-    if (tables.empty()) file.Fail("it has no grid");
-
-    // Those without a parent first.
-    std::vector<size_t> order;
-    const auto parentOf = [&](size_t i) {
-        const auto parent = std::ranges::find(names, parents[i]);
-        return parent == names.end() || parents[i] == names[i] ? names.size() : size_t(parent - names.begin());
-    };
-    for (size_t i = 0; i < tables.size(); ++i) {
-        if (parentOf(i) == names.size()) order.push_back(i);
-    }
-    const size_t top = order.size();
-    for (size_t i = 0; i < tables.size(); ++i) {
-        if (parentOf(i) != names.size()) order.push_back(i);
-    }
-    std::vector<GridTable> ordered;
-    for (const size_t i : order) ordered.push_back(std::move(tables[i]));
-    for (size_t place = top; place < order.size(); ++place) {
-        const auto parent = std::ranges::find(order, parentOf(order[place]));
-        ordered[parent - order.begin()].finer.push_back(place);
-    }
-    return std::make_shared<Grid>(std::move(ordered), top, 2, Grid::Values{-unit, unit});
+    const size_t top = Nest(file, std::move(subGrids), tables);
+    return std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});   // shifts count to the west
 }
 
 // Several tables over the same nodes, one for each component, become one.
@@ -169,15 +186,11 @@ std::shared_ptr<const Grid> Join(const File& file, std::vector<GridTable> parts,
 
 // One half of a pair .las, .los. Records have the length of a row with a number before it.
 GridTable ReadLas(File& file) {
-    file.SetBigEndian(static_cast<uint32_t>(file.Get<int32_t>(64)) > 0xFFFF);
+    file.SetBigEndian(file.Get<uint32_t>(64) > 0xFFFF);
     const int32_t columns = file.Get<int32_t>(64), rows = file.Get<int32_t>(68);
     GridTable table{file.Get<float>(76), file.Get<float>(84), file.Get<float>(80), file.Get<float>(88)};
     const size_t record = (size_t{4} * columns) + 4;
-    file.CheckNodes(columns, rows, record, 4);
-    if (!file.Has(record, record * rows)) file.Fail("it ends too early");
-    table.columns = columns;
-    table.rows = rows;
-    file.CheckTable(table);
+    file.SetSize(table, columns, rows, record, 4);
     for (size_t row = 1; row <= table.rows; ++row) {
         for (size_t column = 1; column <= table.columns; ++column) {
             table.values.push_back(file.Get<float>(row * record + column * 4));
@@ -207,9 +220,7 @@ GridTable ReadBinary(File& file) {
             if (file.Content().size() != start + record * rows) continue;
             GridTable table{file.Get<double>(mark + 8), file.Get<double>(mark), file.Get<double>(mark + 24),
                             file.Get<double>(mark + 16)};
-            table.columns = columns;
-            table.rows = rows;
-            file.CheckTable(table);
+            file.SetSize(table, columns, rows, start, 4);
             for (size_t row = 0; row < table.rows; ++row) {
                 for (size_t column = 0; column < table.columns; ++column) {
                     table.values.push_back(file.Get<float>(start + row * record + mark + column * 4));
@@ -241,10 +252,7 @@ std::shared_ptr<const Grid> ReadGtx(File& file) {
     file.SetBigEndian(true);
     GridTable table{file.Get<double>(8), file.Get<double>(0), file.Get<double>(24), file.Get<double>(16)};
     const int32_t rows = file.Get<int32_t>(32), columns = file.Get<int32_t>(36);
-    file.CheckNodes(columns, rows, kHeader, 4);
-    table.columns = columns;
-    table.rows = rows;
-    file.CheckTable(table);
+    file.SetSize(table, columns, rows, kHeader, 4);
     for (size_t i = 0; i < table.columns * table.rows; ++i) {
         const float value = file.Get<float>(kHeader + i * 4);
         table.values.push_back(value > -88.89f && value < -88.88f ? kNoNode : value);
@@ -280,10 +288,8 @@ std::shared_ptr<const Grid> ReadPgm(File& file) {
     if (takeLine() != "65535" || !std::isfinite(offset) || !std::isfinite(scale)) file.Fail("its format is unknown");
 
     const size_t start = file.Content().size() - rest.size();
-    file.CheckNodes(columns, rows, start, 2);
-    GridTable table{0, -90, 360. / columns, 180. / (rows - 1)};
-    table.columns = columns;
-    table.rows = rows;
+    GridTable table{0, -90, 360. / columns, 180. / (rows - 1.)};
+    file.SetSize(table, columns, rows, start, 2);
     file.SetBigEndian(true);
     table.values.resize(table.columns * table.rows);
     for (size_t i = 0; i < table.values.size(); ++i) {
@@ -299,10 +305,7 @@ std::shared_ptr<const Grid> ReadPgm(File& file) {
 std::shared_ptr<const Grid> ReadGrid(const fs::path& path) {
     File file(path);
     if (file.Content().starts_with("P5")) return ReadPgm(file);
-    if (file.Content().starts_with("NUM_OREC") && file.Has(0, 11 * 16)) {
-        file.SetBigEndian(file.Get<int32_t>(8) != 11);
-        return ReadNTv2(file);
-    }
+    if (file.Content().starts_with("NUM_OREC") && file.Has(0, kNTv2Header)) return ReadNTv2(file);
     const fs::path extension = path.extension();
     if (extension == ".las" || extension == ".LAS") return ReadLasLos(file);
     if (extension == ".gtx" || extension == ".GTX") return ReadGtx(file);

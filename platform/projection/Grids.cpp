@@ -110,8 +110,8 @@ std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
     if (path.empty())
         throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
 
-    static std::mutex mutex;
-    static std::map<std::filesystem::path, std::weak_ptr<const Grid>> grids;
+    static auto& mutex = *new std::mutex;   // threads may still ask when the process ends
+    static auto& grids = *new std::map<std::filesystem::path, std::weak_ptr<const Grid>>;
     std::lock_guard lock(mutex);
     std::weak_ptr<const Grid>& known = grids[path];
     std::shared_ptr<const Grid> grid = known.lock();

@@ -1,12 +1,14 @@
 #include "platform/projection/Grids.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstring>
 #include <fstream>
+#include <thread>
 
 #include "platform/projection/DataFiles.h"
 #include "platform/projection/Transformations.h"
@@ -79,7 +81,8 @@ protected:
         std::ofstream(folder_ / name, std::ios::binary).write(content.data(), content.size());
     }
 
-    std::filesystem::path folder_ = std::filesystem::path(testing::TempDir()) / "zeph-grids";
+    const std::filesystem::path folder_ =
+        std::filesystem::path(testing::TempDir()) / ("zeph-grids-" + std::to_string(getpid()));
 };
 
 std::shared_ptr<const GeogTran> ByGrid(const char* method, const char* dataset) {
@@ -116,6 +119,27 @@ TEST_F(GridFiles, ShiftsInBothDirections) {
         UnloadGrid(*t);
         EXPECT_EQ(StateOfGrid(*t), GridState::NotLoaded);
     }
+}
+
+// Each thread makes its first use of a system at the same moment, and shifts while the grid comes and goes.
+TEST_F(GridFiles, ManyThreads) {
+    Write("shared.gsb", NTv2(false));
+    const auto byGrid = ByGrid("NTv2", "shared");
+    std::array<WKSPoint, 4> results;
+    std::vector<std::jthread> threads;
+    for (WKSPoint& result : results) {
+        threads.emplace_back([&] {
+            result = {-0.5, 40.5};
+            for (int i = 0; i < 200; ++i) {
+                Apply(*byGrid, {&result, 1}, {}, i % 2 ? Direction::Reverse : Direction::Forward);
+                if (i % 7 == 0) UnloadGrid(*byGrid);
+            }
+            Apply(*ByCode<GeogTran>(1145), {&result, 1}, {}, Direction::Reverse);
+            Forward(*FromText<ProjCS>(ToText(*ByCode<ProjCS>(23030))), {&result, 1});
+        });
+    }
+    threads.clear();
+    for (const WKSPoint& result : results) EXPECT_EQ(result, results[0]);
 }
 
 TEST_F(GridFiles, OtherFormats) {
@@ -180,10 +204,13 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
     std::string liar = whole;
     const int32_t many = 0x7FFFFFFF;
     std::memcpy(&liar[11 * 16 + 10 * 16 + 8], &many, 4);
-    for (const std::string& content : {std::string(), whole.substr(0, 100), whole.substr(0, whole.size() - 1), liar}) {
+    const std::string circle = std::string(whole).replace(whole.find("NONE"), 4, "FINE");
+    const std::string ofHeights = "P5\n# Offset 0\n# Scale 1\n2 2\n65535\n12345678";
+    for (const std::string& content :
+         {std::string(), whole.substr(0, 100), whole.substr(0, whole.size() - 1), liar, circle, ofHeights}) {
         Write("damaged.gsb", content);
         std::string problem;
-        EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged"), &problem), GridState::Unavailable);
+        EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged.gsb"), &problem), GridState::Unavailable);
         EXPECT_NE(problem.find("damaged.gsb"), problem.npos) << problem;
     }
     std::string problem;

@@ -27,7 +27,7 @@ std::vector<std::shared_ptr<const VertTran>> VerticalTransformations() {
 // Single steps from one surface to another whose places are given in the system.
 template <class From, class To>
 std::vector<Step> VerticalSteps(const GeogCS& system, const CandidateQuery& query, From&& from, To&& to) {
-    static const std::vector<std::shared_ptr<const VertTran>> all = VerticalTransformations();
+    static const auto& all = *new std::vector(VerticalTransformations());
     const Region region = query.region.value_or(AreaOfUse(system));
     std::vector<std::pair<double, Step>> found;
     for (const auto& t : all) {

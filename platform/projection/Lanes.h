@@ -38,6 +38,31 @@ using Bits = typename BitsType<V>::Type;
 inline constexpr double kPi = std::numbers::pi;
 inline constexpr double kHalfPi = kPi / 2;
 
+template <class Work>
+[[gnu::target("avx512f,avx512dq")]] auto With8Lanes(const Work& work) {
+    return work.template operator()<8>();
+}
+
+template <class Work>
+[[gnu::target("avx2")]] auto With4Lanes(const Work& work) {
+    return work.template operator()<4>();
+}
+
+// Calls work<N>(), which must be inlined, with as many lanes as the processor has.
+template <class Work>
+auto WithWidestLanes(const Work& work) {
+    if (__builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512dq")) return With8Lanes(work);
+    if (__builtin_cpu_supports("avx2")) return With4Lanes(work);
+    return work.template operator()<2>();
+}
+
+template <class M>
+ZEPH_INLINE bool Any(const M& mask) {
+    int64_t any = 0;
+    for (size_t i = 0; i < sizeof mask / sizeof any; ++i) any |= mask[i];
+    return any != 0;
+}
+
 template <class V>
 ZEPH_INLINE V Sqrt(const V& x) {
     if constexpr (sizeof(V) == 16) return __builtin_ia32_sqrtpd(x);

@@ -25,11 +25,9 @@ template <class Work>
 Case Make(const char* name, double low, double high, Work, long double (*exact)(long double, long double),
           double tolerance) {
     return {name, low, high,
-            [](std::span<WKSPoint> points) {
-                return ForEachBlock<2>(points, Work(), std::make_integer_sequence<int, 2>());
-            },
-            [](std::span<WKSPoint> points) { return ForEachBy4(points, Work()); },
-            [](std::span<WKSPoint> points) { return ForEachBy8(points, Work()); }, exact, tolerance};
+            [](std::span<WKSPoint> points) { return OnPoints(points, Work()).template operator()<2>(); },
+            [](std::span<WKSPoint> points) { return With4Lanes(OnPoints(points, Work())); },
+            [](std::span<WKSPoint> points) { return With8Lanes(OnPoints(points, Work())); }, exact, tolerance};
 }
 
 #define LANES []<class V>(V & x, V & y) __attribute__((always_inline))

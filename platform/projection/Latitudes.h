@@ -50,6 +50,13 @@ struct AuxiliaryLatitude {
     ZEPH_INLINE V ToGeographic(const V& sine, const V& cosine) const {
         return Atan2(sine, cosine) + toGeographic.Sum(sine, cosine);
     }
+
+    // From the sine alone, which rounding may have carried a little beyond 1. Farther beyond lies no place.
+    template <class V>
+    ZEPH_INLINE V ToGeographic(const V& sine) const {
+        const V square = (1 - sine) * (1 + sine);
+        return ToGeographic(sine, Sqrt<V>(Abs(square) < 1e-14 ? V{} : square));
+    }
 };
 
 // The isometric latitude, in which a conformal map's scale is the same both ways, from sine and cosine

@@ -2,47 +2,14 @@
 
 #include <cmath>
 
-#include "platform/projection/ArrayProjector.h"
 #include "platform/projection/Families.h"
-#include "platform/projection/Latitudes.h"
-#include "platform/projection/Newton.h"
+#include "platform/projection/OneWayMap.h"
 
 namespace ZEPH::projection {
 
 namespace {
 
-// For formulas in one direction: the way back begins at the point where a map that is true along the
-// central meridian and all parallels has it.
-template <class Formula>
-struct OneWay {
-    static constexpr FarSide kFarSide = FarSide::Folds;
-
-    Formula formula;
-    Meridian meridian;
-    double semiMajor, origin;
-
-    template <class V>
-    ZEPH_INLINE void Forward(V& x, V& y) const {
-        formula.Forward(x, y);
-    }
-
-    template <class V>
-    ZEPH_INLINE void Inverse(V& x, V& y) const {
-        const V latitude = meridian.LatitudeAt<V>(y + origin);
-        V s, c;
-        SinCosOfLatitude(latitude, s, c);
-        SolveInverse<V>([this](V& a, V& b) __attribute__((always_inline)) { formula.Forward(a, b); }, x, y,
-                        x / (semiMajor * c), latitude);
-    }
-};
-
-template <class Formula>
-MadeProjector ProjectedOneWay(const Formula& formula, const Ellipsoid& ellipsoid, const Places& places) {
-    const Meridian meridian(ellipsoid);
-    const double origin = meridian.Length(places[kLatitudeOfOrigin]);
-    return Projected(OneWay<Formula>{formula, meridian, ellipsoid.semiMajor, origin}, FrameOf(places));
-}
-
+// Parallels true to scale, bent like those of the cone that touches them.
 struct Guam {
     Meridian meridian;
     double semiMajor, e2, origin;
@@ -51,8 +18,8 @@ struct Guam {
     ZEPH_INLINE void Forward(V& x, V& y) const {
         V s, c;
         SinCosOfLatitude(y, s, c);
-        const V bend = Sqrt<V>(1 - e2 * s * s), east = semiMajor * x * c / bend;
-        y = meridian.Length(y, s, c) - origin + east * east * s * bend / (c * 2 * semiMajor);
+        const V east = semiMajor * x * c / Sqrt<V>(1 - e2 * s * s);
+        y = meridian.Length(y, s, c) - origin + 0.5 * east * x * s;
         x = east;
     }
 };
@@ -189,19 +156,19 @@ MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const Places
     const double s = std::sin(latitude), c = std::cos(latitude), bend = 1 - e2 * s * s;
     const double across = a / std::sqrt(bend), along = across * (1 - e2) / bend;
     switch (method) {
-        case 9831: {
+        case kGuam: {
             const Meridian meridian(ellipsoid);
             return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places);
         }
-        case 1052: {
+        case kColombiaUrban: {
             const double height = places[kPlaneRotation], bending = s / (2 * c * along * across);
             return ProjectedOneWay(Urban{a, e2, latitude, height, across, along, bending}, ellipsoid, places);
         }
-        case 9832:
+        case kModifiedAzimuthal:
             return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, places) : nullptr;
-        case 9811:
+        case kNewZealand:
             return Projected(NewZealand{a, latitude}, FrameOf(places));
-        case 9816:
+        case kTunisiaMining:
             return Projected(Tunisia{latitude}, FrameOf(places));
     }
     return nullptr;

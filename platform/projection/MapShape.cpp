@@ -8,6 +8,8 @@
 
 namespace ZEPH::projection {
 
+using namespace methods;
+
 namespace {
 
 constexpr double kPi = std::numbers::pi, kHalfPi = kPi / 2, kDegree = kPi / 180;
@@ -59,49 +61,48 @@ Outline OutlineOf(int method, const Places& places) {
     const double latitude = places[kLatitudeOfOrigin], centre = places[kLatitudeOfCenter];
     const double parallel = places[kStandardParallel1];
     switch (method) {
-        case 1028: case 1029: case 9823: case 9834: case 9835: case 9842:
+        case kEquirectangular: case kSphericalEquirectangular: case kPlateCarree: case kOldEquirectangular:
+        case kSphericalEqualAreaCylinder: case kEqualAreaCylinder:
             return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
-        case 1024: case 9804: case 9805: case 9841:
+        case kPseudoMercator: case kMercatorByScale: case kMercatorByParallel: case kSphericalMercator:
             return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
-        case 9822: case 1078:
+        case kAlbers: case kEqualEarth:
             return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
-        case 9828:
+        case kBonneSouth:
             return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
-        case 9824:
-            return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint)};
-        case 9807: case 9808: case 1111: case 9806:
+        case kZonedGrid:
+            return Around(0, kHalfPi, kPi - kSlack);
+        case kTransverseMercator: case kTransverseMercatorSouth: case kTransverseMercator3D:
             return Around(0, kHalfPi, 45 * kDegree);
-        case 9818:
+        case kPolyconic: case kCassini:
             return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
-        case 9801: case 9826:
+        case kLambertOneParallel: case kLambertWest:
             return Cone(2 * latitude);
-        case 9802: case 9803: case 1051:
+        case kLambertTwoParallels: case kLambertBelgium: case kLambertMichigan:
             return Cone(parallel + places[kStandardParallel2]);
-        case 9810:
+        case kPolarByScale:
             return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
-        case 9829: case 9830:
+        case kPolarByParallel: case kPolarFromParallel:
             return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
-        case 9809:   // its sphere has a little more than a full turn, so the far meridian is no place to be
+        case kDoubleStereographic:   // its sphere has more than a full turn, and overlaps at the far meridian
             return Around(latitude, 60 * kDegree, 80 * kDegree);
-        case 9820: case 1027:
+        case kLambertAzimuthal: case kSphericalLambertAzimuthal:
             return Azimuthal(latitude, 0.1 * kDegree);
         case kAzimuthalEquidistant:   // on an ellipsoid, the shortest lines end before they reach the point opposite
             return Azimuthal(latitude, 1 * kDegree);
-        case 9833:
-            return Around(latitude, 45 * kDegree, 45 * kDegree);
-        case 9812: case 9815:
+        case kHotineFromEquator: case kHotineFromCentre:
             return Around(centre, 45 * kDegree, 45 * kDegree);
-        case 9813:
+        case kLaborde:
             return Around(centre, 30 * kDegree, 30 * kDegree);
-        case 9819: case 1041: case 1042: case 1043: {
+        case kKrovak: case kKrovakNorth: case kModifiedKrovak: case kModifiedKrovakNorth: {
             Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
             outline.north = std::min(outline.north, kHalfPi - places[kAzimuth] - 0.5 * kDegree);   // the cone's apex
             outline.flags = 0;
             return outline;
         }
-        case 9817:
+        case kLambertNearConformal:
             return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
-        case 9811: case 9832:
+        case kNewZealand: case kModifiedAzimuthal: case kHyperbolicCassini:
             return Around(latitude, 10 * kDegree, 10 * kDegree);
     }
     return Around(latitude, 5 * kDegree, 5 * kDegree);
@@ -188,7 +189,7 @@ HorizonRecord Rectangle(const WKSEnvelope& r) {
 }  // namespace
 
 double CentralLongitude(int method, const Places& places) {
-    if (method == 9824) return places[kCentralMeridian] + kPi;   // zones begin there
+    if (method == kZonedGrid) return places[kCentralMeridian] + kPi;   // zones begin there
     for (const MethodParameter& parameter : ParametersOf(method)) {
         if (parameter.place == kLongitudeOfCenter) return places[kLongitudeOfCenter];
     }
@@ -232,7 +233,7 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
         shape.projected.records.push_back({HorizonKind::Ring, std::move(inside)});
     }
 
-    if (method == 9824) {
+    if (method == kZonedGrid) {
         for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack;
              x += places[kZoneWidth]) {
             shape.geographic.records.push_back({HorizonKind::Seam, {{x, -kHalfPi}, {x, kHalfPi}}});

@@ -5,6 +5,8 @@
 
 namespace ZEPH::projection {
 
+using namespace methods;
+
 namespace {
 
 constexpr double kQuarterTurn = std::numbers::pi / 2;
@@ -57,8 +59,8 @@ constexpr MethodParameter kHotineA[] = {kEasting, kNorthing, kLineScale, kLineAz
                                         kCentreLongitude, kCentreLatitude, kSkew};
 constexpr MethodParameter kHotineB[] = {kEastingAtCentre, kNorthingAtCentre, kLineScale, kLineAzimuth,
                                         kCentreLongitude, kCentreLatitude, kSkew};
-constexpr MethodParameter kLaborde[] = {kEasting, kNorthing, kLineScale, kLineAzimuth,
-                                        kCentreLongitude, kCentreLatitude};
+constexpr MethodParameter kObliqueLine[] = {kEasting, kNorthing, kLineScale, kLineAzimuth,
+                                            kCentreLongitude, kCentreLatitude};
 
 // Krovak's cone counts southing and westing. The three last parameters turn them, first scaled and
 // then rotated counter-clockwise, into x and y; definitions of both directions are in use.
@@ -77,8 +79,8 @@ struct KrovakParameters {
                {kYScaleCode, kYScale, "Y_Scale", 1},
                {kRotationCode, kPlaneRotation, "XY_Plane_Rotation", rotation}} {}
 };
-constexpr KrovakParameters kKrovakNorth(kQuarterTurn);
-constexpr KrovakParameters kKrovakSouth(-kQuarterTurn);
+constexpr KrovakParameters kNorthOrientated(kQuarterTurn);
+constexpr KrovakParameters kSouthOrientated(-kQuarterTurn);
 
 constexpr MethodParameter kOwnAzimuthal[] = {{100001, kFalseEasting, "False_Easting", 0},
                                              {100002, kFalseNorthing, "False_Northing", 0},
@@ -86,71 +88,71 @@ constexpr MethodParameter kOwnAzimuthal[] = {{100001, kFalseEasting, "False_East
                                              {100020, kLatitudeOfOrigin, "Latitude_of_Origin", 0}};
 
 constexpr Method kMethods[] = {
-    {9807, "Transverse_Mercator", kScaledOrigin},
-    {9802, "Lambert_Conformal_Conic", kTwoParallels},
-    {9801, "Lambert_Conformal_Conic", kScaledOrigin},
-    {9822, "Albers", kTwoParallels},
-    {1052, "Colombia_Urban", kUrban},
-    {9806, "Cassini", kPlainOrigin},
-    {9808, "Transverse_Mercator_South_Orientated", kScaledOrigin},
-    {9829, "Polar_Stereographic_Variant_B", kPolarB},
-    {9812, "Rectified_Skew_Orthomorphic_Natural_Origin", kHotineA},
-    {9809, "Double_Stereographic", kScaledOrigin},
-    {9820, "Lambert_Azimuthal_Equal_Area", kPlainOrigin},
-    {9826, "Lambert_Conformal_Conic_West_Orientated", kScaledOrigin},
-    {9815, "Rectified_Skew_Orthomorphic_Center", kHotineB},
-    {9810, "Polar_Stereographic_Variant_A", kScaledOrigin},
-    {9804, "Mercator", kScaledOrigin},
-    {9818, "Polyconic", kPlainOrigin},
-    {1041, "Krovak", kKrovakNorth.rows},
-    {1051, "Lambert_Conformal_Conic_2SP_Michigan", kMichigan},
-    {1078, "Equal_Earth", kMeridianOnly},
-    {9805, "Mercator", kOneParallel},
-    {9819, "Krovak", kKrovakSouth.rows},
-    {1042, "Krovak_Modified", kKrovakSouth.rows},
-    {1043, "Krovak_Modified", kKrovakNorth.rows},
-    {9813, "Laborde_Oblique_Mercator", kLaborde},
-    {9824, "Transverse_Mercator_Zoned_Grid_System", kZoned},
-    {9828, "Bonne_South_Orientated", kPlainOrigin},
-    {9830, "Polar_Stereographic_Variant_C", kPolarC},
-    {1024, "Mercator_Auxiliary_Sphere", kPlainOrigin},
-    {1027, "Lambert_Azimuthal_Equal_Area_Spherical", kPlainOrigin},
-    {1028, "Equidistant_Cylindrical", kOneParallel},
-    {1111, "Transverse_Mercator_3D", kScaledOrigin},
-    {9803, "Lambert_Conformal_Conic_2SP_Belgium", kTwoParallels},
-    {9811, "New_Zealand_Map_Grid", kPlainOrigin},
-    {9816, "Tunisia_Mining_Grid", kFalseOrigin},
-    {9817, "Lambert_Conic_Near_Conformal", kScaledOrigin},
-    {9831, "Guam_Projection", kPlainOrigin},
-    {9832, "Modified_Azimuthal_Equidistant", kPlainOrigin},
-    {9833, "Hyperbolic_Cassini_Soldner", kPlainOrigin},
-    {9835, "Cylindrical_Equal_Area", kOneParallel},
-    {1029, "Equidistant_Cylindrical_Spherical", kOneParallel},
-    {9823, "Plate_Carree", kPlainOrigin},
-    {9834, "Cylindrical_Equal_Area_Spherical", kOneParallel},
-    {9841, "Mercator_1SP_Spherical", kScaledOrigin},
-    {9842, "Equidistant_Cylindrical", kOldCylindrical},
+    {kTransverseMercator, "Transverse_Mercator", kScaledOrigin},
+    {kLambertTwoParallels, "Lambert_Conformal_Conic", kTwoParallels},
+    {kLambertOneParallel, "Lambert_Conformal_Conic", kScaledOrigin},
+    {kAlbers, "Albers", kTwoParallels},
+    {kColombiaUrban, "Colombia_Urban", kUrban},
+    {kCassini, "Cassini", kPlainOrigin},
+    {kTransverseMercatorSouth, "Transverse_Mercator_South_Orientated", kScaledOrigin},
+    {kPolarByParallel, "Polar_Stereographic_Variant_B", kPolarB},
+    {kHotineFromEquator, "Rectified_Skew_Orthomorphic_Natural_Origin", kHotineA},
+    {kDoubleStereographic, "Double_Stereographic", kScaledOrigin},
+    {kLambertAzimuthal, "Lambert_Azimuthal_Equal_Area", kPlainOrigin},
+    {kLambertWest, "Lambert_Conformal_Conic_West_Orientated", kScaledOrigin},
+    {kHotineFromCentre, "Rectified_Skew_Orthomorphic_Center", kHotineB},
+    {kPolarByScale, "Polar_Stereographic_Variant_A", kScaledOrigin},
+    {kMercatorByScale, "Mercator", kScaledOrigin},
+    {kPolyconic, "Polyconic", kPlainOrigin},
+    {kKrovakNorth, "Krovak", kNorthOrientated.rows},
+    {kLambertMichigan, "Lambert_Conformal_Conic_2SP_Michigan", kMichigan},
+    {kEqualEarth, "Equal_Earth", kMeridianOnly},
+    {kMercatorByParallel, "Mercator", kOneParallel},
+    {kKrovak, "Krovak", kSouthOrientated.rows},
+    {kModifiedKrovak, "Krovak_Modified", kSouthOrientated.rows},
+    {kModifiedKrovakNorth, "Krovak_Modified", kNorthOrientated.rows},
+    {kLaborde, "Laborde_Oblique_Mercator", kObliqueLine},
+    {kZonedGrid, "Transverse_Mercator_Zoned_Grid_System", kZoned},
+    {kBonneSouth, "Bonne_South_Orientated", kPlainOrigin},
+    {kPolarFromParallel, "Polar_Stereographic_Variant_C", kPolarC},
+    {kPseudoMercator, "Mercator_Auxiliary_Sphere", kPlainOrigin},
+    {kSphericalLambertAzimuthal, "Lambert_Azimuthal_Equal_Area_Spherical", kPlainOrigin},
+    {kEquirectangular, "Equidistant_Cylindrical", kOneParallel},
+    {kTransverseMercator3D, "Transverse_Mercator_3D", kScaledOrigin},
+    {kLambertBelgium, "Lambert_Conformal_Conic_2SP_Belgium", kTwoParallels},
+    {kNewZealand, "New_Zealand_Map_Grid", kPlainOrigin},
+    {kTunisiaMining, "Tunisia_Mining_Grid", kFalseOrigin},
+    {kLambertNearConformal, "Lambert_Conic_Near_Conformal", kScaledOrigin},
+    {kGuam, "Guam_Projection", kPlainOrigin},
+    {kModifiedAzimuthal, "Modified_Azimuthal_Equidistant", kPlainOrigin},
+    {kHyperbolicCassini, "Hyperbolic_Cassini_Soldner", kPlainOrigin},
+    {kEqualAreaCylinder, "Cylindrical_Equal_Area", kOneParallel},
+    {kSphericalEquirectangular, "Equidistant_Cylindrical_Spherical", kOneParallel},
+    {kPlateCarree, "Plate_Carree", kPlainOrigin},
+    {kSphericalEqualAreaCylinder, "Cylindrical_Equal_Area_Spherical", kOneParallel},
+    {kSphericalMercator, "Mercator_1SP_Spherical", kScaledOrigin},
+    {kOldEquirectangular, "Equidistant_Cylindrical", kOldCylindrical},
     {kAzimuthalEquidistant, "Azimuthal_Equidistant", kOwnAzimuthal},
 };
 
 constexpr MethodAlias kAliases[] = {
-    {"Gauss_Kruger", 9807, {}, {}},
-    {"Lambert_Conformal_Conic_2SP", 9802, {}, {}},
-    {"Lambert_Conformal_Conic_1SP", 9801, {}, {}},
-    {"Albers_Conic_Equal_Area", 9822, {}, {}},
-    {"Cassini_Soldner", 9806, {}, {}},
-    {"Stereographic_North_Pole", 9829, {}, {}},
-    {"Stereographic_South_Pole", 9829, {}, {}},
-    {"Polar_Stereographic", 9829, kLatitudeOfOrigin, kStandardParallel1},
-    {"Hotine_Oblique_Mercator_Azimuth_Natural_Origin", 9812, kAzimuth, kPlaneRotation},
-    {"Hotine_Oblique_Mercator", 9812, {}, {}},
-    {"Hotine_Oblique_Mercator_Azimuth_Center", 9815, kAzimuth, kPlaneRotation},
-    {"Oblique_Mercator", 9815, {}, {}},
-    {"Oblique_Stereographic", 9809, {}, {}},
-    {"Mercator_1SP", 9804, {}, {}},
-    {"Mercator_2SP", 9805, {}, {}},
-    {"Popular_Visualisation_Pseudo_Mercator", 1024, {}, {}},
-    {"Equirectangular", 1028, {}, {}},
+    {"Gauss_Kruger", kTransverseMercator},
+    {"Lambert_Conformal_Conic_2SP", kLambertTwoParallels},
+    {"Lambert_Conformal_Conic_1SP", kLambertOneParallel},
+    {"Albers_Conic_Equal_Area", kAlbers},
+    {"Cassini_Soldner", kCassini},
+    {"Stereographic_North_Pole", kPolarByParallel},
+    {"Stereographic_South_Pole", kPolarByParallel},
+    {"Polar_Stereographic", kPolarByParallel, kLatitudeOfOrigin, kStandardParallel1},
+    {"Hotine_Oblique_Mercator_Azimuth_Natural_Origin", kHotineFromEquator, kAzimuth, kPlaneRotation},
+    {"Hotine_Oblique_Mercator", kHotineFromEquator, kAzimuth, kPlaneRotation},
+    {"Hotine_Oblique_Mercator_Azimuth_Center", kHotineFromCentre, kAzimuth, kPlaneRotation},
+    {"Oblique_Mercator", kHotineFromCentre, kAzimuth, kPlaneRotation},
+    {"Oblique_Stereographic", kDoubleStereographic},
+    {"Mercator_1SP", kMercatorByScale},
+    {"Mercator_2SP", kMercatorByParallel},
+    {"Popular_Visualisation_Pseudo_Mercator", kPseudoMercator},
+    {"Equirectangular", kEquirectangular},
 };
 
 }  // namespace

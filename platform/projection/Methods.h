@@ -9,9 +9,67 @@
 
 namespace ZEPH::projection {
 
-// Codes for what the registry lacks.
+// The registry's codes of the methods, family by family.
+namespace methods {
 enum : int {
-    kAzimuthalEquidistant = 43032,   // true distances and azimuths from the centre, over the whole globe
+    kTransverseMercator = 9807,
+    kTransverseMercatorSouth = 9808,
+    kTransverseMercator3D = 1111,
+    kZonedGrid = 9824,
+
+    kLambertOneParallel = 9801,
+    kLambertTwoParallels = 9802,
+    kLambertBelgium = 9803,
+    kLambertWest = 9826,
+    kLambertMichigan = 1051,
+    kLambertNearConformal = 9817,
+    kAlbers = 9822,
+
+    kMercatorByScale = 9804,
+    kMercatorByParallel = 9805,
+    kSphericalMercator = 9841,
+    kPseudoMercator = 1024,
+
+    kEquirectangular = 1028,
+    kSphericalEquirectangular = 1029,
+    kOldEquirectangular = 9842,
+    kPlateCarree = 9823,
+    kEqualAreaCylinder = 9835,
+    kSphericalEqualAreaCylinder = 9834,
+    kEqualEarth = 1078,
+
+    kDoubleStereographic = 9809,
+    kPolarByScale = 9810,
+    kPolarByParallel = 9829,
+    kPolarFromParallel = 9830,
+    kLambertAzimuthal = 9820,
+    kSphericalLambertAzimuthal = 1027,
+
+    kHotineFromEquator = 9812,
+    kHotineFromCentre = 9815,
+    kLaborde = 9813,
+    kKrovak = 9819,
+    kKrovakNorth = 1041,
+    kModifiedKrovak = 1042,
+    kModifiedKrovakNorth = 1043,
+
+    kCassini = 9806,
+    kHyperbolicCassini = 9833,
+    kPolyconic = 9818,
+    kBonneSouth = 9828,
+
+    kGuam = 9831,
+    kColombiaUrban = 1052,
+    kModifiedAzimuthal = 9832,
+    kNewZealand = 9811,
+    kTunisiaMining = 9816,
+
+    kAzimuthalEquidistant = 43032,   // our own: true distances and azimuths from the centre, over the whole globe
+};
+}  // namespace methods
+
+// Codes of parameters that the registry lacks.
+enum : int {
     kXScaleCode = 100030,
     kYScaleCode = 100031,
     kRotationCode = 100032,
@@ -32,12 +90,12 @@ struct Method {
     std::span<const MethodParameter> parameters;
 };
 
-// Other names in use for a method. A text that writes a parameter of the method at another place
-// has `from` and `to`, equal where there is nothing to move.
+// Other names in use for a method. Where a text of that name leaves out the parameter at `to`, the one at `from`
+// stands for it.
 struct MethodAlias {
     std::string_view name;
     int code;
-    Place from, to;
+    Place from{}, to{};
 };
 
 // In the order in which a text's name is to be tried: the first method that has every parameter of

@@ -6,7 +6,6 @@
 #include <array>
 #include <charconv>
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 #include <vector>
 
@@ -15,35 +14,30 @@ namespace ZEPH::projection {
 namespace {
 
 constexpr int kMaxDecimals = 16;
-constexpr size_t kMaxNotation = 63;
+
+// With zeros before it up to `width` digits before the point, which is a point in every locale.
+std::string Field(double value, size_t width, int decimals) {
+    char buffer[32];
+    std::string text(buffer, std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr);
+    return text.insert(0, width - std::min({text.find('.'), text.size(), width}), '0');
+}
 
 // "077 02 06.87W". A last field that rounds up to 60 carries over.
-std::string Angle(double degrees, int width, int fields, int decimals, const char* signs) {
-    std::array<int, 2> whole{};
+std::string Angle(double degrees, size_t width, int fields, int decimals, const char* signs) {
+    int whole = 0;   // in the unit of the last field but one
     double rest = std::abs(degrees);
-    for (int i = 0; i + 1 < fields; ++i) {
-        whole[i] = static_cast<int>(rest);
-        rest = (rest - whole[i]) * 60;
+    for (int i = 1; i < fields; ++i) {
+        whole = whole * 60 + static_cast<int>(rest);
+        rest = (rest - std::floor(rest)) * 60;
     }
-    char last[48];
-    const int lastWidth = (fields > 1 ? 2 : width) + (decimals ? decimals + 1 : 0);
-    std::snprintf(last, sizeof last, "%0*.*f", lastWidth, decimals, rest);
-    if (fields > 1 && last[0] == '6') {
-        std::snprintf(last, sizeof last, "%0*.*f", lastWidth, decimals, 0.);
-        if (++whole[fields - 2] == 60 && fields == 3) {
-            whole[1] = 0;
-            ++whole[0];
-        }
+    std::string text = Field(rest, fields > 1 ? 2 : width, decimals);
+    if (fields > 1 && text.starts_with("60")) {
+        text = Field(0, 2, decimals);
+        ++whole;
     }
-    char text[64];
-    if (fields == 3) {
-        std::snprintf(text, sizeof text, "%0*d %02d %s%c", width, whole[0], whole[1], last, signs[degrees < 0]);
-    } else if (fields == 2) {
-        std::snprintf(text, sizeof text, "%0*d %s%c", width, whole[0], last, signs[degrees < 0]);
-    } else {
-        std::snprintf(text, sizeof text, "%s%c", last, signs[degrees < 0]);
-    }
-    return text;
+    if (fields == 3) text = Field(whole / 60, width, 0) + ' ' + Field(whole % 60, 2, 0) + ' ' + text;
+    if (fields == 2) text = Field(whole, width, 0) + ' ' + text;
+    return text + signs[degrees < 0];
 }
 
 // A number or a letter of a text.
@@ -54,7 +48,15 @@ struct Token {
     double value = 0;
 };
 
-// Blanks, commas, colons and the signs for degrees, minutes and seconds only part them.
+// Blanks, commas, colons and the signs for degrees, minutes and seconds only part them. No other sign is passed over:
+// it might be a minus.
+size_t SeparatorSize(std::string_view text) {
+    for (const std::string_view sign : {" ", "\t", "\u00A0", ",", ":", "°", "º", "'", "′", "’", "\"", "″", "”"}) {
+        if (text.starts_with(sign)) return sign.size();
+    }
+    return 0;
+}
+
 std::optional<std::vector<Token>> Tokens(std::string_view text) {
     std::vector<Token> tokens;
     for (size_t i = 0; i < text.size();) {
@@ -72,9 +74,8 @@ std::optional<std::vector<Token>> Tokens(std::string_view text) {
             if (error != std::errc{} || end != number.data() + length) return std::nullopt;
             tokens.push_back(token);
             i += length;
-        } else if (static_cast<unsigned char>(c) >= 0x80 ||
-                   std::string_view(" \t,:'\"").find(c) != std::string_view::npos) {
-            ++i;
+        } else if (const size_t size = SeparatorSize(text.substr(i))) {
+            i += size;
         } else {
             return std::nullopt;
         }
@@ -110,8 +111,7 @@ Notations::Notations(const GeogCS& system)
 std::optional<WKSPoint> Notations::Global(WKSPoint point) const {
     const WKSPoint place{std::remainder(point.x * degreesPerUnit_ + meridian_, 360), point.y * degreesPerUnit_};
     // The half circle in other units may come out a hair too long.
-    if (!std::isfinite(place.x) || !(std::abs(place.y) <= 90 + 1e-12) || !(ellipsoid_.semiMajor > 0))
-        return std::nullopt;
+    if (!std::isfinite(place.x) || !(std::abs(place.y) <= 90 + 1e-12)) return std::nullopt;
     return WKSPoint{place.x, std::clamp(place.y, -90., 90.)};
 }
 

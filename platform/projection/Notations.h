@@ -1,5 +1,5 @@
-// Places as text: grid references (MGRS, USNG, UTM, GARS, GEOREF) and degrees (DD, DDM, DMS), on any
-// ellipsoid. What has no text, or is none, gives an empty result.
+// Places as text: grid references (MGRS, USNG, UTM, GARS, GEOREF) and degrees (DD, DDM, DMS). The first three are
+// laid out for a figure of the earth's size. What has no text, or is none, gives an empty result.
 
 #pragma once
 
@@ -11,6 +11,8 @@
 #include "platform/projection/Definitions.h"
 
 namespace ZEPH::projection {
+
+inline constexpr size_t kMaxNotation = 63;   // bytes of a text that is read
 
 // Bits that callers pass. Without one of the first two, the ellipsoid decides on the letters: grids on
 // the figures of Bessel and Clarke have old ones.

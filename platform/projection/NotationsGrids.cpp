@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <cmath>
 
 #include "platform/projection/Notations.h"
@@ -16,12 +15,14 @@ namespace ZEPH::projection {
 namespace {
 
 constexpr int kMaxMgrsDigits = 8, kMaxGeorefDigits = 9;
-constexpr size_t kMaxNotation = 63;
-constexpr double kSquare = 100'000;
+constexpr double kSquare = 100'000, kEquatorNorthing = 10'000'000;   // metres; the second for the southern zones
+constexpr double kHair = 3e-8;                                       // metres that projecting may lose
 constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ";   // no I and no O
 constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";   // 8 degrees each from 80 south, the last 12
 constexpr int kSouthPolarRow = 8, kNorthPolarRow = 13, kPolarMiddle = 20;
 constexpr std::string_view kWestPolarColumns = "JKLPQRSTUXYZ", kEastPolarColumns = "ABCFGHJKLPQR";
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 int64_t PowerOfTen(int exponent) {
     int64_t power = 1;
@@ -46,8 +47,9 @@ std::string Tidy(std::string_view text) {
     if (text.size() > kMaxNotation) return tidy;
     for (const char c : text) {
         if (c == ' ' || c == '\t') continue;
-        if (static_cast<unsigned char>(c) >= 0x80 || !std::isalnum(static_cast<unsigned char>(c))) return {};
-        tidy += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
+        const char capital = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+        if (!IsDigit(capital) && !(capital >= 'A' && capital <= 'Z')) return {};
+        tidy += capital;
     }
     return tidy;
 }
@@ -56,7 +58,7 @@ std::optional<int64_t> Number(std::string_view digits) {
     if (digits.empty() || digits.size() > 18) return std::nullopt;
     int64_t number = 0;
     for (const char c : digits) {
-        if (c < '0' || c > '9') return std::nullopt;
+        if (!IsDigit(c)) return std::nullopt;
         number = number * 10 + (c - '0');
     }
     return number;
@@ -70,10 +72,13 @@ int TakeZone(std::string_view& text) {
     return zone ? static_cast<int>(*zone) : -1;
 }
 
+// On a figure much larger or flatter, the squares would have no letters.
+bool FitsGrids(const Ellipsoid& e) { return std::abs(e.semiMajor - 6.4e6) < 1e5 && std::abs(e.flattening) < 0.01; }
+
 // 0 near the poles. Norway and Svalbard have wider zones.
 int ZoneOf(WKSPoint p, bool meridian180InZone1) {
     if (p.y < -80 || p.y >= 84) return 0;
-    const int zone = std::min(static_cast<int>((p.x + 180) / 6) + 1, 61);
+    const int zone = static_cast<int>(std::floor(p.x / 6)) + 31;
     if (zone == 61) return meridian180InZone1 ? 1 : 60;
     if (p.y >= 56 && p.y < 64 && zone == 31 && p.x >= 3) return 32;
     if (p.y >= 72 && p.x >= 0 && p.x < 42) return p.x < 9 ? 31 : p.x < 21 ? 33 : p.x < 33 ? 35 : 37;
@@ -86,7 +91,7 @@ UtmPosition Project(const Ellipsoid& e, WKSPoint p, int zone) {
         GeographicLib::TransverseMercator(e.semiMajor, e.flattening, 0.9996)
             .Forward(6 * zone - 183, p.y, p.x, position.easting, position.northing);
         position.easting += 500'000;
-        if (!position.north) position.northing += 10'000'000;
+        if (!position.north) position.northing += kEquatorNorthing;
     } else {
         GeographicLib::PolarStereographic(e.semiMajor, e.flattening, 0.994)
             .Forward(position.north, p.y, p.x, position.easting, position.northing);
@@ -101,7 +106,7 @@ WKSPoint Unproject(const Ellipsoid& e, const UtmPosition& position) {
     if (position.zone) {
         GeographicLib::TransverseMercator(e.semiMajor, e.flattening, 0.9996)
             .Reverse(6 * position.zone - 183, position.easting - 500'000,
-                     position.northing - (position.north ? 0 : 10'000'000), p.y, p.x);
+                     position.northing - (position.north ? 0 : kEquatorNorthing), p.y, p.x);
     } else {
         GeographicLib::PolarStereographic(e.semiMajor, e.flattening, 0.994)
             .Reverse(position.north, position.easting - 2'000'000, position.northing - 2'000'000, p.y, p.x);
@@ -109,7 +114,7 @@ WKSPoint Unproject(const Ellipsoid& e, const UtmPosition& position) {
     return p;
 }
 
-char BandOf(double latitude) { return kBands[std::clamp(static_cast<int>((latitude + 80) / 8), 0, 19)]; }
+char BandOf(double latitude) { return kBands[std::clamp(static_cast<int>(std::floor(latitude / 8)) + 10, 0, 19)]; }
 
 // By how many letters the rows are shifted in a zone.
 int FirstRow(const Ellipsoid& e, int zone, uint32_t mode) {
@@ -120,23 +125,62 @@ int FirstRow(const Ellipsoid& e, int zone, uint32_t mode) {
     return (zone % 2 ? 0 : 5) + (old ? 10 : 0);
 }
 
+// What a reference says behind its zone.
+struct Square {
+    char band, column, row;
+    WKSPoint offset;   // metres from the corner of the lettered square
+    double size;
+
+    // How far its corner may lie outside the band, in degrees: the diagonal.
+    double Reach() const { return 1.5 * size / 110'000; }
+};
+
+std::optional<WKSPoint> PolarCorner(const Ellipsoid& e, const Square& square) {
+    const size_t half = std::string_view("ABYZ").find(square.band), row = kLetters.find(square.row);
+    const bool north = half >= 2, east = half % 2;
+    const size_t column = (east ? kEastPolarColumns : kWestPolarColumns).find(square.column);
+    if (half == kLetters.npos || row == kLetters.npos || column == kLetters.npos) return std::nullopt;
+    const double easting = (column + (east ? kPolarMiddle : kSouthPolarRow)) * kSquare + square.offset.x;
+    const double northing = (row + (north ? kNorthPolarRow : kSouthPolarRow)) * kSquare + square.offset.y;
+    const WKSPoint place = Unproject(e, {0, north, easting, northing});
+    // The polar grids reach half a degree into the zones.
+    return std::abs(place.y) > (north ? 83.5 : 79.5) - square.Reach() ? std::optional(place) : std::nullopt;
+}
+
+std::optional<WKSPoint> CornerInZone(const Ellipsoid& e, int zone, const Square& square, uint32_t mode) {
+    const size_t band = kBands.find(square.band), column = kLetters.find(square.column);
+    const size_t row = kLetters.find(square.row);
+    if (band == kBands.npos || column / 8 != (zone - 1) % 3u || row >= 20) return std::nullopt;
+    const double bottom = band * 8. - 80, top = square.band == 'X' ? 84 : bottom + 8;
+    UtmPosition position{zone, bottom >= 0, (column % 8 + 1) * kSquare + square.offset.x,
+                         (row + 20 - FirstRow(e, zone, mode)) % 20 * kSquare + square.offset.y};
+
+    // The rows repeat every 2,000 km; the band tells which one is meant.
+    const double middle = Project(e, {6. * zone - 183, (bottom + top) / 2}, zone).northing;
+    position.northing += std::round((middle - position.northing) / (20 * kSquare)) * 20 * kSquare;
+    const WKSPoint place = Unproject(e, position);
+    return place.y > bottom - square.Reach() && place.y < top + square.Reach() ? std::optional(place) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<UtmPosition> Notations::UtmOf(WKSPoint point) const {
     const auto place = Global(point);
-    if (!place) return std::nullopt;
+    if (!place || !FitsGrids(ellipsoid_)) return std::nullopt;
     return Project(ellipsoid_, *place, ZoneOf(*place, true));
 }
 
 std::string Notations::ToMgrs(WKSPoint point, int digits, bool rounded, bool spaced, uint32_t mode) const {
     const auto place = Global(point);
-    if (!place) return {};
+    if (!place || !FitsGrids(ellipsoid_)) return {};
     const UtmPosition position = Project(ellipsoid_, *place, ZoneOf(*place, mode & kMeridian180InZone1));
     digits = std::clamp(digits, 0, kMaxMgrsDigits);
     const int64_t inSquare = PowerOfTen(digits);
     const double unit = kSquare / inSquare;
-    const int64_t x = Count(position.easting, unit, 1e-6, rounded && digits), column = x / inSquare;
-    const int64_t y = Count(position.northing, unit, 1e-6, rounded && digits), row = y / inSquare;
+    // South of the equator, however little, is not on it.
+    const double northing = std::min(position.northing, kEquatorNorthing - 2 * kHair);
+    const int64_t x = Count(position.easting, unit, kHair, rounded && digits), column = x / inSquare;
+    const int64_t y = Count(northing, unit, kHair, rounded && digits), row = y / inSquare;
 
     const std::string blank(spaced, ' ');
     std::string text;
@@ -157,45 +201,17 @@ std::string Notations::ToMgrs(WKSPoint point, int digits, bool rounded, bool spa
 std::optional<WKSPoint> Notations::FromMgrs(std::string_view text, uint32_t mode) const {
     const std::string tidy = Tidy(text);
     std::string_view rest = tidy;
-    const int zone = rest.empty() || std::isalpha(static_cast<unsigned char>(rest[0])) ? 0 : TakeZone(rest);
+    const int zone = !rest.empty() && IsDigit(rest[0]) ? TakeZone(rest) : 0;
     if (rest.size() < 3 || rest.size() % 2 == 0 || zone < 0 || zone > 60) return std::nullopt;
-    const char band = rest[0], columnLetter = rest[1], rowLetter = rest[2];
-    rest.remove_prefix(3);
-    const int digits = static_cast<int>(rest.size() / 2);
-    const auto x = digits ? Number(rest.substr(0, digits)) : 0, y = digits ? Number(rest.substr(digits)) : 0;
-    const size_t letter = kLetters.find(rowLetter);
-    if (digits > kMaxMgrsDigits || !x || !y || letter == kLetters.npos) return std::nullopt;
+    const std::string_view letters = rest.substr(0, 3), numbers = rest.substr(3);
+    const int digits = static_cast<int>(numbers.size() / 2);
+    const auto x = digits ? Number(numbers.substr(0, digits)) : 0, y = digits ? Number(numbers.substr(digits)) : 0;
+    if (digits > kMaxMgrsDigits || !x || !y || !FitsGrids(ellipsoid_)) return std::nullopt;
 
     const double unit = kSquare / PowerOfTen(digits);
-    UtmPosition position{zone, true, *x * unit, *y * unit};
-    if (!zone) {
-        const size_t which = std::string_view("ABYZ").find(band);
-        if (which == std::string_view::npos) return std::nullopt;
-        position.north = which >= 2;
-        const bool east = which % 2;
-        const size_t column = (east ? kEastPolarColumns : kWestPolarColumns).find(columnLetter);
-        if (column == std::string_view::npos) return std::nullopt;
-        position.easting += (column + (east ? kPolarMiddle : kSouthPolarRow)) * kSquare;
-        position.northing += (letter + (position.north ? kNorthPolarRow : kSouthPolarRow)) * kSquare;
-        return FromGlobal(Unproject(ellipsoid_, position));
-    }
-
-    const size_t column = kLetters.find(columnLetter), bandIndex = kBands.find(band);
-    if (column == kLetters.npos || column / 8 != (zone - 1) % 3u || bandIndex == kBands.npos || letter >= 20) {
-        return std::nullopt;
-    }
-    position.easting += (column % 8 + 1) * kSquare;
-
-    // The rows repeat every 2,000 km; the band tells which one is meant.
-    const double bottom = bandIndex * 8. - 80, top = band == 'X' ? 84 : bottom + 8;
-    position.north = bottom >= 0;
-    const double middle = Project(ellipsoid_, {6. * zone - 183, (bottom + top) / 2}, zone).northing;
-    position.northing += (letter + 20 - FirstRow(ellipsoid_, zone, mode)) % 20 * kSquare;
-    position.northing += std::round((middle - position.northing) / (20 * kSquare)) * 20 * kSquare;
-    const WKSPoint place = Unproject(ellipsoid_, position);
-    const double height = 1.2 * unit / 110'000;   // of the square, in degrees, with room for its tilt
-    if (!(place.y > bottom - height && place.y < top + height)) return std::nullopt;
-    return FromGlobal(place);
+    const Square square{letters[0], letters[1], letters[2], {*x * unit, *y * unit}, unit};
+    const auto place = zone ? CornerInZone(ellipsoid_, zone, square, mode) : PolarCorner(ellipsoid_, square);
+    return place ? std::optional(FromGlobal(*place)) : std::nullopt;
 }
 
 std::string Notations::ToUsng(WKSPoint point, int digits, bool rounded, bool spaced) const {
@@ -218,7 +234,7 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
     const std::string tidy = Tidy(text);
     std::string_view rest = tidy;
     const int zone = TakeZone(rest);
-    if (zone < 1 || zone > 60 || rest.size() < 3) return std::nullopt;
+    if (zone < 1 || zone > 60 || rest.size() < 3 || !FitsGrids(ellipsoid_)) return std::nullopt;
     const char letter = rest[0];
     const std::string_view letters = hemisphere == Hemisphere::NorthOrSouth ? "NS" : kBands;
     const bool north = hemisphere == Hemisphere::NorthOrSouth ? letter == 'N' : letter >= 'N';

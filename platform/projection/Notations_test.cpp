@@ -66,13 +66,21 @@ TEST(Notations, NoText) {
     EXPECT_EQ(wgs.ToUtm({0, 85}, Hemisphere::FromBand), "");
     EXPECT_EQ(wgs.ToMgrs({0, 91}, 5, 0, 0, 0), "");
     EXPECT_EQ(wgs.ToDegrees({std::nan(""), 1}, 3), "");
+    const auto giant = MakeDatum("Giant", MakeSpheroid("Giant", 7e7, 0.06));
+    for (const auto& system : {MakeGeogCS("Giant", giant, ByCode<PrimeMeridian>(8901), ByCode<Unit>(9102)), {}}) {
+        const Notations elsewhere(ValueOf(system));
+        EXPECT_EQ(elsewhere.ToMgrs({90, 85}, 5, 0, 0, 0), "");
+        EXPECT_FALSE(elsewhere.FromMgrs("18SUJ", 0) || elsewhere.FromUtm("18S 323480 4306480", Hemisphere::FromBand));
+    }
+    EXPECT_EQ(wgs.ToUtm({-1e-15, -1e-15}, Hemisphere::FromBand).substr(0, 3), "30M");
     EXPECT_LT(wgs.ToSeconds({-179.9, -89.9}, 1'000'000).size(), 64u);
     for (const char* text :
-         {"", "18SUJ234", "61SUJ11", "18SUI", "18SZZ", "18AUJ1234", "AAA", "18SUJ234800064790000", "18SUJ1\xc3\xa9"}) {
+         {"", "18SUJ234", "61SUJ11", "18SUI", "18SZZ", "18AUJ1234", "AAA", "YJZ", "18SUJ234800064790000", "18SUJ1é"}) {
         EXPECT_FALSE(wgs.FromMgrs(text, 0)) << text;
     }
     for (const char* text :
-         {"", ".", "-38.5", "38.5N 77N", "91 0", "1e5 3", "38 60 77 0", "38.5 10 77 0", "38.5N -77W", "--5 6"}) {
+         {"", ".", "-38.5", "38.5N 77N", "91 0", "1e5 3", "38 60 77 0", "38.5 10 77 0", "38.5N -77W", "--5 6",
+          "38.5 \u221277"}) {
         EXPECT_FALSE(wgs.FromMinutes(text)) << text;
     }
     for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801"}) {

@@ -10,6 +10,10 @@ namespace ZEPH::projection {
 
 namespace {
 
+Frame FrameAtCentre(const Places& places) {
+    return {places[kLongitudeOfCenter], places[kFalseEasting], places[kFalseNorthing]};
+}
+
 // A cylinder touches the sphere along a great circle through the centre.
 struct ObliqueMercator {
     static constexpr FarSide kFarSide = FarSide::Folds;
@@ -46,8 +50,7 @@ struct ObliqueMercator {
     }
 };
 
-MadeProjector MakeObliqueMercator(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
+MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const Places& places) {
     double azimuth = places[kAzimuth], skew = places[kPlaneRotation];
     if (std::cos(azimuth) < -1e-12) {   // the same line the other way round
         azimuth -= kPi;
@@ -56,12 +59,10 @@ MadeProjector MakeObliqueMercator(int method, const Ellipsoid& ellipsoid, const 
     ObliqueMercator map{sphere, places[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth),
                         std::sin(skew), std::cos(skew)};
     // One variant counts from the centre, the other from where the line crosses the equator.
-    if (method == 9812) {
+    if (method == kHotineFromEquator) {
         map.origin = -map.radius * std::atan2(sphere.centre.sine, sphere.centre.cosine * map.cosAzimuth);
     }
-    Frame frame = FrameOf(places);
-    frame.meridian = places[kLongitudeOfCenter];
-    return std::isfinite(sphere.shift) ? Projected(map, frame) : nullptr;
+    return Projected(map, FrameAtCentre(places));
 }
 
 // Madagascar's grid: a transverse cylinder whose plane is bent by a cubic term, which makes the scale
@@ -107,14 +108,11 @@ struct Laborde {
     }
 };
 
-MadeProjector MakeLaborde(const Ellipsoid& ellipsoid, const Places& places) {
-    const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
+MadeProjector MakeLaborde(const GaussSphere& sphere, const Places& places) {
     const double azimuth = places[kAzimuth];
-    Frame frame = FrameOf(places);
-    frame.meridian = places[kLongitudeOfCenter];
-    if (!std::isfinite(sphere.shift)) return nullptr;
     const double radius = places[kScaleFactor] * sphere.radius;
-    return Projected(Laborde{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12}, frame);
+    const Laborde map{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12};
+    return Projected(map, FrameAtCentre(places));
 }
 
 // Krovak's cone stands askew on the sphere. It counts southing and westing, from the apex.
@@ -174,12 +172,15 @@ struct Krovak {
         const V mapWesting = (xSouth * y - ySouth * x) / size - west;
         V southing = mapSouthing, westing = mapWesting;
         if (modified) {
-            for (int i = 0; i < 4; ++i) {
+            V step{};
+            for (int i = 0; i < 5; ++i) {
                 V ds, dw;
                 Correction(southing, westing, ds, dw);
+                step = Abs<V>(mapSouthing + ds - southing) + Abs<V>(mapWesting + dw - westing);
                 southing = mapSouthing + ds;
                 westing = mapWesting + dw;
             }
+            southing = step < 1e-4 ? southing : NAN + V{};   // continents away, the corrections outgrow the map
         }
         const V square = (southing * southing + westing * westing) / (radius * radius);
         V height, left, sine, cosine;
@@ -192,39 +193,31 @@ struct Krovak {
     }
 };
 
-MadeProjector MakeKrovak(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
+MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const Places& places) {
     const double parallel = places[kStandardParallel1], cone = std::sin(parallel), turn = places[kPlaneRotation];
     const double xScale = places[kXScale], yScale = places[kYScale];
-    if (!(cone > 0 && cone < 1) || xScale == 0 || yScale == 0 || !std::isfinite(sphere.shift)) return nullptr;
-    Krovak map{sphere, {std::cos(places[kAzimuth]), std::sin(places[kAzimuth])}, cone, 0,
-               places[kFalseNorthing], places[kFalseEasting], 0, 0, 0, 0, method == 1042 || method == 1043};
-    map.radius = places[kScaleFactor] * sphere.radius / std::tan(parallel) * std::exp(cone * std::atanh(cone));
+    if (!(cone > 0 && cone < 1) || xScale == 0 || yScale == 0) return nullptr;
+    const double radius = places[kScaleFactor] * sphere.radius / std::tan(parallel) * std::exp(cone * std::atanh(cone));
     // A quarter turn is meant to be exact.
     const double sine = std::round(std::sin(turn) * 1e15) / 1e15, cosine = std::round(std::cos(turn) * 1e15) / 1e15;
-    map.xSouth = xScale * cosine;
-    map.xWest = -yScale * sine;
-    map.ySouth = xScale * sine;
-    map.yWest = yScale * cosine;
+    const Krovak map{.sphere = sphere,
+                     .axis = {std::cos(places[kAzimuth]), std::sin(places[kAzimuth])},
+                     .cone = cone,
+                     .radius = radius,
+                     .south = places[kFalseNorthing], .west = places[kFalseEasting],
+                     .xSouth = xScale * cosine, .xWest = -yScale * sine,
+                     .ySouth = xScale * sine, .yWest = yScale * cosine,
+                     .modified = method == kModifiedKrovak || method == kModifiedKrovakNorth};
     return Projected(map, Frame{places[kLongitudeOfCenter]});
 }
 
 }  // namespace
 
 MadeProjector MakeOblique(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    switch (method) {
-        case 9812:
-        case 9815:
-            return MakeObliqueMercator(method, ellipsoid, places);
-        case 9813:
-            return MakeLaborde(ellipsoid, places);
-        case 9819:
-        case 1041:
-        case 1042:
-        case 1043:
-            return MakeKrovak(method, ellipsoid, places);
-    }
-    return nullptr;
+    const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
+    if (!std::isfinite(sphere.shift)) return nullptr;   // a centre at a pole
+    if (method == kHotineFromEquator || method == kHotineFromCentre) return MakeObliqueMercator(method, sphere, places);
+    return method == kLaborde ? MakeLaborde(sphere, places) : MakeKrovak(method, sphere, places);
 }
 
 }  // namespace ZEPH::projection

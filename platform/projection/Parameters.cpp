@@ -36,6 +36,7 @@ constexpr KnownParameter kParameters[] = {
     {kRotationCode, kPlaneRotation, "XY_Plane_Rotation"},
     {100033, kPlaneRotation, "Height"},
     {100034, kZoneWidth, "Zone_Width"},
+    {100035, kPlaneRotation, "Rectified_Grid_Angle"},
     {100040, 0, "X_Axis_Translation"},
     {100041, 1, "Y_Axis_Translation"},
     {100042, 2, "Z_Axis_Translation"},

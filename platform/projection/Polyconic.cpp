@@ -3,18 +3,14 @@
 
 #include <cmath>
 
-#include "platform/projection/ArrayProjector.h"
 #include "platform/projection/Families.h"
-#include "platform/projection/Latitudes.h"
-#include "platform/projection/Newton.h"
+#include "platform/projection/OneWayMap.h"
 
 namespace ZEPH::projection {
 
 namespace {
 
 struct Polyconic {
-    static constexpr FarSide kFarSide = FarSide::Folds;
-
     Meridian meridian;
     double semiMajor, e2, origin;
 
@@ -29,17 +25,6 @@ struct Polyconic {
         SinCos<V>(0.5 * x * sine, sinHalf, cosHalf);
         x = slant * (2 * sinHalf * cosHalf);
         y = length - origin + slant * (2 * sinHalf * sinHalf);
-    }
-
-    template <class V>
-    ZEPH_INLINE void Inverse(V& x, V& y) const {
-        // Parallels bend towards the pole, so the point lies nearer to the equator than its northing says.
-        const V north = (y + origin) / semiMajor, east = x / semiMajor;
-        const V latitude = north / Sqrt<V>(1 + 0.5 * east * east);
-        V s, c;
-        SinCos(latitude, s, c);
-        SolveInverse<V>([this](V& a, V& b) __attribute__((always_inline)) { Forward(a, b); }, x, y,
-                        east / (0.2 + 0.8 * Abs(c)), latitude);
     }
 };
 
@@ -85,8 +70,10 @@ struct Bonne {
 MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const Meridian meridian(ellipsoid);
     const double latitude = places[kLatitudeOfOrigin], e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
+    if (method == kPolyconic) {
+        return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places, kPi);
+    }
     Frame frame = FrameOf(places);
-    if (method == 9818) return Projected(Polyconic{meridian, a, e2, meridian.Length(latitude)}, frame);
     frame.eastward = frame.northward = -1;
     if (std::abs(latitude) < 1e-6) return nullptr;   // the parallels would be straight
     const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);

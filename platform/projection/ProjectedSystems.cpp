@@ -5,13 +5,13 @@
 
 namespace ZEPH::projection {
 
+using namespace methods;
+
 namespace {
 
 enum Column { kCode, kName, kBase, kMethodCode, kParameterList, kUnitCode, kAxes };
 enum Geodetic3DColumn { k3DGeographic = 4 };
 enum UnitColumn { kUnitFactor = 3 };
-
-constexpr int kMercator = 9804, kPseudoMercator = 1024;    // methods
 
 double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
 
@@ -36,6 +36,8 @@ double Neutral(Place place, const Places& values) {
     if (place == kScaleFactor || IsAxisScale(place)) return 1;
     // A cone that touches at the latitude of its origin is often written with that as its parallel.
     if (place == kStandardParallel1 && IsGiven(values[kLatitudeOfOrigin])) return values[kLatitudeOfOrigin];
+    // And a map that has only a parallel, with that as the latitude of its origin.
+    if (place == kLatitudeOfOrigin && IsGiven(values[kStandardParallel1])) return values[kStandardParallel1];
     return 0;
 }
 
@@ -55,7 +57,8 @@ std::optional<int> Fit(const Method& method, Places& values, const Unit& linear,
             const double fallback = Convert(parameter->fallback, 1, FactorOf(*parameter, linear, angular));
             const bool laysPlane = IsAxisScale(place) || place == kPlaneRotation;
             misfits += !IsGiven(value) || (laysPlane && !Near(value, fallback));
-            if (!IsGiven(value)) value = fallback;
+            // A cone with one parallel touches there.
+            if (!IsGiven(value)) value = place == kStandardParallel2 ? values[kStandardParallel1] : fallback;
         } else if (IsGiven(value)) {
             const bool isNeutral = value == 0 || Near(value, Neutral(place, values));
             if (!isNeutral && !IsAxisScale(place)) return std::nullopt;
@@ -97,7 +100,8 @@ std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const 
 
 // Whether the method's own formulas count to the west or south.
 bool LaysOwnAxes(const Method& method) {
-    return method.code == 9808 || method.code == 9826 || method.code == 9828 || ParameterAt(method, kXScale);
+    return method.code == kTransverseMercatorSouth || method.code == kLambertWest || method.code == kBonneSouth ||
+           ParameterAt(method, kXScale);
 }
 
 std::shared_ptr<const ProjCS> FromRow(const Row& row) {
@@ -155,7 +159,7 @@ const Method* MethodByName(std::string_view name, const MethodAlias*& alias) {
 // 40 km beside it. Only the system's own name or code tells.
 bool MeansWebMercator(std::string_view name, const Authority* authority, int method) {
     constexpr int kWebMercator = 3857;
-    if (method != kMercator) return false;
+    if (method != kMercatorByScale) return false;
     if (authority && authority->name == kRegistryName && authority->code == kWebMercator) return true;
     return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
 }
@@ -249,13 +253,16 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     }
     const MethodAlias* alias = nullptr;
     MethodByName(text.Part("PROJECTION").Text(0), alias);
-    if (alias && alias->from != alias->to && !IsGiven(values[alias->to])) values[alias->to] = values[alias->from];
+    if (alias && !IsGiven(values[alias->to])) values[alias->to] = values[alias->from];
 
     const std::string name = text.Text(0);
     auto authority = ReadAuthority(text);
     auto projection = Read(Of<Projection>{}, text.Part("PROJECTION"));
-    if (projection && MeansWebMercator(name, authority.get(), projection->code)) {
-        projection = Find(Of<Projection>{}, kPseudoMercator);
+    const int method = ValueOf(projection).code;
+    if (MeansWebMercator(name, authority.get(), method)) projection = Find(Of<Projection>{}, kPseudoMercator);
+    // The polar maps go by one name in many texts; that with a scale of its own is another method.
+    if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
+        projection = Find(Of<Projection>{}, kPolarByScale);
     }
     return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
                 Read(Of<Unit>{}, text.Part("UNIT")), std::move(authority));

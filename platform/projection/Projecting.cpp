@@ -10,10 +10,9 @@ namespace {
 // A map whose axes count the other way than its method's.
 class TurnedProjector final : public Projector {
 public:
-    TurnedProjector(std::shared_ptr<const Projector> inner, const Places& places) : inner_(std::move(inner)) {
-        scaleX_ = places[kXScale], scaleY_ = places[kYScale];
-        originX_ = places[kFalseEasting], originY_ = places[kFalseNorthing];
-    }
+    TurnedProjector(std::shared_ptr<const Projector> inner, const Places& places, double scaleX, double scaleY)
+        : inner_(std::move(inner)), scaleX_(scaleX), scaleY_(scaleY),
+          originX_(places[kFalseEasting]), originY_(places[kFalseNorthing]) {}
 
     size_t Forward(std::span<WKSPoint> points) const override {
         const size_t converted = inner_->Forward(points);
@@ -45,14 +44,13 @@ Places PlacesOf(const ProjCS& system) {
 std::shared_ptr<const Projector> Prepare(const ProjCS& system) {
     if (!system.kinds) return nullptr;
     const int method = system.projection->code;
-    Places places = PlacesOf(system);
+    const Places places = PlacesOf(system);
     const bool ownScales = std::ranges::count(ParametersOf(method), kXScale, &MethodParameter::place);
     const Spheroid& spheroid = *system.geographic->datum->spheroid;
     auto projector = MakeProjector(method, {spheroid.semiMajor, spheroid.flattening}, places);
     const auto scale = [&](Place place) { return std::isnan(system.values[place]) ? 1 : system.values[place]; };
     if (!projector || ownScales || (scale(kXScale) == 1 && scale(kYScale) == 1)) return projector;
-    places[kXScale] = scale(kXScale), places[kYScale] = scale(kYScale);
-    return std::make_shared<const TurnedProjector>(std::move(projector), places);
+    return std::make_shared<const TurnedProjector>(std::move(projector), places, scale(kXScale), scale(kYScale));
 }
 
 void Scale(std::span<WKSPoint> points, double factor) {
@@ -93,6 +91,11 @@ const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS& system) {
     });
 }
 
+static double CentralLongitude(const ProjCS& system) {
+    if (!std::isnan(system.values[kZoneWidth])) return 0;    // zones have no common middle
+    return system.values[std::isnan(system.values[kLongitudeOfCenter]) ? kCentralMeridian : kLongitudeOfCenter];
+}
+
 size_t Forward(const ProjCS& system, std::span<WKSPoint> points) {
     const double angular = ValueOf(ValueOf(system.geographic).unit).factor, linear = ValueOf(system.unit).factor;
     return InBlocks(system, points, angular, 1 / linear,
@@ -107,11 +110,7 @@ size_t Inverse(const ProjCS& system, std::span<WKSPoint> points, double centre) 
 }
 
 size_t Inverse(const ProjCS& system, std::span<WKSPoint> points) {
-    if (!std::isnan(system.values[kZoneWidth])) return Inverse(system, points, 0);    // zones have no common middle
-    for (Place place : {kCentralMeridian, kLongitudeOfCenter}) {
-        if (!std::isnan(system.values[place])) return Inverse(system, points, system.values[place]);
-    }
-    return Inverse(system, points, 0);
+    return Inverse(system, points, CentralLongitude(system));
 }
 
 }  // namespace ZEPH::projection

@@ -175,7 +175,8 @@ TEST(Projector, AgreesWithAnotherLibraryOverEachAreaOfUse) {
             worst = std::max(worst, std::hypot(points[i].x - system.places[kFalseEasting] - x,
                                                points[i].y - system.places[kFalseNorthing] - y));
         }
-        EXPECT_LT(worst, 1e-6);
+        // The peer follows geodesics where the registry's Cassini map has short series.
+        EXPECT_LT(worst, system.method == 9806 ? 2e-3 : 1e-6);
         ++compared;
     }
     EXPECT_GT(compared, 4500);
@@ -223,6 +224,26 @@ TEST(Projector, PointsWithoutAnImage) {
     }
 }
 
+TEST(Projector, WaysBackAtTheEdges) {
+    const double pole = std::numbers::pi / 2;
+    for (const int code : {5880, 3068}) {   // searched for: polyconic, Cassini
+        const RegisteredSystem& system = Systems().at(code);
+        const auto projector = Make(system);
+        for (const double latitude : {pole, -pole, pole - 1e-7, 1e-4 - pole}) {
+            WKSPoint point{system.places[kCentralMeridian] + 0.7, latitude};
+            projector->Forward({&point, 1});
+            EXPECT_EQ(projector->Inverse({&point, 1}, 0), 1u) << code << ' ' << latitude;
+            EXPECT_NEAR(point.y, latitude, 1e-13) << code;
+        }
+    }
+    const struct { const char* name; int system; WKSPoint point; } nowhere[] = {
+        {"more than once round the globe", 32633, {5e5, 4.5e7}},
+        {"a latitude beyond the pole", 22300, {3e5, 2e7}},
+        {"where corrections outgrow the map", 5516, {5e7, 5e7}},
+    };
+    for (auto c : nowhere) EXPECT_EQ(Make(Systems().at(c.system))->Inverse({&c.point, 1}, 0), 0u) << c.name;
+}
+
 // True distances and directions nearly to the point opposite; what lies beyond it comes from nowhere.
 TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
     const Ellipsoid ellipsoid{6378137, 1 / 298.257223563};
@@ -231,7 +252,7 @@ TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
         Places places{};
         places[kCentralMeridian] = centre.x * kDegree;
         places[kLatitudeOfOrigin] = centre.y * kDegree;
-        const auto projector = MakeProjector(kAzimuthalEquidistant, ellipsoid, places);
+        const auto projector = MakeProjector(methods::kAzimuthalEquidistant, ellipsoid, places);
         for (const WKSPoint away :
              {WKSPoint{0, 0}, {1e-6, 0}, {90, 20}, {179.2, 0.3 - 2 * centre.y}, {-179.9, -2 * centre.y}}) {
             const double latitude = std::clamp(centre.y + away.y, -90., 90.), longitude = centre.x + away.x;
@@ -248,6 +269,10 @@ TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
         WKSPoint beyond{0, 2.1e7};
         EXPECT_EQ(projector->Inverse({&beyond, 1}, 0), 0u);
     }
+    Places poleInGrads{};
+    poleInGrads[kLatitudeOfOrigin] = 100 * 0.015707963267948967;
+    WKSPoint point{0, 1};
+    EXPECT_EQ(MakeProjector(methods::kAzimuthalEquidistant, ellipsoid, poleInGrads)->Forward({&point, 1}), 1u);
 }
 
 }  // namespace ZEPH::projection

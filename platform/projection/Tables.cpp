@@ -36,7 +36,8 @@ constexpr Source kSources[kTableFiles] = {
     {"spheroids", ""},
     {"supersessions", ""},
     {"transformations", "108047\tNAD83(NSRS2007) to NAD83(2011) (GEOCON)\t4759\t6318\t109603\t\t"
-                        "8657=nadcon5.nad83_2007.nad83_2011.conus.lat.trn.20160901.b\t\t0.05\t4516\t0\n"},
+                        "8657=nadcon5.nad83_2007.nad83_2011.conus.lat.trn.20160901.b\t\t0.05\t4516\t0\n"
+                        "108048\tCarthage (grad) to Carthage (1)\t37225\t4223\t109601\t\t\t\t0\t1236\t0\n"},
     {"units", "110001\tinch\tlinear\t0.0254\t0\n"
               "110002\tdecimetre\tlinear\t0.1\t0\n"},
     {"vertical_datums", ""},

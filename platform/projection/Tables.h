@@ -51,7 +51,7 @@ public:
 private:
     std::string content_;
     std::vector<int> codes_;
-    std::vector<uint32_t> offsets_;        // one more than rows
+    std::vector<uint32_t> offsets_;        // where each row begins
 };
 
 // One item of a list "code=value@unit;..." or "code=value;...".

@@ -13,7 +13,7 @@ namespace ZEPH::projection {
 namespace {
 
 enum Column { kSource = 2, kTarget, kAccuracy = 8, kArea };
-constexpr double kWholeGlobe = 1e3;   // accuracy in metres where the registry gives none
+constexpr double kUnknownAccuracy = 1e3;   // metres
 
 struct Entry {
     int code;                     // 0: saved by a user
@@ -27,29 +27,11 @@ struct Entry {
 
 Region AreaByCode(int code) {
     const Row row = Table::Of(TableFile::Areas).Find(code);
-    if (!row) return {};
+    if (row.Text(2).empty()) return {};   // some areas have a name only
     return {row.Number(2), row.Number(3), row.Number(4), row.Number(5)};
 }
 
 double WidthOf(const Region& r) { return r.east - r.west + (r.east < r.west ? 360 : 0); }
-
-// Two regions may meet on both sides of the globe; the wider meeting counts.
-std::optional<Region> Intersection(const Region& a, const Region& b) {
-    const double south = std::max(a.south, b.south), north = std::min(a.north, b.north);
-    if (!(south <= north)) return std::nullopt;
-    if (WidthOf(a) >= 360) return Region{b.west, south, b.east, north};
-    if (WidthOf(b) >= 360) return Region{a.west, south, a.east, north};
-    // In degrees east of a's western edge, b begins within a turn and may come round to a once more.
-    const double begin = b.west - a.west - 360 * std::floor((b.west - a.west) / 360), end = begin + WidthOf(b);
-    double west = begin, east = std::min(WidthOf(a), end);
-    if (std::min(WidthOf(a), end - 360) >= std::max(0., east - west)) {
-        west = 0;
-        east = std::min(WidthOf(a), end - 360);
-    }
-    if (!(west <= east)) return std::nullopt;
-    const auto place = [&](double x) { return x > 180 ? x - 360 : x; };
-    return Region{place(a.west + west), south, place(a.west + east), north};
-}
 
 double SizeOf(const Region& r) {
     constexpr double degree = std::numbers::pi / 180;
@@ -60,7 +42,7 @@ double SizeOf(const Region& r) {
 class Network {
 public:
     static const Network& Registered() {
-        static const Network network;
+        static const Network& network = *new Network;
         return network;
     }
 
@@ -83,9 +65,8 @@ private:
             if (row.IsDeprecated()) continue;
             const auto t = Find(Of<GeogTran>{}, table.Codes()[i]);
             if (!t || !t->method->isListed || t->from->code == t->to->code) continue;
-            const double accuracy = row.Number(kAccuracy);
-            entries_.push_back({t->code, t->from->code, t->to->code, std::isnan(accuracy) ? kWholeGlobe : accuracy,
-                                AreaByCode(row.Integer(kArea)), nullptr});
+            const double accuracy = row.Text(kAccuracy).empty() ? kUnknownAccuracy : row.Number(kAccuracy);
+            entries_.push_back({t->code, t->from->code, t->to->code, accuracy, AreaByCode(row.Integer(kArea)), {}});
         }
         for (size_t i = 0; i < entries_.size(); ++i) {
             bySystem_.push_back({entries_[i].from, i});
@@ -125,6 +106,23 @@ Region AreaOfUse(const Transformation& t) {
     return AreaByCode(Table::Of(TableFile::Transformations).Find(t.code).Integer(kArea));
 }
 
+std::optional<Region> Intersection(const Region& a, const Region& b) {
+    const double south = std::max(a.south, b.south), north = std::min(a.north, b.north);
+    if (!(south <= north)) return std::nullopt;
+    if (WidthOf(a) >= 360) return Region{b.west, south, b.east, north};
+    if (WidthOf(b) >= 360) return Region{a.west, south, a.east, north};
+    // In degrees east of a's western edge, b begins within a turn and may come round to a once more.
+    const double begin = b.west - a.west - 360 * std::floor((b.west - a.west) / 360), end = begin + WidthOf(b);
+    double west = begin, east = std::min(WidthOf(a), end);
+    if (std::min(WidthOf(a), end - 360) >= std::max(0., east - west)) {
+        west = 0;
+        east = std::min(WidthOf(a), end - 360);
+    }
+    if (!(west <= east)) return std::nullopt;
+    const auto place = [&](double x) { return x > 180 ? x - 360 : x; };
+    return Region{place(a.west + west), south, place(a.west + east), north};
+}
+
 double Coverage(const Region& region, const Region& by) {
     const auto common = Intersection(region, by);
     if (!common) return 0;
@@ -139,7 +137,7 @@ std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const Candid
         if (system.code) Network::Registered().ForEachAt(system.code, use);
         for (const auto& t : customs) {
             if (Equal(*t->from, system) || Equal(*t->to, system)) {
-                use(Entry{0, t->from->code, t->to->code, kWholeGlobe, {}, t});
+                use(Entry{0, t->from->code, t->to->code, kUnknownAccuracy, {}, t});
             }
         }
     };
@@ -190,7 +188,8 @@ std::vector<std::shared_ptr<const GeogTran>> CustomTransformations(const std::fi
          entry.increment(error)) {
         std::string extension = entry->path().extension().string();
         std::ranges::transform(extension, extension.begin(), [](unsigned char c) { return std::tolower(c); });
-        if (extension == ".gtf") files.push_back(entry->path());
+        std::error_code unreadable;
+        if (extension == ".gtf" && entry->is_regular_file(unreadable)) files.push_back(entry->path());
     }
     std::ranges::sort(files);
     std::vector<std::shared_ptr<const GeogTran>> transformations;

@@ -24,6 +24,9 @@ Region RegionOf(const GeogCS&, const WKSEnvelope&);   // from a system's own uni
 Region AreaOfUse(const GeogCS&);                       // the whole globe where the registry names none
 Region AreaOfUse(const Transformation&);
 
+// Two regions may meet on both sides of the globe; the wider meeting counts.
+std::optional<Region> Intersection(const Region&, const Region&);
+
 // How much of a region another one covers, from 0 to 1.
 double Coverage(const Region& region, const Region& by);
 

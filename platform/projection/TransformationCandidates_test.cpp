@@ -1,6 +1,7 @@
 #include "platform/projection/TransformationCandidates.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -43,7 +44,7 @@ TEST(TransformationCandidates, BestFirst) {
 }
 
 TEST(TransformationCandidates, SavedByUsers) {
-    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "zeph-custom";
+    const auto folder = std::filesystem::path(testing::TempDir()) / ("zeph-custom-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     const auto from = MakeGeogCS("Mine", ByCode<Datum>(6230), ByCode<PrimeMeridian>(8903), ByCode<Unit>(9102));
     const auto mine = MakeGeogTran("Own", from, ByCode<GeogCS>(4326), FindTransformationMethod("Null"), {});

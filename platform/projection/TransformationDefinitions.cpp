@@ -10,7 +10,7 @@ namespace {
 
 enum Column { kCode, kName, kSource, kTarget, kMethodCode, kParameters, kGrids, kInterpolation };
 enum SpaceColumn { kSpaceGeographic = 4 };
-enum CompoundColumn { kCompoundHorizontal = 2 };
+enum CompoundColumn { kCompoundHorizontal = 2, kCompoundVertical };
 
 constexpr int kNad83Harn = 4152;
 constexpr double kSecondsOfYear = 31556925.445;
@@ -60,7 +60,7 @@ void TakeRow(Transformation& t, const Row& row) {
     }
     // Ours turns the frame; the registry also has a method that turns the points.
     if (const int code = row.Integer(kMethodCode); code == 1061 || code == 1063) {
-        for (const int place : {3, 4, 5}) t.values[place] = -t.values[place];
+        for (double& rotation : std::span(t.values).subspan(kRotationPlace, 3)) rotation = 0 - rotation;
     }
     std::string_view grids = row.Text(kGrids);
     if (!grids.empty()) {
@@ -88,27 +88,38 @@ std::shared_ptr<const VertTran> VerticalFromRow(const Row& row) {
     if (!t->method || !IsVertical(t->method->formula)) return nullptr;
     const int source = row.Integer(kSource), interpolation = row.Integer(kInterpolation);
     t->from = Find(Of<VertCS>{}, Find(Of<GeogCS>{}, source) ? EllipsoidalHeightCode(source) : source);
-    t->to = Find(Of<VertCS>{}, row.Integer(kTarget));
+    const Row compound = Table::Of(TableFile::CompoundSystems).Find(row.Integer(kTarget));
+    t->to = Find(Of<VertCS>{}, compound ? compound.Integer(kCompoundVertical) : row.Integer(kTarget));
     t->horizontal = GeographicOf(interpolation ? interpolation : source);
     return t->from && t->to ? t : nullptr;
 }
 
-// The registry has some transformations twice, with one name and one definition. Both codes then mean the one that
-// is still in use, or the first.
+// The registry has some transformations twice, with one name and one definition. Both codes then mean the first that
+// is still in use, or else the first.
 template <class T>
 std::shared_ptr<const T> OrTwin(std::shared_ptr<const T> (*make)(const Row&), const Row& row) {
     std::shared_ptr<const T> made = make(row);
-    if (!made || !row.IsDeprecated()) return made;
-    const Table& table = Table::Of(TableFile::Transformations);
-    int best = made->code;
+    if (!made) return nullptr;
+    int best = 0;
     for (const auto& [key, code] : NamesOf(Of<T>{}).Find(NameKey(made->name))) {
-        const Row other = table.Find(code);
-        if (code > best && other.IsDeprecated()) continue;
-        const std::shared_ptr<const T> twin = code == best ? nullptr : make(other);
-        if (twin && SameBody(*made, *twin, Compare::All)) best = code;
-        if (best == code && !other.IsDeprecated()) break;
+        const Row other = Table::Of(TableFile::Transformations).Find(code);
+        const std::shared_ptr<const T> twin = code == made->code ? made : make(other);
+        if (!twin || !SameBody(*made, *twin, Compare::All)) continue;
+        if (!best || !other.IsDeprecated()) best = code;
+        if (!other.IsDeprecated()) break;
     }
-    return best == made->code ? made : Find(Of<T>{}, best);
+    return !best || best == made->code ? made : Find(Of<T>{}, best);
+}
+
+// The two systems of a text, which must have no third.
+template <class T>
+bool TakeEnds(std::shared_ptr<const T>& from, std::shared_ptr<const T>& to, const TextNode& text, const char* keyword) {
+    std::vector<TextNode> ends = text.Parts();
+    std::erase_if(ends, [&](const TextNode& part) { return !part.Is(keyword); });
+    if (ends.size() != 2) return false;
+    from = Read(Of<T>{}, ends[0]);
+    to = Read(Of<T>{}, ends[1]);
+    return from && to;
 }
 
 // The method of a text with its parameters and the data file's name.
@@ -157,11 +168,11 @@ bool SameSystem(const std::shared_ptr<const T>& a, const std::shared_ptr<const T
 }  // namespace
 
 std::shared_ptr<const GeogTran> Find(Of<GeogTran>, int code) {
-    static const Shelf<GeogTran> shelf(TableFile::Transformations);
+    static const auto& shelf = *new Shelf<GeogTran>(TableFile::Transformations);
     return shelf.Get(code, [](const Row& row) { return OrTwin(GeographicFromRow, row); });
 }
 std::shared_ptr<const VertTran> Find(Of<VertTran>, int code) {
-    static const Shelf<VertTran> shelf(TableFile::Transformations);
+    static const auto& shelf = *new Shelf<VertTran>(TableFile::Transformations);
     return shelf.Get(code, [](const Row& row) { return OrTwin(VerticalFromRow, row); });
 }
 
@@ -169,10 +180,7 @@ std::shared_ptr<const GeogTran> Read(Of<GeogTran>, const TextNode& text) {
     if (!text.Is("GEOGTRAN")) return nullptr;
     GeogTran t;
     t.kinds = kGeographicTransformation;
-    for (const TextNode& part : text.Parts()) {
-        if (part.Is("GEOGCS")) (t.from ? t.to : t.from) = Read(Of<GeogCS>{}, part);
-    }
-    if (!TakeText(t, text) || IsVertical(t.method->formula) || !t.from || !t.to) return nullptr;
+    if (!TakeEnds(t.from, t.to, text, "GEOGCS") || !TakeText(t, text) || IsVertical(t.method->formula)) return nullptr;
     return Settle(std::move(t));
 }
 std::shared_ptr<const VertTran> Read(Of<VertTran>, const TextNode& text) {
@@ -180,10 +188,7 @@ std::shared_ptr<const VertTran> Read(Of<VertTran>, const TextNode& text) {
     VertTran t;
     t.kinds = kVerticalTransformation;
     t.horizontal = Read(Of<GeogCS>{}, text.Part("GEOGCS"));
-    for (const TextNode& part : text.Parts()) {
-        if (part.Is("VERTCS")) (t.from ? t.to : t.from) = Read(Of<VertCS>{}, part);
-    }
-    if (!TakeText(t, text) || !IsVertical(t.method->formula) || !t.from || !t.to) return nullptr;
+    if (!TakeEnds(t.from, t.to, text, "VERTCS") || !TakeText(t, text) || !IsVertical(t.method->formula)) return nullptr;
     return Settle(std::move(t));
 }
 
@@ -199,7 +204,7 @@ void VertTran::Write(TextWriter& text) const {
 }
 
 const NameIndex& NamesOf(Of<GeogTran>) {
-    static const NameIndex names = IndexNames(TableFile::Transformations);
+    static const auto& names = *new NameIndex(IndexNames(TableFile::Transformations));
     return names;
 }
 const NameIndex& NamesOf(Of<VertTran>) { return NamesOf(Of<GeogTran>{}); }

@@ -99,10 +99,13 @@ constexpr struct {
     {1050, 9665}, {1059, 9665}, {1060, 9665}, {1072, 9665}, {1073, 9665}, {1081, 9665}, {1082, 9665}, {1099, 9665},
     {1106, 9665}, {1109, 9665}, {9661, 9665}, {9662, 9665}, {9663, 9665}, {9664, 9665}, {1071, 1084}, {1080, 1084},
     {1085, 1084}, {1101, 1084}, {1112, 1084}, {9658, 1084},
+    // Geoids again, with the geographic system named beside the heights that come out.
+    {1083, 9665}, {1088, 9665}, {1089, 9665}, {1090, 9665}, {1091, 9665}, {1092, 9665}, {1093, 9665}, {1094, 9665},
+    {1095, 9665}, {1096, 9665}, {1097, 9665}, {1098, 9665}, {1100, 9665}, {1103, 9665}, {1105, 9665}, {1110, 9665},
 };
 
 std::shared_ptr<const TransformationMethod> MethodOf(const MethodRow& row) {
-    static const Lazy<std::shared_ptr<const TransformationMethod>> made[std::size(kRows)];
+    static const auto& made = *new std::array<Lazy<std::shared_ptr<const TransformationMethod>>, std::size(kRows)>;
     return made[&row - kRows].Get([&]() -> std::shared_ptr<const TransformationMethod> {
         auto method = std::make_shared<TransformationMethod>();
         method->kinds = kMethod;

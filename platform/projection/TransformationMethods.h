@@ -37,6 +37,16 @@ struct TransformationParameter {
     Quantity quantity;
 };
 
+// Where parameters stand; of several that belong together, the first.
+enum TransformationPlace : uint8_t {
+    kTranslationPlace = 0, kRotationPlace = 3, kRotationOriginPlace = 7,   // X, Y, Z
+    kScalePlace = 6,
+    kLongitudeRotationPlace = 5,
+    kOffsetsPlace = 10,                                                    // longitude, latitude, height
+    kVerticalOffsetPlace = 0,
+    kInclinationPlace = 3, kPlaneCentrePlace = 7,                          // latitude, longitude
+};
+
 // Here a parameter's name is the data file's.
 inline constexpr int kDatasetPlace = 15;
 inline constexpr std::string_view kDatasetPrefix = "Dataset_";
@@ -49,6 +59,7 @@ struct TransformationMethod : Definition {
     std::span<const TransformationParameter> parameters;
 
     bool UsesGrid() const;
+    bool NeedsPlaces() const { return UsesGrid() || formula == Formula::VerticalPlane; }   // to change heights
     void Write(TextWriter&) const override;
 };
 

@@ -32,27 +32,46 @@ Ellipsoid EllipsoidOf(const GeogCS& system) {
 
 double MeridianOf(const GeogCS& system) { return ValueOf(system.primeMeridian).longitude * kDegree; }
 
+// 0 for a parameter that the method does not have.
+double ValueAt(const Transformation& t, int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; }
+
+Vector VectorAt(const Transformation& t, int first, double unit = 1) {
+    return {ValueAt(t, first) * unit, ValueAt(t, first + 1) * unit, ValueAt(t, first + 2) * unit};
+}
+
+// A grid of positions has two components or three, one of heights has one.
+std::shared_ptr<const Grid> GridOf(const Transformation& t) {
+    auto grid = SharedGrid(t.dataset);
+    if ((grid->Components() == 1) != IsVertical(t.method->formula)) {
+        throw std::runtime_error("The grid file " + t.dataset + " is of no use: it is made for another method.");
+    }
+    return grid;
+}
+
 std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
-    const auto value = [&](int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; };
     const Ellipsoid from = EllipsoidOf(*t.from), to = EllipsoidOf(*t.to);
-    const Vector translation{value(0), value(1), value(2)};
+    const Vector translation = VectorAt(t, kTranslationPlace);
     switch (t.method->formula) {
         // Of shifts that change with time, the one at their reference epoch: coordinates bear no date.
         case Formula::GeocentricShift: {
             const double turn = t.method->rotatesFrame ? -kArcSecond : kArcSecond;
-            return MakeGeocentricShift(from, to,
-                                       {translation,
-                                        {value(3) * turn, value(4) * turn, value(5) * turn},
-                                        value(6) * 1e-6,
-                                        {value(7), value(8), value(9)}});
+            return MakeGeocentricShift(from, to, {.translation = translation,
+                                                  .rotation = VectorAt(t, kRotationPlace, turn),
+                                                  .scaleDifference = ValueAt(t, kScalePlace) * 1e-6,
+                                                  .origin = VectorAt(t, kRotationOriginPlace)});
         }
         case Formula::Molodensky: return MakeMolodensky(from, to, translation, false);
         case Formula::AbridgedMolodensky: return MakeMolodensky(from, to, translation, true);
         // Between the systems' own meridians, which are changed anyway.
-        case Formula::LongitudeRotation:
-            return MakeOffsets({value(5) * kArcSecond - MeridianOf(*t.from) + MeridianOf(*t.to), 0, 0});
-        case Formula::Offsets: return MakeOffsets({value(10) * kArcSecond, value(11) * kArcSecond, value(12)});
-        case Formula::Grid: return MakeGridShift(SharedGrid(t.dataset));
+        case Formula::LongitudeRotation: {
+            const double rotation = ValueAt(t, kLongitudeRotationPlace) * kArcSecond;
+            return MakeOffsets({rotation - MeridianOf(*t.from) + MeridianOf(*t.to), 0, 0});
+        }
+        case Formula::Offsets: {
+            const Vector offsets = VectorAt(t, kOffsetsPlace);
+            return MakeOffsets({offsets.x * kArcSecond, offsets.y * kArcSecond, offsets.z});
+        }
+        case Formula::Grid: return MakeGridShift(GridOf(t));
         default: return nullptr;
     }
 }
@@ -63,7 +82,7 @@ std::shared_ptr<const PreparedTransformation> Prepare(const Transformation& t) {
         if (t.kinds == kGeographicTransformation) {
             prepared->shift = MakeShift(static_cast<const GeogTran&>(t));
         } else if (t.method->UsesGrid()) {
-            prepared->grid = SharedGrid(t.dataset);
+            prepared->grid = GridOf(t);
         }
     } catch (const std::runtime_error& error) {
         prepared->problem = error.what();
@@ -73,8 +92,12 @@ std::shared_ptr<const PreparedTransformation> Prepare(const Transformation& t) {
 
 // Threads that come at the same moment may each prepare it; grids are shared all the same.
 std::shared_ptr<const PreparedTransformation> PreparedOf(const Transformation& t) {
-    auto prepared = t.prepared.Get();
-    if (!prepared) t.prepared.Set(prepared = Prepare(t));
+    if (!t.method->UsesGrid()) {
+        // Only lent: threads that count references to one object slow each other down.
+        return {std::shared_ptr<void>(), t.preparedFormula.Get([&] { return Prepare(t); }).get()};
+    }
+    auto prepared = t.preparedGrid.Get();
+    if (!prepared) t.preparedGrid.Set(prepared = Prepare(t));
     return prepared;
 }
 
@@ -84,7 +107,10 @@ struct Angles {
 
     explicit Angles(const GeogCS& system) : unit(ValueOf(system.unit).factor), meridian(MeridianOf(system)) {}
 
-    double Longitude(double x) const { return x * unit + meridian; }
+    double Longitude(double x) const {
+        constexpr double kManyTurns = 1e6;   // radians; the formulas' sines hold up to there
+        return std::abs(x * unit) <= kManyTurns ? x * unit + meridian : kNoValue;
+    }
     double Latitude(double y) const {
         const double latitude = y * unit;
         // A pole given in grads can come out a few digits beyond a quarter turn.
@@ -125,6 +151,48 @@ void Reverse(const DatumShift& shift, PositionBlock& block, size_t count,
     }
     shift.Inverse(block, count);
 }
+
+// By how much heights, in metres upwards, grow from the first system of a transformation to the second.
+class Rise {
+public:
+    Rise(const VertTran& t, const Grid* grid)
+        : formula_(t.method->formula), grid_(grid), angles_(ValueOf(t.horizontal)),
+          // Offsets count along the axis of the second system.
+          direction_(t.to->direction), offset_(ValueAt(t, kVerticalOffsetPlace)),
+          centre_{ValueAt(t, kPlaneCentrePlace + 1) * kDegree, ValueAt(t, kPlaneCentrePlace) * kDegree} {
+        const auto [semiMajor, flattening] = EllipsoidOf(ValueOf(t.horizontal));
+        const double e2 = flattening * (2 - flattening), sine = std::sin(centre_.y), bend = 1 - e2 * sine * sine;
+        const double across = semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;   // radii of curvature
+        northward_ = ValueAt(t, kInclinationPlace) * kArcSecond * along;
+        eastward_ = ValueAt(t, kInclinationPlace + 1) * kArcSecond * across;
+    }
+
+    double At(WKSPoint point) const {
+        const double longitude = angles_.Longitude(point.x), latitude = angles_.Latitude(point.y);
+        switch (formula_) {
+            case Formula::VerticalOffset: return direction_ * offset_;
+            case Formula::VerticalPlane: {
+                const double east = std::remainder(longitude - centre_.x, 2 * pi) * std::cos(latitude);
+                return direction_ * (offset_ + northward_ * (latitude - centre_.y) + eastward_ * east);
+            }
+            case Formula::GeoidGrid: return -OfGrid(longitude, latitude);
+            case Formula::VerticalOffsetGrid: return OfGrid(longitude, latitude);
+            default: return 0;
+        }
+    }
+
+private:
+    double OfGrid(double longitude, double latitude) const {
+        return grid_ ? grid_->At(longitude / kDegree, latitude / kDegree)[0] : 0;
+    }
+
+    Formula formula_;
+    const Grid* grid_;
+    Angles angles_;
+    double direction_, offset_;
+    WKSPoint centre_;                // of a plane
+    double northward_, eastward_;    // what it rises for each radian
+};
 
 }  // namespace
 
@@ -170,46 +238,20 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
 
 size_t Apply(const VertTran& t, std::span<const WKSPoint> points, std::span<double> heights, Direction direction) {
     const auto prepared = t.method ? PreparedOf(t) : nullptr;
-    const Formula formula = t.method ? t.method->formula : Formula::None;
-    const bool needsPlaces = t.method && (t.method->UsesGrid() || formula == Formula::VerticalPlane);
+    const bool needsPlaces = t.method && t.method->NeedsPlaces();
     if (!prepared || (needsPlaces && (!t.horizontal || points.size() < heights.size()))) {
         std::ranges::fill(heights, kNoValue);
         return 0;
     }
-    const auto value = [&](int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; };
-    const GeogCS& horizontal = ValueOf(t.horizontal);
-    const Angles angles(horizontal);
-
-    // A plane rises by so much for each radian to the north and to the east, on the ellipsoid's own curves.
-    const auto [semiMajor, flattening] = EllipsoidOf(horizontal);
-    const double e2 = flattening * (2 - flattening), sine = std::sin(value(7) * kDegree), w2 = 1 - e2 * sine * sine;
-    const double eastward = value(4) * kArcSecond * semiMajor / std::sqrt(w2);
-    const double northward = value(3) * kArcSecond * semiMajor / std::sqrt(w2) * (1 - e2) / w2;
-
-    // By how much heights, in metres upwards, grow from the first system to the second.
-    const auto rise = [&](size_t i) -> double {
-        const double longitude = needsPlaces ? angles.Longitude(points[i].x) : 0;
-        const double latitude = needsPlaces ? angles.Latitude(points[i].y) : 0;
-        const auto ofGrid = [&] {
-            return prepared->grid ? prepared->grid->At(longitude / kDegree, latitude / kDegree)[0] : 0;
-        };
-        switch (formula) {
-            case Formula::VerticalOffset: return t.from->direction * value(0);
-            case Formula::VerticalPlane:
-                return t.from->direction * (value(0) + northward * (latitude - value(7) * kDegree) +
-                                            eastward * (longitude - value(8) * kDegree) * std::cos(latitude));
-            case Formula::GeoidGrid: return -ofGrid();
-            case Formula::VerticalOffsetGrid: return ofGrid();
-            default: return 0;
-        }
-    };
+    const Rise rise(t, prepared->grid.get());
     const bool forward = direction == Direction::Forward;
     const VertCS &source = forward ? *t.from : *t.to, &target = forward ? *t.to : *t.from;
     const double sourceUnit = source.direction * ValueOf(source.unit).factor;
     const double targetUnit = target.direction * ValueOf(target.unit).factor;
     size_t converted = 0;
     for (size_t i = 0; i < heights.size(); ++i) {
-        const double upwards = (heights[i] - source.shift) * sourceUnit + (forward ? rise(i) : -rise(i));
+        const double growth = rise.At(needsPlaces ? points[i] : WKSPoint{});
+        const double upwards = (heights[i] - source.shift) * sourceUnit + (forward ? growth : -growth);
         heights[i] = upwards / targetUnit + target.shift;
         converted += std::isfinite(heights[i]);
     }
@@ -218,7 +260,7 @@ size_t Apply(const VertTran& t, std::span<const WKSPoint> points, std::span<doub
 
 GridState StateOfGrid(const Transformation& t) {
     if (!t.method || !t.method->UsesGrid()) return GridState::NotNeeded;
-    const auto prepared = t.prepared.Get();
+    const auto prepared = t.preparedGrid.Get();
     if (!prepared) return GridState::NotLoaded;
     return prepared->problem.empty() ? GridState::Loaded : GridState::Unavailable;
 }
@@ -231,7 +273,7 @@ GridState LoadGrid(const Transformation& t, std::string* problem) {
 }
 
 void UnloadGrid(const Transformation& t) {
-    if (t.method && t.method->UsesGrid()) t.prepared.Set(nullptr);
+    if (t.method && t.method->UsesGrid()) t.preparedGrid.Set(nullptr);
 }
 
 }  // namespace ZEPH::projection

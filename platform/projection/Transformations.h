@@ -8,30 +8,15 @@
 
 #pragma once
 
-#include <atomic>
 #include <filesystem>
 #include <optional>
 #include <span>
 
 #include "platform/projection/Definitions.h"
+#include "platform/projection/SharedSlot.h"
 #include "platform/projection/TransformationMethods.h"
 
 namespace ZEPH::projection {
-
-// A shared value that can be put in and taken out while others use it.
-template <class T>
-class SharedSlot {
-public:
-    SharedSlot() = default;
-    SharedSlot(const SharedSlot&) {}   // whoever copies the owner fills its own
-    SharedSlot& operator=(const SharedSlot&) = delete;
-
-    std::shared_ptr<const T> Get() const { return value_.load(std::memory_order_acquire); }
-    void Set(std::shared_ptr<const T> value) const { value_.store(std::move(value), std::memory_order_release); }
-
-private:
-    mutable std::atomic<std::shared_ptr<const T>> value_;
-};
 
 struct PreparedTransformation;
 
@@ -42,7 +27,9 @@ struct Transformation : Definition {
     std::array<double, kPlaces> values;
     std::string dataset;
 
-    SharedSlot<PreparedTransformation> prepared;   // reach it through Apply and LoadGrid
+    // Reach them through Apply and LoadGrid. What is prepared from a formula stays; a grid can be unloaded.
+    Lazy<std::shared_ptr<const PreparedTransformation>> preparedFormula;
+    SharedSlot<PreparedTransformation> preparedGrid;
 
     Transformation() { values.fill(kNoValue); }
 };

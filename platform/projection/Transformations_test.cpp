@@ -60,6 +60,13 @@ TEST(Transformations, HeightsOnAPlane) {
     EXPECT_NEAR(height, 473, 1e-12);
 }
 
+// From the same note: 2.55 m above one level are 7.18 feet below another.
+TEST(Transformations, OffsetsCountAlongTheSecondAxis) {
+    double height = 2.55;
+    Apply(*ByCode<VertTran>(5453), {}, {&height, 1}, Direction::Forward);
+    EXPECT_NEAR(height, 7.18, 0.005);
+}
+
 TEST(Transformations, LongitudesStayOnTheirTurn) {
     const auto toWgs84 = ByCode<GeogTran>(1133);                                 // ED50, some seconds to the west
     const auto fromBogota = ByCode<GeogTran>(1755);
@@ -99,8 +106,8 @@ TEST(Transformations, RegistryRoundTrips) {
             EXPECT_NEAR(std::remainder((back[i].x - points[i].x) * degrees, 360) * parallel, 0, 1e-11) << code;
         }
     }
-    EXPECT_EQ(geographic, 2073u);
-    EXPECT_EQ(vertical, 467u);
+    EXPECT_EQ(geographic, 2074u);
+    EXPECT_EQ(vertical, 559u);
 }
 
 }  // namespace

@@ -124,7 +124,8 @@ struct TransverseMercator {
         const V sinhEta = sh * coshV + ch * sinhV;
         const V across = Sqrt<V>(sinhEta * sinhEta + cosXi * cosXi);
         const V size = 1 / Sqrt<V>(across * across + sinXi * sinXi);
-        x = Abs(eta) <= farthest + 0.01 ? Atan2(sinhEta, cosXi) : NAN + V{};
+        const Mask<V> onMap = (Abs(eta) <= farthest + 0.01) & (Abs(xi) <= kPi + 1e-12);
+        x = onMap ? Atan2(sinhEta, cosXi) : NAN + V{};
         y = conformal.ToGeographic<V>(sinXi * size, across * size);
     }
 };
@@ -160,12 +161,12 @@ struct Zoned {
 
 MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, const Places& places) {
     Frame frame = FrameOf(places);
-    if (method == 9824) {
+    if (method == kZonedGrid) {
         if (!(places[kZoneWidth] > 1e-3)) return nullptr;
         return Projected(Zoned{TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]),
                                places[kZoneWidth]}, frame);
     }
-    if (method == 9808) frame.eastward = frame.northward = -1;
+    if (method == kTransverseMercatorSouth) frame.eastward = frame.northward = -1;
     return Projected(TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), frame);
 }
 

@@ -113,6 +113,7 @@ std::shared_ptr<const AreaUnit> Find(Of<AreaUnit>, int code) {
     if (row != std::end(kAreaUnits)) {
         return own[row - kAreaUnits].Get([&] { return make(std::string(row->name), row->factor); });
     }
+    if (code <= kSquare) return nullptr;
     return squares.Get(code - kSquare, [&](const Row& side) -> std::shared_ptr<const AreaUnit> {
         if (side.Text(kKind) != "linear") return nullptr;
         return make(SquareName(code - kSquare), side.Number(kFactor) * side.Number(kFactor));
