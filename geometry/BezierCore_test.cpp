@@ -10,12 +10,7 @@
 
 namespace ZEPH {
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 

@@ -79,6 +79,11 @@ HRESULT BezierCurve::Assign(IClone* source) {
     return result;
 }
 
+HRESULT BezierCurve::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    const HRESULT result = SegmentObject::IsEqual(other, equal);
+    return result == S_OK ? Answer(equal, SpatialReferencesMatch(AsGeometry(), Query<IGeometry>(other).Get())) : result;
+}
+
 // IBezierCurve3, IBezierCurveGEN
 
 HRESULT BezierCurve::QueryControlPoints(IPoint* const* points) {

@@ -56,6 +56,7 @@ public:
     HRESULT Rotate(IPoint* origin, double angle) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
     HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
 
     HRESULT QueryControlPoints(IPoint* const* points) override;
     HRESULT PutControlPoints(int32_t count, IPoint* const* points) override;

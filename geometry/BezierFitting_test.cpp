@@ -6,12 +6,7 @@
 
 namespace ZEPH {
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static std::vector<WKSPoint> Along(int lines, WKSPoint (*place)(double)) {
     std::vector<WKSPoint> points;

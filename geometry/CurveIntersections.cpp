@@ -74,6 +74,7 @@ public:
         if (Disjoint(extentA, extentB)) return {};
         MeetEnds(extentA, extentB);
         const bool overlap = FindOverlaps();
+        MeetTips();
         MeetPieces();
         KeepNearMisses();
 
@@ -92,6 +93,15 @@ private:
         double s, t;
         WKSPoint point;
         bool isEnd, isParallel, touches;
+    };
+    // They come within the tolerance here, perhaps without meeting.
+    struct NearMiss {
+        double s, t;
+        WKSPoint onA, onB;
+
+        bool operator<(const NearMiss& other) const {
+            return SquaredDistance(onA, onB) < SquaredDistance(other.onA, other.onB);
+        }
     };
 
     // Ends
@@ -118,7 +128,7 @@ private:
 
     WKSEnvelope ExtentOf(const CurveView& curve) const {
         WKSEnvelope extent = EnvelopeOf(curve.from, curve.to);
-        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.At(curve.breaks[i]).point);
+        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.places[i].point);
         return Expanded(extent, tolerance_);
     }
 
@@ -166,15 +176,39 @@ private:
         for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
             if (!IsNear(s0 + part * (s1 - s0), distance)) return false;
         }
-        return true;
+        // Of two hairpins that lie on one another, one may reach farther.
+        return std::all_of(a_.breaks, a_.breaks + a_.breakCount,
+                           [&](double s) { return (s - s0) * (s - s1) >= 0 || IsNear(s, distance); });
+    }
+
+    // Where a curve turns round on the spot, it may point at the other one, and has no height beside it.
+    template <class Visit>
+    void ForEachTipNear(const CurveView& curve, const CurveView& other, Visit&& visit) const {
+        for (int i = 1; i + 1 < curve.breakCount; ++i) {
+            const CurveView::Place& tip = curve.places[i];
+            if (Length(tip.velocity) > 0.01 * curve.size) continue;
+            const NearestPlace nearest = other.Nearest(tip.point);
+            if (tolerance_ >= nearest.distance) visit(SegmentPlace{curve.breaks[i], tip.point}, nearest);
+        }
+    }
+
+    void MeetTips() {
+        const auto add = [&](const auto& onA, const auto& onB) {
+            if (LiesInOverlap(onA.parameter, onA.parameter)) return;
+            AddNearMiss(NearMiss{onA.parameter, onB.parameter, onA.point, onB.point});
+        };
+        ForEachTipNear(a_, b_, add);
+        ForEachTipNear(b_, a_, [&](const SegmentPlace& onB, const NearestPlace& onA) { add(onA, onB); });
     }
 
     // Pieces
 
     void MeetPieces() {
         for (int i = 1; i < a_.breakCount; ++i) {
-            const CurvePiece a(a_, i);
-            for (int k = 1; k < b_.breakCount; ++k) MeetPieces(a, CurvePiece(b_, k));
+            const WKSEnvelope reach = Expanded(a_.ExtentOfPiece(i), tolerance_);
+            for (int k = 1; k < b_.breakCount; ++k) {
+                if (!Disjoint(reach, b_.ExtentOfPiece(k))) MeetPieces(CurvePiece(a_, i), CurvePiece(b_, k));
+            }
         }
     }
 
@@ -342,24 +376,25 @@ private:
     }
 
     void AddNearMiss(const Comparison& at) {
-        if (IsContact(at) && missCount_ < kMost) misses_[missCount_++] = at;
+        if (!IsContact(at)) return;
+        // The place square across from the second curve is nearer than the one over it, unless the way bends sharply.
+        const WKSPoint velocity = a_.At(at.s).velocity;
+        const double s = std::clamp(at.s + Dot(at.onB - at.onA, velocity) / SquaredLength(velocity), 0.0, 1.0);
+        AddNearMiss(std::min(NearMiss{at.s, at.t, at.onA, at.onB}, NearMiss{s, at.t, a_.At(s).point, at.onB}));
+    }
+    void AddNearMiss(const NearMiss& miss) {
+        if (2 * tolerance_ >= Distance(miss.onA, miss.onB) && missCount_ < kMost) misses_[missCount_++] = miss;
     }
 
     // Of each stretch along which they are near without meeting, the nearest place.
     void KeepNearMisses() {
-        std::sort(misses_, misses_ + missCount_,
-                  [](const Comparison& l, const Comparison& r) { return l.Distance() < r.Distance(); });
-        for (int i = 0; i < missCount_; ++i) {
-            const Comparison& miss = misses_[i];
-            // From the place over the second curve to the one square across from it.
-            const WKSPoint velocity = a_.At(miss.s).velocity;
-            const double step = Dot(miss.onB - miss.onA, velocity) / SquaredLength(velocity);
-            const double s = std::abs(step) < 0.01 ? std::clamp(miss.s + step, 0.0, 1.0) : miss.s;
-            const WKSPoint p = Midpoint(a_.At(s).point, miss.onB);
+        std::sort(misses_, misses_ + missCount_);
+        for (const NearMiss& miss : std::span(misses_, missCount_)) {
+            const WKSPoint p = Midpoint(miss.onA, miss.onB);
             const bool isKnown = std::any_of(found_, found_ + foundCount_, [&](const Found& known) {
-                return tolerance_ >= Distance(known.point, p) || StaysNear(known.s, s, tolerance_);
+                return tolerance_ >= Distance(known.point, p) || StaysNear(known.s, miss.s, tolerance_);
             });
-            if (!isKnown) Add({s, miss.t, p, false, true, true});
+            if (!isKnown) Add({miss.s, miss.t, p, false, true, true});
         }
     }
 
@@ -376,7 +411,7 @@ private:
     WKSPoint origin_{}, along_{};      // of the heights
 
     Found found_[kMost];
-    Comparison misses_[kMost];
+    NearMiss misses_[kMost];
     double endsOnA_[kMostEnds], endsOnB_[kMostEnds];       // places where an end of either lies on the other curve
     struct { double start, end; } overlaps_[kMostEnds];
     int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0;

@@ -25,17 +25,21 @@ struct CurveView {
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
         breaks[breakCount++] = 1;
         std::sort(breaks, breaks + breakCount);
+        for (int i = 0; i < breakCount; ++i) places[i] = PlaceOf<Curve>(&curve, breaks[i]);
     }
 
     Place At(double parameter) const { return placeAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
     // Without a tolerance: an end that stands for the places near it would seem farther away than these are.
     NearestPlace Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
+    // Up to the break with this index, from the one before it.
+    WKSEnvelope ExtentOfPiece(int index) const { return EnvelopeOf(places[index - 1].point, places[index].point); }
 
     WKSPoint from, to;
     double size;
     // From 0 to 1. Between neighbours, the curve only rises or only falls along both axes, and turns to one side.
     double breaks[8] = {0};
+    Place places[8];                   // at the breaks
     int breakCount = 1;
 
 private:
@@ -77,8 +81,8 @@ struct CurvePiece {
                const CurveView::Place& last);
     // Up to the break with this index, from the one before it.
     CurvePiece(const CurveView& curve, int index)
-        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.At(curve.breaks[index - 1]),
-                     curve.At(curve.breaks[index])) {}
+        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.places[index - 1],
+                     curve.places[index]) {}
 
     // Both halves share their place. None when the piece is too short.
     std::optional<std::pair<CurvePiece, CurvePiece>> Halves(const CurveView& curve) const;

@@ -39,6 +39,15 @@ TEST(CurvesOnMaps, BezierCurvesAreProjectedByTheirControls) {
     EXPECT_EQ(onGlobe->Project(Reference(4258).Get()), GEOMETRY_E_NEEDS_DATUM_TRANSFORMATION);
 }
 
+TEST(CurvesOnMaps, BezierCurvesOfDifferentMapsDiffer) {
+    const auto onMap = [](int code) {
+        return Create<BezierCurve>(BezierCore{{0, 0}, {0, 4}, {10, 4}, {10, 0}}, Reference(code).Get());
+    };
+    VARIANT_BOOL equal;
+    EXPECT_EQ(onMap(kZone)->IsEqual(onMap(kZone).Get(), &equal), S_OK);
+    EXPECT_EQ(onMap(kZone)->IsEqual(onMap(kNextZone).Get(), &equal), S_FALSE);
+}
+
 TEST(CurvesOnMaps, EllipticArcsKeepTheirForm) {
     for (const int target : {kGlobe, kNextZone}) {
         for (const double sweep : {2.0, -5.0, 2 * pi}) {

@@ -14,14 +14,7 @@ namespace ZEPH {
 
 using std::numbers::pi;
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
-
-static double Apart(const WKSPoint& a, const WKSPoint& b) { return Distance(a, b); }
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
@@ -70,9 +63,9 @@ TEST(EllipticArcCore, Measures) {
         const ChordMoments moments = c.arc.Moments();
         const WKSEnvelope envelope = c.arc.Envelope();
         EXPECT_NEAR(moments.area, c.area, 4e-15);
-        EXPECT_LE(Apart({moments.x, moments.y}, c.area * c.centroid), 2e-14);
-        EXPECT_LE(Apart({envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
-        EXPECT_LE(Apart({envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
+        EXPECT_LE(Distance({moments.x, moments.y}, c.area * c.centroid), 2e-14);
+        EXPECT_LE(Distance({envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
+        EXPECT_LE(Distance({envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
     }
 }
 
@@ -160,7 +153,7 @@ TEST(EllipticArcCore, MeetsLines) {
         ASSERT_EQ(found.Count(), static_cast<int>(c.expected.size()));
         for (size_t i = 0; i < c.expected.size(); ++i) {
             const SegmentIntersection &meeting = found.Found()[i], &expected = c.expected[i];
-            EXPECT_LE(Apart(meeting.point, expected.point), 1e-14);
+            EXPECT_LE(Distance(meeting.point, expected.point), 1e-14);
             EXPECT_NEAR(meeting.parameterA, expected.parameterA, 1e-15);
             EXPECT_NEAR(meeting.parameterB, expected.parameterB, 1e-15);
             EXPECT_EQ(meeting.touches, expected.touches);
@@ -211,7 +204,7 @@ TEST(EllipticArcCore, AffineImages) {
         EllipticArcCore image = arc;
         image.Map(mapping);
         for (const double parameter : {0.0, 0.2, 0.5, 0.9, 1.0}) {
-            ASSERT_LE(Apart(image.PointAt(parameter), mapping.Map(arc.PointAt(parameter))), 1e-14) << i;
+            ASSERT_LE(Distance(image.PointAt(parameter), mapping.Map(arc.PointAt(parameter))), 1e-14) << i;
         }
     }
 }
@@ -240,8 +233,8 @@ TEST(EllipticArcCore, StoredRecords) {
         return EllipticArcCore::FromRecord({2, 0}, to, record, InForce(1e-3));
     };
     constexpr uint32_t kCounterClockwise = 0x800, kFull = 0x2000, kMinor = 0x1000;
-    EXPECT_LE(Apart(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
-    EXPECT_LE(Apart(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
+    EXPECT_LE(Distance(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
+    EXPECT_LE(Distance(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
     EXPECT_EQ(put({0, 0, 0, 2, 0.5}, kFull, {2, 0}).sweep, -2 * pi);
     EXPECT_LT(put({0, 0, 0, 2, 0.5}, kCounterClockwise | kMinor, {2, 0.0005}).Length(), 0.001);
     // What makes no ellipse becomes the line between the ends.
@@ -264,13 +257,13 @@ TEST(EllipticArcCore, FollowsItsEnds) {
                           taken = WithEndAt(quarter, {0, 2}, false, 1e-9);
     EXPECT_NEAR(slid.sweep, pi, 1e-15);
     EXPECT_EQ(slid.ellipse.center, (WKSPoint{0, 0}));
-    EXPECT_LE(Apart(taken.DirectionAt(0), {0, 1}), 1e-15);
+    EXPECT_LE(Distance(taken.DirectionAt(0), {0, 1}), 1e-15);
     EXPECT_NEAR(taken.ellipse.ratio, 0.5, 1e-15);
     EXPECT_EQ(taken.to, (WKSPoint{0, 2}));
 
     // Turned by a quarter and twice as large.
     const EllipticArcCore moved = WithEnds(quarter, {10, 14}, {8, 10});
-    EXPECT_LE(Apart(moved.ellipse.center, {10, 10}), 1e-14);
+    EXPECT_LE(Distance(moved.ellipse.center, {10, 10}), 1e-14);
     EXPECT_NEAR(moved.Length(), 2 * quarter.Length(), 1e-14);
     EXPECT_TRUE(WithEnds(quarter.Whole(), {3, 0}, {3, 0}).IsFull());
 }
@@ -316,7 +309,7 @@ TEST(FitEllipticArc, WhatPointsTell) {
             EXPECT_TRUE(isOn || !(fit.points & 1u << i)) << i;
         }
         if (IsEmpty(c.center)) continue;
-        EXPECT_LE(Apart(fit.arc.ellipse.center, c.center), 1e-15);
+        EXPECT_LE(Distance(fit.arc.ellipse.center, c.center), 1e-15);
         EXPECT_NEAR(fit.arc.ellipse.semiMajor, c.semiMajor, 1e-15);
         EXPECT_NEAR(fit.arc.ellipse.ratio, c.ratio, 1e-15);
     }

@@ -13,7 +13,6 @@ namespace ZEPH {
 using std::numbers::pi;
 
 static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y}); }
-static double Apart(const WKSPoint& a, const WKSPoint& b) { return Distance(a, b); }
 
 static void ExpectArc(const EllipticArc& arc, const EllipticArcCore& expected, const char* name) {
     Tolerances tolerances;
@@ -64,11 +63,11 @@ TEST(EllipticArc, PutCoords) {
     VARIANT_BOOL isCounterClockwise, isMinor;
     EXPECT_EQ(arc->PutCoords(VARIANT_TRUE, center.Get(), from.Get(), to.Get(), pi / 2, 0.5, ArcOrientation::Minor),
               S_OK);
-    EXPECT_LE(Apart(arc->Core().from, {10, 12}) + Apart(arc->Core().to, {9, 10}), 1e-14);
+    EXPECT_LE(Distance(arc->Core().from, {10, 12}) + Distance(arc->Core().to, {9, 10}), 1e-14);
     EXPECT_EQ(arc->QueryCoords(VARIANT_TRUE, center.Get(), from.Get(), to.Get(), &rotation, &ratio, &isCounterClockwise,
                                &isMinor),
               S_OK);
-    EXPECT_LE(Apart(center->Position(), {10, 10}) + Apart(from->Position(), {2, 0}) + Apart(to->Position(), {0, 1}),
+    EXPECT_LE(Distance(center->Position(), {10, 10}) + Distance(from->Position(), {2, 0}) + Distance(to->Position(), {0, 1}),
               1e-14);
     EXPECT_TRUE(rotation == pi / 2 && ratio == 0.5 && isCounterClockwise && isMinor);
 }
@@ -216,7 +215,7 @@ TEST(EllipticArc, Transformations) {
                           : arc->Transform(TransformDirection::Forward, transformation.Get()),
                   S_OK);
         const EllipticArcCore& image = arc->Core();
-        EXPECT_LE(Apart(image.from, {2 * std::sqrt(3), 1}) + Apart(image.to, {-1, std::sqrt(0.75)}), 1e-14);
+        EXPECT_LE(Distance(image.from, {2 * std::sqrt(3), 1}) + Distance(image.to, {-1, std::sqrt(0.75)}), 1e-14);
         EXPECT_TRUE(image.IsCounterClockwise() && image.ellipse.center == (WKSPoint{0, 0}));
         // Off the axes: along the image of the major one, with the ratio that the ends tell.
         EXPECT_NEAR(image.ellipse.semiMajor, std::sqrt(13), 1e-14);
@@ -297,7 +296,7 @@ TEST(EllipticArc, Curvature) {
         EXPECT_EQ(Create<EllipticArc>(c.arc)->QueryCurvature(c.ratio, VARIANT_TRUE, &curvature, normal.Get()),
                   c.curvature == none ? GEOMETRY_S_UNDEFINED : S_OK);
         EXPECT_NEAR(curvature, c.curvature, 1e-14);
-        EXPECT_LE(Apart(normal->Core().to, c.left), 1e-12);
+        EXPECT_LE(Distance(normal->Core().to, c.left), 1e-12);
     }
 }
 
