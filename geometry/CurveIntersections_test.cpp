@@ -159,6 +159,11 @@ TEST(CurveIntersections, TouchesNearAStandstill) {
     }
 }
 
+TEST(CurveIntersections, OfCurvesTooSmallToMeasure) {
+    const AnySegment speck = Mapped(ArcOfEllipse({{1, 2}, 3, 0.2, 1}, 1, 5), Affine2::Scale(1e-300, 1e-300));
+    EXPECT_EQ(IntersectAny(speck, Extension::None, speck, Extension::None, {}).Count(), 1);
+}
+
 TEST(CurveIntersections, StretchesOfOneCurveOverlap) {
     Random random(2);
     for (int round = 0; round < 1000; ++round) {

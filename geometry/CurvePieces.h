@@ -10,6 +10,12 @@
 
 namespace ZEPH {
 
+// Lengths are compared by their squares, which are 0 for anything smaller.
+inline constexpr double kLeastLength = 1e-150;
+// Where curves are halved until they are known well enough, those that run side by side take some ten thousand steps.
+// Numbers that make no curve, such as ends far off their ellipse, might never get there.
+inline constexpr int kMostHalvings = 1 << 20;
+
 // A curve without its kind. It refers to the curve.
 struct CurveView {
     struct Place {

@@ -9,7 +9,8 @@ namespace {
 // Pairs of pieces are halved as long as they may hold places that are nearer than the best known ones.
 class Approach {
 public:
-    Approach(const CurveView& a, const CurveView& b) : a_(a), b_(b), negligible_(1e-9 * (a.size + b.size)) {}
+    Approach(const CurveView& a, const CurveView& b)
+        : a_(a), b_(b), negligible_(1e-9 * (a.size + b.size) + kLeastLength) {}
 
     SegmentDistance Find() {
         for (const WKSPoint& p : {a_.from, a_.to}) {
@@ -54,6 +55,7 @@ private:
         const WKSPoint onA = a_.At(s).point, onB = b_.At(t).point;
         if (Consider({Distance(onA, onB), onA, onB})) s_ = s;
 
+        if (++halvings_ > kMostHalvings) return;
         const bool cutsA = bulgeA > bulgeB;
         if (const auto halves = cutsA ? a.Halves(a_) : b.Halves(b_)) {
             Search(cutsA ? halves->first : a, cutsA ? b : halves->first);
@@ -81,6 +83,7 @@ private:
     const double negligible_;
     SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     double s_ = kNoValue;              // of the best places, when they are no ends
+    int halvings_ = 0;
 };
 
 }  // namespace

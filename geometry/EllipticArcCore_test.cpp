@@ -63,9 +63,9 @@ TEST(EllipticArcCore, Measures) {
         const ChordMoments moments = c.arc.Moments();
         const WKSEnvelope envelope = c.arc.Envelope();
         EXPECT_NEAR(moments.area, c.area, 4e-15);
-        EXPECT_LE(Distance({moments.x, moments.y}, c.area * c.centroid), 2e-14);
-        EXPECT_LE(Distance({envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
-        EXPECT_LE(Distance({envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
+        EXPECT_LE(Distance(WKSPoint{moments.x, moments.y}, c.area * c.centroid), 2e-14);
+        EXPECT_LE(Distance(WKSPoint{envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
+        EXPECT_LE(Distance(WKSPoint{envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
     }
 }
 
@@ -233,8 +233,9 @@ TEST(EllipticArcCore, StoredRecords) {
         return EllipticArcCore::FromRecord({2, 0}, to, record, InForce(1e-3));
     };
     constexpr uint32_t kCounterClockwise = 0x800, kFull = 0x2000, kMinor = 0x1000;
-    EXPECT_LE(Distance(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
-    EXPECT_LE(Distance(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
+    const WKSPoint halfway{std::sqrt(2), std::sqrt(0.5)};
+    EXPECT_LE(Distance(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), halfway), 1e-15);
+    EXPECT_LE(Distance(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), halfway), 1e-15);
     EXPECT_EQ(put({0, 0, 0, 2, 0.5}, kFull, {2, 0}).sweep, -2 * pi);
     EXPECT_LT(put({0, 0, 0, 2, 0.5}, kCounterClockwise | kMinor, {2, 0.0005}).Length(), 0.001);
     // What makes no ellipse becomes the line between the ends.

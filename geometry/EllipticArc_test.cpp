@@ -67,8 +67,8 @@ TEST(EllipticArc, PutCoords) {
     EXPECT_EQ(arc->QueryCoords(VARIANT_TRUE, center.Get(), from.Get(), to.Get(), &rotation, &ratio, &isCounterClockwise,
                                &isMinor),
               S_OK);
-    EXPECT_LE(Distance(center->Position(), {10, 10}) + Distance(from->Position(), {2, 0}) + Distance(to->Position(), {0, 1}),
-              1e-14);
+    EXPECT_EQ(center->Position(), (WKSPoint{10, 10}));
+    EXPECT_LE(Distance(from->Position(), {2, 0}) + Distance(to->Position(), {0, 1}), 1e-14);
     EXPECT_TRUE(rotation == pi / 2 && ratio == 0.5 && isCounterClockwise && isMinor);
 }
 
