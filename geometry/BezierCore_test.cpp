@@ -240,7 +240,7 @@ TEST(BezierCore, MissesRectangles) {
         {"about all of it", {-1, -1, 11, 4}, false},
         {"over it within the tolerance", {4, 3.0005, 6, 4}, false},
     };
-    for (const auto& c : cases) EXPECT_EQ(MissesRectangle(kBow, c.window, InForce(0.001)), c.misses) << c.name;
+    for (const auto& c : cases) EXPECT_EQ(Disjoint(c.window, kBow, InForce(0.001)), c.misses) << c.name;
 }
 
 TEST(BezierCore, StoredRecords) {

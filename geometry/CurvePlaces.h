@@ -86,7 +86,7 @@ constexpr std::array<std::pair<Axis, double>, 4> BorderLinesOf(const WKSEnvelope
 
 // Whether no place of the curve lies in the rectangle or within the tolerance of its sides.
 template <class Curve>
-bool MissesRectangle(const Curve& curve, const WKSEnvelope& rectangle, const Tolerances& tolerances) {
+bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances& tolerances) {
     const WKSEnvelope reach = Expanded(rectangle, tolerances.XYInForceOr(0));
     if (curve.IsEmpty() || Disjoint(curve.Envelope(), reach)) return true;
     bool meets = Contains(reach, curve.from);
