@@ -100,12 +100,14 @@ private:
             return S_FALSE;
         });
     }
+    // After the last element of a part comes its first. `move` is Next or QueryNext.
     template <class Move>
     HRESULT StepInPart(Move&& move) {
         const int32_t part = IsOnElement() ? Self().PartAt(Current()) : 0;
-        if (move() == S_OK && Self().PartAt(Current()) == part) return S_OK;
-        Self().SetAt(part, 0);
-        return move();
+        const int64_t next = holds_ ? current_ : current_ + 1;
+        const bool goesOn = next >= 0 && next < Self().Count() && Self().PartAt(static_cast<int32_t>(next)) == part;
+        const HRESULT placed = goesOn ? S_OK : Self().SetAt(part, 0);
+        return Failed(placed) ? placed : move();
     }
 
     int64_t current_ = 0;
