@@ -1,9 +1,11 @@
-// A million points: in from bytes, their extent, and out again, beside a plain copy of the same bytes. `memory` is the
-// most that a step needs, in sizes of the coordinates.
+// A million points: in from bytes, their extent, and out again. `copies` is the time of a step in plain copies of the
+// same bytes, which are timed in turn with it; `memory` is the most that it needs, in sizes of the coordinates.
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include <algorithm>
+#include <ctime>
 #include <fstream>
 #include <random>
 #include <string>
@@ -16,26 +18,21 @@ using namespace ZEPH;
 
 static constexpr int32_t kPoints = 1'000'000;
 
-static ComPtr<Multipoint> Cloud() {
+static ComPtr<Multipoint> Cloud(uint32_t awareness = 0) {
     std::mt19937_64 random(1);
     std::uniform_real_distribution<double> somewhere(4e6, 5e6);
-    std::vector<WKSPoint> places(kPoints);
-    for (WKSPoint& p : places) p = {somewhere(random), somewhere(random)};
+    std::vector<VertexRecord> vertices(kPoints);
+    for (VertexRecord& vertex : vertices) {
+        vertex = {somewhere(random), somewhere(random), kNoValue, kNoValue, 0};
+        if (awareness & kVertexZ) vertex.z = somewhere(random);
+    }
     auto cloud = Create<Multipoint>();
-    cloud->SetWKSPoints(kPoints, places.data());
+    Check(cloud->PutAttributeAwareness(awareness));
+    Check(cloud->SetVertexRecords(kPoints, vertices.data()));
     return cloud;
 }
 
-static const std::vector<uint8_t>& CloudBytes() {
-    static const std::vector<uint8_t> bytes = [] {
-        std::vector<uint8_t> shape(40 + 16 * size_t{kPoints});
-        Cloud()->WriteShapeEx(0, static_cast<int64_t>(shape.size()), shape.data(), nullptr);
-        return shape;
-    }();
-    return bytes;
-}
-
-// The growth of the process from its present size to its peak.
+// The growth of the process from its present size to its peak, in bytes.
 template <class Work>
 static double Memory(Work&& work) {
     const auto read = [](const std::string& field) {
@@ -49,94 +46,126 @@ static double Memory(Work&& work) {
     std::ofstream("/proc/self/clear_refs") << 5;
     const double before = read("VmRSS:");
     work();
-    return (read("VmHWM:") - before) / (16.0 * kPoints);
+    return read("VmHWM:") - before;
 }
 
 template <class Work>
-static void Run(benchmark::State& state, Work&& work) {
-    CloudBytes();
-    state.counters["memory"] = Memory(work);
-    for (auto _ : state) work();
-    state.SetBytesProcessed(state.iterations() * static_cast<int64_t>(CloudBytes().size()));
+static double CpuSeconds(Work&& work) {
+    const std::clock_t start = std::clock();
+    work();
+    return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-static void BM_CopyBytes(benchmark::State& state) {
-    Run(state, [] {
-        std::vector<uint8_t> copy(CloudBytes());
-        benchmark::DoNotOptimize(copy.data());
-    });
+// The fastest turns are compared: the others were disturbed.
+template <class Work>
+static void RunBesideCopy(benchmark::State& state, const std::vector<uint8_t>& bytes, int ordinates, Work&& work) {
+    state.counters["memory"] = Memory(work) / (ordinates * sizeof(double) * kPoints);
+    double fastestCopy = 1e9, fastest = 1e9;
+    for (auto _ : state) {
+        state.PauseTiming();
+        fastestCopy = std::min(fastestCopy, CpuSeconds([&] {
+            std::vector<uint8_t> copy(bytes);
+            benchmark::DoNotOptimize(copy.data());
+        }));
+        state.ResumeTiming();
+        fastest = std::min(fastest, CpuSeconds(work));
+    }
+    state.counters["copies"] = fastest / fastestCopy;
 }
 
-static void BM_ReadExtentWrite(benchmark::State& state) {
-    std::vector<uint8_t> out(CloudBytes().size());
-    Run(state, [&] {
-        const auto size = static_cast<int64_t>(out.size());
+// The extent that came with the bytes would cost nothing.
+static void FindExtent(Multipoint& cloud) {
+    WKSEnvelope extent;
+    Check(cloud.GeometriesChanged());
+    Check(cloud.QueryWKSEnvelope(&extent));
+}
+
+static std::vector<uint8_t> ShapeOf(Multipoint& cloud) {
+    uint32_t size = 0;
+    Check(cloud.QueryShapeSize(&size));
+    std::vector<uint8_t> shape(size);
+    Check(cloud.WriteShape(&size, shape.data()));
+    return shape;
+}
+
+static void BM_ShapeBuffer(benchmark::State& state, uint32_t awareness) {
+    const std::vector<uint8_t> bytes = ShapeOf(*Cloud(awareness));
+    std::vector<uint8_t> out(bytes.size());
+    RunBesideCopy(state, bytes, awareness ? 3 : 2, [&] {
         const auto cloud = Create<Multipoint>();
-        cloud->ReadShapeEx(0, size, CloudBytes().data(), nullptr);
-        cloud->GeometriesChanged();                    // the extent that came with the bytes would cost nothing
-        WKSEnvelope extent;
-        cloud->QueryWKSEnvelope(&extent);
-        cloud->WriteShapeEx(0, size, out.data(), nullptr);
+        Check(cloud->ReadShapeEx(0, std::ssize(bytes), bytes.data(), nullptr));
+        FindExtent(*cloud);
+        Check(cloud->WriteShapeEx(0, std::ssize(out), out.data(), nullptr));
     });
 }
 
 static void BM_WellKnownBinary(benchmark::State& state) {
-    std::vector<uint8_t> bytes(9 + 21 * size_t{kPoints});
+    std::vector<uint8_t> bytes(9 + 21 * size_t{kPoints}), out(bytes.size());
     uint32_t size;
-    Cloud()->WriteWkb(&size, bytes.data());
-    Run(state, [&] {
+    Check(Cloud()->WriteWkb(&size, bytes.data()));
+    RunBesideCopy(state, bytes, 2, [&] {
         const auto cloud = Create<Multipoint>();
-        cloud->ReadWkb(&size, bytes.data());
-        cloud->WriteWkb(&size, bytes.data());
+        Check(cloud->ReadWkb(&size, bytes.data()));
+        FindExtent(*cloud);
+        Check(cloud->WriteWkb(&size, out.data()));
     });
 }
 
-static void BM_SaveAndLoad(benchmark::State& state) {
-    const auto cloud = Cloud(), back = Create<Multipoint>();
+// Two of the copies are the stream's own.
+static void BM_Stream(benchmark::State& state) {
     ComPtr<IStream> stream;
-    CreateMemoryStream(stream.Receive());
-    cloud->Save(stream.Get(), false);
-    Run(state, [&] {
-        stream->Seek(0, SeekOrigin::Begin, nullptr);
-        cloud->Save(stream.Get(), false);
-        stream->Seek(0, SeekOrigin::Begin, nullptr);
-        back->Load(stream.Get());
-        back->SetEmpty();
+    Check(CreateMemoryStream(stream.Receive()));
+    Check(Cloud()->Save(stream.Get(), false));
+    RunBesideCopy(state, ShapeOf(*Cloud()), 2, [&] {
+        const auto cloud = Create<Multipoint>();
+        Check(stream->Seek(0, SeekOrigin::Begin, nullptr));
+        Check(cloud->Load(stream.Get()));
+        FindExtent(*cloud);
+        Check(stream->Seek(0, SeekOrigin::Begin, nullptr));
+        Check(cloud->Save(stream.Get(), false));
     });
 }
 
+// Each turn begins with the points in no order.
 static void BM_Simplify(benchmark::State& state) {
-    const auto cloud = Cloud();
-    Run(state, [&] {
-        cloud->PutIsKnownSimple(VARIANT_FALSE);
-        cloud->Simplify();
-    });
+    const auto cloud = Cloud(), copy = Create<Multipoint>();
+    for (auto _ : state) {
+        Check(copy->Assign(cloud.Get()));
+        Check(copy->Simplify());
+    }
 }
 
 static void BM_HitTest(benchmark::State& state) {
     const auto cloud = Cloud();
     const auto query = Create<Point>(WKSPoint{4.5e6, 4.5e6});
-    Run(state, [&] {
-        cloud->HitTest(query.Get(), -1, HitVertex, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
-    });
+    for (auto _ : state) {
+        Check(cloud->HitTest(query.Get(), -1, HitVertex, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr));
+    }
 }
 
-// What it costs when a program wants each point as an object.
-static void BM_GetPoints(benchmark::State& state) {
+// A program may look at each point through one object of its own, or ask for each as an object.
+static void BM_QueryEachPoint(benchmark::State& state) {
     const auto cloud = Cloud();
-    Run(state, [&] {
-        for (int32_t i = 0; i < kPoints; ++i) {
-            ComPtr<IPoint> point;
-            cloud->GetPoint(i, point.Receive());
-        }
-        cloud->Move(0, 0);
-    });
+    const auto point = Create<Point>();
+    for (auto _ : state) {
+        for (int32_t i = 0; i < kPoints; ++i) Check(cloud->QueryPointAt(i, point.Get()));
+    }
 }
 
-BENCHMARK(BM_CopyBytes)->Unit(benchmark::kMillisecond);
-BENCHMARK(BM_ReadExtentWrite)->Unit(benchmark::kMillisecond);
+static void BM_GetEachPoint(benchmark::State& state) {
+    const auto cloud = Cloud(), copy = Create<Multipoint>();
+    ComPtr<IPoint> point;
+    for (auto _ : state) {
+        Check(copy->Assign(cloud.Get()));
+        for (int32_t i = 0; i < kPoints; ++i) Check(copy->GetPoint(i, point.Receive()));
+    }
+}
+
+BENCHMARK_CAPTURE(BM_ShapeBuffer, plain, 0)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(BM_ShapeBuffer, with_heights, kVertexZ)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_WellKnownBinary)->Unit(benchmark::kMillisecond);
-BENCHMARK(BM_SaveAndLoad)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_Stream)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_Simplify)->Unit(benchmark::kMillisecond);
 BENCHMARK(BM_HitTest)->Unit(benchmark::kMillisecond);
-BENCHMARK(BM_GetPoints)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_QueryEachPoint)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_GetEachPoint)->Unit(benchmark::kMillisecond);

@@ -1,10 +1,31 @@
 // The planar core beside GEOS and the polyclipping library, on one thread and on the same data.
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <polyclipping/clipper.hpp>
 
+#include "platform/topology/Box.h"
+#include "platform/topology/Buffer.h"
 #include "platform/topology/Oracle.h"
 #include "platform/topology/Relate.h"
+
+// What the program holds, and the most that it has held.
+static size_t heldBytes = 0, peakBytes = 0;
+
+[[gnu::noinline]] void* operator new(size_t size) {
+    void* const block = std::malloc(size);
+    if (!block) throw std::bad_alloc();
+    heldBytes += malloc_usable_size(block);
+    peakBytes = std::max(peakBytes, heldBytes);
+    return block;
+}
+
+[[gnu::noinline]] void operator delete(void* block) noexcept {
+    heldBytes -= malloc_usable_size(block);
+    std::free(block);
+}
+
+void operator delete(void* block, size_t) noexcept { operator delete(block); }
 
 namespace ZEPH::topology {
 namespace {
@@ -26,15 +47,20 @@ std::vector<oracle::Geometry> ToOracle(const std::vector<Polygon>& polygons) {
     return geometries;
 }
 
+ClipperLib::Path ToClipper(std::span<const WKSPoint> points) {
+    ClipperLib::Path path;
+    for (const WKSPoint& p : points) {
+        const WKSPoint units = samples::kFrame.units * (p - WKSPoint{4.5e5, 5.4e6});    // few enough for its fast mode
+        path.push_back({std::llround(units.x), std::llround(units.y)});
+    }
+    return path;
+}
+
 std::vector<ClipperLib::Paths> ToClipper(const std::vector<Polygon>& polygons) {
     std::vector<ClipperLib::Paths> all;
     for (const Polygon& polygon : polygons) {
         all.emplace_back();
-        for (const auto& ring : polygon) {
-            ClipperLib::Path path;
-            for (size_t i = 0; i + 1 < ring.size(); ++i) path.push_back({std::llround((ring[i].x - 4.5e5) * 1e4), std::llround((ring[i].y - 5.4e6) * 1e4)});
-            all.back().push_back(path);
-        }
+        for (const auto& ring : polygon) all.back().push_back(ToClipper(std::span(ring).subspan(1)));
     }
     return all;
 }
@@ -49,8 +75,11 @@ constexpr int64_t kParcels = 0, kBlobs = 1;
 
 void Union_Core(benchmark::State& state) {
     const samples::Features features(UnionData(state.range(0)));
+    const size_t points = PointsOf(UnionData(state.range(0))), before = heldBytes;
+    peakBytes = heldBytes;
     for (auto _ : state) benchmark::DoNotOptimize(Unite(samples::kFrame, features.all));
-    state.SetItemsProcessed(state.iterations() * PointsOf(UnionData(state.range(0))));
+    state.SetItemsProcessed(state.iterations() * points);
+    state.counters["peak_bytes_per_vertex"] = static_cast<double>(peakBytes - before) / static_cast<double>(points);
 }
 
 void Union_Geos(benchmark::State& state) {
@@ -81,18 +110,12 @@ struct Layers {
     std::vector<std::pair<uint32_t, uint32_t>> pairs;       // whose envelopes meet
 
     Layers() {
-        auto extent = [](const Polygon& polygon) {
-            WKSEnvelope e{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-            for (const WKSPoint& p : polygon[0]) e = {std::min(e.xMin, p.x), std::min(e.yMin, p.y), std::max(e.xMax, p.x), std::max(e.yMax, p.y)};
-            return e;
-        };
-        std::vector<WKSEnvelope> extents;
-        for (const Polygon& polygon : second) extents.push_back(extent(polygon));
+        std::vector<Box> extents;
+        for (const Polygon& polygon : second) extents.push_back(Box::Round(polygon[0], 0));
         for (uint32_t a = 0; a < first.size(); ++a) {
-            const WKSEnvelope e = extent(first[a]);
+            const Box extent = Box::Round(first[a][0], 0);
             for (uint32_t b = 0; b < second.size(); ++b) {
-                const WKSEnvelope& f = extents[b];
-                if (e.xMin <= f.xMax && f.xMin <= e.xMax && e.yMin <= f.yMax && f.yMin <= e.yMax) pairs.push_back({a, b});
+                if (extent.Meets(extents[b])) pairs.push_back({a, b});
             }
         }
     }
@@ -103,12 +126,14 @@ const Layers& TwoLayers() {
     return layers;
 }
 
-void Intersections_Core(benchmark::State& state) {
-    const samples::Features first(TwoLayers().first), second(TwoLayers().second);
+// Polygons that are known to be simple, as GEOS needs them, and polygons of which nothing is known.
+void Intersections_Core(benchmark::State& state, bool simple) {
+    const samples::Features first(TwoLayers().first, simple), second(TwoLayers().second, simple);
     Overlayer overlay;
     for (auto _ : state) {
         for (const auto& [a, b] : TwoLayers().pairs) {
-            benchmark::DoNotOptimize(overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
+            benchmark::DoNotOptimize(
+                overlay(samples::kFrame, Operation::Intersection, {&first.all[a], 1}, {&second.all[b], 1}, Kind::Area));
         }
     }
     state.SetItemsProcessed(state.iterations() * TwoLayers().pairs.size());
@@ -136,7 +161,8 @@ void Intersections_Polyclipping(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * TwoLayers().pairs.size());
 }
 
-BENCHMARK(Intersections_Core)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Intersections_Core, known_simple, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Intersections_Core, unknown, false)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Geos)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Polyclipping)->Unit(benchmark::kMillisecond);
 
@@ -155,23 +181,19 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
         GEOSSTRtree* tree = GEOSSTRtree_create(10);
         for (const auto& geometry : second) GEOSSTRtree_insert(tree, geometry.get(), geometry.get());
         size_t found = 0;
+        std::vector<const GEOSGeometry*> near;
+        const auto gather = [](void* item, void* list) {
+            static_cast<decltype(near)*>(list)->push_back(static_cast<GEOSGeometry*>(item));
+        };
         for (const auto& geometry : first) {
-            struct Query { const GEOSPreparedGeometry* prepared; const GEOSGeometry* geometry; size_t* found; } query{nullptr, geometry.get(), &found};
-            if (question == Question::Meet) {
-                query.prepared = GEOSPrepare(geometry.get());
-                GEOSSTRtree_query(tree, geometry.get(), [](void* item, void* data) {
-                    auto& q = *static_cast<Query*>(data);
-                    *q.found += GEOSPreparedIntersects(q.prepared, static_cast<GEOSGeometry*>(item)) == 1;
-                }, &query);
-                GEOSPreparedGeom_destroy(query.prepared);
-            } else {
-                GEOSSTRtree_query(tree, geometry.get(), [](void* item, void* data) {
-                    auto& q = *static_cast<Query*>(data);
-                    char* matrix = GEOSRelate(q.geometry, static_cast<GEOSGeometry*>(item));
-                    *q.found += matrix[0] != 'F';
-                    GEOSFree(matrix);
-                }, &query);
+            near.clear();
+            GEOSSTRtree_query(tree, geometry.get(), gather, &near);
+            const GEOSPreparedGeometry* prepared = GEOSPrepare(geometry.get());
+            for (const GEOSGeometry* other : near) {
+                found += question == Question::Meet ? GEOSPreparedIntersects(prepared, other)
+                                                    : GEOSRelatePattern(geometry.get(), other, "T********");
             }
+            GEOSPreparedGeom_destroy(prepared);
         }
         GEOSSTRtree_destroy(tree);
         benchmark::DoNotOptimize(found);
@@ -181,6 +203,80 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
 BENCHMARK(RelatedPairs_Core)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(RelatedPairs_Geos, meet, Question::Meet)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(RelatedPairs_Geos, matrix, Question::Matrix)->Unit(benchmark::kMillisecond);
+
+// ---- Buffers of long lines, whose points are ten metres apart; the argument is the distance
+
+const std::vector<samples::Points>& Rivers() {
+    static const std::vector<samples::Points> rivers = samples::Rivers(100, 2000);
+    return rivers;
+}
+
+// All three draw a quarter circle with eight lines.
+constexpr int kQuarterLines = 8;
+double DeviationFor(double distance) { return distance * (1 - std::cos(std::numbers::pi / 4 / kQuarterLines)); }
+
+void Buffers_Core(benchmark::State& state, BufferStyle::End ends) {
+    const auto distance = static_cast<double>(state.range(0));
+    Buffers buffers(samples::kFrame, {.ends = ends, .deviation = DeviationFor(distance)});
+    for (auto _ : state) {
+        for (const samples::Points& river : Rivers()) {
+            const Path path{river};
+            benchmark::DoNotOptimize(buffers.Make({Kind::Lines, {&path, 1}}, distance));
+        }
+    }
+}
+
+void Buffers_Geos(benchmark::State& state, int ends) {
+    oracle::Start();
+    const auto distance = static_cast<double>(state.range(0));
+    std::vector<oracle::Geometry> rivers;
+    for (const samples::Points& river : Rivers()) rivers.push_back(oracle::Line(river));
+    for (auto _ : state) {
+        for (const oracle::Geometry& river : rivers) {
+            oracle::Checked(GEOSBufferWithStyle(river.get(), distance, kQuarterLines, ends, GEOSBUF_JOIN_ROUND, 0));
+        }
+    }
+}
+
+void Buffers_Polyclipping(benchmark::State& state) {
+    const double distance = static_cast<double>(state.range(0)) * samples::kFrame.units;
+    std::vector<ClipperLib::Path> rivers;
+    for (const samples::Points& river : Rivers()) rivers.push_back(ToClipper(river));
+    for (auto _ : state) {
+        for (const ClipperLib::Path& river : rivers) {
+            ClipperLib::ClipperOffset offset(2, DeviationFor(distance));
+            ClipperLib::Paths result;
+            offset.AddPath(river, ClipperLib::jtRound, ClipperLib::etOpenRound);
+            offset.Execute(result, distance);
+        }
+    }
+}
+
+void Distances(benchmark::internal::Benchmark* run) {
+    run->Arg(2)->Arg(20)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK_CAPTURE(Buffers_Core, round, BufferStyle::End::Round)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, round, GEOSBUF_CAP_ROUND)->Apply(Distances);
+BENCHMARK(Buffers_Polyclipping)->Arg(2)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Buffers_Core, flat, BufferStyle::End::Flat)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, flat, GEOSBUF_CAP_FLAT)->Apply(Distances);
+
+// ---- A million random lines in a narrow field, measured in tolerances
+
+void Crowd_Core(benchmark::State& state, double width, double height, double length) {
+    const std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
+    for (auto _ : state) {
+        Arrangement arrangement({0, 0, 10, 1});
+        for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
+        arrangement.Build();
+        state.counters["edges"] = arrangement.EdgeCount();
+    }
+}
+
+BENCHMARK_CAPTURE(Crowd_Core, a_few_crossings_each, 1e6, 1000, 100)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_place, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, all_across_the_field, 50, 50, 50)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZEPH::topology

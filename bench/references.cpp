@@ -17,6 +17,12 @@ static ComPtr<ISpatialReference> ByCode(int code) {
     return reference;
 }
 
+static ComPtr<ISpatialReference> ByText(const char16_t* text) {
+    ComPtr<ISpatialReference> reference;
+    SpatialReferenceEnvironment::OfThread().CreateSpatialReferenceFromText(text, reference.Receive());
+    return reference;
+}
+
 static void BM_MakeByCode(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(ByCode(static_cast<int>(state.range(0))));
 }
@@ -26,19 +32,27 @@ static void BM_MakeByText(benchmark::State& state) {
     TextHolder text;
     uint32_t bytes;
     Query<IZEPHSpatialReferenceGEN>(ByCode(static_cast<int>(state.range(0))))->ExportText(text.Receive(), &bytes);
-    for (auto _ : state) {
-        ComPtr<ISpatialReference> reference;
-        SpatialReferenceEnvironment::OfThread().CreateSpatialReferenceFromText(text.Get(), reference.Receive());
-        benchmark::DoNotOptimize(reference);
-    }
+    for (auto _ : state) benchmark::DoNotOptimize(ByText(text.Get()));
 }
 BENCHMARK(BM_MakeByText)->Arg(4326)->Arg(32633);
 
-static void BM_Compare(benchmark::State& state) {
-    const auto first = Query<IClone>(ByCode(32633)), second = Query<IClone>(ByCode(32633));
+static void Compare(benchmark::State& state, const ComPtr<ISpatialReference>& a, const ComPtr<ISpatialReference>& b) {
+    const auto first = Query<IClone>(a), second = Query<IClone>(b);
+    if (first->IsEqual(second.Get(), nullptr) != S_OK) state.SkipWithError("they differ");
     for (auto _ : state) benchmark::DoNotOptimize(first->IsEqual(second.Get(), nullptr));
 }
-BENCHMARK(BM_Compare);
+
+static void BM_CompareOfOneCode(benchmark::State& state) { Compare(state, ByCode(32633), ByCode(32633)); }
+BENCHMARK(BM_CompareOfOneCode);
+
+// A system that the registry does not know, with heights.
+static void BM_CompareOfOneText(benchmark::State& state) {
+    const auto changed = WithParameter(*projection::ByCode<projection::ProjCS>(32633), projection::kFalseEasting, 1);
+    const std::u16string text =
+        ToUtf16(ToText(projection::SystemPair{changed, projection::ByCode<projection::VertCS>(5701)}));
+    Compare(state, ByText(text.c_str()), ByText(text.c_str()));
+}
+BENCHMARK(BM_CompareOfOneText);
 
 static std::vector<WKSPoint> Europe() {
     std::vector<WKSPoint> points(1'000'000);

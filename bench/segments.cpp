@@ -5,13 +5,14 @@
 #include <cmath>
 #include <random>
 
-#include "geometry/CircularArcCore.h"
+#include "geometry/CircularArc.h"
 #include "geometry/Line.h"
 
 using namespace ZEPH;
 
 // A ragged ring of lines about the point that is asked for.
 static constexpr WKSPoint kCenter{4.5e6, 5.5e6};
+static constexpr LineCore kAcross{kCenter - WKSPoint{2e5, 0}, kCenter + WKSPoint{2e5, 100}};
 
 static std::vector<LineCore> Ring() {
     std::mt19937_64 random(1);
@@ -45,24 +46,25 @@ static void AskValues(benchmark::State& state, Question&& question) {
     state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(segments.size()));
 }
 
-template <class Question>
+template <class Core, class Question>
 static void AskObjects(benchmark::State& state, Question&& question) {
-    std::vector<ComPtr<ISegment>> lines;
-    for (const LineCore& line : Ring()) lines.push_back(Create<Line>(line));
+    std::vector<ComPtr<ISegment>> segments;
+    for (const LineCore& line : Ring()) segments.push_back(NewSegment(Between(line, Core{}), nullptr));
     for (auto _ : state) {
-        for (const auto& line : lines) benchmark::DoNotOptimize(question(line.Get()));
+        for (const auto& segment : segments) benchmark::DoNotOptimize(question(segment.Get()));
     }
-    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(lines.size()));
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(segments.size()));
 }
 
 template <class Core>
 static void BM_Length(benchmark::State& state) {
     AskValues<Core>(state, [](const Core& segment) { return segment.Length(); });
 }
+template <class Core>
 static void BM_LengthOfObject(benchmark::State& state) {
-    AskObjects(state, [](ISegment* line) {
+    AskObjects<Core>(state, [](ISegment* segment) {
         double length;
-        line->Length(&length);
+        segment->Length(&length);
         return length;
     });
 }
@@ -76,11 +78,12 @@ static void BM_Nearest(benchmark::State& state) {
         return segment.Nearest(kCenter, Extension::None, tolerances);
     });
 }
+template <class Core>
 static void BM_NearestOfObject(benchmark::State& state) {
     const auto query = Create<Point>(kCenter), nearest = Create<Point>();
-    AskObjects(state, [&](ISegment* line) {
+    AskObjects<Core>(state, [&](ISegment* segment) {
         double along, from;
-        line->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_FALSE, nearest.Get(), &along, &from, nullptr);
+        segment->QueryPointAndDistance(0, query.Get(), VARIANT_FALSE, nearest.Get(), &along, &from, nullptr);
         return from;
     });
 }
@@ -92,33 +95,47 @@ static void BM_RayCrossing(benchmark::State& state) {
 }
 template <class Core>
 static void BM_Meet(benchmark::State& state) {
-    const LineCore across{kCenter - WKSPoint{2e5, 0}, kCenter + WKSPoint{2e5, 100}};
-    AskValues<Core>(state, [&, tolerances = Millimetre()](const Core& segment) {
-        return Intersect(across, Extension::None, segment, Extension::None, tolerances).Count();
+    AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
+        return Intersect(kAcross, Extension::None, segment, Extension::None, tolerances).Count();
     });
 }
+template <class Core>
 static void BM_RayCrossingOfObject(benchmark::State& state) {
-    AskObjects(state, [](ISegment* line) {
+    AskObjects<Core>(state, [](ISegment* segment) {
         VARIANT_BOOL on;
         int32_t crossings;
-        line->QueryRayCrossing(&kCenter, &on, &crossings);
+        segment->QueryRayCrossing(&kCenter, &on, &crossings);
         return crossings;
     });
 }
+template <class Core>
+static void BM_MeetOfObjects(benchmark::State& state) {
+    const auto across = Create<Line>(kAcross);
+    AskObjects<Core>(state, [&](ISegment* segment) {
+        uint16_t count;
+        operators::IntersectSegments(across.Get(), 0, segment, 0, 0, &count, nullptr, nullptr, nullptr, nullptr);
+        return count;
+    });
+}
+
 BENCHMARK(BM_Length<LineCore>);
-BENCHMARK(BM_LengthOfObject);
+BENCHMARK(BM_LengthOfObject<LineCore>);
 BENCHMARK(BM_Envelope<LineCore>);
 BENCHMARK(BM_Nearest<LineCore>);
-BENCHMARK(BM_NearestOfObject);
+BENCHMARK(BM_NearestOfObject<LineCore>);
 BENCHMARK(BM_RayCrossing<LineCore>);
-BENCHMARK(BM_RayCrossingOfObject);
+BENCHMARK(BM_RayCrossingOfObject<LineCore>);
 BENCHMARK(BM_Meet<LineCore>);
+BENCHMARK(BM_MeetOfObjects<LineCore>);
 
 BENCHMARK(BM_Length<CircularArcCore>);
 BENCHMARK(BM_Envelope<CircularArcCore>);
 BENCHMARK(BM_Nearest<CircularArcCore>);
+BENCHMARK(BM_NearestOfObject<CircularArcCore>);
 BENCHMARK(BM_RayCrossing<CircularArcCore>);
+BENCHMARK(BM_RayCrossingOfObject<CircularArcCore>);
 BENCHMARK(BM_Meet<CircularArcCore>);
+BENCHMARK(BM_MeetOfObjects<CircularArcCore>);
 
 // As splits and densification do: many at once, then all released.
 static void BM_CreateLines(benchmark::State& state) {

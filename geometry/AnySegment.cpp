@@ -28,21 +28,24 @@ struct ShellOf<EllipticArcCore> {
 };
 
 template <class... Cores>
-static std::optional<AnySegment> ReadOneOf(ISegment* segment, const std::variant<Cores...>*) {
-    std::optional<AnySegment> found;
-    const auto read = [&]<class Core>(Core core) {
+static std::optional<std::variant<Cores...>> ReadOneOf(ISegment* segment) {
+    std::optional<std::variant<Cores...>> found;
+    GeometryTypeCode type{};
+    if (!segment || Failed(segment->GeometryType(&type))) return found;
+    const auto read = [&]<class Core>(std::type_identity<Core>) {
+        if (type != Core::kType) return;
         if (const auto* own = Own<typename ShellOf<Core>::Class>(segment)) found = own->Core();
-        else if (ReadSegment(segment, core)) found = core;
-        return found.has_value();
+        else if (Core core; ReadSegment(segment, core)) found = core;
     };
-    (read(Cores{}) || ...);
+    (read(std::type_identity<Cores>{}), ...);
     return found;
 }
 
 std::optional<AnySegment> ReadSegment(ISegment* segment) {
-    if (!segment) return std::nullopt;
-    return ReadOneOf(segment, static_cast<const AnySegment*>(nullptr));
+    return ReadOneOf<LineCore, CircularArcCore, BezierCore, EllipticArcCore>(segment);
 }
+
+std::optional<LineOrArc> ReadLineOrArc(ISegment* segment) { return ReadOneOf<LineCore, CircularArcCore>(segment); }
 
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
                             const SegmentAttributeBlock& attributes) {

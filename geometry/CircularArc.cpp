@@ -18,7 +18,7 @@ static constexpr double kMostAngle = 2 * pi + 1e-9;
 HRESULT CircularArc::Take(const CircularArcCore& core, IPoint* from, IPoint* to) {
     if (!std::isfinite(core.from.x + core.from.y + core.to.x + core.to.y)) {
         SetEmpty();
-        return Report<ICircularArc>(kUnsuitableParameters);
+        return Report<IConstructCircularArc>(kUnsuitableParameters);
     }
     const VertexAttributeRecord fromValues = from ? AttributesOf(from) : VertexAttributeRecord{};
     const VertexAttributeRecord toValues = to ? AttributesOf(to) : VertexAttributeRecord{};
@@ -35,6 +35,7 @@ HRESULT CircularArc::PutEnd(IPoint* point, bool movesFrom) {
     if (core_.IsEmpty()) return ReportEmpty();
     const WKSPoint p = PositionOf(point);
     if (ZEPH::IsEmpty(p)) return SetEmpty();
+    if (!std::isfinite(p.x + p.y)) return Report<ICurve>(kUnsuitableParameters);
     core_ = WithEndAt(core_, p, movesFrom, Scope().xy);
     PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
     return S_OK;
@@ -46,53 +47,32 @@ HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
     return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
 }
 
+HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    if (!point || core_.IsEmpty() || core_.form == Form::Line) {
+        return SegmentObject::QueryPoint(extension, distance, asRatio, point);
+    }
+    const auto tolerances = PlaceScope();
+    const double length = core_.Length(), way = asRatio ? distance * length : distance;
+    if (tolerances.xy >= std::abs(way)) return SegmentObject::QueryPoint(extension, 0, VARIANT_TRUE, point);
+    if (tolerances.xy >= std::abs(way - length)) return SegmentObject::QueryPoint(extension, 1, VARIANT_TRUE, point);
+    if (length > 0 || !HasValue(way)) return SegmentObject::QueryPoint(extension, distance, asRatio, point);
+
+    // Without length it has no ratios, but still its tangents.
+    const double end = way < 0 ? 0 : 1;
+    const bool runsOn = extension & (way < 0 ? Extension::TangentAtStart : Extension::TangentAtEnd);
+    const WKSPoint place = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
+    return PutResult(point, place, reference_.Get(), RecordAt(end, tolerances));
+}
+
 HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                                   ILine* tangent) {
     if (length != 0) return SegmentObject::QueryTangent(extension, distance, asRatio, length, tangent);
     if (!tangent) return E_POINTER;
-    PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
-    return ReportUndefined();
-}
-
-// ISegment
-
-std::vector<SegmentPlace> CircularArc::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
-    Fineness finer = fineness;
-    if (HasValue(fineness.maxDeviation) && core_.form == Form::Arc) {
-        // However much may be lost, the lines still look like an arc, as long as their ends keep apart.
-        finer.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle;
-        const double leastTurn = 2 * std::asin(std::min(std::sqrt(2) * tolerances.XYInForceOr(0) / core_.radius, 1.0));
-        finer.mostLines = std::min(fineness.mostLines, ToInt32(std::max(std::abs(core_.sweep) / leastTurn, 1.0)));
-    }
-    return SegmentObject::Follow(finer, tolerances);
+    const HRESULT result = PrepareResult(tangent, reference_.Get(), attributes_.from.presence);
+    return Failed(result) ? result : ReportUndefined();
 }
 
 // IZEPHSegment2
-
-HRESULT CircularArc::ChordCountForDeviation(double maxDeviation, int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = core_.IsEmpty() ? 0 : 1;
-    if (core_.IsEmpty()) return Report<IZEPHSegment>(kEmptyGeometry);
-    if (core_.form != Form::Arc) return S_OK;
-    if (!(maxDeviation > 0)) return Report<IZEPHSegment>(InvalidArgument(328));
-    // The vertices of lines that all are the same part of a full circle.
-    const ThreadSettings& settings = ThreadSettings::Current();
-    const auto vertices = [&](double step) {
-        return std::floor(std::abs(core_.sweep) / (2 * pi / std::floor(2 * pi / std::min(step, 2 * pi)))) + 2;
-    };
-    double most;
-    if (settings.densifyByAngle) {
-        most = vertices(maxDeviation);
-    } else {
-        const double height = maxDeviation / (2 * core_.radius);
-        most = height <= 0.5 ? vertices(4 * std::asin(std::sqrt(height))) : 1;
-        const double largest = settings.defaultMaxDeviationAngle;
-        if (std::abs(core_.sweep) / most > largest) most = vertices(largest);
-        most = std::max(most, core_.IsMinor() ? 2.0 : 3.0);
-    }
-    *count = ToInt32(std::min(most, 2147483647.0));
-    return S_OK;
-}
 
 HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) {
     if (!record || !size) return E_POINTER;
@@ -106,11 +86,10 @@ HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* re
 HRESULT CircularArc::QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, VARIANT_BOOL* isCounterClockwise,
                                       VARIANT_BOOL* isMinor) {
     if (core_.IsEmpty()) return ReportEmpty();
-    if (from) QueryFromPoint(from);
-    if (to) QueryToPoint(to);
-    const HRESULT result = NeedCircle();
+    HRESULT result = from ? QueryFromPoint(from) : S_OK;
+    if (result == S_OK && to) result = QueryToPoint(to);
+    if (result == S_OK) result = QueryCoordsByAngle(center, nullptr, nullptr, nullptr);
     if (result != S_OK) return result;
-    if (center) QueryCenterPoint(center);
     if (isCounterClockwise) *isCounterClockwise = ToVariantBool(core_.IsCounterClockwise());
     if (isMinor) *isMinor = ToVariantBool(core_.IsMinor());
     return S_OK;
@@ -138,14 +117,15 @@ HRESULT CircularArc::PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, Ar
         return Take(point, from, to);
     }
     const bool isHalf = tolerances.xy >= std::abs(chord - 2 * radius);
-    if (goesBySize && p != q && !isHalf) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
+    if (isHalf && p != q) return Take(ArcOfDepth(p, q, 0, isCounterClockwise), from, to);
+    if (goesBySize && p != q) isCounterClockwise = (Cross(q - p, c - p) > 0) == isMinor;
     return Take(ArcAbout(c, p, q, isCounterClockwise, isMinor), from, to);
 }
 
 HRESULT CircularArc::QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) {
-    const HRESULT result = NeedCircle();
+    HRESULT result = NeedCircle();
+    if (result == S_OK && center) result = QueryCenterPoint(center);
     if (result != S_OK) return result;
-    if (center) QueryCenterPoint(center);
     if (fromAngle) *fromAngle = core_.FromAngle();
     if (centralAngle) *centralAngle = core_.sweep;
     if (radius) *radius = core_.radius;
@@ -174,14 +154,14 @@ HRESULT CircularArc::QueryCenterPoint(IPoint* center) {
     const HRESULT result = NeedCircle();
     VertexAttributeRecord none;
     none.presence = attributes_.from.presence;
-    PutResult(center, result == S_OK ? core_.center : kEmptyPoint, reference_.Get(), none);
-    return result;
+    const HRESULT written = PutResult(center, result == S_OK ? core_.center : kEmptyPoint, reference_.Get(), none);
+    return Failed(written) ? written : result;
 }
 
 HRESULT CircularArc::PutRadius(double radius) {
     if (core_.IsEmpty()) return ReportEmpty();
     if (core_.form == Form::Line) {
-        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, Scope().xy);
+        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, PlaceScope().xy);
         if (!arc) return Report<ICircularArc>(kUnsuitableParameters);
         core_ = *arc;
         return S_OK;
@@ -199,22 +179,27 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
     const HRESULT result = NeedCircle();
     if (result != S_OK) return result;
     if (!std::isfinite(angle)) return Report<ICircularArc>(kInvalidAngle);
+    const WKSPoint direction{std::cos(angle), std::sin(angle)};
+    if (std::abs(angle) > pi) angle = Angle(direction);
     const double fromAngle = movesFrom ? angle : core_.FromAngle(), toAngle = movesFrom ? core_.ToAngle() : angle;
+    const double side = core_.IsCounterClockwise() ? 1 : -1;
+    double turn = side * WrapAngle(toAngle - fromAngle);               // the way that the arc goes
+    const bool endsAreOne = std::abs(turn) < 1e-12;
+    if (endsAreOne) turn = core_.IsMinor() ? 0 : 2 * pi;
+    if (turn < 0) turn += 2 * pi;
+
     if (ZEPH::HasAttributeValues(attributes_) && core_.sweep != 0) {
-        const double ratio = (angle - core_.FromAngle()) / core_.sweep;
+        const double share = turn / std::abs(core_.sweep), ratio = movesFrom ? 1 - share : share;
         const VertexAttributeRecord there = AttributesOfStretch(attributes_, ratio, ratio, Scope()).from;
         PutValues(movesFrom ? attributes_.from : attributes_.to, there);
     }
     if (core_.form == Form::Point) {
-        const double side = core_.IsCounterClockwise() ? 1 : -1;
-        double turn = side * WrapAngle(toAngle - fromAngle);           // the way that the arc goes
-        if (std::abs(turn) < 1e-12) turn = core_.IsMinor() ? 0 : 2 * pi;
-        core_ = PointArc(core_.from, fromAngle, side * (turn < 0 ? turn + 2 * pi : turn));
+        core_ = PointArc(core_.from, fromAngle, side * turn);
         return S_OK;
     }
-    const WKSPoint end = core_.center + core_.radius * WKSPoint{std::cos(angle), std::sin(angle)};
-    const WKSPoint from = movesFrom ? end : core_.from, to = movesFrom ? core_.to : end;
-    core_ = ArcAbout(core_.center, from, to, core_.IsCounterClockwise(), core_.IsMinor());
+    const WKSPoint fixed = movesFrom ? core_.to : core_.from;
+    const WKSPoint end = endsAreOne ? fixed : core_.center + core_.radius * direction;
+    core_ = ArcAbout(core_.center, movesFrom ? end : fixed, movesFrom ? fixed : end, side > 0, turn <= pi);
     return S_OK;
 }
 

@@ -2,6 +2,7 @@
 // GEOMETRY_S_UNDEFINED.
 //
 //   CircularArc.cpp             places, coordinates and angles
+//   CircularArcPieces.cpp       cut into arcs, and followed by lines
 //   CircularArcConstruct.cpp    constructions from measures, points and other segments
 //   CircularArcMapping.cpp      into other coordinates, and onto a screen
 
@@ -19,24 +20,33 @@ using CircularArcShell = SegmentObject<CircularArc, CircularArcCore, ICircularAr
 
 class CircularArc final : public CircularArcConstructionForms<CircularArcShell> {
 public:
-    static constexpr ClassInfo kClass{CLSID_CircularArc, u"CircularArc", u"\"zeph.Arc\""};
+    static constexpr ClassInfo kClass{CLSID_CircularArc, u"Arc", u"\"zeph.Arc\""};
     static constexpr uint64_t kMemoryEstimate = 296;     // what callers have always been told for an arc
 
     using CircularArcConstructionForms::CircularArcConstructionForms;
 
+    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
+    HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override;
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                          ILine* tangent) override;
 
-    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
+    HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) override;
+    HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
+    HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
+                                ISegment** pieces) override;
+    HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
+    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
     HRESULT QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) override;
+
+    HRESULT Assign(IClone* source) override { return AssignValues(source); }
 
     HRESULT Move(double dx, double dy) override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
@@ -93,6 +103,9 @@ public:
 
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
+
+    // Places are told more finely than the spatial reference tells them apart.
+    ToleranceScope PlaceScope() const { return ToleranceScope(nullptr, core_.Size()); }
 
 private:
     HRESULT PutEnd(IPoint* point, bool movesFrom);

@@ -1,6 +1,5 @@
 #include "geometry/CircularArc.h"
 #include "geometry/CircularArcFillets.h"
-#include "geometry/Line.h"
 
 namespace ZEPH {
 
@@ -17,6 +16,24 @@ static const Failure& FailureOf(Outcome outcome) {
     return outcome == Outcome::NoSuchAngle ? kInvalidAngle : kUnsuitableParameters;
 }
 
+// One end of a segment, from which an arc is to run on.
+struct SegmentEnd {
+    ComPtr<Point> point;
+    WKSPoint outwards;                 // of unit length; empty where the segment has no tangent
+};
+
+static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
+    const auto shape = ReadSegment(segment);
+    if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+    SegmentEnd end{Create<Point>(), kEmptyPoint};
+    if (IsEmpty(*shape)) return end;
+    Check(atFrom ? segment->QueryFromPoint(end.point.Get()) : segment->QueryToPoint(end.point.Get()));
+    std::visit([&](const auto& core) {
+        if (core.Length() > 0) end.outwards = atFrom ? -1 * core.DirectionAt(0) : core.DirectionAt(1);
+    }, *shape);
+    return end;
+}
+
 // From measures
 
 HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
@@ -24,8 +41,8 @@ HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counter
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
     const double value = std::abs(measured.value), chord = Distance(p, q);
-    const ToleranceScope tolerances(reference_.Get(), value);
     if (measured.measure == CurveMeasure::Radius) {
+        const ToleranceScope tolerances(nullptr, value);
         const auto arc =
             ArcOfRadius(p, q, counterClockwise != VARIANT_FALSE, value, minor != VARIANT_FALSE, tolerances.xy);
         if (arc) return Take(*arc, from, to);
@@ -38,6 +55,7 @@ HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counter
         if (value >= 2 * pi - 1e-9) return Report<IConstructCircularArc>(kUnsuitableParameters);
         return Take(value < 1e-12 ? StraightArc(p, q) : ArcOverChord(p, q, Signed(value, counterClockwise)), from, to);
     }
+    const ToleranceScope tolerances(reference_.Get(), value);
     const bool isLength = measured.measure == CurveMeasure::Length;
     const Measured between{CurveMeasure::Chord, chord};
     const CurveShape shape =
@@ -61,7 +79,8 @@ HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL count
     }
     const double angle = minor ? shape.angle : 2 * pi - shape.angle;
     const bool isFull = angle > 2 * pi - 1e-9;
-    const WKSPoint to = isFull ? p : c + ZEPH::Rotate(p - c, Signed(angle, counterClockwise));
+    const WKSPoint toEnd = angle == pi ? c - p : ZEPH::Rotate(p - c, Signed(angle, counterClockwise));
+    const WKSPoint to = isFull ? p : c + toEnd;
     return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);
 }
 
@@ -69,31 +88,26 @@ HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_
                                 Measured second, VARIANT_BOOL minor) {
     if (!segment) return E_POINTER;
     return AtBoundary([&] {
-        VARIANT_BOOL isEmpty = VARIANT_FALSE;
-        Check(segment->IsEmpty(&isEmpty));
-        if (isEmpty) return Report<IConstructCircularArc>(kEmptyGeometry);
-        const auto tangent = Create<Line>();
-        const auto end = Create<Point>();
-        Check(segment->QueryTangent(Extension::None, atFrom ? 0 : 1, VARIANT_TRUE, 1, tangent.Get()));
-        Check(atFrom ? segment->QueryFromPoint(end.Get()) : segment->QueryToPoint(end.Get()));
-        const WKSPoint p = end->Position(), direction = (atFrom ? -1 : 1) * tangent->Core().DirectionAt(0);
-        if (!std::isfinite(direction.x + direction.y)) return Report<IConstructCircularArc>(kUnsuitableParameters);
+        const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
+        const WKSPoint p = end.point->Position(), direction = end.outwards;
+        if (ZEPH::IsEmpty(p)) return Report<IConstructCircularArc>(kEmptyGeometry);
+        if (ZEPH::IsEmpty(direction)) return Report<IConstructCircularArc>(kNoTangent);
         // Seen from the segment, an arc that ends there runs the other way.
         const double side = (counterClockwise != VARIANT_FALSE) == (atFrom != VARIANT_FALSE) ? -1 : 1;
         const auto take = [&](CircularArcCore core) {
-            if (!atFrom) return Take(core, end.Get(), nullptr);
+            if (!atFrom) return Take(core, end.point.Get(), nullptr);
             core.Reverse();
-            return Take(core, nullptr, end.Get());
+            return Take(core, nullptr, end.point.Get());
         };
 
         const double radius = first.measure == CurveMeasure::Radius ? std::abs(first.value) : kNoValue;
         if (radius == 0 && second.measure == CurveMeasure::Angle && std::isfinite(second.value)) {
             const double sweep = Signed(std::min(std::abs(second.value), 2 * pi), counterClockwise);
-            const double way = Angle(tangent->Core().DirectionAt(0));
+            const double way = Angle(atFrom ? -1 * direction : direction);
             return Take(PointArc(p, atFrom ? way - sweep : way, sweep), nullptr, nullptr);
         }
         // Longer than the circle has room for is as long as it has.
-        if (second.measure == CurveMeasure::Chord) second.value = std::fmin(std::abs(second.value), 2 * radius);
+        if (second.measure == CurveMeasure::Chord) second.value = std::min(std::abs(second.value), 2 * radius);
         const ToleranceScope tolerances(reference_.Get(), std::abs(first.value));
         const CurveShape shape = ShapeOf(first, second, tolerances.xy);
         if (shape.outcome == Outcome::Straight) return take(StraightArc(p, p + shape.chord * direction));
@@ -113,10 +127,19 @@ HRESULT CircularArc::PlaceTowards(IPoint* from, double chordDirection, VARIANT_B
     const WKSPoint p = PositionOf(from);
     if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
     const WKSPoint way{std::cos(chordDirection), std::sin(chordDirection)};
-    const ToleranceScope tolerances(reference_.Get(), std::abs(first.value));
+    const bool hasRadius = first.measure == CurveMeasure::Radius, hasChord = second.measure == CurveMeasure::Chord;
+    if (hasRadius && first.value == 0 && (!hasChord || second.value == 0)) {
+        return Take(PointArc(p, 0, Signed(2 * pi, counterClockwise)), from, nullptr);
+    }
+    const ToleranceScope tolerances(hasRadius ? nullptr : reference_.Get(), std::abs(first.value));
     const CurveShape shape = ShapeOf(first, second, tolerances.xy);
-    if (shape.outcome == Outcome::Straight) return Take(StraightArc(p, p + shape.chord * way), from, nullptr);
-    if (shape.outcome != Outcome::Arc) return Report<IConstructCircularArc>(FailureOf(shape.outcome));
+    if (shape.outcome == Outcome::Straight) {
+        return Take(StraightArc(p, p + (hasChord ? std::abs(second.value) : shape.chord) * way), from, nullptr);
+    }
+    if (shape.outcome != Outcome::Arc) {
+        if (hasRadius) SetEmpty();
+        return Report<IConstructCircularArc>(FailureOf(shape.outcome));
+    }
     if (shape.angle > 2 * pi + 1e-9) return Report<IConstructCircularArc>(kInvalidAngle);
     const double sweep = Signed(minor ? shape.angle : 2 * pi - shape.angle, counterClockwise);
     return Take(ArcFromStart(p, ZEPH::Rotate(way, -sweep / 2), shape.radius, sweep), from, nullptr);
@@ -127,11 +150,8 @@ HRESULT CircularArc::PlaceTowards(IPoint* from, double chordDirection, VARIANT_B
 HRESULT CircularArc::ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) {
     if (!from || !middle || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), m = PositionOf(middle), q = PositionOf(to);
-    const ToleranceScope tolerances(reference_.Get(), Distance(p, m) + Distance(m, q));
-    if (p != q) {
-        const bool isStraight = tolerances.xy * tolerances.xy >= ProjectOnLine(m, p, q).squaredDistance;
-        return Take(isStraight ? StraightArc(p, q) : ArcThrough(p, m, q), from, to);
-    }
+    if (ZEPH::IsEmpty(m)) return Take({}, from, to);
+    if (p != q) return Take(ArcThrough(p, m, q, CurrentTolerances()), from, to);
     // A full circle. Two points leave its centre open: it stays as far along as it was, or goes halfway.
     const bool wasArc = core_.form == Form::Arc;
     if (p == m) return Take(PointArc(p, 0, core_.IsCounterClockwise() ? 2 * pi : -2 * pi), from, to);
@@ -163,75 +183,51 @@ HRESULT CircularArc::ConstructCircle(IPoint* center, double radius, VARIANT_BOOL
 HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOOL atFrom, IPoint* point) {
     if (!segment || !point) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint p = PositionOf(point);
-        const auto tangent = Create<Line>();
-        const auto end = Create<Point>();
-        const HRESULT result = segment->QueryTangent(Extension::None, atFrom ? 0 : 1, VARIANT_TRUE, 1, tangent.Get());
-        atFrom ? segment->QueryFromPoint(end.Get()) : segment->QueryToPoint(end.Get());
-        const WKSPoint touching = end->Position();
-        const auto take = [&](const CircularArcCore& core) {
-            return atFrom ? Take(core, point, end.Get()) : Take(core, end.Get(), point);
-        };
-        if (Failed(result)) {
-            take(atFrom ? StraightArc(p, touching) : StraightArc(touching, p));
-            return ReportUndefined();
-        }
-        // The tangent, with its free end moved to the point.
+        const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
+        const WKSPoint p = PositionOf(point), touching = end.point->Position();
+        const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
-        const WKSPoint direction = tangent->Core().DirectionAt(0);
-        return take(WithEndAt(atFrom ? StraightArc(touching - direction, touching)
-                                     : StraightArc(touching, touching + direction),
-                              p, atFrom != VARIANT_FALSE, tolerances.xy));
+        CircularArcCore arc = ArcLeavingAlong(end.outwards, touching, p, tolerances.xy);     // straight without one
+        if (atFrom) arc.Reverse();
+        const HRESULT result = atFrom ? Take(arc, point, end.point.Get()) : Take(arc, end.point.Get(), point);
+        return hasTangent ? result : ReportUndefined();
     });
 }
 
 // Fillets
 
-static std::optional<FilletSegment> ReadFilletSegment(ISegment* segment) {
-    LineCore line;
-    CircularArcCore arc;
-    if (ReadSegment(segment, line)) return line;
-    if (ReadSegment(segment, arc)) return arc;
-    return std::nullopt;
-}
-
 // make(first, second, tolerances) answers with an arc, or with none.
 template <class Make>
 HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) {
     return AtBoundary([&] {
-        const auto a = ReadFilletSegment(first), b = ReadFilletSegment(second);
-        const uint32_t awareness = AttributeAwareness(first, second);
+        const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
         const ToleranceScope tolerances(first, second, attributes_.from.presence);
-        if (!a || !b) return E_NOTIMPL;
-        const std::optional<CircularArcCore> arc = make(*a, *b, tolerances);
+        const std::optional<CircularArcCore> arc = a && b ? make(*a, *b, tolerances) : std::nullopt;
         if (!arc) {
             SetEmpty();
-            return GEOMETRY_E_NO_FILLET;
+            return a && b ? GEOMETRY_E_NO_FILLET : E_NOTIMPL;
         }
-        // Each end takes the values of the segment that it touches.
-        const auto nearestTo = [&](const WKSPoint& end) {
-            ComPtr<Point> nearest;
-            double least = kNoValue;
-            for (ISegment* segment : {first, second}) {
-                const auto query = Create<Point>(end), place = Create<Point>();
-                double distance;
-                Check(segment->QueryPointAndDistance(Extension::None, query.Get(), VARIANT_TRUE, place.Get(), nullptr,
-                                                     &distance, nullptr));
-                if (nearest && distance >= least) continue;
-                nearest = place;
-                least = distance;
-            }
-            return nearest;
+        // Each end takes the values of the segment that it touches, which run on where the segment does.
+        const auto nearestOn = [&](const LineOrArc& segment, const WKSPoint& p) {
+            return std::visit([&](const auto& core) { return core.Nearest(p, Extension::BothCurves, tolerances); },
+                              segment);
         };
-        Take(*arc, nearestTo(arc->from).Get(), nearestTo(arc->to).Get());
-        PutAwareness(attributes_, awareness);
+        const bool startsOnFirst = nearestOn(*a, arc->from).distance <= nearestOn(*b, arc->from).distance;
+        const auto valuesAt = [&](const WKSPoint& end, bool isOnFirst) {
+            const double ratio = nearestOn(isOnFirst ? *a : *b, end).parameter;
+            return AttributesOfStretch(AttributesOf(isOnFirst ? first : second), ratio, ratio, tolerances).from;
+        };
+        SegmentAttributeBlock attributes{valuesAt(arc->from, startsOnFirst), valuesAt(arc->to, !startsOnFirst)};
+        PutAwareness(attributes, AttributeAwareness(first, second));
+        core_ = *arc;
+        attributes_ = attributes;
         return S_OK;
     });
 }
 
 HRESULT CircularArc::ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) {
     if (!first || !second || !point) return E_POINTER;
-    return TakeFillet(first, second, [&](const FilletSegment& a, const FilletSegment& b, const Tolerances& tolerances) {
+    return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
         return FilletThrough(a, b, PositionOf(point), hint ? PositionOf(hint) : kEmptyPoint, tolerances);
     });
 }
@@ -242,7 +238,7 @@ HRESULT CircularArc::ConstructFilletWithRadius(ISegment* first, ISegment* second
         SetEmpty();
         return Report<IConstructCircularArc>(kNoSuchRadius);
     }
-    return TakeFillet(first, second, [&](const FilletSegment& a, const FilletSegment& b, const Tolerances& tolerances) {
+    return TakeFillet(first, second, [&](const LineOrArc& a, const LineOrArc& b, const Tolerances& tolerances) {
         return FilletOfRadius(a, b, std::abs(radius), hint ? PositionOf(hint) : kEmptyPoint, tolerances);
     });
 }
@@ -252,7 +248,7 @@ HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, I
     if (!first || !second || !minRadius || !maxRadius) return E_POINTER;
     *minRadius = *maxRadius = -1;
     return AtBoundary([&] {
-        const auto a = ReadFilletSegment(first), b = ReadFilletSegment(second);
+        const auto a = ReadLineOrArc(first), b = ReadLineOrArc(second);
         if (!a || !b) return E_NOTIMPL;
         const ToleranceScope tolerances(first, second);
         const auto radii = FilletRadii(*a, *b, hint ? PositionOf(hint) : kEmptyPoint, tolerances);

@@ -54,18 +54,19 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
         return CurveShape{Arc, radius, angle, 2 * radius * std::sin(std::min(angle, 2 * pi) / 2)};
     };
     const auto straight = [](double chord) { return CurveShape{Straight, 0, 0, chord}; };
-    if (!std::isfinite(a) || !std::isfinite(b))
-        return {first.measure == Angle || second.measure == Angle ? NoSuchAngle : Impossible};
+    const bool hasAngle = first.measure == Angle || second.measure == Angle;
+    if (!std::isfinite(a) || !std::isfinite(b)) return {hasAngle ? NoSuchAngle : Impossible};
 
     if (first.measure == Angle && second.measure == Chord && a >= 2 * pi - 1e-9) return {NoSuchAngle};
     if (first.measure == Angle && second.measure == TangentLength && a >= pi - 1e-9) return {NoSuchAngle};
-    if (b == 0 || (a == 0 && first.measure != Angle)) return {Impossible};
+    if ((b == 0 && first.measure <= Angle) || (a == 0 && first.measure == Radius)) return {Impossible};
 
     if (first.measure == Radius) {
         if (second.measure == Angle) return arc(a, b);
         if (second.measure == Length) return arc(a, b / a);
         if (second.measure == TangentLength) return arc(a, 2 * std::atan2(b, a));
-        return b > 2 * a + tolerance ? CurveShape{NoSuchChord} : arc(a, 2 * std::asin(std::min(b / (2 * a), 1.0)));
+        if (b > 2 * a + tolerance) return {NoSuchChord};
+        return arc(a, b > 2 * a - tolerance ? pi : 2 * std::asin(std::min(b / (2 * a), 1.0)));
     }
     if (first.measure == Angle) {
         if (a <= 1e-9) return straight(second.measure == TangentLength ? 2 * b : b);
@@ -73,7 +74,7 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
     }
     const double inner = second.measure == Chord ? b : a, outer = second.measure == Chord ? a : 2 * b;
     if (tolerance >= std::abs(outer - inner)) return straight(a);
-    if (!(outer > inner)) return {Impossible};
+    if (inner == 0 || !(outer > inner)) return {Impossible};
     const double angle = AngleOfLengths(first.measure, second.measure, inner, outer);
     return arc(a / OfRadiusOne(first.measure, angle), angle);
 }
@@ -82,16 +83,20 @@ CurveShape ShapeOf(const Measured& first, const Measured& second, double toleran
 
 std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
                                            double radius, bool isMinor, double tolerance) {
-    const double half = Distance(from, to) / 2, sign = isCounterClockwise ? 1 : -1;
-    if (half == 0 && radius == 0) return PointArc(from, 0, sign * 2 * pi);
+    const double half = Distance(from, to) / 2;
+    if (half == 0 && radius == 0) return PointArc(from, 0, isCounterClockwise ? 2 * pi : -2 * pi);
     if (half == 0 || !(2 * half <= 2 * radius + tolerance)) return std::nullopt;
-    const double depth = std::sqrt(std::max((radius - half) * (radius + half), 0.0));
-    return ArcOverChord(from, to, sign * 2 * std::atan2(half, isMinor ? depth : -depth));
+    // Close to half a circle, the root would make much of the rounding of the chord.
+    if (2 * half >= 1.9999999999 * radius) return ArcOfDepth(from, to, 0, isCounterClockwise);
+    const double depth = std::sqrt((radius - half) * (radius + half));
+    CircularArcCore arc = ArcOfDepth(from, to, isMinor ? depth : -depth, isCounterClockwise);
+    if (arc.form == Form::Arc) arc.radius = radius;
+    return arc;
 }
 
 CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double height) {
-    const double sweep = 4 * std::atan2(height, Distance(from, to) / 2), full = height < 0 ? 2 * pi + sweep : sweep;
-    return ArcOverChord(from, to, isCounterClockwise ? full : -full);
+    const double half = Distance(from, to) / 2;
+    return ArcOfDepth(from, to, (half - height) * (half + height) / (2 * height), isCounterClockwise);
 }
 
 CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, double radius, double sweep) {
@@ -106,8 +111,7 @@ CircularArcCore WithRadius(const CircularArcCore& arc, double radius) {
     if (arc.form == Form::Point || radius == 0) return ArcOfAngles(arc.center, radius, arc.FromAngle(), arc.sweep);
     const double scale = radius / arc.radius;
     CircularArcCore changed = arc;
-    changed.from = arc.center + scale * (arc.from - arc.center);
-    changed.to = arc.center + scale * (arc.to - arc.center);
+    for (WKSPoint* p : {&changed.from, &changed.to, &changed.interior}) *p = arc.center + scale * (*p - arc.center);
     changed.radius = radius;
     changed.height *= scale;
     return changed;
@@ -116,9 +120,15 @@ CircularArcCore WithRadius(const CircularArcCore& arc, double radius) {
 CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
     if (arc.from == from && arc.to == to) return arc;
     if (arc.IsEmpty() || arc.form == Form::Line) return StraightArc(from, to);
+    if (from != to && arc.from != arc.to) {
+        const double scale = Distance(from, to) / Distance(arc.from, arc.to);
+        CircularArcCore changed = ArcOfDepth(from, to, scale * (arc.radius - arc.height), arc.IsCounterClockwise());
+        if (HasValue(arc.interior.x)) changed.interior = changed.PointAt(arc.ParameterTowards(arc.interior));
+        return changed;
+    }
     if (from != to) {
-        if (arc.from != arc.to) return ArcOverChord(from, to, arc.sweep);
-        const WKSPoint center = arc.center + (from - arc.from);
+        const WKSPoint middle = Midpoint(from, to);
+        const WKSPoint center = ProjectOnLine(arc.center, middle, middle + LeftNormal(to - from)).point;
         return ArcAbout(center, from, to, arc.IsCounterClockwise(), arc.IsMinor());
     }
     if (arc.from == arc.to) {
@@ -138,8 +148,8 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
     const bool closes = tolerance >= Distance(p, fixed);
     if (arc.IsFullCircle()) {
         if (closes) return WithEnds(arc, p, p);
-        const double reach = Distance(p, arc.center),
-                     radius = arc.radius > reach ? arc.radius : (arc.radius + reach) / 2;
+        const double reach = Distance(p, arc.center);
+        const double radius = arc.radius > reach ? arc.radius : (arc.radius + reach) / 2;
         return between([&](const WKSPoint& from, const WKSPoint& to) {
             return ArcOfRadius(from, to, arc.IsCounterClockwise(), radius, false, tolerance)
                 .value_or(StraightArc(from, to));
@@ -149,9 +159,9 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
         return between(StraightArc);
     }
     if (closes) return arc.form == Form::Arc ? FullCircle(arc.center, fixed, arc.IsCounterClockwise()) : arc;
-    if (!movesFrom) return ArcLeavingAlong(arc.DirectionAt(0), fixed, p);
-    CircularArcCore changed = ArcLeavingAlong(-1 * arc.DirectionAt(1), fixed, p);
-    changed.Reverse();
+    const WKSPoint leaving = movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0);
+    CircularArcCore changed = ArcLeavingAlong(leaving, fixed, p, tolerance);
+    if (movesFrom) changed.Reverse();
     return changed;
 }
 

@@ -23,7 +23,8 @@ struct CurveShape {
     double radius = 0, angle = 0;        // of an arc; the angle may be more than a full turn
     double chord = 0;                    // of either
 };
-// `first` stands before `second` in CurveMeasure. Lengths that differ by no more than the tolerance leave no bend.
+// `first` stands before `second` in CurveMeasure. Lengths that differ by no more than the tolerance leave no bend, and
+// a chord that close to the diameter makes half a circle.
 CurveShape ShapeOf(const Measured& first, const Measured& second, double tolerance);
 
 // None when the ends are too far apart.

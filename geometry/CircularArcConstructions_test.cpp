@@ -54,6 +54,7 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
                   changed.form == CircularArcCore::Form::Line ? -2 : 1 - 1e-14);
         EXPECT_GT(Dot(other.DirectionAt(1), quarter.DirectionAt(1)), 1 - 1e-14);
     }
+    EXPECT_EQ(WithEndAt(quarter, {1, -5}, false, 1e-9).form, CircularArcCore::Form::Line);    // and no vast circle
     EXPECT_TRUE(WithEndAt(quarter, quarter.from, false, 1e-9).IsFullCircle());
     EXPECT_NEAR(WithEnds(quarter, {0, 0}, {5, 5}).sweep, quarter.sweep, 1e-15);
     EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);

@@ -12,10 +12,13 @@ using std::numbers::pi;
 static constexpr double kAngleRounding = 1e-12;
 static constexpr double kRatioRounding = 1e-14;
 
+// Seen from the centre of such an arc, its places would be too coarse.
+static bool IsFlat(const CircularArcCore& arc) { return !(arc.height > 0.001 * arc.radius); }
+
 bool CircularArcCore::IsFullCircle() const { return form == Form::Arc && std::abs(sweep) > 2 * pi - kAngleRounding; }
 
 double CircularArcCore::FromAngle() const {
-    return form == Form::Point ? WrapAngle(Angle(axis) - sweep / 2) : Angle(from - center);
+    return WrapAngle(form == Form::Point ? Angle(axis) - sweep / 2 : Angle(from - center));
 }
 double CircularArcCore::ToAngle() const { return WrapAngle(FromAngle() + sweep); }
 
@@ -77,8 +80,10 @@ bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tol
         return std::abs(WrapAngle(FromAngle() - other.FromAngle())) <= 1e-9 && std::abs(sweep - other.sweep) <= 1e-9;
     }
     if (!near(to, other.to)) return false;
-    return form == Form::Line || (IsCounterClockwise() == other.IsCounterClockwise() && IsMinor() == other.IsMinor() &&
-                                  near(center, other.center));
+    if (form == Form::Line) return true;
+    // Between the same ends and about one centre, only no way at all and a full circle remain to be told apart.
+    return IsCounterClockwise() == other.IsCounterClockwise() && near(center, other.center) &&
+           std::abs(sweep - other.sweep) < pi;
 }
 
 // Places
@@ -112,13 +117,18 @@ double CircularArcCore::DistanceFromCircle(const WKSPoint& p) const {
     return radius == 0 ? Distance(p, from) : PowerOf(p) / (ZEPH::Length(FromCenter(p)) + radius);
 }
 
+bool CircularArcCore::Faces(const WKSPoint& direction) const {
+    if (!IsFlat(*this)) return radius * Dot(axis, direction) > radius - height;
+    const double across = 2 * radius * Cross(axis, direction);
+    return Dot(axis, direction) > 0 && across * across < SquaredDistance(from, to);
+}
+
 double CircularArcCore::ParameterFacing(const WKSPoint& direction) const {
     return 0.5 + std::atan2(Cross(axis, direction), Dot(axis, direction)) / sweep;
 }
 
-// Seen from a centre far away, places would be too coarse.
 WKSPoint CircularArcCore::PointFacing(const WKSPoint& direction) const {
-    return height > 0.001 * radius ? center + radius * direction : PointAt(ParameterFacing(direction));
+    return IsFlat(*this) ? PointAt(ParameterFacing(direction)) : center + radius * direction;
 }
 
 double CircularArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) const {
@@ -162,7 +172,7 @@ NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extens
     if (sweep == 0 || radius == 0) return atEnd(0);
     const WKSPoint fromCenter = FromCenter(p);
     const double toCenter = ZEPH::Length(fromCenter);
-    if (tolerance >= toCenter) return {from, 0, radius, false};       // every place is equally near
+    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};       // every place is equally near
     const double parameter = ParameterTowards(p, extension);
     if (!HasValue(parameter)) return atEnd(fromCenter.x * sweep < 0 ? 0 : 1);
 
@@ -203,8 +213,8 @@ SegmentTurns CircularArcCore::Turns(Axis along) const {
         const bool isWithin = parameter > kAngleRounding && parameter < 1 - kAngleRounding;
         if (isWithin) turns.places[turns.count++] = {parameter, PointFacing(direction)};
     }
-    if (turns.count == 2 && turns.places[1].parameter < turns.places[0].parameter)
-        std::swap(turns.places[0], turns.places[1]);
+    auto& [first, second] = turns.places;
+    if (turns.count == 2 && second.parameter < first.parameter) std::swap(first, second);
     return turns;
 }
 
@@ -220,8 +230,8 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
         const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
         const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
-        if (parameter >= -slack && parameter <= 1 + slack)
-            tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+        const bool isOnArc = parameter >= -slack && parameter <= 1 + slack;
+        if (isOnArc) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
     }
     return tangents;
 }
@@ -249,11 +259,9 @@ FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoin
         if (form == Form::Line) consider(0);
         return farthest;
     }
-    // On a whole circle, the farthest places lie in line with the centre and what is nearest to it.
-    const WKSPoint nearest = ProjectPointOnLine(center, a, b, Extension::None, {}).point;
-    const WKSPoint outwards = center == nearest ? LeftNormal(b - a) : center - nearest;
-    for (const double side : {1.0, -1.0}) {
-        const double parameter = ParameterFacing(side * outwards);
+    // The way from the farthest place to the line passes the centre, and ends square on the line or at one of its ends.
+    for (const WKSPoint& outwards : {LeftNormal(b - a), RightNormal(b - a), center - a, center - b}) {
+        const double parameter = ParameterFacing(outwards);
         if (parameter > start && parameter < end - 1e-9) consider(parameter);
     }
     consider(std::max(start, 0.0));

@@ -25,13 +25,17 @@ struct CircularArcCore {
     double height = 0;            // from the middle of the chord to the middle of the arc
     double sweep = 0;             // counter-clockwise when positive; -0.0 is clockwise too
     Form form = Form::Empty;
+    // A point between its ends that it was stored with, or mapped by. Going by the same one again, a mapping that
+    // distorts is undone by its inverse. Empty when there is none.
+    WKSPoint interior = kEmptyPoint;
 
-    bool IsEmpty() const { return form == Form::Empty; }
+    bool IsEmpty() const { return form == Form::Empty || !HasValue(from.x); }
     bool IsCounterClockwise() const { return !std::signbit(sweep); }
     bool IsMinor() const { return std::abs(sweep) <= std::numbers::pi; }
     bool IsFullCircle() const;
     double FromAngle() const;     // both in (-pi, pi]
     double ToAngle() const;
+    WKSPoint InteriorPoint() const { return HasValue(interior.x) ? interior : PointAt(0.5); }
 
     double Length() const { return form == Form::Line ? Distance(from, to) : std::abs(sweep) * radius; }
     double Size() const { return form == Form::Line ? Distance(from, to) : std::min(std::abs(sweep), 1.0) * radius; }
@@ -66,6 +70,7 @@ struct CircularArcCore {
         axis = -1 * axis;
         height = 2 * radius - height;
         sweep = std::copysign(2 * std::numbers::pi - std::abs(sweep), -sweep);
+        interior = kEmptyPoint;
     }
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
@@ -84,7 +89,7 @@ struct CircularArcCore {
     double PowerOf(const WKSPoint& p) const;
     double DistanceFromCircle(const WKSPoint& p) const;
     // In a direction from the centre.
-    bool Faces(const WKSPoint& direction) const { return radius * Dot(axis, direction) > radius - height; }
+    bool Faces(const WKSPoint& direction) const;                        // the arc passes it
     double ParameterFacing(const WKSPoint& direction) const;            // on the whole circle
     WKSPoint PointFacing(const WKSPoint& direction) const;
     // The place in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
@@ -115,8 +120,17 @@ inline CircularArcCore CircularArcCore::Whole() const {
 
 // Between two different ends.
 CircularArcCore ArcOverChord(const WKSPoint& from, const WKSPoint& to, double sweep);
-CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to);
-CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to);
+// `depth`: how far behind the chord the centre lies; before it for a major arc.
+CircularArcCore ArcOfDepth(const WKSPoint& from, const WKSPoint& to, double depth, bool isCounterClockwise);
+// A line when the point is in line with the ends, within the tolerance.
+CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to,
+                           const Tolerances& tolerances = {});
+// The same, and the point stays its interior point.
+CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const WKSPoint& to,
+                           const Tolerances& tolerances = {});
+// A line when the end lies on the tangent, within the tolerance. The direction has unit length.
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to,
+                                double tolerance = 0);
 
 static_assert(SegmentCore<CircularArcCore>);
 
@@ -136,6 +150,9 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
 
 SegmentDistance DistanceBetween(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances);
 SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore& b, const Tolerances& tolerances);
+// From the area of the rectangle: 0 when the arc meets it, or lies within.
+SegmentDistance DistanceBetween(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances);
+bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances);
 
 // Of two segments that start at one place and run towards greater x without turning back: 1 when a lies above b, -1
 // below, 0 when they cannot be told apart.

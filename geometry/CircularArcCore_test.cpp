@@ -19,13 +19,9 @@ static bool Near(const WKSPoint& a, const WKSPoint& b, double tolerance = 1e-12)
 
 TEST(CircularArcCore, WaysToAnArc) {
     const double half = std::sqrt(0.5);
-    const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep;
-    } cases[] = {
+    const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep; } cases[] = {
         {"about a centre", ArcAbout({0, 0}, {1, 0}, {0, 1}, true, true), {0, 0}, {half, half}, pi / 2},
-        {"the other way round, whatever it says",
-         ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true),
-         {0, 0},
-         {-half, -half},
+        {"the other way round, whatever it says", ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true), {0, 0}, {-half, -half},
          -3 * pi / 2},
         {"half a circle", ArcAbout({0, 0}, {1, 0}, {-1, 0}, false, true), {0, 0}, {0, -1}, -pi},
         {"a full circle", ArcAbout({0, 0}, {1, 0}, {1, 0}, true, false), {0, 0}, {-1, 0}, 2 * pi},
@@ -33,6 +29,8 @@ TEST(CircularArcCore, WaysToAnArc) {
         {"of angles", ArcOfAngles({5, 5}, 2, pi / 2, -pi / 2), {5, 5}, {5 + 2 * half, 5 + 2 * half}, -pi / 2},
         {"over a chord", ArcOverChord({-1, 0}, {1, 0}, -pi / 2), {0, -1}, {0, std::sqrt(2) - 1}, -pi / 2},
         {"through a point", ArcThrough({-1, 0}, {0, -1}, {0, 1}), {0, 0}, {half, -half}, 3 * pi / 2},
+        {"about a centre in line with the ends", ArcAbout({0, 2}, {0, -1}, {0, 1}, true, true), {-std::sqrt(3), 0},
+         {2 - std::sqrt(3), 0}, pi / 3},
         // A centre off the middle goes to where circles of the mean radius about both ends meet.
         {"about no centre of both ends",
          ArcAbout({0, 0}, {2, 0}, {0, 1}, true, true),
@@ -67,6 +65,9 @@ TEST(CircularArcCore, NearlyStraight) {
     uint8_t record[CircularArcCore::kRecordSize];
     arc.WriteRecord(record);
     EXPECT_NEAR(CircularArcCore::FromRecord(from, to, record, {}).sweep / sweep, 1, 1e-12);
+
+    // So flat that its height is lost beside its radius.
+    EXPECT_NEAR(ArcOverChord({0, 0}, {8000, 0}, -1e-8).Envelope().yMax, 1e-5, 1e-15);
 }
 
 TEST(CircularArcCore, Measures) {
@@ -145,6 +146,11 @@ TEST(CircularArcCore, Changes) {
         EXPECT_TRUE(mapped.Equals(c.expected, InForce(1e-14))) << c.name;
     }
 
+    CircularArcCore undone = quarter;
+    undone.Map(Affine2::Scale(4, 1));
+    undone.Map(Affine2::Scale(0.25, 1));
+    EXPECT_TRUE(undone.Equals(quarter, InForce(1e-14)));
+
     const SegmentPlace start{0.75, quarter.PointAt(0.75)}, end{0.25, quarter.PointAt(0.25)};
     const CircularArcCore back = quarter.Stretch(start, end);
     EXPECT_TRUE(back.from == start.point && back.to == end.point && back.center == quarter.center);
@@ -161,7 +167,6 @@ TEST(CircularArcCore, StoredRecords) {
                                        StraightArc(from, to), PointArc(from, 2, -1)}) {
         for (const bool withInteriorPoint : {false, true}) {
             arc.WriteRecord(record, withInteriorPoint);
-            if (withInteriorPoint && arc.sweep == 0 && arc.form == CircularArcCore::Form::Arc) continue;
             EXPECT_TRUE(CircularArcCore::FromRecord(arc.from, arc.to, record, {}).Equals(arc, InForce(1e-14)));
         }
     }
@@ -176,6 +181,8 @@ TEST(CircularArcCore, StoredRecords) {
     EXPECT_TRUE(put(0, 0, 0x09).IsEmpty());
     EXPECT_TRUE(put(kNoValue, 0, 0x08).IsEmpty());
     EXPECT_TRUE(put(kInfinity, 0, 0x48).IsEmpty());          // an endless angle
+    put(0.6, 0.8, 0x98).WriteRecord(record, true);           // an interior point comes back as it was stored
+    EXPECT_EQ(CircularArcCore::FromRecord(from, to, record, {}).interior, (WKSPoint{0.6, 0.8}));
     EXPECT_NEAR(put(0, 0, 0xFFFFF10E).sweep, pi / 2, 1e-15); // unknown bits, and notes that were never true
 }
 

@@ -3,30 +3,28 @@
 #pragma once
 
 #include <optional>
-#include <variant>
 
-#include "geometry/CircularArcCore.h"
+#include "geometry/AnySegment.h"
 
 namespace ZEPH {
-
-using FilletSegment = std::variant<LineCore, CircularArcCore>;
 
 // The hint lies in the corner that the fillet rounds off: on its side of both segments, and nearer to it than to
 // another corner of theirs. An empty one stands for the corner at the end that both segments share, or where two lines
 // would meet.
 
-std::optional<CircularArcCore> FilletOfRadius(const FilletSegment& first, const FilletSegment& second, double radius,
+std::optional<CircularArcCore> FilletOfRadius(const LineOrArc& first, const LineOrArc& second, double radius,
                                               const WKSPoint& hint, const Tolerances& tolerances);
 
 // Starts on the segment that is nearer to the point, at the place that is nearest to it.
-std::optional<CircularArcCore> FilletThrough(const FilletSegment& first, const FilletSegment& second,
+std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineOrArc& second,
                                              const WKSPoint& point, const WKSPoint& hint, const Tolerances& tolerances);
 
-// The radii of fillets that touch both segments themselves; -1 when none does.
+// The radii of fillets that touch both segments themselves. Both are -1 when none does, and the largest is when
+// there is no end to them.
 struct RadiusRange {
     double smallest = -1, largest = -1;
 };
-std::optional<RadiusRange> FilletRadii(const FilletSegment& first, const FilletSegment& second, const WKSPoint& hint,
+std::optional<RadiusRange> FilletRadii(const LineOrArc& first, const LineOrArc& second, const WKSPoint& hint,
                                        const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -7,13 +7,23 @@ using Form = CircularArcCore::Form;
 
 // IGeometry
 
+// What bends by no more than the tolerance of the target becomes a line there.
+HRESULT CircularArc::Project(ISpatialReference* target) {
+    const ToleranceScope tolerances(target, kNoValue, 0, Enclosing::Replace);
+    return SegmentObject::Project(target);
+}
+
 HRESULT CircularArc::SnapToSpatialReference() {
+    if (!reference_ || core_.IsEmpty()) return S_OK;
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = SnapVertices(ends);
-    if (Failed(result) || core_.IsEmpty() || (ends[0] == core_.from && ends[1] == core_.to)) return result;
+    if (Failed(result) || ThreadSettings::Current().mSnapInProgress) return result;
+    const auto& [from, to] = ends;
     // A short arc keeps its shape, and the far side of a long one its place.
-    const bool keepsShape = core_.form != Form::Arc || core_.IsMinor() || core_.from == core_.to || ends[0] == ends[1];
-    core_ = keepsShape ? WithEnds(core_, ends[0], ends[1]) : ArcThrough(ends[0], core_.PointAt(0.5), ends[1]);
+    const bool isLong = core_.form == Form::Arc && !core_.IsMinor() && core_.from != core_.to && from != to;
+    const bool moves = from != core_.from || to != core_.to;
+    core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to);
+    if (core_.form == Form::Arc && from != to && Scope().xy >= core_.height) core_ = StraightArc(from, to);
     return result;
 }
 
@@ -44,31 +54,37 @@ HRESULT CircularArc::Scale(IPoint* origin, double sx, double sy) {
     return origin && core_.IsEmpty() ? Report<IGeometry>(kEmptyGeometry) : SegmentObject::Scale(origin, sx, sy);
 }
 HRESULT CircularArc::Rotate(IPoint* origin, double angle) {
-    return origin && core_.IsEmpty() ? Report<IGeometry>(kEmptyGeometry) : SegmentObject::Rotate(origin, angle);
+    if (origin && angle != 0 && core_.IsEmpty()) return Report<IGeometry>(kEmptyGeometry);
+    return SegmentObject::Rotate(origin, angle);
 }
 
-// The arc through the images of its ends and its middle; a full circle goes by its centre.
+// The arc through the images of its ends and its interior point; a full circle goes by its centre.
 HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return Report<IGeometry>(kEmptyGeometry);
     const bool isClosed = core_.from == core_.to;
-    const WKSPoint points[] = {core_.from, core_.to, isClosed ? core_.PointAt(0.25) : core_.PointAt(0.5), core_.center};
-    const size_t count = core_.form == Form::Line ? 2 : isClosed ? 4 : 3;
-    WKSPoint images[4];
+    const WKSPoint between = isClosed ? core_.PointAt(0.25) : core_.InteriorPoint();
+    const WKSPoint points[] = {core_.from, core_.to, between, core_.center};
+    const size_t count = core_.form != Form::Arc ? 2 : isClosed ? 4 : 3;
+    WKSPoint images[4] = {};
     const HRESULT result = TransformVertices(direction, transformation, {points, count}, images);
     if (Failed(result)) return result;
+    if (std::ranges::any_of(images, [](const WKSPoint& p) { return !std::isfinite(p.x + p.y); })) return SetEmpty();
 
     const auto& [from, to, middle, center] = images;
     if (core_.form == Form::Line) {
         core_ = StraightArc(from, to);
     } else if (core_.form == Form::Point) {
-        core_ = PointArc(center, core_.FromAngle(), core_.sweep);
+        core_ = PointArc(from, core_.FromAngle(), core_.sweep);
+        core_.to = to;
     } else if (isClosed) {
         const bool isCounterClockwise =
             core_.sweep == 0 ? core_.IsCounterClockwise() : Cross(from - center, middle - center) > 0;
         core_ = ArcAbout(center, from, from, isCounterClockwise, core_.IsMinor());
+    } else if (from == to) {
+        core_ = PointArc(from, core_.FromAngle(), core_.sweep);
     } else {
-        core_ = from == to ? PointArc(from, core_.FromAngle(), core_.sweep) : ArcThrough(from, middle, to);
+        core_ = ArcKeeping(from, middle, to, CurrentTolerances());
     }
     return S_OK;
 }
@@ -87,7 +103,18 @@ struct LineRecord {
     int32_t kind, count, fromX, fromY, toX, toY;
 };
 
-int32_t Saturated(double value) { return static_cast<int32_t>(Clamp(std::round(value), INT32_MIN, INT32_MAX)); }
+int32_t Saturated(double value) { return ToInt32(Clamp(std::round(value), INT32_MIN, INT32_MAX)); }
+
+// The ends of a line are where the display says; they must agree with those of the lines around it.
+LineRecord EndsOnScreen(const CircularArcCore& arc, ITransformation* display) {
+    const WKSPoint &from = arc.from, &to = arc.to;
+    int32_t ends[] = {Saturated(from.x), Saturated(from.y), Saturated(to.x), Saturated(to.y)};
+    if (display) {
+        const double places[] = {from.x, from.y, to.x, to.y};
+        Check(display->TransformToDevicePoints(TransformDirection::Forward, 2, places, ends));
+    }
+    return {ArcRecord::Line, 2, ends[0], ends[1], ends[2], ends[3]};
+}
 
 }  // namespace
 
@@ -98,15 +125,15 @@ HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint3
     if (core_.IsEmpty() || core_.form == Form::Point) return S_OK;
     return AtBoundary([&] {
         CircularArcCore drawn = core_;
-        if (display) {
+        const bool isLine = core_.form == Form::Line;
+        if (display && !isLine) {
             const auto image = Create<CircularArc>(core_);
             Check(image->Transform(TransformDirection::Forward, display));
             drawn = image->core_;
+            if (drawn.IsEmpty()) return S_OK;
             if (drawn.radius > 1e8) drawn = StraightArc(drawn.from, drawn.to);
         }
-        const WKSPoint &from = drawn.from, &to = drawn.to;
-        const LineRecord line{ArcRecord::Line,   2,
-                              Saturated(from.x), Saturated(from.y), Saturated(to.x), Saturated(to.y)};
+        const LineRecord line = EndsOnScreen(drawn, isLine ? display : nullptr);
         const double width = std::abs(static_cast<double>(line.fromX) - line.toX);
         const double extent = std::max(width, std::abs(static_cast<double>(line.fromY) - line.toY));
         const bool isFlat = drawn.form == Form::Line || (extent < 11 && drawn.height < 0.5);

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <span>
 
 #include "geometry/BorderPlaces.h"
 #include "geometry/CircularArcCore.h"
@@ -16,10 +17,14 @@ namespace ZEPH {
 
 namespace {
 
+bool IsLine(const CircularArcCore& arc) { return arc.form == CircularArcCore::Form::Line; }
+LineCore ChordOf(const CircularArcCore& arc) { return {arc.from, arc.to}; }
+
 // On what two carriers have in common lies a line; on it, places are distances from `origin`.
 struct CommonLine {
     WKSPoint origin, direction;        // of unit length
     double bend;                       // how far apart carriers come along the line: s * s / (2 * bend) after s
+    double touchingDepth = 0;          // carriers that reach no deeper into one another only touch
 };
 
 struct CommonPoints {
@@ -39,7 +44,8 @@ CommonPoints MeetCircle(const CircularArcCore& arc, const CommonLine& line, bool
     const auto at = [&](double place) { return line.origin + place * line.direction; };
     const double apart = 2 * std::sqrt(std::max(squared, 0.0));
     if (-squared > 2 * tolerance * line.bend) return {};
-    if (tolerance >= apart) return {1, {originIsCommon ? line.origin : at(toMiddle)}, true};
+    const bool onlyTouch = tolerance >= apart || (2 * line.touchingDepth * line.bend >= squared && apart < arc.radius);
+    if (onlyTouch) return {1, {originIsCommon ? line.origin : at(toMiddle)}, true};
     // The one that is farther from the origin first, as its sum cannot cancel out.
     const double far = toMiddle + std::copysign(apart / 2, toMiddle), near = power / far;
     return {2, {at(std::min(near, far)), at(std::max(near, far))}, false};
@@ -78,6 +84,11 @@ const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCor
 
 double MagnitudeOf(const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); }
 
+bool IsCommonEnd(const SegmentIntersection& meeting) {
+    const auto isEnd = [](double parameter) { return parameter == 0 || parameter == 1; };
+    return isEnd(meeting.parameterA) && isEnd(meeting.parameterB);
+}
+
 template <class A, class B>
 class Meeting {
 public:
@@ -98,10 +109,9 @@ public:
             for (const double endB : {0.0, 1.0}) MeetEnds(endA, endB);
         }
         for (const double end : {0.0, 1.0}) {
-            if (const auto place = PlaceOf(a_, end, b_, extensionB_))
-                AddContact({place->point, end, place->parameter, false}, place->distance);
-            if (const auto place = PlaceOf(b_, end, a_, extensionA_))
-                AddContact({place->point, place->parameter, end, false}, place->distance);
+            const auto onB = PlaceOf(a_, end, b_, extensionB_), onA = PlaceOf(b_, end, a_, extensionA_);
+            if (onB) AddContact({onB->point, end, onB->parameter, false}, onB->distance);
+            if (onA) AddContact({onA->point, onA->parameter, end, false}, onA->distance);
         }
         found_.sameCarrier = LieOnOneCircle(a_, b_);
         if (found_.Count() > 0 && RunTogether()) {
@@ -109,6 +119,10 @@ public:
             for (SegmentIntersection& meeting : found_.Found()) meeting.touches = true;
         } else if (!found_.sameCarrier && commonContacts_ < 2) {
             AddCrossings();
+        }
+        if (found_.Count() == 2 && !found_.sameCarrier) {
+            const auto both = found_.Found();
+            if (ComesBefore(both[1], both[0], a_, b_)) std::swap(both[0], both[1]);
         }
         return found_;
     }
@@ -175,24 +189,50 @@ private:
         return within_.xy >= Distance(a.center, b.center) && within_.xy >= std::abs(a.radius - b.radius);
     }
 
+    // Callers choose among two points by their order: common ends, then along the line; of two circles, that to the
+    // left of the way from centre to centre.
+    static bool ComesBefore(const SegmentIntersection& p, const SegmentIntersection& q, const LineCore&,
+                            const CircularArcCore&) {
+        return IsCommonEnd(p) != IsCommonEnd(q) ? IsCommonEnd(p) : p.parameterA < q.parameterA;
+    }
+    static bool ComesBefore(const SegmentIntersection& p, const SegmentIntersection& q, const CircularArcCore& a,
+                            const CircularArcCore& b) {
+        return Cross(b.center - a.center, p.point - q.point) > 0;
+    }
+
+    // Whether the carriers stay within the tolerance of one another from one of their common places to another.
+    bool AreOnePlace(const WKSPoint& p, const WKSPoint& q) const {
+        const WKSPoint between = OnCarrier(a_, Midpoint(p, q));
+        return Distance(p, q) < MoreCurved(a_, b_).radius && within_.xy >= DistanceFromCarrier(b_, between);
+    }
+
     void AddCrossings() {
         const std::optional<CommonLine> line = LineInCommon(a_, b_);
         if (!line) return;
-        const CommonPoints common = MeetCircle(MoreCurved(a_, b_), *line, commonContacts_ > 0, within_.xy);
-        for (int i = 0; i < common.count; ++i) {
-            // Carriers that pass one another without meeting have the place between them in common.
-            const WKSPoint p = common.touch ? Midpoint(OnCarrier(a_, common.points[i]), OnCarrier(b_, common.points[i]))
-                                            : common.points[i];
-            const auto known = std::ranges::find_if(found_.Found(), [&](const SegmentIntersection& contact) {
-                return 2 * within_.xy >= Distance(contact.point, p);
-            });
-            if (known != found_.Found().end()) {
+        CommonPoints common = MeetCircle(MoreCurved(a_, b_), *line, commonContacts_ > 0, within_.xy);
+        // Carriers that pass one another without meeting have the place between them in common.
+        if (common.touch) common.points[0] = Midpoint(OnCarrier(a_, common.points[0]), OnCarrier(b_, common.points[0]));
+        const std::span<const WKSPoint> points(common.points, common.count);
+        const std::span<SegmentIntersection> contacts = found_.Found();
+        const auto isAt = [&](const SegmentIntersection& contact, const WKSPoint& p) {
+            return 2 * within_.xy >= Distance(contact.point, p);
+        };
+        for (const WKSPoint& p : points) {
+            auto known = std::ranges::find_if(contacts, [&](const auto& contact) { return isAt(contact, p); });
+            if (known != contacts.end()) {
                 known->touches |= common.touch;
                 continue;
             }
-            const double parameterA = ParameterOf(a_, p, extensionA_, within_.xy);
-            const double parameterB = ParameterOf(b_, p, extensionB_, within_.xy);
-            if (HasValue(parameterA) && HasValue(parameterB)) found_.Add({p, parameterA, parameterB, common.touch});
+            const SegmentIntersection crossing{p, ParameterOf(a_, p, extensionA_, within_.xy),
+                                               ParameterOf(b_, p, extensionB_, within_.xy), common.touch};
+            if (!HasValue(crossing.parameterA) || !HasValue(crossing.parameterB)) continue;
+            // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second meeting.
+            known = std::ranges::find_if(contacts, [&](const auto& contact) {
+                return !isAt(contact, points.front()) && !isAt(contact, points.back()) && AreOnePlace(contact.point, p);
+            });
+            if (known == contacts.end()) found_.Add(crossing);
+            else if (IsCommonEnd(*known)) known->touches |= common.touch;
+            else *known = crossing;
         }
     }
 
@@ -200,7 +240,7 @@ private:
     std::optional<CommonLine> LineInCommon(const LineCore& line, const CircularArcCore& arc) {
         if (line.from == line.to) return std::nullopt;
         const WKSPoint near = ProjectOnLine(Midpoint(arc.from, arc.to), line.from, line.to).point;
-        return CommonLine{commonContacts_ > 0 ? common_ : near, Unit(line.to - line.from), arc.radius};
+        return CommonLine{commonContacts_ > 0 ? common_ : near, Unit(line.to - line.from), arc.radius, rounding_};
     }
 
     // Through the points of equal power over both circles.
@@ -213,7 +253,7 @@ private:
         const WKSPoint& near = MoreCurved(a, b).from;
         const double step = (b.PowerOf(near) - a.PowerOf(near)) / (2 * distance);
         return CommonLine{commonContacts_ > 0 ? common_ : near + step * along, LeftNormal(along),
-                          a.radius / distance * b.radius};
+                          a.radius / distance * b.radius, within_.xy};
     }
 
     const A& a_;
@@ -232,8 +272,7 @@ private:
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    if (b.form == CircularArcCore::Form::Line)
-        return Intersect(a, extensionA, LineCore{b.from, b.to}, extensionB, tolerances);
+    if (IsLine(b)) return Intersect(a, extensionA, ChordOf(b), extensionB, tolerances);
     Meeting meeting(a, extensionA, b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
     AddOnTangents(found, b, extensionB, a, extensionA, true, meeting.Within());
@@ -243,10 +282,8 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Cir
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const CircularArcCore& b,
                                uint32_t extensionB, const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    if (a.form == CircularArcCore::Form::Line)
-        return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
-    if (b.form == CircularArcCore::Form::Line)
-        return Intersect(LineCore{b.from, b.to}, extensionB, a, extensionA, tolerances).Exchanged();
+    if (IsLine(a)) return Intersect(ChordOf(a), extensionA, b, extensionB, tolerances);
+    if (IsLine(b)) return Intersect(ChordOf(b), extensionB, a, extensionA, tolerances).Exchanged();
     Meeting meeting(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = meeting.Find();
     AddOnTangents(found, a, extensionA, b, extensionB, false, meeting.Within());
@@ -279,12 +316,18 @@ static SegmentDistance DistanceOf(const auto& a, const auto& b, std::initializer
 }
 
 SegmentDistance DistanceBetween(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
+    if (IsLine(b)) return DistanceLineSegments(a.from, a.to, b.from, b.to, tolerances);
     const WKSPoint across = LeftNormal(a.to - a.from);
     return DistanceOf(a, b, {across, -1 * across}, Intersect(a, Extension::None, b, Extension::None, tolerances),
                       tolerances);
 }
 
 SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
+    if (IsLine(a)) return DistanceBetween(ChordOf(a), b, tolerances);
+    if (IsLine(b)) {
+        const SegmentDistance found = DistanceBetween(ChordOf(b), a, tolerances);
+        return {found.distance, found.onB, found.onA};
+    }
     const WKSPoint between = a.center - b.center;
     return DistanceOf(a, b, {between, -1 * between}, Intersect(a, Extension::None, b, Extension::None, tolerances),
                       tolerances);
@@ -301,9 +344,35 @@ int OrderFromCommonStart(const CircularArcCore& a, const CircularArcCore& b, con
 
 // Rectangles
 
+static LineCore SideOf(const WKSEnvelope& rectangle, int side) {
+    return {Corner(rectangle, side), Corner(rectangle, (side + 1) % 4)};
+}
+
+SegmentDistance DistanceBetween(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances) {
+    for (const WKSPoint& end : {b.from, b.to}) {
+        if (Contains(a, end)) return {0, end, end};
+    }
+    SegmentDistance best{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
+    for (int side = 0; side < 4 && best.distance > 0; ++side) {
+        const SegmentDistance found = DistanceBetween(SideOf(a, side), b, tolerances);
+        if (found.distance < best.distance) best = found;
+    }
+    return best;
+}
+
+bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances) {
+    if (Disjoint(a, b.Envelope())) return true;
+    if (Contains(a, b.from) || Contains(a, b.to)) return false;
+    for (int side = 0; side < 4; ++side) {
+        const SegmentIntersections found = Intersect(SideOf(a, side), Extension::None, b, Extension::None, tolerances);
+        if (found.Count() > 0 || found.overlap) return false;
+    }
+    return true;
+}
+
 BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
                                              const Tolerances& tolerances) const {
-    if (form == Form::Line) return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
+    if (IsLine(*this)) return ChordOf(*this).CrossBorder(rectangle, keepsBorder, tolerances);
     const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
     BorderCrossings crossings;
     if (form == Form::Arc && !Disjoint(extent, inner) && !Contains(inner, extent)) {

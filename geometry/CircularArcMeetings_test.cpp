@@ -26,10 +26,7 @@ TEST(CircularArcMeetings, Lines) {
         uint32_t extension, arcExtension;
         std::vector<SegmentIntersection> expected;
     } cases[] = {
-        {"through the arc",
-         {{-6, 3}, {6, 3}},
-         None,
-         None,
+        {"through the arc", {{-6, 3}, {6, 3}}, None, None,
          {{{-4, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false}, {{4, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
         {"from end to end", {{5, 0}, {-5, 0}}, None, None, {{{5, 0}, 0, 0, false}, {{-5, 0}, 1, 1, false}}},
         {"past the top", {{-6, 5}, {6, 5}}, None, None, {{{0, 5}, 0.5, 0.5, true}}},
@@ -38,15 +35,11 @@ TEST(CircularArcMeetings, Lines) {
         {"ends on the arc", {{0, 9}, {3, 4.0005}}, None, None, {{{3, 4}, 1, std::asin(0.8) / pi, false}}},
         {"stops before it", {{0, 9}, {3, 4.1}}, None, None, {}},
         {"below it", {{-6, -3}, {6, -3}}, None, None, {}},
-        {"below it, but the circle runs on",
-         {{0, -3}, {6, -3}},
-         None,
-         CurveAtEnd,
+        {"crosses once at a shallow angle, and ends close by", {{-2, 4.99}, {-0.31, 4.99}}, None, None,
+         {{{-0.31607, 4.99}, 0.99641, 0.52014, false}}},
+        {"below it, but the circle runs on", {{0, -3}, {6, -3}}, None, CurveAtEnd,
          {{{4, -3}, 2 / 3.0, 2 - std::asin(0.6) / pi, false}}},
-        {"below it, where its tangents run",
-         {{-6, -3}, {6, -3}},
-         None,
-         BothTangents,
+        {"below it, where its tangents run", {{-6, -3}, {6, -3}}, None, BothTangents,
          {{{5, -3}, 11 / 12.0, -3 / (5 * pi), false}, {{-5, -3}, 1 / 12.0, 1 + 3 / (5 * pi), false}}},
     };
     for (const auto& c : cases) {
@@ -70,6 +63,8 @@ TEST(CircularArcMeetings, Arcs) {
         {"side by side", upper, ArcOfAngles({10, 0}, 5, 0, pi), 1, 1, false, false},
         {"one within the other", full, ArcOfAngles({0, 2}, 3, 0, 2 * pi), 1, 1, false, false},
         {"passing close by within it", full, ArcOfAngles({0, 0.9995}, 4, 0, 2 * pi), 1, 1, false, false},
+        {"reaching a little way into it", full, ArcOfAngles({8.9995, 0}, 4, 0, 2 * pi), 1, 1, false, false},
+        {"almost the same circle", full, ArcOfAngles({0.0015, 0}, 5, 0, 2 * pi), 2, 0, false, false},
         {"about one centre", full, ArcOfAngles({0, 0}, 4, 0, 2 * pi), 0, 0, false, false},
         {"both halves of a circle", upper, ArcOfAngles({0, 0}, 5, pi, pi), 2, 0, false, true},
         {"one after the other", ArcOfAngles({0, 0}, 5, 0, 1), ArcOfAngles({0, 0}, 5, 1, 1), 1, 0, false, true},
@@ -96,6 +91,12 @@ TEST(CircularArcMeetings, Arcs) {
             EXPECT_EQ(found.sameCarrier, c.sameCarrier);
         }
     }
+}
+
+TEST(CircularArcMeetings, ThePointToTheLeftComesFirst) {
+    const CircularArcCore a = ArcOfAngles({0, 0}, 5, 0, 2 * pi), b = ArcOfAngles({6, 0}, 5, 0, 2 * pi);
+    EXPECT_LE(Distance(Intersect(a, 0, b, 0, {}).Found()[0].point, {3, 4}), 1e-14);
+    EXPECT_LE(Distance(Intersect(b, 0, a, 0, {}).Found()[0].point, {3, -4}), 1e-14);
 }
 
 // What lines that follow both closely find, the closed forms find too, and nothing else; from almost straight arcs to
@@ -148,8 +149,7 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
 
 TEST(CircularArcMeetings, Distances) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
-    const struct { LineCore line; double distance; WKSPoint onLine, onArc;
-    } lines[] = {
+    const struct { LineCore line; double distance; WKSPoint onLine, onArc; } lines[] = {
         {{{-9, 7}, {9, 7}}, 2, {0, 7}, {0, 5}},
         {{{-9, -3}, {9, -3}}, 3, {5, -3}, {5, 0}},
         {{{0, 0}, {0, 4}}, 1, {0, 4}, {0, 5}},
@@ -158,6 +158,14 @@ TEST(CircularArcMeetings, Distances) {
         const SegmentDistance found = DistanceBetween(c.line, upper, {});
         EXPECT_NEAR(found.distance, c.distance, 1e-14);
         EXPECT_LE(Distance(found.onA, c.onLine) + Distance(found.onB, c.onArc), 1e-14);
+        EXPECT_NEAR(DistanceBetween(upper, StraightArc(c.line.from, c.line.to), {}).distance, c.distance, 1e-14);
+    }
+    const struct { WKSEnvelope box; double distance; } boxes[] = {
+        {{-9, -9, 9, 9}, 0}, {{-1, 4, 1, 6}, 0}, {{-1, 7, 1, 8}, 2}, {{0, 0, 0.6, 0.8}, 4},
+    };
+    for (const auto& [box, distance] : boxes) {
+        EXPECT_NEAR(DistanceBetween(box, upper, {}).distance, distance, 1e-14);
+        EXPECT_EQ(Disjoint(box, upper, {}), distance > 0);
     }
     EXPECT_NEAR(DistanceBetween(upper, ArcOfAngles({20, 20}, 5, -pi, pi), {}).distance, std::sqrt(800) - 10, 1e-13);
     EXPECT_NEAR(DistanceBetween(ArcOfAngles({1, 0}, 3, 0, 2 * pi), upper, {}).distance, 1, 1e-13);

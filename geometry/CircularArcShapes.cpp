@@ -10,6 +10,8 @@ using Form = CircularArcCore::Form;
 
 // Beyond it, squares overflow.
 static constexpr double kLargestRadius = 1e150;
+// Of coordinates, for their magnitude. It must not turn half a circle, which is minor, into a major arc.
+static constexpr double kRounding = 2e-16;
 
 CircularArcCore StraightArc(const WKSPoint& from, const WKSPoint& to) {
     CircularArcCore arc;
@@ -62,11 +64,13 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
     arc.center = center;
     const WKSPoint outwards = middle - center;
     double depth = Dot(outwards, bulge);
+    const double magnitude = MagnitudeOf(center, from, radius);
+    if (std::abs(depth) <= kRounding * magnitude && halfChord > radius / 2) depth = 0;
     const bool isMajor = extent == Extent::AsCenterLies ? depth < 0 : extent == Extent::Major;
     const bool isNearlyClosed = isMajor && halfChord < radius / 8;
 
     // A short chord says little about where the far side of the circle lies.
-    if ((isNearlyClosed ? 1e-12 : 1e-15) * MagnitudeOf(center, from, radius) >= std::abs(toFrom - toTo)) {
+    if ((isNearlyClosed ? 1e-12 : 1e-15) * magnitude >= std::abs(toFrom - toTo)) {
         if (radius > 2 * halfChord) {
             depth = isMajor ? -Length(outwards) : Length(outwards);
             arc.axis = {outwards.x / depth, outwards.y / depth};
@@ -74,9 +78,11 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
             arc.axis = bulge;
         }
     } else {
+        // Close to half a circle the difference of radius and half chord is all rounding, and the given depth is not.
         const double skew = (toFrom - toTo) / (2 * halfChord);
-        depth = radius > 2 * halfChord ? std::sqrt((radius - halfChord) * (radius + halfChord))
-                                       : std::abs(depth) / std::sqrt(std::max(1 - skew * skew, 1e-30));
+        const bool goesByDepth = radius < 2 * halfChord && std::abs(skew) < 0.5;
+        depth = goesByDepth ? std::abs(depth) / std::sqrt(1 - skew * skew)
+                            : std::sqrt(std::max((radius - halfChord) * (radius + halfChord), 0.0));
         if (isMajor) depth = -depth;
         arc.axis = bulge;
         arc.center = middle - depth * bulge;
@@ -90,8 +96,8 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
                          bool isMinor) {
     if (IsEmpty(center)) return StraightArc(from, to);
     const double radius = Distance(center, from), chord = Distance(from, to);
-    if (radius == 0 && chord == 0)
-        return PointArc(from, 0, std::copysign(isMinor ? 0 : 2 * pi, isCounterClockwise ? 1 : -1));
+    const double side = isCounterClockwise ? 1 : -1;
+    if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
     const bool endsAreOne = 4e-15 * MagnitudeOf(center, from, radius) >= chord;
     return Around(center, from, to, isCounterClockwise,
                   !endsAreOne ? Extent::AsCenterLies : isMinor ? Extent::Minor : Extent::Major);
@@ -102,6 +108,8 @@ CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool i
 }
 
 CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAngle, double sweep) {
+    // Added to many turns, the sweep would be lost.
+    if (std::abs(fromAngle) > 4 * pi) fromAngle = Angle({std::cos(fromAngle), std::sin(fromAngle)});
     CircularArcCore arc = PointArc(center, fromAngle, sweep);
     if (radius == 0) return arc;
     const auto at = [&](double angle) { return center + radius * WKSPoint{std::cos(angle), std::sin(angle)}; };
@@ -117,32 +125,52 @@ CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAn
     return arc;
 }
 
-// `sine` and `cosine` may be of any common length: those of half the sweep.
-static CircularArcCore OverChord(const WKSPoint& from, const WKSPoint& to, double sine, double cosine) {
-    const WKSPoint chord = to - from;
-    const double halfChord = Length(chord) / 2, depth = halfChord * cosine / std::abs(sine);
-    if (!(std::abs(depth) <= kLargestRadius)) return StraightArc(from, to);
+CircularArcCore ArcOfDepth(const WKSPoint& from, const WKSPoint& to, double depth, bool isCounterClockwise) {
+    const double halfChord = Distance(from, to) / 2;
+    if (!(std::abs(depth) + halfChord <= kLargestRadius)) return StraightArc(from, to);
     CircularArcCore arc;
     arc.from = from;
     arc.to = to;
-    arc.axis = BulgeOf(chord, sine > 0);
+    arc.axis = BulgeOf(to - from, isCounterClockwise);
     arc.center = Midpoint(from, to) - depth * arc.axis;
-    PutCircle(arc, halfChord, depth, sine > 0);
+    PutCircle(arc, halfChord, depth, isCounterClockwise);
     return arc;
 }
 
+// `sine` and `cosine` may be of any common length: those of half the sweep.
+static CircularArcCore OverChord(const WKSPoint& from, const WKSPoint& to, double sine, double cosine) {
+    return ArcOfDepth(from, to, Distance(from, to) / 2 * cosine / std::abs(sine), sine > 0);
+}
+
 CircularArcCore ArcOverChord(const WKSPoint& from, const WKSPoint& to, double sweep) {
-    return OverChord(from, to, std::sin(sweep / 2), std::cos(sweep / 2));
+    const bool isHalf = std::abs(std::abs(sweep) - pi) <= 1e-15;       // no number has a cosine of 0
+    return OverChord(from, to, std::sin(sweep / 2), isHalf ? 0 : std::cos(sweep / 2));
 }
 
 // On its way past any point between the ends, the direction seen from the one and towards the other turns by half the
 // sweep.
-CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to) {
-    return OverChord(from, to, Cross(middle - from, to - from), Dot(middle - from, to - middle));
+CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const WKSPoint& to,
+                           const Tolerances& tolerances) {
+    const double tolerance = tolerances.XYInForceOr((Distance(from, middle) + Distance(middle, to)) / 2147483645);
+    const double chord = Distance(from, to);
+    const double sine = Cross(middle - from, to - from), cosine = Dot(middle - from, to - middle);
+    if (tolerance * chord >= std::abs(sine)) return StraightArc(from, to);
+    const bool isHalf = std::abs(cosine) <= std::min(kRounding * MagnitudeOf(middle, from, chord) * chord,
+                                                     1e-6 * std::abs(sine));
+    return OverChord(from, to, sine, isHalf ? 0 : cosine);
 }
 
-CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to) {
-    return OverChord(from, to, Cross(direction, to - from), Dot(direction, to - from));
+CircularArcCore ArcKeeping(const WKSPoint& from, const WKSPoint& interior, const WKSPoint& to,
+                           const Tolerances& tolerances) {
+    CircularArcCore arc = ArcThrough(from, interior, to, tolerances);
+    if (arc.form == Form::Arc) arc.interior = interior;
+    return arc;
+}
+
+CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from, const WKSPoint& to, double tolerance) {
+    const double aside = Cross(direction, to - from);
+    if (!(std::abs(aside) > tolerance)) return StraightArc(from, to);
+    return OverChord(from, to, aside, Dot(direction, to - from));
 }
 
 // Changes
@@ -162,37 +190,28 @@ CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const Segmen
 }
 
 void CircularArcCore::Move(double dx, double dy) {
-    for (WKSPoint* p : {&from, &to, &center}) *p = *p + WKSPoint{dx, dy};
+    for (WKSPoint* p : {&from, &to, &center, &interior}) *p = *p + WKSPoint{dx, dy};
 }
 
 void CircularArcCore::Map(const Affine2& mapping) {
     if (IsEmpty()) return;
-    const WKSPoint oldFrom = from, oldTo = to;
-    from = mapping.Map(from);
-    to = mapping.Map(to);
-    center = mapping.Map(center);
+    const CircularArcCore old = *this;
+    for (WKSPoint* p : {&from, &to, &center, &interior}) *p = mapping.Map(*p);
     if (form != Form::Arc) return;
 
-    const auto turned = [&](const WKSPoint& v) {
-        return WKSPoint{v.x * mapping.m00 + v.y * mapping.m10, v.x * mapping.m01 + v.y * mapping.m11};
-    };
     const double sign = mapping.IsReversing() ? -1 : 1, scale = std::hypot(mapping.m00, mapping.m01);
     const double skew = std::hypot(mapping.m10 + sign * mapping.m01, mapping.m11 - sign * mapping.m00);
-    if (scale == 0 && skew == 0) {
-        *this = PointArc(from, FromAngle(), sweep);
-    } else if (skew <= 1e-14 * scale) {
-        axis = Unit(turned(axis));
+    if (scale > 0 && skew <= 1e-14 * scale) {
+        axis = Unit(WKSPoint{axis.x * mapping.m00 + axis.y * mapping.m10, axis.x * mapping.m01 + axis.y * mapping.m11});
         radius *= scale;
         height *= scale;
         sweep *= sign;
-    } else if (oldFrom == oldTo) {
+    } else if (from != to) {
+        *this = ArcKeeping(from, mapping.Map(old.InteriorPoint()), to);
+    } else if (old.from == old.to && center != from) {
         *this = ArcAbout(center, from, from, IsCounterClockwise() == (sign > 0), IsMinor());
-    } else if (from == to) {
-        *this = PointArc(from, FromAngle(), sweep);
     } else {
-        // Through the images of its ends and its middle.
-        const WKSPoint chord = to - from, rise = turned(height * axis);
-        *this = OverChord(from, to, Cross(rise, chord), SquaredLength(chord) / 4 - SquaredLength(rise));
+        *this = PointArc(from, old.FromAngle(), sweep);
     }
 }
 
@@ -213,9 +232,11 @@ void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const
     } else if (form == Form::Point) {
         place = {FromAngle(), sweep};
         bits |= kPoint;
+    } else if (withInteriorPoint && sweep != 0) {
+        place = InteriorPoint();
+        bits |= kInteriorPoint;
     } else {
-        place = withInteriorPoint ? PointAt(0.5) : center;
-        if (withInteriorPoint) bits |= kInteriorPoint;
+        place = center;
     }
     std::memcpy(record, &kRecordKind, sizeof kRecordKind);
     std::memcpy(record + 4, &place, sizeof place);
@@ -228,7 +249,7 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
     uint32_t bits;
     std::memcpy(&place, record + 4, sizeof place);
     std::memcpy(&bits, record + 20, sizeof bits);
-    if (bits & kEmpty || (bits & kLine && bits & kPoint)) return {};
+    if (bits & kEmpty || (bits & kLine && bits & kPoint) || !std::isfinite(from.x + from.y + to.x + to.y)) return {};
     if (bits & kLine) return StraightArc(from, to);
     if (!std::isfinite(place.x) || !std::isfinite(place.y)) return {};
 
@@ -241,7 +262,7 @@ CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint
     }
     if (!(bits & kInteriorPoint)) return ArcAbout(place, from, to, isCounterClockwise, isMinor);
     return from == to ? ArcAbout(Midpoint(from, place), from, to, isCounterClockwise, isMinor)
-                      : ArcThrough(from, place, to);
+                      : ArcKeeping(from, place, to);
 }
 
 }  // namespace ZEPH

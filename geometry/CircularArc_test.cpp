@@ -43,6 +43,8 @@ TEST(CircularArc, PutCoordsOfArc) {
         {"clockwise", {0, 0}, {1, 0}, {0, 1}, ArcOrientation::Clockwise, rest},
         {"counter-clockwise", {0, 0}, {1, 0}, {0, 1}, ArcOrientation::CounterClockwise, quarter},
         {"half a circle", {0, 0}, {1, 0}, {-1, 0}, ArcOrientation::Minor, ArcOfAngles({0, 0}, 1, 0, -pi)},
+        {"about a centre close to the chord", {0, 1e-6}, {1, 0}, {-1, 0}, ArcOrientation::CounterClockwise,
+         ArcOfAngles({0, 0}, 1, 0, pi)},
         {"a full circle", {0, 0}, {1, 0}, {1, 0}, ArcOrientation::CounterClockwise, ArcOfAngles({0, 0}, 1, 0, 2 * pi)},
         {"all directions", {3, 3}, {3, 3}, {3, 3}, ArcOrientation::CounterClockwise, PointArc({3, 3}, 0, 2 * pi)},
         {"a point", {3, 3}, {3, 3}, {3, 3}, ArcOrientation::Minor, PointArc({3, 3}, 0, 0)},
@@ -140,18 +142,26 @@ TEST(CircularArc, Places) {
     EXPECT_EQ(curvature, 1);
     EXPECT_LE(Distance(normal->Core().to, {0, 0}), 1e-15);
 
+    // An arc that is a point still has its tangents.
+    const auto point = Create<Point>();
+    for (const auto& [extension, y] : {std::pair{Extension::None, 0.0}, {Extension::TangentAtStart, -2.0}}) {
+        EXPECT_EQ(Create<CircularArc>(PointArc({0, 0}, 0, 1))->QueryPoint(extension, -2, VARIANT_FALSE, point.Get()),
+                  S_OK);
+        EXPECT_LE(Distance(point->Position(), {0, y}), 1e-15);
+    }
+
     // Both ends of a closed arc are found; from its centre, all between them is as near.
     const struct { double x; int count; HRESULT isMarked; } cases[] = {{2, 2, S_FALSE}, {-2, 1, S_FALSE}, {0, 2, S_OK}};
     for (const auto& c : cases) {
         ComPtr<IEnumPointAndDistance> nearest;
         double distance;
-        ASSERT_EQ(full->QueryPointsAndDistances(0, -1, At(c.x, 0).Get(), VARIANT_TRUE, &distance, nearest.Receive()),
+        ASSERT_EQ(full->QueryPointsAndDistances(0, 1, At(c.x, 0).Get(), VARIANT_TRUE, &distance, nearest.Receive()),
                   S_OK);
-        ComPtr<IPoint> point;
+        ComPtr<IPoint> place;
         int32_t part, segment;
         VARIANT_BOOL marked;
         int found = 0;
-        while (nearest->Next(point.Receive(), &part, &segment) == S_OK) {
+        while (nearest->Next(place.Receive(), &part, &segment) == S_OK) {
             const HRESULT isMarked = nearest->IsMarked(&marked);
             EXPECT_EQ(isMarked, found == 0 ? c.isMarked : S_FALSE) << c.x;
             ++found;
@@ -160,15 +170,30 @@ TEST(CircularArc, Places) {
     }
 }
 
-TEST(CircularArc, Pieces) {
-    const auto arc = Create<CircularArc>(ArcOfAngles({0, 0}, 100, 0, 25 * pi / 180));
-    ILine* lines[10];
-    int32_t count;
-    for (const auto& [most, expected] : {std::pair{10, 3}, {2, 2}}) {       // no line turns by more than ten degrees
-        EXPECT_EQ(arc->Densify(most, 1, &count, lines), S_OK);
-        ASSERT_EQ(count, expected);
+TEST(CircularArc, Densified) {
+    constexpr double kDegree = pi / 180;
+    const struct { const char* name; double sweep, deviation, tolerance; int32_t room, lines; } cases[] = {
+        {"no line turns by more than ten degrees", 25 * kDegree, 1, kNoValue, 10, 3},
+        {"no more than there is room for", 25 * kDegree, 1, kNoValue, 2, 2},
+        {"a full circle, whose tolerance is tiny", 2 * pi, 0.1, kNoValue, 99, 71},
+        {"finer than the tolerance", 25 * kDegree, 0.001, 0.01, 99, 49},
+        {"but its ends keep apart", 25 * kDegree, 0.001, 1, 99, 15},
+        {"a deviation beyond the radius", 5 * kDegree, 101, kNoValue, 99, 2},
+    };
+    for (const auto& c : cases) {
+        const ToleranceScope tolerances(c.tolerance);
+        ILine* lines[99];
+        int32_t count;
+        const auto arc = Create<CircularArc>(ArcOfAngles({0, 0}, 100, 0, c.sweep));
+        EXPECT_EQ(arc->Densify(c.room, c.deviation, &count, lines), S_OK);
+        EXPECT_EQ(count, c.lines) << c.name;
         for (int32_t i = 0; i < count; ++i) lines[i]->Release();
     }
+}
+
+TEST(CircularArc, Pieces) {
+    const auto arc = Create<CircularArc>(ArcOfAngles({0, 0}, 100, 0, 25 * pi / 180));
+    int32_t count;
     for (const auto& [deviation, expected] : {std::pair{1.0, 3}, {0.001, 50}, {1000.0, 4}}) {
         EXPECT_EQ(arc->ChordCountForDeviation(deviation, &count), S_OK);
         EXPECT_EQ(count, expected) << deviation;
@@ -176,22 +201,32 @@ TEST(CircularArc, Pieces) {
     EXPECT_EQ(arc->ChordCountForDeviation(0, &count), E_INVALIDARG);
     EXPECT_EQ(Create<CircularArc>(ArcOverChord({0, 0}, {1, 0}, 1e-17))->ChordCountForDeviation(1e-3, &count), S_OK);
 
-    // Pieces share their ends bit for bit, and the last one ends where the arc does.
-    ISegment* pieces[8];
-    count = 8;
-    ASSERT_EQ(arc->SplitDivideByLength(0.1, 0.3, VARIANT_TRUE, &count, pieces), S_OK);
-    ASSERT_EQ(count, 4);
-    WKSPoint last = arc->Core().from;
-    double length = 0;
-    for (int32_t i = 0; i < count; ++i) {
-        const auto piece = ComPtr<ISegment>::Adopt(pieces[i]);
-        const CircularArcCore& core = Own<CircularArc>(piece)->Core();
-        EXPECT_EQ(core.from, last);
-        last = core.to;
-        length += core.Length();
+    // From the top of a circle to the left: the pieces at its ends, then the lower half.
+    ISegment* pieces[3];
+    VARIANT_BOOL reversed[3];
+    const auto circle = Create<CircularArc>(FullCircle({0, 0}, {0, 1}, true));
+    ASSERT_EQ(circle->QueryMonotoneParts(&count, pieces, reversed), S_OK);
+    ASSERT_EQ(count, 3);
+    const CircularArcCore expected[] = {ArcOfAngles({0, 0}, 1, pi, -pi / 2), ArcOfAngles({0, 0}, 1, pi / 2, -pi / 2),
+                                        ArcOfAngles({0, 0}, 1, pi, pi)};
+    for (int i = 0; i < 3; ++i) {
+        ExpectArc(*Own<CircularArc>(ComPtr<ISegment>::Adopt(pieces[i])), expected[i], "monotone");
+        EXPECT_EQ(reversed[i], ToVariantBool(i < 2));
     }
-    EXPECT_EQ(last, arc->Core().to);
-    EXPECT_NEAR(length, arc->Core().Length(), 1e-12);
+
+    const auto straight = Create<CircularArc>(StraightArc({0, 0}, {2, 0}));
+    ASSERT_EQ(straight->SplitDivideByLength(1, 1, VARIANT_FALSE, &count, pieces), S_OK);
+    ASSERT_EQ(count, 2);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(Own<Line>(ComPtr<ISegment>::Adopt(pieces[i])));
+
+    // A point shares out its angles, whatever the tolerance.
+    const ToleranceScope tolerances(0.001);
+    const auto point = Create<CircularArc>(PointArc({1, 1}, 0, 2));
+    ComPtr<ISegment> first, second;
+    EXPECT_EQ(point->SplitAtDistance(1, VARIANT_FALSE, first.Receive(), second.Receive()),
+              GEOMETRY_E_UNSUITABLE_ARGUMENTS);
+    ASSERT_EQ(point->SplitAtDistance(0.25, VARIANT_TRUE, first.Receive(), second.Receive()), S_OK);
+    ExpectArc(*Own<CircularArc>(second), PointArc({1, 1}, 0.5, 1.5), "the rest of a point");
 }
 
 TEST(CircularArc, RunsAlongAnother) {
@@ -248,8 +283,13 @@ TEST(CircularArc, Constructions) {
         {"ends and height", [&](Arc& a) { return a.ConstructFromEndsAndChordHeight(p, q, no, 5); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, -pi)},
 
+        {"no length between no ends", [&](Arc& a) { return a.ConstructFromEndsAndLength(p, p, no, 0); }, S_OK,
+         StraightArc({0, 0}, {0, 0})},
+
         {"centre and chord", [&](Arc& a) { return a.ConstructFromCenterStartAndChord(c, p, yes, 10); }, S_OK,
          ArcOfAngles({0, 5}, 5, -pi / 2, pi)},
+        {"almost a diameter", [&](Arc& a) { return a.ConstructFromCenterStartAndChord(c, p, yes, 10 - 1e-12); },
+         S_OK, ArcOfAngles({0, 5}, 5, -pi / 2, pi)},
         {"too long a chord", [&](Arc& a) { return a.ConstructFromCenterStartAndChord(c, p, yes, 10.1); },
          GEOMETRY_E_UNSUITABLE_CHORD, {}},
         {"the longer way", [&](Arc& a) { return a.ConstructFromCenterStartChordMinor(c, p, no, std::sqrt(50.0), no); },
@@ -270,6 +310,8 @@ TEST(CircularArc, Constructions) {
          ArcOfAngles({5, 0}, 5, pi, pi)},
         {"a full circle", [&](Arc& a) { return a.ConstructChordDirectionRadiusAngle(p, 0, yes, 5, 2 * pi); }, S_OK,
          ArcOfAngles({0, -5}, 5, pi / 2, 2 * pi)},
+        {"no radius", [&](Arc& a) { return a.ConstructChordDirectionRadiusAngle(p, 0, yes, 0, 1); }, S_OK,
+         PointArc({0, 0}, 0, 2 * pi)},
         {"that has no chord", [&](Arc& a) { return a.ConstructChordDirectionAngleChord(p, 0, yes, 2 * pi, 5); },
          GEOMETRY_E_INVALID_ANGLE, {}},
 
@@ -305,6 +347,25 @@ TEST(CircularArc, ValuesFollowTheirPoints) {
     arc->ReverseOrientation();
     arc->QueryZs(&fromZ, &toZ);
     EXPECT_EQ(toZ, 1);
+
+    // A fillet takes them from where it touches, also beyond the end of a line.
+    const auto level = Create<Line>(LineCore{{10, 0}, {5, 0}}), upright = Create<Line>(LineCore{{0, 0}, {0, 10}});
+    level->PutZs(10, 5);
+    upright->PutZs(20, 30);
+    upright->PutAttributeAwareness(kVertexZ);
+    ASSERT_EQ(arc->ConstructFilletWithRadius(level.Get(), upright.Get(), 2, nullptr), S_OK);
+    arc->QueryZs(&fromZ, &toZ);
+    EXPECT_NEAR(fromZ, 2, 1e-12);
+    EXPECT_NEAR(toZ, 22, 1e-12);
+}
+
+// Far out, a tangent of unit length would tell its direction to nine digits only.
+TEST(CircularArc, RunsOnFromASegmentFarOut) {
+    const WKSPoint end{4.5e6, 5.5e6};
+    const auto line = Create<Line>(LineCore{end - WKSPoint{3000, 4000}, end});
+    const auto arc = Create<CircularArc>();
+    ASSERT_EQ(arc->ConstructTangentRadiusAngle(line.Get(), VARIANT_FALSE, VARIANT_TRUE, 5000, pi), S_OK);
+    EXPECT_LE(Distance(arc->Core().to, end + WKSPoint{-8000, 6000}), 1e-8);
 }
 
 TEST(CircularArc, Transformed) {

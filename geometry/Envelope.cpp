@@ -15,65 +15,57 @@ namespace ZEPH {
 
 const ClassRow kEnvelopeClass = RowOf<Envelope>();
 
-ComPtr<IEnvelope> NewEnvelope() { return Create<Envelope>(); }
+// Life
 
-WKSEnvelope RectOf(IEnvelope* envelope) {
-    if (const Envelope* own = Own<Envelope>(envelope)) return own->Rectangle();
-    WKSEnvelope rectangle = kEmptyEnvelope;
-    if (envelope) envelope->QueryWKSCoords(&rectangle);
-    return rectangle;
+static std::unique_ptr<EnvelopeAttributeBlock> CopyOf(const EnvelopeAttributeBlock* ranges) {
+    return ranges ? std::make_unique<EnvelopeAttributeBlock>(*ranges) : nullptr;
 }
 
-EnvelopeAttributeBlock RangesOf(IEnvelope* envelope) {
-    const EnvelopeAttributeBlock* ranges = nullptr;
-    if (envelope) envelope->QueryAttributeBlock(&ranges);
-    return ranges ? *ranges : EnvelopeAttributeBlock{};
-}
+Envelope::Envelope() : Envelope(kEmptyEnvelope) {}
+Envelope::~Envelope() = default;
 
 Envelope::Envelope(const WKSEnvelope& rectangle, ISpatialReference* reference, const EnvelopeAttributeBlock* ranges)
-    : rectangle_(rectangle), ranges_(ranges ? std::make_unique<EnvelopeAttributeBlock>(*ranges) : nullptr) {
-    PutSpatialReference(reference);
+    : rectangle_(rectangle), ranges_(CopyOf(ranges)) {
+    reference_ = Query<ISpatialReference2>(reference);
+    lastWritten_ = {.z = 0, .m = 0};   // until it writes a shape, an envelope tells callers to expect both
 }
 
 Envelope::Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference) : Envelope(InPlane(box), reference) {
-    MakeRanges().low = {.z = box.zMin, .presence = kVertexZ};
-    MakeRanges().high = {.z = box.zMax, .presence = kVertexZ};
+    MakeRanges() = {.low = {.z = box.zMin, .presence = kVertexZ}, .high = {.z = box.zMax, .presence = kVertexZ}};
 }
 
+Envelope::Envelope(const Envelope& other) : Envelope() { *this = other; }
+
 Envelope& Envelope::operator=(const Envelope& other) {
-    if (this == &other) return *this;
-    ranges_ = other.ranges_ ? std::make_unique<EnvelopeAttributeBlock>(*other.ranges_) : nullptr;
+    ranges_ = CopyOf(other.ranges_.get());   // first, as nothing else can fail
     rectangle_ = other.rectangle_;
-    zOffset_ = other.zOffset_;
-    mOffset_ = other.mOffset_;
     reference_ = other.reference_;
+    lastWritten_ = other.lastWritten_;
     return *this;
+}
+
+// Awareness stays.
+void Envelope::MakeEmpty() {
+    rectangle_ = kEmptyEnvelope;
+    if (!ranges_) return;
+    ClearValues(ranges_->low, kAllVertexAttributes);
+    ClearValues(ranges_->high, kAllVertexAttributes);
 }
 
 // IGeometry to IGeometry5
 
 HRESULT Envelope::SetEmpty() {
-    rectangle_ = kEmptyEnvelope;
-    if (ranges_) {
-        ranges_->low = {.presence = ranges_->low.presence};
-        ranges_->high = {.presence = ranges_->high.presence};
-    }
+    MakeEmpty();
     return S_OK;
 }
 
 HRESULT Envelope::QueryEnvelope(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
-    const auto target = Query<IClone>(envelope);
-    return target ? target->Assign(this) : E_NOINTERFACE;
+    return AtBoundary([&] { return RequiredInterface<IClone>(envelope)->Assign(this); });
 }
 
 HRESULT Envelope::GetEnvelope(IEnvelope** envelope) {
-    if (!envelope) return E_POINTER;
-    *envelope = nullptr;
-    return AtBoundary([&] {
-        *envelope = Create<Envelope>(*this).Detach();
-        return S_OK;
-    });
+    return GiveMade(envelope, [&] { return Create<Envelope>(*this); });
 }
 
 HRESULT Envelope::SnapToSpatialReference() {
@@ -129,61 +121,63 @@ HRESULT Envelope::PutHeight(double height) {
 }
 
 HRESULT Envelope::GetCorner(int index, IPoint** corner) {
-    if (!corner) return E_POINTER;
-    *corner = nullptr;
-    return AtBoundary([&] {
-        *corner = Create<Point>(Empty() ? kEmptyPoint : Corner(rectangle_, index), reference_.Get()).Detach();
-        return S_OK;
-    });
+    const WKSPoint place = Empty() ? kEmptyPoint : Corner(rectangle_, index);
+    return GiveMade(corner, [&] { return Create<Point>(place, reference_.Get()); });
 }
 
 // An empty envelope becomes the point, and takes over its spatial reference.
 HRESULT Envelope::PutCorner(int index, IPoint* corner) {
     if (!corner) return E_POINTER;
-    const WKSPoint p = PositionOf(corner);
-    if (ZEPH::IsEmpty(p)) return Report<IEnvelope>(kEmptyGeometry);
-    ComPtr<ISpatialReference> reference;
-    corner->GetSpatialReference(reference.Receive());
-    if (Empty()) {
-        rectangle_ = {p.x, p.y, p.x, p.y};
-        return PutSpatialReference(reference.Get());
-    }
-    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) {
-        return Report<IEnvelope>(kDifferentSpatialReferences);
-    }
-    (index == 0 || index == 1 ? rectangle_.xMin : rectangle_.xMax) = p.x;
-    (index == 0 || index == 3 ? rectangle_.yMin : rectangle_.yMax) = p.y;
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSPoint p = PositionOf(corner);
+        if (ZEPH::IsEmpty(p)) return Report<IEnvelope>(kEmptyGeometry);
+        const auto reference = SpatialReferenceOf(*corner);
+        if (Empty()) {
+            rectangle_ = {p.x, p.y, p.x, p.y};
+            return PutSpatialReference(reference.Get());
+        }
+        if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) {
+            return Report<IEnvelope>(kDifferentSpatialReferences);
+        }
+        const bool isLeft = index == 0 || index == 1, isLower = index == 0 || index == 3;
+        (isLeft ? rectangle_.xMin : rectangle_.xMax) = p.x;
+        (isLower ? rectangle_.yMin : rectangle_.yMax) = p.y;
+        return S_OK;
+    });
 }
 
-// An envelope without a spatial reference takes over the other's.
-bool Envelope::AgreeOnReference(IEnvelope& other) {
-    ComPtr<ISpatialReference> reference;
-    other.GetSpatialReference(reference.Receive());
-    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) return false;
-    if (!reference_) PutSpatialReference(reference.Get());
-    return true;
+// An envelope without a spatial reference takes over the other's. Throws FailedCall when they differ.
+void Envelope::AgreeOnReference(IEnvelope& other, const GUID& interfaceId) {
+    const auto reference = SpatialReferenceOf(other);
+    if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) {
+        throw FailedCall{PostError(kClass, interfaceId, kDifferentSpatialReferences)};
+    }
+    if (!reference_) Check(PutSpatialReference(reference.Get()));
 }
 
 HRESULT Envelope::Union(IEnvelope* other) {
     if (!other) return E_POINTER;
-    if (!AgreeOnReference(*other)) return Report<IEnvelope>(kDifferentSpatialReferences);
-    const WKSEnvelope rectangle = RectOf(other);
-    if (ZEPH::IsEmpty(rectangle)) return S_OK;
-    rectangle_ = ZEPH::Union(rectangle_, rectangle);
-    WidenRanges(RangesOf(other));
-    return S_OK;
+    return AtBoundary([&] {
+        AgreeOnReference(*other, IEnvelope::Id);
+        const WKSEnvelope rectangle = RectOf(other);
+        if (ZEPH::IsEmpty(rectangle)) return S_OK;
+        rectangle_ = ZEPH::Union(rectangle_, rectangle);
+        WidenRanges(RangesOf(other));
+        return S_OK;
+    });
 }
 
 HRESULT Envelope::Intersect(IEnvelope* other) {
     if (!other) return E_POINTER;
-    if (!AgreeOnReference(*other)) return Report<IEnvelope>(kDifferentSpatialReferences);
-    if (Empty()) return S_OK;
-    const WKSEnvelope common = Intersection(rectangle_, RectOf(other));
-    if (ZEPH::IsEmpty(common)) return SetEmpty();
-    rectangle_ = common;
-    NarrowRanges(RangesOf(other));
-    return S_OK;
+    return AtBoundary([&] {
+        AgreeOnReference(*other, IEnvelope::Id);
+        if (Empty()) return S_OK;
+        const WKSEnvelope common = Intersection(rectangle_, RectOf(other));
+        if (ZEPH::IsEmpty(common)) return SetEmpty();
+        rectangle_ = common;
+        NarrowRanges(RangesOf(other));
+        return S_OK;
+    });
 }
 
 HRESULT Envelope::Offset(double dx, double dy) {
@@ -205,16 +199,16 @@ HRESULT Envelope::DefineFromWKSPoints(int32_t count, const WKSPoint* points) {
     return S_OK;
 }
 
+// In the spatial reference of the first point. Heights and measures are not looked at.
 HRESULT Envelope::DefineFromPoints(int32_t count, IPoint* const* points) {
-    if (!points && count > 0) return E_POINTER;
-    WKSEnvelope rectangle = kEmptyEnvelope;
-    for (int32_t i = 0; i < count; ++i) rectangle = ZEPH::Union(rectangle, PositionOf(points[i]));
-    SetEmpty();
-    rectangle_ = rectangle;
-    if (count < 1) return S_OK;
-    ComPtr<ISpatialReference> reference;
-    if (points[0]) points[0]->GetSpatialReference(reference.Receive());
-    return PutSpatialReference(reference.Get());
+    if (count < 1) return SetEmpty();
+    if (!points || std::count(points, points + count, nullptr) > 0) return E_POINTER;
+    return AtBoundary([&] {
+        const auto reference = SpatialReferenceOf(*points[0]);
+        MakeEmpty();
+        for (int32_t i = 0; i < count; ++i) rectangle_ = ZEPH::Union(rectangle_, PositionOf(points[i]));
+        return PutSpatialReference(reference.Get());
+    });
 }
 
 HRESULT Envelope::PutWKSCoords(const WKSEnvelope* coords) {
@@ -252,16 +246,18 @@ static constexpr Failure kNotOneDimensional = InvalidArgument(353);
 HRESULT Envelope::DefineFromWKSPointArray(SAFEARRAY** points) {
     if (!points || !*points) return E_POINTER;
     if ((*points)->dimensions != 1) return Report<IEnvelope>(kNotOneDimensional);
+    if (!(*points)->data) return E_POINTER;
     ArrayView<const WKSPoint> view;
-    const HRESULT result = view.Open(points);
-    if (Failed(result)) return result;
-    return DefineFromWKSPoints(static_cast<int32_t>(view.Elements().size()), view.Elements().data());
+    if (const HRESULT result = view.Open(points); Failed(result)) return result;
+    rectangle_ = EnvelopeOf(view.Elements());
+    return S_OK;
 }
 
 HRESULT Envelope::DefineFromPointArray(SAFEARRAY** points) {
-    if (!points || !*points || !(*points)->data) return E_POINTER;
+    if (!points || !*points) return E_POINTER;
     const SAFEARRAY& array = **points;
     if (array.dimensions != 1) return Report<IEnvelope>(kNotOneDimensional);
+    if (!array.data) return E_POINTER;
     if (array.type != VT_UNKNOWN && array.type != VT_DISPATCH) return Report<IEnvelope>(kWrongGeometryKind);
     return AtBoundary([&] {
         std::vector<ComPtr<IPoint>> held;
@@ -278,12 +274,7 @@ HRESULT Envelope::DefineFromPointArray(SAFEARRAY** points) {
 // IClone
 
 HRESULT Envelope::Clone(IClone** copy) {
-    if (!copy) return E_POINTER;
-    *copy = nullptr;
-    return AtBoundary([&] {
-        *copy = Create<Envelope>(rectangle_, reference_.Get(), ranges_.get()).Detach();
-        return S_OK;
-    });
+    return GiveMade(copy, [&] { return Create<Envelope>(rectangle_, reference_.Get(), ranges_.get()); });
 }
 
 // An empty source leaves this envelope's awareness as it is.
@@ -294,43 +285,61 @@ HRESULT Envelope::Assign(IClone* source) {
     return AtBoundary([&] {
         const WKSEnvelope rectangle = RectOf(envelope.Get());
         const EnvelopeAttributeBlock ranges = RangesOf(envelope.Get());
-        ComPtr<ISpatialReference> reference;
-        Check(envelope->GetSpatialReference(reference.Receive()));
+        const auto reference = SpatialReferenceOf(*envelope);
         if (ZEPH::IsEmpty(rectangle)) {
-            SetEmpty();
+            MakeEmpty();
         } else {
             if (ranges.low.presence) MakeRanges() = ranges;
-            else DropAttributeBlock();
+            else ranges_.reset();
             rectangle_ = rectangle;
         }
         return PutSpatialReference(reference.Get());
     });
 }
 
+static bool AreNear(const WKSEnvelope& a, const WKSEnvelope& b, double tolerance) {
+    const auto near = [&](double u, double v) { return u == v || tolerance >= std::abs(u - v); };
+    return near(a.xMin, b.xMin) && near(a.yMin, b.yMin) && near(a.xMax, b.xMax) && near(a.yMax, b.yMax);
+}
+
+// Ranges count as far as both envelopes are aware of them.
 HRESULT Envelope::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other || !equal) return E_POINTER;
     if (other == static_cast<IClone*>(this)) return Answer(equal, true);
     *equal = VARIANT_FALSE;
     const auto envelope = Query<IEnvelope>(other);
-    if (!envelope || !SpatialReferencesMatch(This(), envelope.Get())) return S_FALSE;
-    const WKSEnvelope theirs = RectOf(envelope.Get());
-    if (Empty() != ZEPH::IsEmpty(theirs)) return S_FALSE;
-
-    const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
-    const EnvelopeAttributeBlock ranges = RangesOf(envelope.Get());
-    if (!EqualsTolerant(Ranges().low, ranges.low, tolerances) ||
-        !EqualsTolerant(Ranges().high, ranges.high, tolerances)) {
-        return S_FALSE;
-    }
-    const auto near = [&](double a, double b) { return a == b || tolerances.xy >= std::abs(a - b); };
-    return Answer(equal, Empty() || (near(rectangle_.xMin, theirs.xMin) && near(rectangle_.yMin, theirs.yMin) &&
-                                     near(rectangle_.xMax, theirs.xMax) && near(rectangle_.yMax, theirs.yMax)));
+    if (!envelope) return S_FALSE;
+    return AtBoundary([&] {
+        if (!SpatialReferencesEqual(reference_.Get(), SpatialReferenceOf(*envelope).Get())) return S_FALSE;
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
+        const WKSEnvelope rectangle = RectOf(envelope.Get());
+        const auto [low, high] = RangesOf(envelope.Get());
+        const bool samePlace = Empty() ? ZEPH::IsEmpty(rectangle) : AreNear(rectangle_, rectangle, tolerances.xy);
+        return Answer(equal, samePlace && EqualsTolerant(Ranges().low, low, tolerances) &&
+                                 EqualsTolerant(Ranges().high, high, tolerances));
+    });
 }
 
 // IGeometryMemoryEstimatorImpl
 
 HRESULT Envelope::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    return GiveMemory(bytes, 304 + (ranges_ ? 64 : 0), withoutSpatialReference);
+    constexpr uint64_t kObject = 304, kRanges = 64;   // what callers have always been told
+    return GiveMemory(bytes, kObject + (ranges_ ? kRanges : 0), withoutSpatialReference);
+}
+
+// Envelopes of any implementation
+
+ComPtr<IEnvelope> NewEnvelope() { return Create<Envelope>(); }
+
+WKSEnvelope RectOf(IEnvelope* envelope) {
+    WKSEnvelope rectangle;
+    return envelope && Succeeded(envelope->QueryWKSCoords(&rectangle)) ? rectangle : kEmptyEnvelope;
+}
+
+EnvelopeAttributeBlock RangesOf(IEnvelope* envelope) {
+    const EnvelopeAttributeBlock* ranges = nullptr;
+    const bool hasRanges = envelope && Succeeded(envelope->QueryAttributeBlock(&ranges)) && ranges;
+    return hasRanges ? *ranges : EnvelopeAttributeBlock{};
 }
 
 }  // namespace ZEPH

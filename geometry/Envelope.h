@@ -12,7 +12,9 @@
 #include <memory>
 
 #include "geometry/GeometryObject.h"
+#include "geometry/OperatorForms.h"
 #include "geometry/ShapeForms.h"
+#include "geometry/VertexAwareness.h"
 #include "geometry/XmlForms.h"
 #include "platform/foundation/Envelopes.h"
 #include "spatialref/Grid.h"
@@ -22,27 +24,41 @@
 
 namespace ZEPH {
 
+class Envelope;
+using EnvelopeInterfaces = GeometryObject<
+    Envelope, IGeometry5, IEnvelope3, IEnvelope4, IEnvelopeGEN, IArea, IWin32Shape, IZEPHShape3, IWkb,
+    IRelationalOperator2, IProximityOperator, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
+    IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D, IEnvelope3D,
+    IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>;
+
 class Envelope final
-    : public XmlForms<ShapeForms<ZMAwareness<GeometryObject<
-          Envelope, IGeometry5, IEnvelope3, IEnvelope4, IEnvelopeGEN, IArea, IWin32Shape, IZEPHShape3, IWkb,
-          IRelationalOperator2, IProximityOperator, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
-          IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D,
-          IEnvelope3D, IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>>>> {
+    : public Layered<EnvelopeInterfaces, ZMAwareness, RelationForms, ProximityForms, ShapeForms, XmlForms> {
 public:
     static constexpr ClassInfo kClass{CLSID_Envelope, u"Envelope", u"\"zeph.Envelope\""};
 
-    Envelope() = default;                                            // empty
+    Envelope();                                                        // empty
     explicit Envelope(const WKSEnvelope& rectangle, ISpatialReference* reference = nullptr,
                       const EnvelopeAttributeBlock* ranges = nullptr);
     Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference);   // aware of Z
-    Envelope(const Envelope& other) { *this = other; }
+    Envelope(const Envelope& other);
     Envelope& operator=(const Envelope& other);
+    ~Envelope();
 
+    // For the library's own classes
     const WKSEnvelope& Rectangle() const { return rectangle_; }
     const EnvelopeAttributeBlock& Ranges() const { return ranges_ ? *ranges_ : kNoRanges; }
     ValueRange Range(VertexAttributeType type) const;
     WKSEnvelopeZ Box() const { return WithHeights(rectangle_, Ranges().low.z, Ranges().high.z); }
+
+    // What the layers ask for
+    static constexpr ShapeKind kShapeKind{.types = kPolygonShapes};
+    IEnvelope* This() { return this; }
+    uint32_t Awareness() const { return Ranges().low.presence; }
     bool HasValid(VertexAttributeType type) const;
+    uint64_t ShapeSize(uint32_t attributes) const;
+    ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags) const;
+    void WriteElements(IXMLSerializeData& data) const;
+    void ReadElements(IXMLSerializeData& data);
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Envelope); }
@@ -122,7 +138,6 @@ public:
     HRESULT DefineFromPointArray(SAFEARRAY** points) override;
 
     // IAttributeAwareness
-    HRESULT GetAttributeAwareness(uint32_t* mask) override;
     HRESULT PutAttributeAwareness(uint32_t mask) override;
     HRESULT QueryAttributesWithValues(uint32_t* mask) override;
     HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) override;
@@ -157,26 +172,16 @@ public:
 
     // IRelationalOperator to IRelationalOperator3D2
     HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT Within(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) override;
     HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
     HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
     HRESULT IsWithinDistance(IGeometry*, double, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT IsWithinDistance3D(IGeometry*, double, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
     // IProximityOperator, IProximityOperator3D, IHitTest, IHitTest3D
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance(IGeometry* other, double* distance) override;
     HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
     HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
                     int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) override;
     HRESULT HitTest3D(IPoint*, double, uint32_t, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*) override {
@@ -185,12 +190,9 @@ public:
     HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                        int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
 
-    // Forms
-    HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
+    // IZEPHShape3, IWkb, IWin32Shape, IPersistStream, IYnkShape, IGeometryMemoryEstimatorImpl
     HRESULT WriteShapeForType(uint32_t typeWord, VARIANT_BOOL replaceNaN, uint32_t* size, uint8_t* buffer) override;
-    HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
-    HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryWkbSize(uint32_t* size) override;
     HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) override;
@@ -202,8 +204,6 @@ public:
     HRESULT Load(IStream* stream) override;
     HRESULT Save(IStream* stream, int32_t clearDirty) override;
     HRESULT GetSizeMax(uint64_t* size) override;
-    void WriteElements(IXMLSerializeData& data);
-    void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }
@@ -212,33 +212,35 @@ public:
 private:
     static constexpr EnvelopeAttributeBlock kNoRanges{};
 
-    IEnvelope* This() { return this; }
     bool Empty() const { return ZEPH::IsEmpty(rectangle_); }
-    bool IsAwareOf(VertexAttributeType type) const { return (Ranges().low.presence & type) != 0; }
+    void MakeEmpty();
+    void PreparePoint(IPoint& result) const;
     HRESULT Tell(double* out, double value) const;    // which an empty rectangle does not really have
     HRESULT PutSide(double WKSEnvelope::* side, double value);
     HRESULT GetCorner(int index, IPoint** corner);
     HRESULT PutCorner(int index, IPoint* corner);
 
     EnvelopeAttributeBlock& MakeRanges();
+    void KeepRange(VertexAttributeType type, ValueRange range);
     HRESULT PutRange(VertexAttributeType type, ValueRange range);
     HRESULT PutSortedRange(VertexAttributeType type, ValueRange range);
     HRESULT PutLow(VertexAttributeType type, double low);
     HRESULT PutHigh(VertexAttributeType type, double high);
     HRESULT QueryRange(VertexAttributeType type, double* low, double* high) const;
-    HRESULT RequireRange(VertexAttributeType type, ValueRange* range) const;
+    ValueRange RequiredRange(VertexAttributeType type) const;
     HRESULT OffsetRange(VertexAttributeType type, double offset);
     HRESULT ExpandRange(VertexAttributeType type, double by, VARIANT_BOOL asRatio);
+    void TakeRanges(uint32_t awareness, ValueRange z, ValueRange m);
     void WidenRanges(const EnvelopeAttributeBlock& other);
     void NarrowRanges(const EnvelopeAttributeBlock& other);
-    bool AgreeOnReference(IEnvelope& other);
+    void AgreeOnReference(IEnvelope& other, const GUID& interfaceId);
+    WKSEnvelopeZ BoxToCombineWith(IEnvelope& other);
 
     WKSEnvelope rectangle_ = kEmptyEnvelope;
-    int32_t zOffset_ = 0, mOffset_ = 0;               // in the shape buffer last written; -1 for what it left out
     std::unique_ptr<EnvelopeAttributeBlock> ranges_;  // none when there is neither a value nor awareness
 };
 
-// The rectangle and the ranges of any implementation of an envelope.
+// The rectangle and the ranges of any implementation of an envelope. What cannot be told is NaN.
 WKSEnvelope RectOf(IEnvelope* envelope);
 EnvelopeAttributeBlock RangesOf(IEnvelope* envelope);
 

@@ -1,18 +1,23 @@
-// An envelope's measures, and what it is to other geometries. Whatever depends on the other's kind goes to the common
-// operator bodies.
+// An envelope's measures, and what it can tell of itself and others without the common operator bodies; for those, see
+// OperatorForms.h.
 
-#include <limits>
+#include <cmath>
 
 #include "geometry/Envelope.h"
+#include "geometry/HitAnswers.h"
 #include "geometry/Point.h"
 #include "geometry/SightLine.h"
+#include "operators/Distances3D.h"
 #include "operators/Intersections3D.h"
-#include "operators/OperatorBodies.h"
 #include "runtime/ToleranceScopes.h"
 
 namespace ZEPH {
 
-using operators::Space;
+// A caller's point is empty, and lies in the envelope's spatial reference, until a place is found for it.
+void Envelope::PreparePoint(IPoint& result) const {
+    Check(result.SetEmpty());
+    Check(result.PutSpatialReference(reference_.Get()));
+}
 
 // IArea
 
@@ -23,21 +28,16 @@ HRESULT Envelope::GetArea(double* area) {
 }
 
 HRESULT Envelope::GetCentroid(IPoint** centroid) {
-    if (!centroid) return E_POINTER;
-    *centroid = nullptr;
-    if (Empty()) return Report<IArea>(kEmptyGeometry);
-    return AtBoundary([&] {
-        *centroid = Create<Point>(Center(rectangle_), reference_.Get()).Detach();
-        return S_OK;
-    });
+    return GivePoint(centroid, [&](IPoint* made) { return QueryCentroid(made); });
 }
 
 HRESULT Envelope::QueryCentroid(IPoint* centroid) {
     if (!centroid) return E_POINTER;
-    centroid->SetEmpty();
-    centroid->PutSpatialReference(reference_.Get());
-    if (Empty()) return Report<IArea>(kEmptyGeometry);
-    return centroid->PutCoords(Center(rectangle_).x, Center(rectangle_).y);
+    return AtBoundary([&] {
+        PreparePoint(*centroid);
+        if (Empty()) return Report<IArea>(kEmptyGeometry);
+        return centroid->PutCoords(Center(rectangle_).x, Center(rectangle_).y);
+    });
 }
 
 // IArea3D and IVolume: the envelope as a box
@@ -51,25 +51,18 @@ HRESULT Envelope::GetArea3D(double* area) {
 }
 
 HRESULT Envelope::GetCentroid3D(IPoint** centroid) {
-    if (!centroid) return E_POINTER;
-    *centroid = nullptr;
-    if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
-    return AtBoundary([&] {
-        auto made = Create<Point>();
-        Check(QueryCentroid3D(made.Get()));
-        *centroid = made.Detach();
-        return S_OK;
-    });
+    return GivePoint(centroid, [&](IPoint* made) { return QueryCentroid3D(made); });
 }
 
 HRESULT Envelope::QueryCentroid3D(IPoint* centroid) {
     if (!centroid) return E_POINTER;
     if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
-    centroid->SetEmpty();
-    centroid->PutSpatialReference(reference_.Get());
-    if (Empty()) return S_OK;
-    centroid->PutCoords(Center(rectangle_).x, Center(rectangle_).y);
-    return centroid->PutZ((Box().zMin + Box().zMax) / 2);
+    return AtBoundary([&] {
+        PreparePoint(*centroid);
+        const WKSPoint center = Center(rectangle_);
+        if (!Empty()) PutPositionZ(*centroid, {center.x, center.y, (Box().zMin + Box().zMax) / 2});
+        return S_OK;
+    });
 }
 
 HRESULT Envelope::GetVolume(double* volume) {
@@ -79,96 +72,56 @@ HRESULT Envelope::GetVolume(double* volume) {
     return S_OK;
 }
 
-// IRelationalOperator to IRelationalOperator3D2
+// IRelationalOperator and IRelationalOperator2
 
 HRESULT Envelope::Equals(IGeometry* other, VARIANT_BOOL* result) { return IsEqual(Query<IClone>(other).Get(), result); }
-HRESULT Envelope::Touches(IGeometry* other, VARIANT_BOOL* result) { return operators::Touches(This(), other, result); }
 
 // Another envelope may share the boundary; anything else must reach the inside.
-static ContainsMode ModeFor(IGeometry* other) {
-    GeometryTypeCode type{};
-    if (other) other->GeometryType(&type);
-    return type == GeometryTypeCode::Envelope ? ContainsMode::Closed : ContainsMode::Interior;
+static ContainsMode ModeFor(IGeometry& other) {
+    return GeometryTypeOf(other) == GeometryTypeCode::Envelope ? ContainsMode::Closed : ContainsMode::Interior;
 }
+
 HRESULT Envelope::Contains(IGeometry* other, VARIANT_BOOL* result) {
-    return ContainsWithMode(other, ModeFor(other), result);
+    if (!other || !result) return E_POINTER;
+    return AtBoundary([&] { return ContainsWithMode(other, ModeFor(*other), result); });
 }
+
 HRESULT Envelope::Within(IGeometry* other, VARIANT_BOOL* result) {
-    return WithinWithMode(other, ModeFor(other), result);
+    if (!other || !result) return E_POINTER;
+    return AtBoundary([&] { return WithinWithMode(other, ModeFor(*other), result); });
 }
-HRESULT Envelope::Disjoint(IGeometry* other, VARIANT_BOOL* result) {
-    return operators::Disjoint(This(), other, Space::Plane, result);
-}
-HRESULT Envelope::Crosses(IGeometry* other, VARIANT_BOOL* result) { return operators::Crosses(This(), other, result); }
-HRESULT Envelope::Overlaps(IGeometry* other, VARIANT_BOOL* result) {
-    return operators::Overlaps(This(), other, result);
-}
-HRESULT Envelope::Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) {
-    return operators::Relation(This(), other, relation, result);
-}
+
+// Unlike those of other geometries, these two answer S_FALSE for no.
 HRESULT Envelope::ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) {
-    return other && result ? operators::Contains(This(), other, mode, result) : E_POINTER;
+    return operators::Contains(This(), other, mode, result);
 }
+
 HRESULT Envelope::WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) {
-    return other && result ? operators::Contains(other, This(), mode, result) : E_POINTER;
-}
-HRESULT Envelope::Disjoint3D(IGeometry* other, VARIANT_BOOL* result) {
-    return operators::Disjoint(This(), other, Space::ThreeDimensions, result);
+    return operators::Contains(other, This(), mode, result);
 }
 
 // IProximityOperator and IProximityOperator3D. The nearest point is one of the boundary, also from inside.
 
 HRESULT Envelope::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
-    const WKSPoint from = PositionOf(query);
-    nearest->SetEmpty();
-    nearest->PutSpatialReference(reference_.Get());
-    if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
-    const WKSPoint found = ProjectToBoundary(rectangle_, from);
-    return nearest->PutCoords(found.x, found.y);
-}
-
-HRESULT Envelope::ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) {
-    if (!nearest) return E_POINTER;
-    *nearest = nullptr;
     return AtBoundary([&] {
-        auto made = Create<Point>();
-        Check(QueryNearestPoint(query, extension, made.Get()));
-        *nearest = made.Detach();
-        return S_OK;
+        const WKSPoint from = PositionOf(query);   // which may be the result too
+        PreparePoint(*nearest);
+        if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
+        const WKSPoint found = ProjectToBoundary(rectangle_, from);
+        return nearest->PutCoords(found.x, found.y);
     });
-}
-
-HRESULT Envelope::ReturnDistance(IGeometry* other, double* distance) {
-    return operators::Distance(This(), other, Space::Plane, distance);
 }
 
 HRESULT Envelope::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) {
     if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
     if (!query || !nearest) return E_POINTER;
-    const WKSPointZ from = PositionZOf(query);
-    nearest->SetEmpty();
-    nearest->PutSpatialReference(reference_.Get());
-    if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
-    const WKSPointZ found = NearestPointOnBox(from, Box());
-    nearest->PutCoords(found.x, found.y);
-    return nearest->PutZ(found.z);
-}
-
-HRESULT Envelope::ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) {
-    if (!nearest) return E_POINTER;
-    *nearest = nullptr;
     return AtBoundary([&] {
-        auto made = Create<Point>();
-        Check(QueryNearestPoint3D(query, extension, made.Get()));
-        *nearest = made.Detach();
+        const WKSPointZ from = PositionZOf(query);
+        PreparePoint(*nearest);
+        if (!Empty() && !ZEPH::IsEmpty(from)) PutPositionZ(*nearest, NearestPointOnBox(from, Box()));
         return S_OK;
     });
-}
-
-HRESULT Envelope::ReturnDistance3D(IGeometry* other, double* distance) {
-    if (!IsAwareOf(kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
-    return operators::Distance(This(), other, Space::ThreeDimensions, distance);
 }
 
 // IHitTest and IHitTest3D
@@ -176,58 +129,50 @@ HRESULT Envelope::ReturnDistance3D(IGeometry* other, double* distance) {
 HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
                           int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) {
     if (!query) return E_POINTER;
+    if (hit) *hit = VARIANT_FALSE;
+    if (Empty()) return S_FALSE;
+    if (partIndex) *partIndex = 0;
     const WKSPoint from = PositionOf(query);
-    const double radius = searchRadius == -1 ? std::numeric_limits<double>::max() : searchRadius;
-    const auto found = ZEPH::HitTest(rectangle_, from, radius, hitParts);
-    if (found) {
-        if (hitPoint) hitPoint->PutCoords(found->point.x, found->point.y);
-        if (hitDistance) *hitDistance = found->distance;
-        if (partIndex) *partIndex = 0;
-        if (segmentIndex) *segmentIndex = found->index;
+    const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
+    if (!found) return S_FALSE;
+    const bool hasIndex = hitParts & (HitBoundary | HitMidpoint | HitVertex);   // the centre has none
+    const HitAnswers answers{hitPoint, hitDistance, partIndex, hasIndex ? segmentIndex : nullptr, hit};
+    return AtBoundary([&] {
+        if (hitPoint) Check(hitPoint->PutCoords(found->point.x, found->point.y));
         if (rightSide) *rightSide = ToVariantBool(ZEPH::Contains(rectangle_, from));
-    }
-    return AnswerOptional(hit, found.has_value());
+        return answers.Tell(found->distance, 0, found->index);
+    });
 }
 
+static std::optional<Sighting> FirstPlaceOnSurface(const SightLine& line, const WKSEnvelopeZ& box,
+                                                   const Tolerances& tolerances) {
+    // Far from zero a short step would lose its direction to rounding.
+    const WKSPointZ next = line.origin + (Length(line.origin) + 1) * line.direction;
+    if (IsEmpty(next)) return std::nullopt;
+    const BoxHits hits = IntersectSegmentBox(line.origin, next, box, true, tolerances);
+    return hits.meets ? std::optional(Sighting{0, hits.points[0], 0}) : std::nullopt;
+}
+
+// A missing end of the heights counts as 0.
 HRESULT Envelope::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                              int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
+    constexpr int32_t kNoIndex = INT32_MIN;
+    constexpr size_t kCorners = 8;
     if (!ray) return E_POINTER;
     if (hitPart == HitBoundary) return E_NOTIMPL;
-    const auto sight = SightLineOf(*ray);
-    if (!sight) return S_FALSE;
+    if (Empty() || (hitPart != HitSurface && hitPart != HitVertex)) return S_FALSE;
     WKSEnvelopeZ box = Box();
     if (!HasValue(box.zMin)) box.zMin = 0;
     if (!HasValue(box.zMax)) box.zMax = 0;
-
-    const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
-    WKSPointZ place = kEmptyPointZ;
-    double distance = std::numeric_limits<double>::max();
-    if (hitPart == HitSurface) {
-        // Far from zero a short step would lose its direction to rounding.
-        const WKSPointZ next = sight->origin + (Length(sight->origin) + 1) * sight->direction;
-        const BoxHits hits = IntersectSegmentBox(sight->origin, next, box, true, tolerances);
-        if (!hits.meets) return S_FALSE;
-        place = hits.points[0];
-        distance = 0;
-    } else if (hitPart == HitVertex) {
-        for (int i = 0; i < 8; ++i) {
-            const auto aside = DistanceAside(*sight, Corner(box, i), maxAngle, tolerances.xy);
-            if (!aside || !(*aside < distance)) continue;
-            place = Corner(box, i);
-            distance = *aside;
-        }
-    }
-    if (ZEPH::IsEmpty(place)) return S_FALSE;
-
-    if (hitPoint) {
-        hitPoint->PutCoords(place.x, place.y);
-        hitPoint->PutZ(place.z);
-    }
-    if (hitDistance) *hitDistance = distance;
-    if (partIndex) *partIndex = std::numeric_limits<int32_t>::min();
-    if (segmentIndex) *segmentIndex = std::numeric_limits<int32_t>::min();
-    if (hit) *hit = 1;
-    return S_OK;
+    const auto cornerAt = [&](size_t i) { return Corner(box, static_cast<int>(i)); };
+    const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+    return AtBoundary([&] {
+        const SightLine line = ReadSightLine(*ray);
+        const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
+        const auto seen = hitPart == HitSurface ? FirstPlaceOnSurface(line, box, tolerances)
+                                                : NearestInSight(line, maxAngle, tolerances.xy, kCorners, cornerAt);
+        return seen ? answers.TellOfRay(seen->place, seen->aside, kNoIndex, kNoIndex) : S_FALSE;
+    });
 }
 
 }  // namespace ZEPH

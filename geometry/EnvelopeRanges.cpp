@@ -1,6 +1,7 @@
 // The ranges of heights and measures that an envelope has besides its rectangle.
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "geometry/Envelope.h"
@@ -14,13 +15,18 @@ static double& ValueIn(VertexAttributeRecord& record, VertexAttributeType type) 
     return type == kVertexZ ? record.z : record.m;
 }
 
-ValueRange Envelope::Range(VertexAttributeType type) const {
-    return {ValueOf(Ranges().low, type), ValueOf(Ranges().high, type)};
+static ValueRange RangeIn(const EnvelopeAttributeBlock& ranges, VertexAttributeType type) {
+    return {ValueOf(ranges.low, type), ValueOf(ranges.high, type)};
 }
 
-bool Envelope::HasValid(VertexAttributeType type) const {
-    return Empty() || AttributesWithValues(Ranges().low) & AttributesWithValues(Ranges().high) & type;
+// Mask of the attributes that have a value at both ends.
+static uint32_t CompleteRanges(const EnvelopeAttributeBlock& ranges) {
+    return AttributesWithValues(ranges.low) & AttributesWithValues(ranges.high);
 }
+
+ValueRange Envelope::Range(VertexAttributeType type) const { return RangeIn(Ranges(), type); }
+
+bool Envelope::HasValid(VertexAttributeType type) const { return Empty() || CompleteRanges(Ranges()) & type; }
 
 EnvelopeAttributeBlock& Envelope::MakeRanges() {
     if (!ranges_) ranges_ = std::make_unique<EnvelopeAttributeBlock>();
@@ -28,11 +34,15 @@ EnvelopeAttributeBlock& Envelope::MakeRanges() {
 }
 
 // Ranges are kept whether the envelope is aware of the attribute or not.
+void Envelope::KeepRange(VertexAttributeType type, ValueRange range) {
+    EnvelopeAttributeBlock& ranges = MakeRanges();
+    ValueIn(ranges.low, type) = range.min;
+    ValueIn(ranges.high, type) = range.max;
+}
+
 HRESULT Envelope::PutRange(VertexAttributeType type, ValueRange range) {
     return AtBoundary([&] {
-        EnvelopeAttributeBlock& ranges = MakeRanges();
-        ValueIn(ranges.low, type) = range.min;
-        ValueIn(ranges.high, type) = range.max;
+        KeepRange(type, range);
         return S_OK;
     });
 }
@@ -58,42 +68,45 @@ HRESULT Envelope::QueryRange(VertexAttributeType type, double* low, double* high
     return S_OK;
 }
 
-// For operations on a range that must be there.
-HRESULT Envelope::RequireRange(VertexAttributeType type, ValueRange* range) const {
-    *range = Range(type);
-    if (!IsAwareOf(type)) return Report<IEnvelope>(type == kVertexZ ? kNotZAware : kNotMAware);
-    if (HasValue(range->min) && HasValue(range->max)) return S_OK;
-    return Report<IEnvelope>(type == kVertexZ ? kMissingZ : kMissingM);
+// For operations on a range that must be there. Throws FailedCall.
+ValueRange Envelope::RequiredRange(VertexAttributeType type) const {
+    if (!IsAwareOf(type)) throw FailedCall{Report<IEnvelope>(NotAwareOf(type))};
+    const bool isComplete = CompleteRanges(Ranges()) & type;
+    if (!isComplete) throw FailedCall{Report<IEnvelope>(type == kVertexZ ? kMissingZ : kMissingM)};
+    return Range(type);
 }
 
 HRESULT Envelope::OffsetRange(VertexAttributeType type, double offset) {
-    ValueRange range;
-    const HRESULT result = RequireRange(type, &range);
-    return Failed(result) ? result : PutRange(type, {range.min + offset, range.max + offset});
+    return AtBoundary([&] {
+        const auto [min, max] = RequiredRange(type);
+        return PutRange(type, {min + offset, max + offset});
+    });
 }
 
 // A range that would shrink to less than nothing becomes its centre.
 HRESULT Envelope::ExpandRange(VertexAttributeType type, double by, VARIANT_BOOL asRatio) {
-    ValueRange range;
-    if (const HRESULT result = RequireRange(type, &range); Failed(result)) return result;
-    const double center = (range.min + range.max) / 2, half = range.max - center;
-    const double wanted = std::max(0.0, asRatio ? half * by : half + by);
-    return PutRange(type, {center - wanted, center + wanted});
+    return AtBoundary([&] {
+        const auto [min, max] = RequiredRange(type);
+        const double center = (min + max) / 2, half = max - center;
+        const double wanted = std::max(asRatio ? half * by : half + by, 0.0);
+        return PutRange(type, {center - wanted, center + wanted});
+    });
 }
 
 HRESULT Envelope::GetDepth(double* depth) {
     if (!depth) return E_POINTER;
-    ValueRange range;
-    const HRESULT result = RequireRange(kVertexZ, &range);
-    if (Succeeded(result)) *depth = range.max - range.min;
-    return result;
+    return AtBoundary([&] {
+        const auto [min, max] = RequiredRange(kVertexZ);
+        return Give(depth, max - min);
+    });
 }
 
 HRESULT Envelope::PutDepth(double depth) {
-    ValueRange range;
-    if (const HRESULT result = RequireRange(kVertexZ, &range); Failed(result)) return result;
-    const double center = (range.min + range.max) / 2;
-    return PutRange(kVertexZ, {center - depth / 2, center + depth / 2});
+    return AtBoundary([&] {
+        const auto [min, max] = RequiredRange(kVertexZ);
+        const double center = (min + max) / 2;
+        return PutRange(kVertexZ, {center - depth / 2, center + depth / 2});
+    });
 }
 
 HRESULT Envelope::PutAttributeBlock(const EnvelopeAttributeBlock* ranges) {
@@ -106,33 +119,33 @@ HRESULT Envelope::PutAttributeBlock(const EnvelopeAttributeBlock* ranges) {
 
 HRESULT Envelope::PutWKSEnvelopeZ(const WKSEnvelopeZ* envelope) {
     if (!envelope) return E_POINTER;
-    rectangle_ = InPlane(*envelope);
-    return HasValue(envelope->zMin) ? PutRange(kVertexZ, {envelope->zMin, envelope->zMax}) : DropAttributeBlock();
+    return AtBoundary([&] {
+        if (HasValue(envelope->zMin)) KeepRange(kVertexZ, {envelope->zMin, envelope->zMax});
+        else ranges_.reset();
+        rectangle_ = InPlane(*envelope);
+        return S_OK;
+    });
 }
 
-// Only what both envelopes are aware of, and the other one has.
+// Only what both envelopes are aware of, and the other one has. A missing end takes the other's.
 void Envelope::WidenRanges(const EnvelopeAttributeBlock& other) {
-    const uint32_t present = AttributesWithValues(other.low) & AttributesWithValues(other.high);
+    const uint32_t widened = Awareness() & other.low.presence & CompleteRanges(other);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {
-        if (!(Ranges().low.presence & other.low.presence & present & type)) continue;
-        double &low = ValueIn(ranges_->low, type), &high = ValueIn(ranges_->high, type);
-        if (!(low <= ValueOf(other.low, type))) low = ValueOf(other.low, type);
-        if (!(high >= ValueOf(other.high, type))) high = ValueOf(other.high, type);
+        const ValueRange a = Range(type), b = RangeIn(other, type);
+        if (widened & type) KeepRange(type, {std::fmin(a.min, b.min), std::fmax(a.max, b.max)});
     }
 }
 
 // Ranges that only touch have nothing in common, unless one of them is a single value.
 void Envelope::NarrowRanges(const EnvelopeAttributeBlock& other) {
-    const uint32_t present = AttributesWithValues(other.low) & AttributesWithValues(other.high) &
-                             AttributesWithValues(Ranges().low) & AttributesWithValues(Ranges().high);
+    const uint32_t narrowed = Awareness() & other.low.presence & CompleteRanges(Ranges()) & CompleteRanges(other);
     for (const VertexAttributeType type : {kVertexZ, kVertexM}) {
-        if (!(Ranges().low.presence & other.low.presence & present & type)) continue;
-        const ValueRange a = Range(type), b{ValueOf(other.low, type), ValueOf(other.high, type)};
+        if (!(narrowed & type)) continue;
+        const ValueRange a = Range(type), b = RangeIn(other, type);
         const ValueRange common{std::max(a.min, b.min), std::min(a.max, b.max)};
-        const bool single = a.min == a.max || b.min == b.max;
-        const bool meet = single ? common.min <= common.max : common.min < common.max;
-        ValueIn(ranges_->low, type) = meet ? common.min : kNoValue;
-        ValueIn(ranges_->high, type) = meet ? common.max : kNoValue;
+        const bool isSingle = a.min == a.max || b.min == b.max;
+        const bool meet = isSingle ? common.min <= common.max : common.min < common.max;
+        KeepRange(type, meet ? common : ValueRange{});
     }
 }
 
@@ -142,48 +155,45 @@ static constexpr Failure kBoxWithoutHeights{GEOMETRY_E_NOT_Z_AWARE, 268};
 
 static bool HasHeights(const WKSEnvelopeZ& box) { return HasValue(box.zMin) && HasValue(box.zMax); }
 
-HRESULT Envelope::Intersect3D(IEnvelope* other) {
-    if (!other) return E_POINTER;
-    const EnvelopeAttributeBlock ranges = RangesOf(other);
-    if (!IsAwareOf(kVertexZ) || !(ranges.low.presence & kVertexZ)) return Report<IEnvelope3D>(kNotZAware);
-    if (!AgreeOnReference(*other)) return Report<IEnvelope3D>(kDifferentSpatialReferences);
-    if (Empty()) return S_OK;
-    const WKSEnvelopeZ box = WithHeights(RectOf(other), ranges.low.z, ranges.high.z);
-    if (ZEPH::IsEmpty(box)) return SetEmpty();
-    if (!HasHeights(Box()) || !HasHeights(box)) return Report<IEnvelope3D>(kBoxWithoutHeights);
-    const WKSEnvelopeZ common = Intersection(Box(), box);
-    if (ZEPH::IsEmpty(common)) return SetEmpty();
-    rectangle_ = InPlane(common);
-    PutRange(kVertexZ, {common.zMin, common.zMax});
-    NarrowRanges(ranges);
-    return S_OK;
+// Both must be aware of heights, and agree on their spatial reference. Throws FailedCall.
+WKSEnvelopeZ Envelope::BoxToCombineWith(IEnvelope& other) {
+    const auto [low, high] = RangesOf(&other);
+    if (!(Awareness() & low.presence & kVertexZ)) throw FailedCall{Report<IEnvelope3D>(kNotZAware)};
+    AgreeOnReference(other, IEnvelope3D::Id);
+    return WithHeights(RectOf(&other), low.z, high.z);
 }
 
+HRESULT Envelope::Intersect3D(IEnvelope* other) {
+    if (!other) return E_POINTER;
+    return AtBoundary([&] {
+        const WKSEnvelopeZ box = BoxToCombineWith(*other);
+        if (Empty()) return S_OK;
+        if (ZEPH::IsEmpty(box)) return SetEmpty();
+        if (!HasHeights(Box()) || !HasHeights(box)) return Report<IEnvelope3D>(kBoxWithoutHeights);
+        const WKSEnvelopeZ common = Intersection(Box(), box);
+        if (ZEPH::IsEmpty(common)) return SetEmpty();
+        NarrowRanges(RangesOf(other));
+        return PutWKSEnvelopeZ(&common);
+    });
+}
+
+// An empty envelope needs no heights, or none could gather the boxes of others.
 HRESULT Envelope::Union3D(IEnvelope* other) {
     if (!other) return E_POINTER;
-    const EnvelopeAttributeBlock ranges = RangesOf(other);
-    if (!IsAwareOf(kVertexZ) || !(ranges.low.presence & kVertexZ)) return Report<IEnvelope3D>(kNotZAware);
-    if (!AgreeOnReference(*other)) return Report<IEnvelope3D>(kDifferentSpatialReferences);
-    const WKSEnvelopeZ box = WithHeights(RectOf(other), ranges.low.z, ranges.high.z);
-    if (ZEPH::IsEmpty(box)) return S_OK;
-    if (!HasHeights(box) || !(Empty() || HasHeights(Box()))) return Report<IEnvelope3D>(kNotZAware);
-    const WKSEnvelopeZ both = ZEPH::Union(Box(), box);
-    rectangle_ = InPlane(both);
-    PutRange(kVertexZ, {both.zMin, both.zMax});
-    WidenRanges(ranges);
-    return S_OK;
+    return AtBoundary([&] {
+        const WKSEnvelopeZ box = BoxToCombineWith(*other);
+        if (ZEPH::IsEmpty(box)) return S_OK;
+        if (!HasHeights(box) || !HasValid(kVertexZ)) return Report<IEnvelope3D>(kNotZAware);
+        const WKSEnvelopeZ both = ZEPH::Union(Box(), box);
+        WidenRanges(RangesOf(other));
+        return PutWKSEnvelopeZ(&both);
+    });
 }
 
 // IAttributeAwareness
 
-HRESULT Envelope::GetAttributeAwareness(uint32_t* mask) {
-    if (!mask) return E_POINTER;
-    *mask = Ranges().low.presence;
-    return *mask ? S_OK : S_FALSE;
-}
-
 HRESULT Envelope::PutAttributeAwareness(uint32_t mask) {
-    if (mask > 0xFF) return Report<IAttributeAwareness>(kInvalidAwareness);
+    if (mask > kLargestAttributeMask) return Report<IAttributeAwareness>(kInvalidAwareness);
     mask &= kVertexZ | kVertexM;
     if (!mask && !AttributesWithValues(Ranges().low)) return DropAttributeBlock();
     return AtBoundary([&] {
@@ -194,24 +204,17 @@ HRESULT Envelope::PutAttributeAwareness(uint32_t mask) {
 }
 
 HRESULT Envelope::QueryAttributesWithValues(uint32_t* mask) {
-    if (!mask) return E_POINTER;
-    *mask = AttributesWithValues(Ranges().low) | AttributesWithValues(Ranges().high);
-    return *mask ? S_OK : S_FALSE;
+    return AnswerMask(mask, AttributesWithValues(Ranges().low) | AttributesWithValues(Ranges().high));
 }
 
 HRESULT Envelope::QueryAttributesWithValuesAtBothEnds(uint32_t* mask) {
-    if (!mask) return E_POINTER;
-    *mask = Empty() ? ~0x2Fu : AttributesWithValues(Ranges().low) & AttributesWithValues(Ranges().high);
-    return *mask ? S_OK : S_FALSE;
+    return AnswerMask(mask, Empty() ? kAnyAttribute : CompleteRanges(Ranges()));
 }
 
 HRESULT Envelope::ClearAttributeValues(uint32_t mask) {
     if (!ranges_) return S_OK;
-    for (VertexAttributeRecord* end : {&ranges_->low, &ranges_->high}) {
-        if (mask & kVertexZ) end->z = kNoValue;
-        if (mask & kVertexM) end->m = kNoValue;
-        if (mask & kVertexID) end->id = 0;
-    }
+    ClearValues(ranges_->low, mask);
+    ClearValues(ranges_->high, mask);
     return S_OK;
 }
 

@@ -42,18 +42,18 @@ HRESULT Envelope::Transform(TransformDirection, ITransformation*) { return Repor
 
 HRESULT Envelope::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                             VARIANT_BOOL, double, double, uint32_t hint) {
-    if (Empty()) SetEmpty();
+    if (Empty()) MakeEmpty();   // of half a rectangle, nothing stays
     if (Empty() || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
     return AtBoundary([&] {
         std::vector<WKSEnvelopeZ> covering;
         const HRESULT result = ProjectBox(Box(), *reference_, *target, direction, transformation, hint, &covering);
-        if (Failed(result)) return result;
+        Check(result);
         WKSEnvelopeZ whole = kEmptyEnvelopeZ;
         for (const WKSEnvelopeZ& part : covering) whole = ZEPH::Union(whole, part);
-        if (ZEPH::IsEmpty(whole)) SetEmpty();
-        else if (HasValue(whole.zMin)) PutRange(kVertexZ, {whole.zMin, whole.zMax});
+        if (ZEPH::IsEmpty(whole)) MakeEmpty();
+        else if (HasValue(whole.zMin)) KeepRange(kVertexZ, {whole.zMin, whole.zMax});
         rectangle_ = InPlane(whole);
-        PutSpatialReference(target);
+        Check(PutSpatialReference(target));
         return result;
     });
 }

@@ -8,12 +8,12 @@
 
 #include "geometry/Line.h"
 #include "geometry/Point.h"
+#include "geometry/TestBytes.h"
 #include "platform/com/Holders.h"
-#include "platform/com/PlainObject.h"
 #include "platform/foundation/Numbers.h"
+#include "transform/Ray.h"
 #include "transform/Vector3D.h"
-#include "zeph/Rays.h"
-#include "zeph/Streams.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -181,45 +181,37 @@ TEST(Envelope, BoxesInSpace) {
     EXPECT_TRUE(IsEmpty(all->Rectangle()));
 }
 
-// All that a hit test asks of a ray.
-struct Sight final : PlainObject<Sight, IRay> {
-    WKSPointZ origin, direction;
-
-    HRESULT GetOrigin(IPoint** out) override {
-        const auto point = Create<Point>(WKSPoint{origin.x, origin.y});
-        point->PutZ(origin.z);
-        *out = ComPtr<IPoint>(point).Detach();
-        return S_OK;
+TEST(Envelope, HitsOfItsParts) {
+    const WKSEnvelope square{0, 0, 4, 4};
+    constexpr int32_t kUntold = -7;
+    const struct {
+        const char* name;
+        WKSEnvelope rectangle;
+        double radius;
+        uint32_t parts;
+        WKSPoint hit;
+        int32_t part, segment;
+    } cases[] = {
+        {"the boundary before all else", square, -1, HitBoundary | HitVertex, {4, 3}, 0, 3},
+        {"midpoints before corners", square, -1, HitMidpoint | HitVertex, {4, 2}, 0, 3},
+        {"a corner", square, 2, HitVertex, {4, 4}, 0, 2},
+        {"the centre has no index", square, 2, HitCentroid, {2, 2}, 0, kUntold},
+        {"just at the radius is too far", square, 0.5, HitBoundary, kEmptyPoint, 0, kUntold},
+        {"the corner of half a rectangle", {0, 0, kNoValue, 4}, -1, HitVertex, kEmptyPoint, kUntold, kUntold},
+    };
+    const auto query = Create<Point>(WKSPoint{3.5, 3});
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto found = Create<Point>();
+        int32_t part = kUntold, segment = kUntold;
+        const HRESULT result = Create<Envelope>(c.rectangle)->HitTest(query.Get(), c.radius, c.parts, found.Get(),
+                                                                      nullptr, &part, &segment, nullptr, nullptr);
+        EXPECT_EQ(result, IsEmpty(c.hit) ? S_FALSE : S_OK);
+        EXPECT_TRUE(IsEmpty(c.hit) ? IsEmpty(found->Position()) : found->Position() == c.hit);
+        EXPECT_EQ(part, c.part);
+        EXPECT_EQ(segment, c.segment);
     }
-    HRESULT GetVector(IVector3D** out) override {
-        const auto vector = Create<Vector3D>();
-        vector->PutComponents(direction.x, direction.y, direction.z);
-        *out = ComPtr<IVector3D>(vector).Detach();
-        return S_OK;
-    }
-
-    HRESULT GeometryType(GeometryTypeCode*) override { return E_NOTIMPL; }
-    HRESULT Dimension(GeometryDimension*) override { return E_NOTIMPL; }
-    HRESULT GetSpatialReference(ISpatialReference**) override { return E_NOTIMPL; }
-    HRESULT PutSpatialReference(ISpatialReference*) override { return E_NOTIMPL; }
-    HRESULT IsEmpty(VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT SetEmpty() override { return E_NOTIMPL; }
-    HRESULT QueryEnvelope(IEnvelope*) override { return E_NOTIMPL; }
-    HRESULT GetEnvelope(IEnvelope**) override { return E_NOTIMPL; }
-    HRESULT Project(ISpatialReference*) override { return E_NOTIMPL; }
-    HRESULT SnapToSpatialReference() override { return E_NOTIMPL; }
-    HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
-    HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
-    HRESULT QueryOrigin(IPoint*) override { return E_NOTIMPL; }
-    HRESULT PutOrigin(IPoint*) override { return E_NOTIMPL; }
-    HRESULT QueryVector(IVector3D*) override { return E_NOTIMPL; }
-    HRESULT PutVector(IVector3D*) override { return E_NOTIMPL; }
-    HRESULT QueryPointByDistance(double, IPoint*) override { return E_NOTIMPL; }
-    HRESULT GetPointByDistance(double, IPoint**) override { return E_NOTIMPL; }
-    HRESULT Intersects(IGeometry*, VARIANT_BOOL*) override { return E_NOTIMPL; }
-    HRESULT QueryFirstIntersection(IGeometry*, IPoint*) override { return E_NOTIMPL; }
-    HRESULT Intersect(IGeometry*, IPointCollection*) override { return E_NOTIMPL; }
-};
+}
 
 TEST(Envelope, HitsAlongALineOfSight) {
     const struct {
@@ -237,11 +229,14 @@ TEST(Envelope, HitsAlongALineOfSight) {
         {"corners behind the eye", {0, 0, 1}, HitVertex, 0.3, kEmptyPointZ, 0},
     };
     const auto box = Box({0, 0, 4, 4}, {0, 5});
+    const auto eye = Create<Point>(WKSPoint{1, 1}, VertexAttributeRecord{.z = 9, .presence = kVertexZ}, nullptr);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto ray = ComPtr<Sight>::Adopt(new Sight);
-        ray->origin = {1, 1, 9};
-        ray->direction = c.direction;
+        const auto ray = Create<Ray>();
+        const auto direction = Create<Vector3D>();
+        direction->PutComponents(c.direction.x, c.direction.y, c.direction.z);
+        ray->PutOrigin(eye.Get());
+        ray->PutVector(direction.Get());
         const auto hit = Create<Point>();
         double distance = 0;
         const HRESULT result =
@@ -254,109 +249,105 @@ TEST(Envelope, HitsAlongALineOfSight) {
     }
 }
 
-struct ShapeCase {
-    const char* name;
-    bool empty;
-    uint32_t awareness, exportFlags;
-    uint32_t type;
-    int32_t zOffset, mOffset;
-    int64_t size;
-};
-
-static const ShapeCase kShapeCases[] = {
-    {"plain", false, 0, 0, 5, -1, -1, 128},
-    {"Z", false, kVertexZ, 0, 19, 128, -1, 184},
-    {"Z and M", false, kVertexZ | kVertexM, 0, 15, 128, 184, 240},
-    {"Z left out", false, kVertexZ | kVertexM, ShapeExportWithoutZs, 25, -1, 128, 184},
-    {"empty", true, 0, 0, 5, -1, -1, 44},
-    {"empty with Z", true, kVertexZ, 0, 19, 44, -1, 60},
-};
+static const ByteList kRing = Bytes(1., 2., 1., 4., 3., 4., 3., 2., 1., 2.);   // of the rectangle 1, 2, 3, 4
 
 TEST(Envelope, ShapeBuffersComeBackAndSurviveAnyCut) {
-    for (const ShapeCase& c : kShapeCases) {
+    const WKSEnvelope rectangle{1, 2, 3, 4};
+    const ByteList polygon = Bytes(rectangle, 1, 5, 0) + kRing, none = Bytes(kEmptyEnvelope, 0, 0);
+    const ByteList zs = Bytes(7., 8., 7., 8., 7., 8., 7.);
+    const ByteList ms = Bytes(kNoData, kNoData, kNoData, kNoData, kNoData, kNoData, kNoData);
+    const struct {
+        const char* name;
+        WKSEnvelope rectangle;
+        uint32_t awareness, exportFlags;
+        ByteList bytes;
+        int32_t zOffset, mOffset;
+    } cases[] = {
+        {"plain", rectangle, 0, 0, Bytes(5) + polygon, -1, -1},
+        {"Z", rectangle, kVertexZ, 0, Bytes(19) + polygon + zs, 128, -1},
+        {"Z and M", rectangle, kVertexZ | kVertexM, 0, Bytes(15) + polygon + zs + ms, 128, 184},
+        {"Z left out", rectangle, kVertexZ | kVertexM, ShapeExportWithoutZs, Bytes(25) + polygon + ms, -1, 128},
+        {"empty", kEmptyEnvelope, 0, 0, Bytes(5) + none, -1, -1},
+        {"empty with Z", kEmptyEnvelope, kVertexZ, 0, Bytes(19) + none + Bytes(7., 8.), 44, -1},
+    };
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto envelope = Create<Envelope>(c.empty ? kEmptyEnvelope : WKSEnvelope{1, 2, 3, 4});
-        envelope->PutZRange(7, 8);
+        const auto envelope = Box(c.rectangle, {7, 8}), back = Create<Envelope>();
         envelope->PutAttributeAwareness(c.awareness);
-        std::vector<uint8_t> bytes(240);
-        int64_t size, read;
-        ASSERT_EQ(envelope->WriteShapeEx(c.exportFlags, 0, nullptr, &size), S_OK);
-        EXPECT_EQ(size, c.size);
-        ASSERT_EQ(envelope->WriteShapeEx(c.exportFlags, 240, bytes.data(), &size), S_OK);
+        EXPECT_EQ(ShapeOf(*envelope, c.exportFlags), c.bytes);
         uint32_t type, modifiers;
         int32_t offset;
         envelope->QueryShapeType(&type, &modifiers);
-        EXPECT_EQ(type, c.type);
-        EXPECT_EQ(bytes[0], c.type);
+        EXPECT_EQ(type, c.bytes[0]);
         envelope->QueryModifierOffset(ShapeHasZs, &offset);
         EXPECT_EQ(offset, c.zOffset);
         envelope->QueryModifierOffset(ShapeHasMs, &offset);
         EXPECT_EQ(offset, c.mOffset);
 
-        const auto back = Create<Envelope>();
-        ASSERT_EQ(back->ReadShapeEx(0, size, bytes.data(), &read), S_OK);
-        EXPECT_EQ(read, size);
-        EXPECT_EQ(IsEmpty(back->Rectangle()), c.empty);
-        if (!c.empty) {
-            EXPECT_EQ(back->Rectangle(), envelope->Rectangle());
-        }
-        EXPECT_EQ(back->Ranges().low.presence != 0, c.awareness != 0);
-        EXPECT_EQ(HasValue(back->Range(kVertexZ).max), c.zOffset >= 0);
-        for (int64_t cut = 0; cut < size; ++cut) {
-            const std::vector<uint8_t> exact(bytes.begin(), bytes.begin() + cut + !cut);
-            EXPECT_EQ(back->ReadShapeEx(0, cut, exact.data(), &read), E_INVALIDARG);
+        ASSERT_EQ(ReadShapeOf(*back, c.bytes), S_OK);
+        EXPECT_FALSE(HasValue(back->Range(kVertexM).min));
+        EXPECT_EQ(ShapeOf(*back), c.bytes);
+        for (size_t cut = 0; cut < c.bytes.size(); ++cut) {
+            EXPECT_EQ(ReadShapeOf(*back, c.bytes, cut), E_INVALIDARG);
             EXPECT_TRUE(IsEmpty(back->Rectangle()));
         }
     }
+    const ByteList overflowing = Bytes(5, rectangle, 1 << 30, 1 << 28);   // both counts come to 2^32 bytes
+    EXPECT_EQ(ReadShapeOf(*Create<Envelope>(), overflowing), E_INVALIDARG);
 }
 
 TEST(Envelope, WellKnownBinaryIsARing) {
-    const auto envelope = Create<Envelope>(WKSEnvelope{1, 2, 3, 4}), back = Create<Envelope>();
-    uint8_t bytes[93];
-    uint32_t size;
-    ASSERT_EQ(envelope->WriteWkb(&size, bytes), S_OK);
-    EXPECT_EQ(size, 93u);
-    EXPECT_EQ(std::vector<uint8_t>(bytes, bytes + 13), (std::vector<uint8_t>{1, 3, 0, 0, 0, 1, 0, 0, 0, 5, 0, 0, 0}));
-    ASSERT_EQ(back->ReadWkb(&size, bytes), S_OK);
-    EXPECT_EQ(back->Rectangle(), envelope->Rectangle());
-    bytes[9] = 6;   // one more point than the buffer is sure to hold
-    EXPECT_EQ(back->ReadWkb(&size, bytes), GEOMETRY_E_WRONG_KIND);
+    const ByteList little = Bytes(uint8_t{1}, 3, 1, 5) + kRing;
+    const struct { const char* name; ByteList bytes; HRESULT result; } cases[] = {
+        {"little-endian", little, S_OK},
+        {"big-endian", BigEndian(uint8_t{0}, 3, 1, 5, 1., 2., 1., 4., 3., 4., 3., 2., 1., 2.), S_OK},
+        {"no byte order", Bytes(uint8_t{2}, 3, 1, 5) + kRing, GEOMETRY_E_WRONG_KIND},
+        {"a point", Bytes(uint8_t{1}, 1, 1., 2.), GEOMETRY_E_WRONG_KIND},
+        {"fewer points than would be read", Bytes(uint8_t{1}, 3, 1, 4), GEOMETRY_E_WRONG_KIND},
+    };
+    for (const auto& c : cases) {
+        const auto envelope = Create<Envelope>();
+        uint32_t size;
+        EXPECT_EQ(envelope->ReadWkb(&size, c.bytes.data()), c.result) << c.name;
+        EXPECT_EQ(WkbOf(*envelope) == little, c.result == S_OK) << c.name;
+    }
 }
 
-struct Document {
-    ComPtr<IStream> stream;
-
-    Document() { CreateMemoryStream(stream.Receive()); }
-    template <class... Values>
-    explicit Document(Values... values) : Document() { (stream->Write(&values, sizeof values, nullptr), ...); }
-    uint64_t Position() {
-        uint64_t position;
-        stream->Seek(0, SeekOrigin::Current, &position);
-        return position;
-    }
-    HRESULT LoadInto(Envelope& envelope) {
-        stream->Seek(0, SeekOrigin::Begin, nullptr);
-        return envelope.Load(stream.Get());
-    }
-};
-
 TEST(Envelope, Streams) {
-    const auto envelope = Box({1, 2, 3, 4}, {5, 6}), back = Create<Envelope>();
-    Document saved;
-    ASSERT_EQ(envelope->Save(saved.stream.Get(), false), S_OK);
-    EXPECT_EQ(saved.Position(), 2 + 32 + 4 + 16 + 20);   // version, rectangle, awareness, heights, no spatial reference
-    ASSERT_EQ(saved.LoadInto(*back), S_OK);
-    EXPECT_EQ(back->Box(), envelope->Box());
-    EXPECT_EQ(back->Ranges().high.presence, kVertexZ);
+    const WKSEnvelope old{1, 2, 3, 4}, read{0, 0, 9, 9};
+    const auto record = [](const WKSEnvelope& rectangle, const ByteList& ranges) {
+        return Bytes(int16_t{3}, rectangle) + ranges + kSavedNull;
+    };
+    const ByteList heights = Bytes(0x80, 5., 6.), both = Bytes(0xC0, 1., 2., 7., 8.);   // measures come first
+    const struct { const char* name; ByteList loaded; HRESULT result; ByteList saved; } cases[] = {
+        {"as written", record(read, both), S_OK, record(read, both)},
+        {"without a spatial reference", Bytes(int16_t{2}, read) + both, S_OK, record(read, both)},
+        {"no awareness leaves the ranges", Bytes(int16_t{2}, read, 0), S_OK, record(read, heights)},
+        {"the oldest drops them", Bytes(int16_t{1}, read), S_OK, record(read, Bytes(0))},
+        {"a newer one", Bytes(int16_t{4}), E_FAIL, record(old, heights)},
+        {"cut within a range", Bytes(int16_t{2}, read, 0x40, 1.), E_FAIL, record(old, heights)},
+    };
+    for (const auto& c : cases) {
+        const auto envelope = Box(old, {5, 6});
+        EXPECT_EQ(LoadRecord(*envelope, c.loaded), c.result) << c.name;
+        EXPECT_EQ(RecordOf(*envelope), c.saved) << c.name;
+    }
+}
 
-    EXPECT_EQ(Document(int16_t{4}).LoadInto(*back), E_FAIL);
-    EXPECT_TRUE(Failed(Document(int16_t{2}, WKSEnvelope{0, 0, 9, 9}, uint32_t{kVertexM}, 1.0).LoadInto(*back)));
-    EXPECT_EQ(back->Box(), envelope->Box());
-    EXPECT_EQ(Document(int16_t{2}, WKSEnvelope{0, 0, 9, 9}, uint32_t{kVertexM}, 1.0, 2.0).LoadInto(*back), S_OK);
-    EXPECT_EQ(back->Range(kVertexM).max, 2);
-    EXPECT_EQ(Document(int16_t{1}, WKSEnvelope{0, 0, 8, 8}).LoadInto(*back), S_OK);
-    EXPECT_EQ(back->Rectangle(), (WKSEnvelope{0, 0, 8, 8}));
-    EXPECT_FALSE(HasValue(back->Range(kVertexM).max));
+TEST(Envelope, OnlyWhatStandsAcrossTheCutIsNormalized) {
+    ComPtr<ISpatialReference> degrees;
+    CreateObject<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment)
+        ->CreateSpatialReference(4326, degrees.Receive());
+    const struct { WKSEnvelope rectangle; double from; HRESULT result; WKSEnvelope normalized; } cases[] = {
+        {{10, 0, 20, 5}, -180, S_OK, {10, 0, 20, 5}},
+        {{-170, 0, 160, 5}, 180, S_OK, {160, 0, 190, 5}},
+        {{10, 0, 20, 5}, INFINITY, GEOMETRY_E_INVALID_ANGLE, {10, 0, 20, 5}},
+    };
+    for (const auto& c : cases) {
+        const auto envelope = Create<Envelope>(c.rectangle, degrees.Get());
+        EXPECT_EQ(envelope->NormalizeLongitudeFrom(c.from), c.result) << c.from;
+        EXPECT_EQ(envelope->Rectangle(), c.normalized) << c.from;
+    }
 }
 
 }  // namespace ZEPH

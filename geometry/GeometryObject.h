@@ -1,6 +1,6 @@
-// What all geometry classes answer alike, written once. A class stacks what it needs on its interfaces:
+// What all geometry classes answer alike, written once. A class lays what it needs over its interfaces:
 //
-//     class Point final : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<Point, IGeometry5, ...>>>> { ... };
+//     class Point final : public Layered<GeometryObject<Point, IGeometry5, ...>, VertexAwareness, ShapeForms, ...> {
 
 #pragma once
 
@@ -18,12 +18,54 @@
 
 namespace ZEPH {
 
-ComPtr<IEnvelope> NewEnvelope();   // an empty one; see Envelope.cpp
+template <class Base, template <class> class... Layers>
+struct LayersOver {
+    using Type = Base;
+};
+template <class Base, template <class> class Lowest, template <class> class... Others>
+struct LayersOver<Base, Lowest, Others...> : LayersOver<Lowest<Base>, Others...> {};
+
+// Each layer derives from the one before it.
+template <class Base, template <class> class... Layers>
+using Layered = typename LayersOver<Base, Layers...>::Type;
+
+// For methods that hand out an object: `make` answers a ComPtr, and is free to throw.
+template <class I, class Make>
+HRESULT GiveMade(I** out, Make&& make) {
+    if (!out) return E_POINTER;
+    *out = nullptr;
+    return AtBoundary([&] {
+        *out = make().Detach();
+        return S_OK;
+    });
+}
+
+// New geometries, for those who need not know their classes, and what any geometry tells. All throw FailedCall.
+ComPtr<IPoint> NewPoint();
+ComPtr<IEnvelope> NewEnvelope();
+ComPtr<IGeometry> NewGeometry(const GUID& classId, ISpatialReference* reference);
+ComPtr<ISpatialReference> SpatialReferenceOf(IGeometry& geometry);
+GeometryTypeCode GeometryTypeOf(IGeometry& geometry);
+bool IsEmptyGeometry(IGeometry& geometry);
+
+// An interface that the work cannot do without.
+template <class I, class T>
+ComPtr<I> RequiredInterface(T&& object) {
+    ComPtr<I> found = Query<I>(object);
+    if (!found) throw FailedCall{E_NOINTERFACE};
+    return found;
+}
+
+// Makes the caller's envelope the extent of a geometry. It becomes aware of what the low end of the ranges is aware of.
+void FillEnvelope(IEnvelope& envelope, const WKSEnvelope& extent, const EnvelopeAttributeBlock& ranges,
+                  ISpatialReference* reference);
 
 // Whether the reference has such a grid and wants geometries to snap to it.
 bool SnapsXY(ISpatialReference2* reference);
 bool SnapsM(ISpatialReference2* reference);
-// Heights move together with x and y, measures only on their own.
+// The height or the measure, if the vertex is aware of it.
+HRESULT SnapAttribute(ISpatialReference2& reference, VertexAttributeRecord& attributes, VertexAttributeType type);
+// The one that moves together with x and y: the height, unless the thread is snapping the measures of a geometry.
 HRESULT SnapAttributes(ISpatialReference2& reference, VertexAttributeRecord& attributes);
 
 // Half a turn about the globe, in the unit of a geographic reference or of the one below a projected reference, and how
@@ -53,13 +95,10 @@ public:
     }
 
     HRESULT GetEnvelope(IEnvelope** envelope) override {
-        if (!envelope) return E_POINTER;
-        *envelope = nullptr;
-        return AtBoundary([&] {
+        return GiveMade(envelope, [&] {
             auto made = NewEnvelope();
             Check(Self().QueryEnvelope(made.Get()));
-            *envelope = made.Detach();
-            return S_OK;
+            return made;
         });
     }
 
@@ -75,8 +114,8 @@ protected:
     HRESULT GiveMemory(uint64_t* bytes, uint64_t withoutReference, VARIANT_BOOL excludeReference) {
         uint64_t referenceBytes = 0;
         const auto estimator = excludeReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(reference_);
-        if (estimator) estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes);
-        return Give(bytes, withoutReference + referenceBytes);
+        const HRESULT result = estimator ? estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes) : S_OK;
+        return Failed(result) ? result : Give(bytes, withoutReference + referenceBytes);
     }
 
     ComPtr<ISpatialReference2> reference_;
@@ -105,45 +144,6 @@ public:
 protected:
     using GeometryBase<Class, Interfaces...>::reference_;
     bool changed_ = false;
-};
-
-// IZAware and IMAware over IAttributeAwareness and the class's own HasValid(type): whether no vertex lacks a value.
-template <class Base>
-class ZMAwareness : public Base {
-public:
-    HRESULT GetZAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexZ) != 0); }
-    HRESULT PutZAware(VARIANT_BOOL aware) override { return PutAware(kVertexZ, aware); }
-    HRESULT HasValidZs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexZ)); }
-    HRESULT ClearZs() override { return Clear<IZAware>(kVertexZ, kNotZAware); }
-
-    HRESULT GetMAware(VARIANT_BOOL* aware) override { return Answer(aware, (Mask() & kVertexM) != 0); }
-    HRESULT PutMAware(VARIANT_BOOL aware) override { return PutAware(kVertexM, aware); }
-    HRESULT HasValidMs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexM)); }
-    HRESULT ClearMs() override { return Clear<IMAware>(kVertexM, kNotMAware); }
-
-protected:
-    uint32_t Mask() {
-        uint32_t mask = 0;
-        this->Self().GetAttributeAwareness(&mask);
-        return mask;
-    }
-    HRESULT PutAware(VertexAttributeType type, VARIANT_BOOL aware) {
-        return this->Self().PutAttributeAwareness(aware ? Mask() | type : Mask() & ~type);
-    }
-    template <class I>
-    HRESULT Clear(VertexAttributeType type, const Failure& notAware) {
-        return Mask() & type ? this->Self().ClearAttributeValues(type) : this->template Report<I>(notAware);
-    }
-};
-
-// The same with IPointIDAware.
-template <class Base>
-class VertexAwareness : public ZMAwareness<Base> {
-public:
-    HRESULT GetPointIDAware(VARIANT_BOOL* aware) override { return Answer(aware, (this->Mask() & kVertexID) != 0); }
-    HRESULT PutPointIDAware(VARIANT_BOOL aware) override { return this->PutAware(kVertexID, aware); }
-    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return Answer(valid, this->Self().HasValid(kVertexID)); }
-    HRESULT ClearIDs() override { return this->template Clear<IPointIDAware>(kVertexID, kNotIdAware); }
 };
 
 }  // namespace ZEPH

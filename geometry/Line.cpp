@@ -19,7 +19,7 @@ void Line::operator delete(void* memory) { BlockCache<sizeof(Line)>::Give(memory
 HRESULT Line::SnapToSpatialReference() {
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = SnapVertices(ends);
-    if (Succeeded(result) && !core_.IsEmpty()) core_ = {ends[0], ends[1]};
+    if (Succeeded(result)) core_ = {ends[0], ends[1]};
     return result;
 }
 
@@ -73,17 +73,9 @@ HRESULT Line::Transform(TransformDirection direction, ITransformation* transform
     const WKSPoint ends[] = {core_.from, core_.to};
     WKSPoint images[2];
     const HRESULT result = TransformVertices(direction, transformation, ends, images);
-    if (Succeeded(result)) core_ = {images[0], images[1]};
-    return result;
-}
-
-// IClone
-
-// Takes values, and stays aware of what it was aware of.
-HRESULT Line::Assign(IClone* source) {
-    const uint32_t awareness = attributes_.from.presence;
-    const HRESULT result = SegmentObject::Assign(source);
-    if (Succeeded(result)) PutAwareness(attributes_, awareness);
+    if (Failed(result)) return result;
+    core_ = {images[0], images[1]};
+    if (ZEPH::IsEmpty(core_.from) || ZEPH::IsEmpty(core_.to)) SetEmpty();      // half a line is none
     return result;
 }
 
@@ -101,8 +93,8 @@ HRESULT Line::PutCoords(IPoint* from, IPoint* to) {
 
 HRESULT Line::QueryCoords(IPoint* from, IPoint* to) {
     if (!from || !to) return E_POINTER;
-    QueryFromPoint(from);
-    return QueryToPoint(to);
+    const HRESULT result = QueryFromPoint(from);
+    return Failed(result) ? result : QueryToPoint(to);
 }
 
 HRESULT Line::Angle(double* angle) {
@@ -150,21 +142,20 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const SegmentAttributeBlock attributes = AttributesOf(source.Get());
     source->GetSpatialReference(reference.Receive());
 
-    *this = Line({}, reference.Get());
+    SetEmpty();
+    PutSpatialReference(reference.Get());
     PutAwareness(attributes_, attributes.from.presence);
     if (core.IsEmpty()) return Report<IConstructLine>(kEmptyGeometry);
     if (!reference) return Report<IConstructLine>(kNoSpatialReference);
     if (core.from == core.to) return Report<IConstructLine>(kDegenerate);
 
     WKSEnvelope domain = kEmptyEnvelope;
-    reference->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax);
+    const HRESULT result = reference->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax);
+    if (Failed(result)) return result;
     const ClippedLine clipped = ClipLineToEnvelope(core.from, core.to, extension, domain);
     if (!clipped.meets) return S_FALSE;
     core_ = {clipped.from, clipped.to};
-    const SegmentAttributeBlock nearest = AttributesOfStretch(attributes, std::clamp(clipped.ratioFrom, 0.0, 1.0),
-                                                              std::clamp(clipped.ratioTo, 0.0, 1.0), Scope());
-    PutValues(attributes_.from, nearest.from);
-    PutValues(attributes_.to, nearest.to);
+    attributes_ = AttributesOfStretch(attributes, clipped.ratioFrom, clipped.ratioTo, Scope());     // values run on too
     return S_OK;
 }
 

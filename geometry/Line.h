@@ -34,7 +34,7 @@ public:
 
     HRESULT CurveRecordSize(uint32_t* size) override { return Give(size, 0); }   // shape buffers list only curves
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
-    HRESULT Assign(IClone* source) override;
+    HRESULT Assign(IClone* source) override { return AssignValues(source); }
 
     HRESULT PutCoords(IPoint* from, IPoint* to) override;
     HRESULT QueryCoords(IPoint* from, IPoint* to) override;

@@ -43,8 +43,7 @@ HRESULT Line::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asR
     const double ratio = asRatio || distance == 0 ? distance : distance / LengthInSpace();
     VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension), tolerances);
     record.z = place.z;
-    PutResult(point, {place.x, place.y}, reference_.Get(), record);
-    return S_OK;
+    return PutResult(point, {place.x, place.y}, reference_.Get(), record);
 }
 
 HRESULT Line::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
@@ -70,16 +69,16 @@ HRESULT Line::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT
     if (distanceFrom) *distanceFrom = kNoValue;
     if (core_.IsEmpty()) return Report<ICurve3D>(kEmptyGeometry);
     if (!HasZs()) return Report<ICurve3D>(kNotZAware);
+    const WKSPointZ p = PositionZOf(query);
+    if (!HasValue(p.z)) return Report<ICurve3D>(kMissingZ);
     const Tolerances tolerances = Scope();
-    const NearestOnLineZ found = ProjectPointOnLine(PositionZOf(query), FromZ(), ToZ(), extension, tolerances);
+    const NearestOnLineZ found = ProjectPointOnLine(p, FromZ(), ToZ(), extension, tolerances);
     if (distanceAlong) *distanceAlong = asRatio ? found.ratio : found.ratio * LengthInSpace();
     if (distanceFrom) *distanceFrom = std::sqrt(found.squaredDistance);
-    if (nearest) {
-        VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
-        record.z = found.point.z;
-        PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
-    }
-    return S_OK;
+    if (!nearest) return S_OK;
+    VertexAttributeRecord record = RecordAt(found.ratio, tolerances);
+    record.z = found.point.z;
+    return PutResult(nearest, {found.point.x, found.point.y}, reference_.Get(), record);
 }
 
 // ISegmentZ2
@@ -111,6 +110,8 @@ HRESULT Line::QueryMaxOffsetFromLine3D(const WKSPointZ* a, const WKSPointZ* b, d
 
 HRESULT Line::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
+    if (!HasZs()) return Report<IProximityOperator3D>(kNotZAware);
+    if (!HasValue(PositionZOf(query).z)) return Report<IProximityOperator3D>(kMissingZ);
     return QueryPointAndDistance3D(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr);
 }
 

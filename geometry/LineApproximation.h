@@ -28,7 +28,7 @@ struct LineApproximation {
 };
 
 // Where lines begin and end that stay within the deviation of the chain, from its start to its end. None when that
-// takes too many; no places at all when a closed chain comes down to a single line.
+// takes too many; no places at all for an empty chain, or when a closed one comes down to a single line.
 std::optional<std::vector<ChainPlace>> ApproximateByLines(std::span<const AnySegment> chain,
                                                           const LineApproximation& wanted,
                                                           const Tolerances& tolerances);

@@ -5,6 +5,9 @@
 #include <limits>
 #include <vector>
 
+#include "spatialref/DefaultReferences.h"
+#include "zeph/Collections.h"
+
 namespace ZEPH {
 
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
@@ -156,6 +159,14 @@ TEST(Line, Attributes) {
         EXPECT_TRUE(ratio == c.ratio || (ratio != ratio && c.ratio != c.ratio)) << ratio;
     }
 
+    // To the right of both ends.
+    ComPtr<IPointCollection> points;
+    ComPtr<IPoint> last;
+    line->PutMs(3, 3);
+    ASSERT_EQ(line->GetPointsAtAttribute(kVertexM, 3, 2, points.Receive()), S_OK);
+    ASSERT_EQ(points->GetPoint(1, last.Receive()), S_OK);
+    EXPECT_EQ(PositionOf(last.Get()), (WKSPoint{10, -2}));
+
     // What only one of two joined ends has, the other gets.
     const auto next = MakeLine({10, 0}, {20, 0});
     line->PutAttributeAwareness(kVertexZ);
@@ -217,14 +228,29 @@ TEST(Line, InSpace) {
     EXPECT_EQ(line->QueryPointAndDistance3D(0, point.Get(), VARIANT_TRUE, point.Get(), &along, &from), S_OK);
     EXPECT_EQ(from, 5);
     EXPECT_EQ(along, 0);
+    EXPECT_EQ(line->QueryNearestPoint3D(Create<Point>(WKSPoint{1, 1}).Get(), 0, point.Get()), GEOMETRY_E_MISSING_Z);
     ComPtr<ICurve3D> part;
     EXPECT_EQ(line->GetSubcurve3D(5, 2.5, VARIANT_FALSE, part.Receive()), S_OK);
     EXPECT_EQ(CoreOf(part.Get()), (LineCore{{3, 0}, {1.5, 0}}));
 }
 
+TEST(Line, RunsOnToTheEdgeOfItsDomain) {
+    const auto reference = DefaultSpatialReference({0, 0, 1, 1});
+    WKSEnvelope domain;
+    reference->GetXYDomain(&domain.xMin, &domain.xMax, &domain.yMin, &domain.yMax);
+    const auto line = MakeLine({0, 5}, {1, 5});
+    EXPECT_EQ(Create<Line>()->ConstructExtendedToDomain(line.Get(), 0), GEOMETRY_E_NO_SPATIAL_REFERENCE);
+    line->PutSpatialReference(reference.Get());
+    line->PutZs(0, 2);
+    EXPECT_EQ(line->ConstructExtendedToDomain(line.Get(), Extension::CurveAtEnd), S_OK);
+    EXPECT_EQ(line->Core(), (LineCore{{0, 5}, {domain.xMax, 5}}));
+    EXPECT_DOUBLE_EQ(line->Attributes().to.z, 2 * domain.xMax);
+}
+
 TEST(Line, MovesEastAcrossTheSeam) {
     const struct { double from, to; bool moves; double movedFrom, movedTo; } cases[] = {
-        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190}, {170, 175, true, 170, 175}, {10, -10, false, 10, -10},
+        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190},
+        {170, 175, true, 170, 175},   {10, -10, false, 10, -10},
     };
     for (const auto& c : cases) {
         WKSPoint ends[] = {{c.from, 0}, {c.to, 0}};

@@ -1,8 +1,9 @@
 #include "geometry/Multipoint.h"
 
+#include <algorithm>
+
 #include "geometry/Envelope.h"
 #include "geometry/Point.h"
-#include "geometry/SegmentAttributes.h"
 #include "platform/foundation/KahanSum.h"
 #include "runtime/ClassTable.h"
 #include "runtime/ToleranceScopes.h"
@@ -12,32 +13,46 @@ namespace ZEPH {
 
 const ClassRow kMultipointClass = RowOf<Multipoint>();
 
+// Life
+
+Multipoint::Multipoint() = default;
+Multipoint::~Multipoint() = default;
+
+void Multipoint::PlacesChange() {
+    index_.reset();
+    changed_ = true;
+}
+
 void Multipoint::PointsChange() {
-    Invalidate();
+    PlacesChange();
     knownSimple_ = false;
 }
 
-// IGeometry to IGeometry5
+void Multipoint::BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices) {
+    PointsChange();
+    store_.Assign(std::move(vertices));
+    store_.PutAwareness(awareness & kAllVertexAttributes);
+    Check(PutSpatialReference(reference));
+}
+
+// IGeometry5
+
+// Of those that are not empty. Sums of coordinates in the millions would lose what distances from the first point keep.
+static WKSPoint MeanOf(std::span<const WKSPoint> places) {
+    WKSPoint first = kEmptyPoint;
+    KahanSum x, y;
+    double count = 0;
+    for (const WKSPoint& p : places) {
+        if (IsEmpty(p)) continue;
+        if (count++ == 0) first = p;
+        x += p.x - first.x;
+        y += p.y - first.y;
+    }
+    return count == 0 ? kEmptyPoint : first + WKSPoint{x.Value() / count, y.Value() / count};
+}
 
 HRESULT Multipoint::GetCentroid(IPoint** centroid) {
-    if (!centroid) return E_POINTER;
-    *centroid = nullptr;
-    return AtBoundary([&] {
-        // Sums of coordinates in the millions would lose what distances from the first point keep.
-        const std::vector<WKSPoint>& places = store_.Vertices().places;
-        const auto first = std::ranges::find_if_not(places, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
-        KahanSum x, y;
-        double count = 0;
-        for (auto p = first; p != places.end(); ++p) {
-            if (ZEPH::IsEmpty(*p)) continue;
-            x += p->x - first->x;
-            y += p->y - first->y;
-            ++count;
-        }
-        const WKSPoint mean = count == 0 ? kEmptyPoint : *first + WKSPoint{x.Value() / count, y.Value() / count};
-        *centroid = Create<Point>(mean, reference_.Get()).Detach();
-        return S_OK;
-    });
+    return GiveMade(centroid, [&] { return Create<Point>(MeanOf(store_.Vertices().places), reference_.Get()); });
 }
 
 // IPointCollection3 and ISpatialIndex
@@ -50,15 +65,14 @@ static constexpr size_t kFewPoints = 30;           // to look at all of them tak
 
 HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** vertices) {
     if (!allowsIndexing_ || store_.Count() < kFewPoints) return GetEnumVertices(vertices);
-    if (!vertices) return E_POINTER;
-    *vertices = nullptr;
-    if (!query) return E_POINTER;
-    return Done([&] {
+    return GiveMade(vertices, [&] {
+        if (!query) throw FailedCall{E_POINTER};
         const auto window = Create<Envelope>();
         Check(query->QueryEnvelope(window.Get()));
-        const std::vector<WKSPoint>& places = store_.Vertices().places;
+        // Like the index, the arrays are up to date unless a point has changed behind the multipoint's back.
+        const std::vector<WKSPoint>& places = (index_ ? store_.Vertices(0, 0) : store_.Vertices()).places;
         if (!index_) index_ = std::make_unique<PointGrid>(places);
-        *vertices = EnumerateVertices(store_, *This(), index_->Within(window->Rectangle(), places)).Detach();
+        return EnumerateVertices(store_, *This(), index_->Within(window->Rectangle(), places));
     });
 }
 
@@ -68,8 +82,7 @@ HRESULT Multipoint::PutAllowIndexing(VARIANT_BOOL allow) {
 }
 
 HRESULT Multipoint::Invalidate() {
-    index_.reset();
-    changed_ = true;
+    PlacesChange();
     return S_OK;
 }
 
@@ -102,54 +115,38 @@ HRESULT Multipoint::OffsetMs(double offset) {
 
 // IClone
 
-// The points of any implementation, as they are now. Those of a foreign one are gathered in `room`.
-static const VertexArrays& VerticesOf(IPointCollection& collection, VertexArrays& room) {
-    if (Multipoint* const own = Own<Multipoint>(&collection)) return own->Points().Vertices();
-    const std::vector<ComPtr<IPoint>> points = PointsOf(collection);
-    room = VertexArrays(std::vector<WKSPoint>(points.size()));
-    for (size_t i = 0; i < points.size(); ++i) {
-        room.places[i] = PositionOf(points[i].Get());
-        room.PutAttributes(i, AttributesOf(points[i].Get()));
-    }
-    return room;
+// The points of any implementation, as they are now.
+static VertexArrays CopyOfVertices(IPointCollection& collection) {
+    Multipoint* const own = Own<Multipoint>(&collection);
+    return own ? own->Points().Vertices() : VerticesOf(PointsOf(collection));
 }
 
 HRESULT Multipoint::Clone(IClone** copy) {
-    if (!copy) return E_POINTER;
-    *copy = nullptr;
-    return Done([&] {
-        const auto twin = Create<Multipoint>();
+    return GiveMade(copy, [&] {
+        auto twin = Create<Multipoint>();
         Check(twin->Assign(this));
         twin->changed_ = false;
-        *copy = ComPtr<Multipoint>(twin).Detach();
+        return twin;
     });
 }
 
+// The source's point objects are not shared.
 HRESULT Multipoint::Assign(IClone* source) {
     if (!source) return E_POINTER;
-    const auto geometry = Query<IGeometry>(source);
+    const auto geometry = Query<IMultipoint>(source);
     const auto collection = Query<IPointCollection>(source);
-    GeometryTypeCode type{};
-    if (geometry) geometry->GeometryType(&type);
-    if (type != GeometryTypeCode::Multipoint || !collection) return Report<IGeometry>(kWrongGeometryKind);
+    if (!geometry || !collection) return Report<IGeometry>(kWrongGeometryKind);
+    if (geometry.Get() == This()) return S_OK;
     return Done([&] {
-        VertexArrays room, vertices = VerticesOf(*collection, room);
-        const uint32_t awareness = AttributeAwareness(source) & kAllVertexAttributes;
         VARIANT_BOOL isSimple = VARIANT_FALSE;
-        if (const auto operators = Query<ITopologicalOperator>(source)) operators->IsKnownSimple(&isSimple);
-        ComPtr<ISpatialReference> reference;
-        Check(geometry->GetSpatialReference(reference.Receive()));
-
-        PointsChange();
-        store_.Assign(std::move(vertices));
-        store_.PutAwareness(awareness);
-        PutSpatialReference(reference.Get());
+        if (const auto topology = Query<ITopologicalOperator>(source)) Check(topology->IsKnownSimple(&isSimple));
+        BeginAnew(AttributeAwareness(source), SpatialReferenceOf(*geometry).Get(), CopyOfVertices(*collection));
         knownSimple_ = isSimple != VARIANT_FALSE;
         allowsIndexing_ = false;
     });
 }
 
-// Points are compared in their order.
+// Points are compared in their order, with the attributes that both multipoints are aware of.
 HRESULT Multipoint::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other || !equal) return E_POINTER;
     *equal = VARIANT_FALSE;
@@ -157,16 +154,13 @@ HRESULT Multipoint::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     const auto collection = Query<IPointCollection>(other);
     if (!geometry || !collection) return S_FALSE;
     return AtBoundary([&] {
-        ComPtr<ISpatialReference> reference;
-        Check(geometry->GetSpatialReference(reference.Receive()));
-        if (!SpatialReferencesEqual(reference_.Get(), reference.Get())) return S_FALSE;
         int32_t count = 0;
         Check(collection->PointCount(&count));
         if (static_cast<size_t>(count) != store_.Count()) return S_FALSE;
-        const uint32_t common = store_.Awareness() & AttributeAwareness(other);
-        const ToleranceScope tolerances(This(), store_.Awareness());
-        VertexArrays room;
-        return Answer(equal, AreEqual(store_.Vertices(), VerticesOf(*collection, room), common, tolerances));
+        if (!SpatialReferencesEqual(reference_.Get(), SpatialReferenceOf(*geometry).Get())) return S_FALSE;
+        const uint32_t common = Awareness() & AttributeAwareness(other);
+        const ToleranceScope tolerances(This(), Awareness());
+        return Answer(equal, AreEqual(store_.Vertices(), CopyOfVertices(*collection), common, tolerances));
     });
 }
 
@@ -204,7 +198,8 @@ HRESULT Multipoint::QueryVertexCheck(NonSimpleReason* reason) {
 }
 
 HRESULT Multipoint::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    return GiveMemory(bytes, 488 + store_.MemoryInUse(), withoutSpatialReference);
+    constexpr uint64_t kObject = 488;   // what callers have always been told
+    return AtBoundary([&] { return GiveMemory(bytes, kObject + store_.MemoryInUse(), withoutSpatialReference); });
 }
 
 }  // namespace ZEPH

@@ -12,6 +12,7 @@
 
 #include <memory>
 
+#include "geometry/OperatorForms.h"
 #include "geometry/PointGrid.h"
 #include "geometry/PointListTransforms.h"
 #include "geometry/ShapeForms.h"
@@ -21,24 +22,36 @@
 
 namespace ZEPH {
 
+class Multipoint;
+using MultipointInterfaces = GeometryObject<
+    Multipoint, IGeometry5, IMultipoint, IMAware, IMCollection, IZAware, IZCollection, IPointIDAware, IVertexAttribute,
+    IPointCollection5, IGeometryCollection, IWkb, IZEPHShape3, IWin32Shape, IRelationalOperator2, IProximityOperator,
+    ITopologicalOperator2, IConstructMultipoint, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
+    ITransform3D, IAttributeAwareness, ISpatialIndex, IMSnap, IXMLSerialize, IProximityOperator3D,
+    IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, IMultipointImpl, ITransform3D2,
+    IInternalGeometryMethods, IPointCollection6, IGeometryMemoryEstimatorImpl>;
+
 class Multipoint final
-    : public XmlForms<ShapeForms<PointListTransforms<PointListAttributes<PointList<VertexAwareness<GeometryObject<
-          Multipoint, IGeometry5, IMultipoint, IMAware, IMCollection, IZAware, IZCollection, IPointIDAware,
-          IVertexAttribute, IPointCollection5, IGeometryCollection, IWkb, IZEPHShape3, IWin32Shape,
-          IRelationalOperator2, IProximityOperator, ITopologicalOperator2, IConstructMultipoint, IHitTest, IHitTest3D,
-          IPersistStream, IClone, ITransform2D, ITransform3D, IAttributeAwareness, ISpatialIndex, IMSnap, IXMLSerialize,
-          IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape,
-          IMultipointImpl, ITransform3D2, IInternalGeometryMethods, IPointCollection6,
-          IGeometryMemoryEstimatorImpl>>>>>>> {
+    : public Layered<MultipointInterfaces, VertexAwareness, PointList, PointListAttributes, PointListTransforms,
+                     RelationForms, ProximityForms, PointOverlayForms, ShapeForms, ShapeStreamForms, XmlForms> {
 public:
     static constexpr ClassInfo kClass{CLSID_Multipoint, u"Multipoint", u"\"zeph.Multipoint\""};
+
+    Multipoint();
+    ~Multipoint();
 
     // The points, for the library's own classes.
     PointStore& Points() { return store_; }
 
-    // Of the list: what it knows about its points. See PointList.
+    // What the layers ask for
+    static constexpr ShapeKind kShapeKind{.types = kMultipointShapes, .writerFailures = IZEPHShape::Id};
+    IMultipoint* This() { return this; }
     void PointsChange();
-    void PlacesChange() { Invalidate(); }
+    void PlacesChange();
+    uint64_t ShapeSize(uint32_t attributes) const;
+    ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
+    void WriteElements(IXMLSerializeData& data);
+    void ReadElements(IXMLSerializeData& data);
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Multipoint); }
@@ -79,28 +92,10 @@ public:
     HRESULT ConvertToGeocentric() override;
     HRESULT ConvertFromGeocentric(ISpatialReference* target) override;
 
-    // IRelationalOperator to IRelationalOperator3D2
+    // IRelationalOperator, IProximityOperator, IProximityOperator3D, IHitTest, IHitTest3D
     HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Within(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) override;
-    HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
-    HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
-    HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) override;
-    HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) override;
-
-    // IProximityOperator, IProximityOperator3D, IHitTest, IHitTest3D
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance(IGeometry* other, double* distance) override;
     HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
     HRESULT HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
                     int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) override;
     HRESULT HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
@@ -120,44 +115,19 @@ public:
     HRESULT ConvexHull(IGeometry** hull) override;
     HRESULT Clip(IEnvelope* envelope) override;
     HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) override;
-    HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) override;
-    HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
     HRESULT ClipToDomain() override;
     HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) override;
     HRESULT Boundary(IGeometry** boundary) override;
-    HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
-    HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) override;
     HRESULT IntersectToBag(IGeometry* other, IGeometry** result) override;
-    HRESULT Union(IGeometry* other, IGeometry** result) override;
-    HRESULT ConstructUnion(IEnumGeometry* geometries) override;
-    HRESULT Difference(IGeometry* other, IGeometry** result) override;
-    HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) override;
     HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
-    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
-                        IGeometry** result) override;
-    HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
 
-    // Forms
-    HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
-    HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
-    HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
-    HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    // IZEPHShape3, IWkb, IWin32Shape, IYnkShape
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryWkbSize(uint32_t* size) override;
     HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) override;
     HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) override;
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
-    HRESULT GetClassID(GUID* classId) override { return Give(classId, kClass.classId); }
-    HRESULT IsDirty() override { return S_OK; }
-    HRESULT Load(IStream* stream) override;
-    HRESULT Save(IStream* stream, int32_t clearDirty) override;
-    HRESULT GetSizeMax(uint64_t* size) override;
-    void WriteElements(IXMLSerializeData& data);
-    void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }
@@ -184,13 +154,14 @@ public:
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
 private:
-    IMultipoint* This() { return this; }
+    // Other points, of which nothing is known. Those before them stay as they are, for whoever holds them.
+    void BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices = {});
+    void BeginLike(ICurve& curve);
     ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);   // copies of some points, in a multipoint like this one
 
     bool knownSimple_ = false;
     bool allowsIndexing_ = false;
     std::unique_ptr<PointGrid> index_;
-    int32_t zOffset_ = -1, mOffset_ = -1, idOffset_ = -1;         // in the shape buffer last written
 };
 
 }  // namespace ZEPH

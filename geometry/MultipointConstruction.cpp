@@ -1,8 +1,10 @@
 // Multipoints made of the points of curves. Each construction begins with an empty multipoint, which is aware of what
 // the curve is aware of and lies in its spatial reference.
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "geometry/Line.h"
 #include "geometry/Multipoint.h"
@@ -15,11 +17,7 @@ namespace ZEPH {
 // What callers have room for.
 static constexpr int kMostIntersections = 9;
 
-static void BeginLike(IGeometry* multipoint, ICurve* curve) {
-    ComPtr<ISpatialReference> reference;
-    Check(curve->GetSpatialReference(reference.Receive()));
-    PrepareResult(multipoint, reference.Get(), AttributeAwareness(curve));
-}
+void Multipoint::BeginLike(ICurve& curve) { BeginAnew(AttributeAwareness(&curve), SpatialReferenceOf(curve).Get()); }
 
 static VertexRecord VertexOf(const Point& point) {
     const auto& [x, y] = point.Position();
@@ -32,9 +30,8 @@ static VertexRecord VertexOf(const Point& point) {
 HRESULT Multipoint::ConstructTangentPoints(ICurve* curve, IPoint* point) {
     if (!curve || !point) return E_POINTER;
     return AtBoundary([&] {
-        BeginLike(This(), curve);
-        const HRESULT result = operators::ConstructTangentPoints(This(), curve, point);
-        return Failed(result) ? Report<IConstructMultipoint>({result, 0}) : result;
+        BeginLike(*curve);
+        return operators::ConstructTangentPoints(This(), curve, point);
     });
 }
 
@@ -42,9 +39,12 @@ HRESULT Multipoint::ConstructTangentPoints(ICurve* curve, IPoint* point) {
 
 HRESULT Multipoint::ConstructEqualDivision(ICurve* curve, int32_t count) {
     if (!curve) return E_POINTER;
-    double length = kNoValue;
-    curve->Length(&length);
-    return ConstructDivisionByLength(curve, length / (std::max(count, 0) + 1.0));
+    return AtBoundary([&] {
+        if (IsEmptyGeometry(*curve)) return Report<IConstructMultipoint>(kEmptyGeometry);
+        double length = 0;
+        Check(curve->Length(&length));
+        return ConstructDivisionByLength(curve, length / (std::max(count, 0) + 1.0));
+    });
 }
 
 // Calls visit(point) for the points of the curve at one time, two times, ... the separation.
@@ -68,32 +68,36 @@ static void ForEachPointAlong(ICurve* curve, double separation, int count, Visit
     }
 }
 
+// How many points stand between the ends; -1 when not even the end is a whole separation away. The last gap takes in
+// what is left over, when that is no more than a tenth.
+static double PointsBetween(double length, double separation) {
+    constexpr double kSliver = 0.1, kRounding = 1e-9;
+    const double further = length / separation - 1;
+    return std::fmod(further, 1) > kSliver ? std::ceil(further) : std::floor(further + kRounding);
+}
+
 HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) {
-    static constexpr Failure kTooSmall{GEOMETRY_E_TOO_SMALL, 323};
+    constexpr Failure kTooSmall{GEOMETRY_E_TOO_SMALL, 323};
     if (!curve) return E_POINTER;
     return AtBoundary([&] {
-        VARIANT_BOOL isEmpty = VARIANT_FALSE;
+        if (IsEmptyGeometry(*curve)) return Report<IConstructMultipoint>(kEmptyGeometry);
+        if (!(separation > 0)) return Report<IConstructMultipoint>(kUnsuitableParameters);   // NaN too
+        BeginLike(*curve);
         double length = 0;
-        Check(curve->IsEmpty(&isEmpty));
-        if (isEmpty) return Report<IConstructMultipoint>(kEmptyGeometry);
-        if (!(separation > 0)) return Report<IConstructMultipoint>(kUnsuitableParameters);
-        BeginLike(This(), curve);
         Check(curve->Length(&length));
-        // The last gap takes in what is left over when that is no more than a tenth. The rounding of lengths loses no
-        // end.
-        const double further = length / separation - 1;
-        const double inner = std::fmod(further, 1) > 0.1 ? std::ceil(further) : std::floor(further + 1e-9);
-        if (inner >= 2147483647.0) return Report<IConstructMultipoint>(kTooSmall);
+        const double between = length > 0 ? PointsBetween(length, separation) : -1;
+        if (!(between + 2 <= INT32_MAX)) return Report<IConstructMultipoint>(kTooSmall);
 
         std::vector<VertexRecord> vertices;
+        vertices.reserve(static_cast<size_t>(between + 2));
+        const auto append = [&](const Point& point) { vertices.push_back(VertexOf(point)); };
         const auto end = Create<Point>();
         Check(curve->QueryFromPoint(end.Get()));
-        vertices.push_back(VertexOf(*end));
-        if (inner >= 0) {
-            ForEachPointAlong(curve, separation, static_cast<int>(inner),
-                              [&](const Point& point) { vertices.push_back(VertexOf(point)); });
+        append(*end);
+        if (between >= 0) {
+            ForEachPointAlong(curve, separation, static_cast<int>(between), append);
             Check(curve->QueryToPoint(end.Get()));
-            vertices.push_back(VertexOf(*end));
+            append(*end);
         }
         store_.Assign(VertexArrays(vertices));
         return S_OK;
@@ -106,7 +110,7 @@ HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) 
 HRESULT Multipoint::ConstructArcPoints(ICircularArc* arc) {
     if (!arc) return E_POINTER;
     return AtBoundary([&] {
-        BeginLike(This(), arc);
+        BeginLike(*arc);
         const auto from = Create<Point>(), to = Create<Point>(), center = Create<Point>();
         Check(arc->QueryFromPoint(from.Get()));
         Check(arc->QueryToPoint(to.Get()));
@@ -128,17 +132,23 @@ HRESULT Multipoint::ConstructArcPoints(ICircularArc* arc) {
 
 // Intersections
 
-static bool IsAmbiguous(uint32_t extension) { return (extension & 3) == 3 || (extension & 12) == 12; }
+// An end goes on along its tangent or along its curve, not both.
+static bool IsAmbiguous(uint32_t extension) {
+    const auto hasAll = [&](uint32_t bits) { return (extension & bits) == bits; };
+    return hasAll(Extension::TangentAtStart | Extension::CurveAtStart) ||
+           hasAll(Extension::TangentAtEnd | Extension::CurveAtEnd);
+}
 
 HRESULT Multipoint::ConstructSegmentIntersection(ISegment* first, uint32_t firstExtension, ISegment* second,
                                                  uint32_t secondExtension, double* firstRatios, double* secondRatios,
                                                  uint32_t* touches) {
     if (!first || !second) return E_POINTER;
-    if (IsAmbiguous(firstExtension) || IsAmbiguous(secondExtension))
+    if (IsAmbiguous(firstExtension) || IsAmbiguous(secondExtension)) {
         return Report<IConstructMultipoint>(kUnsuitableParameters);
+    }
     return AtBoundary([&] {
-        BeginLike(This(), first);
-        const ToleranceScope tolerances(first, second, store_.Awareness());
+        BeginLike(*first);
+        const ToleranceScope tolerances(first, second, Awareness());
         std::array<ComPtr<Point>, kMostIntersections> points;
         std::array<IPoint*, kMostIntersections> places;
         for (int i = 0; i < kMostIntersections; ++i) {
@@ -150,10 +160,10 @@ HRESULT Multipoint::ConstructSegmentIntersection(ISegment* first, uint32_t first
         const HRESULT result =
             operators::IntersectSegments(first, firstExtension, second, secondExtension, kMostIntersections, &found,
                                          places.data(), ratios, secondRatios, touches);
-        if (Failed(result)) return result;
+        Check(result);
         std::vector<VertexRecord> vertices;
         for (int i = 0; i < std::min<int>(found, kMostIntersections); ++i) {
-            if (store_.Awareness()) Check(first->InterpolatePointAttributes(ratios[i], VARIANT_TRUE, places[i]));
+            if (Awareness()) Check(first->InterpolatePointAttributes(ratios[i], VARIANT_TRUE, places[i]));
             if (firstRatios) firstRatios[i] = ratios[i];
             vertices.push_back(VertexOf(*points[i]));
         }
@@ -162,30 +172,48 @@ HRESULT Multipoint::ConstructSegmentIntersection(ISegment* first, uint32_t first
     });
 }
 
-// value(i) for each of so many elements; nothing when the caller left the argument out.
-template <class T, class Value>
-static void PutArray(VARIANT* out, VariantType type, int32_t count, Value&& value) {
-    if (!out || out->vt == VT_ERROR) return;
-    ArrayHolder array(type, static_cast<uint32_t>(count));
-    for (int32_t i = 0; i < count; ++i) static_cast<T*>(array->data)[i] = value(i);
-    out->vt = VT_ARRAY | type;
-    out->parray = array.Detach();
-}
+namespace {
 
+// An array for an optional argument. It is made beforehand, so that the caller gets all of them or none.
+class OptionalArray {
+public:
+    template <class T>
+    OptionalArray(VARIANT* argument, VariantType type, std::span<const T> values) : argument_(argument), type_(type) {
+        if (!argument || argument->vt == VT_ERROR) return;   // left out
+        array_.emplace(type, static_cast<uint32_t>(values.size()));
+        std::ranges::copy(values, static_cast<T*>(array_->Get()->data));
+    }
+    void HandOver() {
+        if (!array_) return;
+        argument_->vt = VT_ARRAY | type_;
+        argument_->parray = array_->Detach();
+    }
+
+private:
+    VARIANT* argument_;
+    VariantType type_;
+    std::optional<ArrayHolder> array_;
+};
+
+}  // namespace
+
+// Without any intersection the arguments stay as they are.
 HRESULT Multipoint::ConstructSegmentIntersectionVariants(ISegment* first, uint32_t firstExtension, ISegment* second,
                                                          uint32_t secondExtension, VARIANT* firstRatios,
                                                          VARIANT* secondRatios, VARIANT* touches) {
-    return AtBoundary([&] {
+    return Done([&] {
         double onFirst[kMostIntersections], onSecond[kMostIntersections];
         uint32_t touchBits = 0;
-        const HRESULT result = ConstructSegmentIntersection(first, firstExtension, second, secondExtension, onFirst,
-                                                            onSecond, &touchBits);
-        const auto count = static_cast<int32_t>(store_.Count());
-        if (Failed(result) || count == 0) return Failed(result) ? result : S_OK;
-        PutArray<double>(firstRatios, VT_R8, count, [&](int32_t i) { return onFirst[i]; });
-        PutArray<double>(secondRatios, VT_R8, count, [&](int32_t i) { return onSecond[i]; });
-        PutArray<VARIANT_BOOL>(touches, VT_BOOL, count, [&](int32_t i) { return ToVariantBool(touchBits >> i & 1); });
-        return S_OK;
+        Check(ConstructSegmentIntersection(first, firstExtension, second, secondExtension, onFirst, onSecond,
+                                           &touchBits));
+        const size_t count = store_.Count();
+        if (count == 0) return;
+        VARIANT_BOOL isTouch[kMostIntersections];
+        for (size_t i = 0; i < count; ++i) isTouch[i] = ToVariantBool(touchBits >> i & 1);
+        OptionalArray arrays[] = {{firstRatios, VT_R8, std::span<const double>(onFirst, count)},
+                                  {secondRatios, VT_R8, std::span<const double>(onSecond, count)},
+                                  {touches, VT_BOOL, std::span<const VARIANT_BOOL>(isTouch, count)}};
+        for (OptionalArray& array : arrays) array.HandOver();
     });
 }
 

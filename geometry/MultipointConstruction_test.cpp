@@ -29,8 +29,11 @@ TEST(MultipointConstruction, DividesCurves) {
         {10, 3.3, S_OK, {{0, 0}, {3.3, 0}, {6.6, 0}, {10, 0}}},          // no sliver at the end
         {10, 10, S_OK, {{0, 0}, {10, 0}}},
         {10, 10 + 1e-14, S_OK, {{0, 0}, {10, 0}}},
+        {10, 20, S_OK, {{0, 0}}},
         {0, 10, S_OK, {{0, 0}}},
         {10, 0, GEOMETRY_E_UNSUITABLE_ARGUMENTS, {}},
+        {10, kNoValue, GEOMETRY_E_UNSUITABLE_ARGUMENTS, {}},
+        {2147483647, 1, GEOMETRY_E_TOO_SMALL, {}},                       // one point too many to count
         {1e3, 1e-12, GEOMETRY_E_TOO_SMALL, {}},
     };
     const auto points = Create<Multipoint>();
@@ -70,6 +73,19 @@ TEST(MultipointConstruction, PointsOfArcs) {
         EXPECT_EQ(points->ConstructTangentPoints(c.curve.Get(), from.Get()), c.result);
         EXPECT_TRUE(AreNear(points->Points().Vertices().places, c.points));
     }
+}
+
+TEST(MultipointConstruction, LeavesNothingOfThePointsBeforeAndDoesThemNoHarm) {
+    const auto points = Create<Multipoint>();
+    const auto held = Create<Point>(WKSPoint{2, 0}, VertexAttributeRecord{.z = 5}, nullptr);
+    points->PutZAware(VARIANT_TRUE);
+    points->AddPoint(held.Get(), nullptr, nullptr);
+    points->Simplify();
+    const auto half = Create<CircularArc>(ArcOfAngles({0, 0}, 1, 0, std::numbers::pi));
+    EXPECT_EQ(points->ConstructArcPoints(half.Get()), S_OK);
+    VARIANT_BOOL isSimple;
+    EXPECT_EQ(points->IsSimple(&isSimple), S_FALSE);   // the last point is empty
+    EXPECT_EQ(held->Attributes().z, 5);
 }
 
 TEST(MultipointConstruction, WhereSegmentsMeet) {

@@ -1,18 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "geometry/Multipoint.h"
-#include "geometry/ShapeBytes.h"
-#include "zeph/Streams.h"
+#include "geometry/TestBytes.h"
+#include "runtime/LiveObjects.h"
 
 namespace ZEPH {
-
-template <class... T>
-static std::vector<uint8_t> Bytes(T... values) {
-    std::vector<uint8_t> bytes((sizeof values + ...));
-    ByteWriter writer(bytes.data());
-    (writer.Put(values), ...);
-    return bytes;
-}
 
 static ComPtr<Multipoint> MultipointOf(std::vector<VertexRecord> vertices, uint32_t awareness = 0) {
     auto multipoint = Create<Multipoint>();
@@ -32,7 +24,7 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
     const struct {
         const char* name;
         uint32_t awareness, exportFlags;
-        std::vector<uint8_t> bytes;
+        ByteList bytes;
         int32_t zs, ms, ids;
     } cases[] = {
         {"plain", 0, 0, Bytes(8, 1., 2., 3., 5., 2, 1., 5., 3., 2.), -1, -1, -1},
@@ -47,26 +39,16 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto multipoint = MultipointOf(vertices, c.awareness);
-        int64_t size;
-        ASSERT_EQ(multipoint->WriteShapeEx(c.exportFlags, 0, nullptr, &size), S_OK);
-        std::vector<uint8_t> bytes(static_cast<size_t>(size));
-        ASSERT_EQ(multipoint->WriteShapeEx(c.exportFlags, size, bytes.data(), &size), S_OK);
-        EXPECT_EQ(bytes, c.bytes);
+        EXPECT_EQ(ShapeOf(*multipoint, c.exportFlags), c.bytes);
         EXPECT_EQ(OffsetOf(*multipoint, ShapeHasZs), c.zs);
         EXPECT_EQ(OffsetOf(*multipoint, ShapeHasMs), c.ms);
         EXPECT_EQ(OffsetOf(*multipoint, ShapeHasIDs), c.ids);
 
         const auto back = Create<Multipoint>();
-        int64_t read;
-        ASSERT_EQ(back->ReadShapeEx(0, size, bytes.data(), &read), S_OK);
-        EXPECT_EQ(read, size);
-        std::vector<uint8_t> again(bytes.size());
-        ASSERT_EQ(back->WriteShapeEx(0, size, again.data(), &size), S_OK);
-        EXPECT_EQ(again, bytes);
-
-        for (int64_t cut = 0; cut < size; ++cut) {
-            const std::vector<uint8_t> exact(bytes.begin(), bytes.begin() + cut);   // reading on would be noticed
-            EXPECT_EQ(back->ReadShapeEx(0, cut, cut ? exact.data() : bytes.data(), &read), E_INVALIDARG);
+        ASSERT_EQ(ReadShapeOf(*back, c.bytes), S_OK);
+        EXPECT_EQ(ShapeOf(*back), c.bytes);
+        for (size_t cut = 0; cut < c.bytes.size(); ++cut) {
+            EXPECT_EQ(ReadShapeOf(*back, c.bytes, cut), E_INVALIDARG);
             EXPECT_EQ(back->Points().Count(), 0);
         }
     }
@@ -75,7 +57,7 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
 TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
     const struct {
         const char* name;
-        std::vector<uint8_t> bytes;
+        ByteList bytes;
         HRESULT result;
         size_t count;
         WKSEnvelope extent;
@@ -90,8 +72,7 @@ TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto multipoint = MultipointOf({{8, 8, 8, 8, 8}}, kVertexM);
-        int64_t read;
-        EXPECT_EQ(multipoint->ReadShapeEx(0, static_cast<int64_t>(c.bytes.size()), c.bytes.data(), &read), c.result);
+        EXPECT_EQ(ReadShapeOf(*multipoint, c.bytes), c.result);
         EXPECT_EQ(multipoint->Points().Count(), c.count);
         WKSEnvelope extent;
         multipoint->QueryWKSEnvelope(&extent);
@@ -99,53 +80,76 @@ TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
     }
 }
 
-TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
-    const std::vector<uint8_t> little{1, 4, 0, 0, 0, 2, 0, 0, 0,
-                                      1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xF0, 0x3F, 0, 0, 0, 0, 0, 0, 0, 0xC0,
-                                      1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0, 0x40};
-    const std::vector<uint8_t> big{0, 0, 0, 0, 4, 0, 0, 0, 2,
-                                   0, 0, 0, 0, 1, 0x3F, 0xF0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0,
-                                   0, 0, 0, 0, 1, 0x40, 0, 0, 0, 0, 0, 0, 0, 0x40, 0, 0, 0, 0, 0, 0, 0};
-    uint32_t size;
-    for (const std::vector<uint8_t>& bytes : {little, big}) {
-        const auto multipoint = Create<Multipoint>();
-        EXPECT_EQ(multipoint->ReadWkb(&size, bytes.data()), S_OK);
-        EXPECT_EQ(size, bytes.size());
-        EXPECT_EQ(multipoint->Points().Vertices().places, (std::vector<WKSPoint>{{1, -2}, {2, 2}}));
-        std::vector<uint8_t> written(51);
-        EXPECT_EQ(multipoint->WriteWkb(&size, written.data()), S_OK);
-        EXPECT_EQ(written, little);
-    }
-    const auto multipoint = Create<Multipoint>();
-    EXPECT_EQ(multipoint->ReadWkb(&size, little.data() + 9), S_OK);      // a single point
-    EXPECT_EQ(multipoint->Points().Count(), 1);
-    std::vector<uint8_t> damaged = little;
-    damaged[31] = 7;                                                     // the second record is no point
-    EXPECT_EQ(multipoint->ReadWkb(&size, damaged.data()), E_INVALIDARG);
-    EXPECT_EQ(multipoint->Points().Count(), 0);
+TEST(MultipointForms, EmptyPointsShowNoAttributes) {
+    const auto multipoint = MultipointOf({{kNoValue, 5, 7, 0, 3}, {1, 2, 9, 0, 4}}, kVertexZ | kVertexID);
+    EXPECT_EQ(ShapeOf(*multipoint),
+              Bytes(0x90000035, 1., 2., 1., 2., 2, kEmptyPoint, 1., 2., 7., 9., kNoData, 9., 0, 4));
 }
 
-TEST(MultipointForms, StreamsOfNewerVersionsAreRefused) {
-    const auto multipoint = MultipointOf({{1, 5, 7, kNoValue, -3}, {3, 2, 9, 4, 8}}, kVertexZ);
-    ComPtr<IStream> stream;
-    CreateMemoryStream(stream.Receive());
-    ASSERT_EQ(multipoint->Save(stream.Get(), false), S_OK);
-    uint64_t size;
-    stream->Seek(0, SeekOrigin::Current, &size);
-    EXPECT_EQ(size, 2 + 4 + 104 + 20);                // version, count, shape, no spatial reference
+TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
+    const uint8_t little = 1, big = 0;
+    const ByteList first = Bytes(little, 1, 1., -2.), second = Bytes(little, 1, 2., 2.);
+    const ByteList both = Bytes(little, 4, 2) + first + second, none = Bytes(little, 4, 0);
+    const struct { const char* name; ByteList read; HRESULT result; ByteList written; } cases[] = {
+        {"little-endian", both, S_OK, both},
+        {"big-endian", BigEndian(big, 4, 2, big, 1, 1., -2., big, 1, 2., 2.), S_OK, both},
+        {"each record in its own order", BigEndian(big, 4, 2) + first + BigEndian(big, 1, 2., 2.), S_OK, both},
+        {"a single point", first, S_OK, Bytes(little, 4, 1) + first},
+        {"a line", Bytes(little, 2, 0), E_INVALIDARG, none},
+        {"no byte order", BigEndian(uint8_t{7}, 4, 0), E_INVALIDARG, none},
+        {"a count that the records do not bear out", Bytes(little, 4, 100'000'000) + first + Bytes(little, 7),
+         E_INVALIDARG, none},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto multipoint = MultipointOf({{8, 8, 8, 8, 8}});
+        multipoint->PutIsKnownSimple(VARIANT_TRUE);
+        uint32_t size = 0;
+        VARIANT_BOOL isKnownSimple;
+        EXPECT_EQ(multipoint->ReadWkb(&size, c.read.data()), c.result);
+        EXPECT_EQ(size, c.result == S_OK ? c.read.size() : 0);
+        EXPECT_EQ(WkbOf(*multipoint), c.written);
+        EXPECT_EQ(multipoint->IsKnownSimple(&isKnownSimple), c.result == S_OK ? S_FALSE : S_OK);
+    }
+}
 
-    const auto back = Create<Multipoint>();
-    VARIANT_BOOL equal;
-    EXPECT_EQ(back->Load(stream.Get()), S_FALSE);     // the clean end of a stream is an empty multipoint
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    EXPECT_EQ(back->Load(stream.Get()), S_OK);
-    EXPECT_EQ(back->IsEqual(multipoint.Get(), &equal), S_OK);
+TEST(MultipointForms, Streams) {
+    const ByteList shape = Bytes(56, 8, 1., 5., 1., 5., 1, 1., 5.);   // with its size
+    EXPECT_EQ(RecordOf(*MultipointOf({{1, 5, 0, 0, 0}})), Bytes(int16_t{2}) + shape + kSavedNull);
+    const struct { const char* name; ByteList record; HRESULT result; size_t count; } cases[] = {
+        {"as written", Bytes(int16_t{2}) + shape + kSavedNull, S_OK, 1},
+        {"a newer one", Bytes(int16_t{3}) + shape, E_FAIL, 2},
+        {"the clean end of the stream", {}, S_FALSE, 0},
+        {"a negative size", Bytes(int16_t{2}, -1), E_OUTOFMEMORY, 2},
+        {"no bytes", Bytes(int16_t{2}, 0) + kSavedNull, E_INVALIDARG, 0},
+        {"more bytes than the stream has", Bytes(int16_t{2}, INT32_MAX, 8), E_INVALIDARG, 0},
+    };
+    for (const auto& c : cases) {
+        const auto multipoint = MultipointOf({{8, 8, 8, 8, 8}, {9, 9, 9, 9, 9}});
+        EXPECT_EQ(LoadRecord(*multipoint, c.record), c.result) << c.name;
+        EXPECT_EQ(multipoint->Points().Count(), c.count) << c.name;
+    }
+}
 
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    stream->Write("\3", 1, nullptr);
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    EXPECT_EQ(back->Load(stream.Get()), E_FAIL);
-    EXPECT_EQ(back->Points().Count(), 2);
+// So many that the readers make room several times.
+TEST(MultipointForms, ManyPointsComeBackWithoutAnObjectForAny) {
+    std::vector<VertexRecord> vertices(300'001);
+    for (int32_t i = 0; VertexRecord& vertex : vertices) {
+        ++i;
+        vertex = {i * 0.5, -i * 0.25, i % 7 ? i : kNoValue, i * 2.0, i};
+    }
+    const auto multipoint = MultipointOf(vertices, kAllVertexAttributes), back = Create<Multipoint>();
+    const int32_t objects = liveObjects;
+    const ByteList record = RecordOf(*multipoint), wkb = WkbOf(*multipoint);
+    ASSERT_EQ(LoadRecord(*back, record), S_OK);
+    back->GeometriesChanged();
+    EXPECT_TRUE(RecordOf(*back) == record);
+    const auto [low, high] = back->Points().Summary().ranges;
+    EXPECT_EQ((std::array{low.z, high.z, low.m, high.m}), (std::array{1., 300'001., 2., 600'002.}));
+    uint32_t size;
+    ASSERT_EQ(back->ReadWkb(&size, wkb.data()), S_OK);
+    EXPECT_TRUE(WkbOf(*back) == wkb);
+    EXPECT_EQ(liveObjects, objects);
 }
 
 }  // namespace ZEPH

@@ -5,12 +5,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "geometry/Envelope.h"
 #include "geometry/Multipoint.h"
-#include "geometry/SegmentAttributes.h"
+#include "geometry/Point.h"
 #include "operators/LineKernels.h"
-#include "operators/OperatorBodies.h"
 #include "platform/foundation/ConvexHull.h"
 #include "runtime/ToleranceScopes.h"
 #include "spatialref/Precision.h"
@@ -20,53 +20,60 @@ namespace ZEPH {
 
 // Simplicity
 
-static void SnapAnywhere(VertexArrays& vertices, ISpatialReference2* reference, uint32_t awareness) {
-    if (!SnapsXY(reference) || Succeeded(Snap(vertices, *reference, awareness))) return;
+// Simplifying never fails for want of a grid: what none can hold is compared as it is.
+static VertexArrays SnappedAsFarAsPossible(VertexArrays vertices, ISpatialReference2* reference, uint32_t awareness) {
+    if (!SnapsXY(reference) || Succeeded(Snap(vertices, *reference, awareness))) return vertices;
     Grid grid = PrecisionOf(reference).grid;
-    if (awareness & kVertexZ) grid.Snap({}, vertices.zs);
-    if (Succeeded(grid.Snap(vertices.places))) return;
+    if (awareness & kVertexZ) std::ignore = grid.Snap({}, vertices.zs);
+    if (Succeeded(grid.Snap(vertices.places))) return vertices;
     // Some points lie beyond the domain: for them, a grid just as fine begins at the points themselves.
     const WKSEnvelope extent = EnvelopeOf(vertices.places);
-    if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) grid.Snap(vertices.places);
+    if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) std::ignore = grid.Snap(vertices.places);
+    return vertices;
 }
+
+namespace {
 
 struct SimpleForm {
     std::vector<int32_t> kept;         // sorted by x, y, ID, height and measure
     NonSimpleReason reason = NonSimpleReason::None;
 };
 
+// The place goes along, so that sorting seldom has to look elsewhere.
+struct SortKey {
+    WKSPoint place;
+    int32_t index;
+};
+
+}  // namespace
+
 static SimpleForm SimpleFormOf(const VertexArrays& vertices, uint32_t awareness) {
-    struct Key {
-        WKSPoint place;
-        int32_t index;
-    };
-    SimpleForm form;
-    std::vector<Key> keys;
+    std::vector<SortKey> keys;
     keys.reserve(vertices.Count());
     for (size_t i = 0; i < vertices.Count(); ++i) {
         if (!IsEmpty(vertices.places[i])) keys.push_back({vertices.places[i], static_cast<int32_t>(i)});
     }
-    const auto attributesOf = [&](const Key& key) {
-        VertexAttributeRecord attributes = vertices.AttributesAt(static_cast<size_t>(key.index));
-        attributes.presence = static_cast<uint8_t>(awareness);
-        return attributes;
+    const auto attributesOf = [&](const SortKey& key) {
+        return vertices.AttributesAt(static_cast<size_t>(key.index), awareness);
     };
-    const auto compareAttributes = [&](const Key& a, const Key& b) {
+    const auto compare = [&](const SortKey& a, const SortKey& b) {
+        if (a.place.x != b.place.x) return a.place.x < b.place.x ? -1 : 1;
+        if (a.place.y != b.place.y) return a.place.y < b.place.y ? -1 : 1;
         return awareness ? Compare(attributesOf(a), attributesOf(b)) : 0;
     };
-    std::ranges::sort(keys, [&](const Key& a, const Key& b) {
-        if (a.place.x != b.place.x) return a.place.x < b.place.x;
-        if (a.place.y != b.place.y) return a.place.y < b.place.y;
-        const int order = compareAttributes(a, b);
+    // Of equal points, the first stays.
+    std::ranges::sort(keys, [&](const SortKey& a, const SortKey& b) {
+        const int order = compare(a, b);
         return order != 0 ? order < 0 : a.index < b.index;
     });
-    const auto duplicates = std::ranges::unique(
-        keys, [&](const Key& a, const Key& b) { return a.place == b.place && compareAttributes(a, b) == 0; });
-    if (!duplicates.empty()) form.reason = NonSimpleReason::DuplicatePoint;
-    if (vertices.Count() > keys.size()) form.reason = NonSimpleReason::EmptyPart;
-    keys.erase(duplicates.begin(), duplicates.end());
+
+    SimpleForm form;
     form.kept.reserve(keys.size());
-    for (const Key& key : keys) form.kept.push_back(key.index);
+    for (size_t i = 0; i < keys.size(); ++i) {
+        if (i == 0 || compare(keys[i - 1], keys[i]) != 0) form.kept.push_back(keys[i].index);
+    }
+    if (form.kept.size() < keys.size()) form.reason = NonSimpleReason::DuplicatePoint;
+    if (keys.size() < vertices.Count()) form.reason = NonSimpleReason::EmptyPart;
     return form;
 }
 
@@ -83,9 +90,8 @@ HRESULT Multipoint::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) 
     if (reason) *reason = NonSimpleReason::None;
     if (const HRESULT known = IsKnownSimple(isSimple); known != S_FALSE) return known;
     return AtBoundary([&] {
-        VertexArrays vertices = store_.Vertices();
-        SnapAnywhere(vertices, reference_.Get(), store_.Awareness());
-        const SimpleForm form = SimpleFormOf(vertices, store_.Awareness());
+        const VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
+        const SimpleForm form = SimpleFormOf(vertices, Awareness());
         if (reason) *reason = form.reason;
         knownSimple_ = form.reason == NonSimpleReason::None;
         return Answer(isSimple, knownSimple_);
@@ -93,11 +99,10 @@ HRESULT Multipoint::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) 
 }
 
 HRESULT Multipoint::Simplify() {
-    if (knownSimple_) return S_OK;
+    if (knownSimple_ || store_.Count() == 0) return PutIsKnownSimple(VARIANT_TRUE);
     return Done([&] {
-        VertexArrays vertices = store_.Vertices();
-        SnapAnywhere(vertices, reference_.Get(), store_.Awareness());
-        const SimpleForm form = SimpleFormOf(vertices, store_.Awareness());
+        VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
+        const SimpleForm form = SimpleFormOf(vertices, Awareness());
         PointsChange();
         store_.PutVertices(std::move(vertices));
         store_.Keep(form.kept);
@@ -109,107 +114,104 @@ HRESULT Multipoint::Simplify() {
 
 ComPtr<Multipoint> Multipoint::Pick(std::span<const int32_t> indexes) {
     auto picked = Create<Multipoint>();
-    picked->store_.PutAwareness(store_.Awareness());
-    picked->PutSpatialReference(reference_.Get());
-    picked->store_.Assign(store_.Vertices().Pick(indexes));
+    picked->BeginAnew(Awareness(), reference_.Get(), store_.Vertices().Pick(indexes));
     return picked;
 }
 
 HRESULT Multipoint::Boundary(IGeometry** boundary) {
-    if (!boundary) return E_POINTER;
-    *boundary = nullptr;
-    return Done([&] { *boundary = Pick({}).Detach()->This(); });
+    return GiveMade(boundary, [&]() -> ComPtr<IMultipoint> { return Pick({}); });
 }
 
-// The union of circles. Points at one place make one circle.
+static ComPtr<IGeometry> BufferOf(Point& point, double distance) {
+    ComPtr<IGeometry> buffer;
+    Check(point.Buffer(distance, buffer.Receive()));
+    return buffer;
+}
+
+static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, double radius,
+                                        ISpatialReference* reference) {
+    if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
+    auto polygon = NewGeometry(CLSID_Polygon, reference);
+    if (centers.empty()) return polygon;
+    const auto circles = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference));
+    for (const WKSPoint& center : centers) {
+        Check(circles->AddGeometry(BufferOf(*Create<Point>(center, reference), radius).Get(), nullptr, nullptr));
+    }
+    const auto all = RequiredInterface<IEnumGeometry>(circles);
+    Check(RequiredInterface<ITopologicalOperator>(polygon)->ConstructUnion(all.Get()));
+    return polygon;
+}
+
+// Points at one place of the grid make one circle.
 HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
-    if (!buffer) return E_POINTER;
-    *buffer = nullptr;
-    return AtBoundary([&] {
+    return GiveMade(buffer, [&] {
+        if (store_.Count() == 1) return BufferOf(*store_.CopyOf(0), distance);
         std::vector<WKSPoint> places = store_.Vertices().places;
         const auto count = static_cast<int32_t>(places.size());
         if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, places.data()))) {
-            return Report<IGeometry>(kOutOfBounds);
+            throw FailedCall{Report<IGeometry>(kOutOfBounds)};
         }
         std::erase_if(places, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
         std::ranges::sort(places, LexicographicLess);
         places.erase(std::unique(places.begin(), places.end()), places.end());
-        if (places.size() == 1) return Create<Point>(places[0], reference_.Get())->Buffer(distance, buffer);
-
-        auto polygon = CreateObject<IGeometry>(CLSID_Polygon);
-        const auto unite = Query<ITopologicalOperator>(polygon);
-        const auto circles = CreateObject<IGeometryCollection>(CLSID_GeometryBag);
-        if (!unite || !circles) return E_NOTIMPL;
-        polygon->PutSpatialReference(reference_.Get());
-        for (const WKSPoint& place : places) {
-            ComPtr<IGeometry> circle;
-            Check(Create<Point>(place, reference_.Get())->Buffer(distance, circle.Receive()));
-            Check(circles->AddGeometry(circle.Get(), nullptr, nullptr));
-        }
-        if (!places.empty()) Check(unite->ConstructUnion(Query<IEnumGeometry>(circles).Get()));
-        *buffer = polygon.Detach();
-        return S_OK;
+        return UnionOfCircles(places, distance, reference_.Get());
     });
+}
+
+// The target gets the points of the source, its awareness and its spatial reference.
+static void HandOver(Multipoint& source, IGeometry& target) {
+    const auto points = RequiredInterface<IPointCollection>(&target);
+    Check(target.SetEmpty());
+    Check(target.PutSpatialReference(SpatialReferenceOf(*source.This()).Get()));
+    if (const auto awareness = Query<IAttributeAwareness>(&target)) {
+        Check(awareness->PutAttributeAwareness(source.Awareness()));
+    }
+    Check(points->SetPointCollection(&source));
 }
 
 // A polygon, the line between the ends of a row of points, or the point at which all lie.
 HRESULT Multipoint::ConvexHull(IGeometry** hull) {
-    if (!hull) return E_POINTER;
-    *hull = nullptr;
-    return AtBoundary([&] {
+    return GiveMade(hull, [&]() -> ComPtr<IGeometry> {
         const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
         std::vector<WKSPoint> places = store_.Vertices().places;
         std::vector<int32_t> order(places.size());
         const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);
-        if (corners == 0) return Report<ITopologicalOperator>(kEmptyGeometry);
-        if (corners == 1) {
-            *hull = static_cast<IPoint*>(store_.CopyOf(static_cast<size_t>(order[0])).Detach());
-            return S_OK;
-        }
+        if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
+        if (corners == 1) return ComPtr<IPoint>(store_.CopyOf(static_cast<size_t>(order[0])));
         order.resize(corners);
         if (corners > 2) order.push_back(order[0]);
-        auto made = CreateObject<IGeometry>(corners == 2 ? CLSID_Polyline : CLSID_Polygon);
-        const auto vertices = Query<IPointCollection>(made);
-        const auto operators = Query<ITopologicalOperator2>(made);
-        if (!vertices || !operators) return E_NOTIMPL;
-        PrepareResult(made.Get(), reference_.Get(), store_.Awareness());
-        Check(vertices->SetPointCollection(Pick(order).Get()));
-        Check(operators->PutIsKnownSimple(VARIANT_TRUE));
-        *hull = made.Detach();
-        return S_OK;
+        auto outline = NewGeometry(corners == 2 ? CLSID_Polyline : CLSID_Polygon, reference_.Get());
+        HandOver(*Pick(order), *outline);
+        Check(RequiredInterface<ITopologicalOperator2>(outline)->PutIsKnownSimple(VARIANT_TRUE));
+        return outline;
     });
 }
 
 // Clips
 
+// The multipoint itself keeps its point objects; any other result gets copies.
 HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
     if (!envelope || !result) return E_POINTER;
     return Done([&] {
         const WKSEnvelope window = RectOf(envelope);
-        const std::vector<WKSPoint>& places = store_.Vertices().places;
+        const VertexArrays& vertices = store_.Vertices();
         std::vector<int32_t> inside;
-        for (size_t i = 0; i < places.size(); ++i) {
-            if (ZEPH::Contains(window, places[i])) inside.push_back(static_cast<int32_t>(i));
+        for (size_t i = 0; i < vertices.Count(); ++i) {
+            if (ZEPH::Contains(window, vertices.places[i])) inside.push_back(static_cast<int32_t>(i));
         }
-        if (Own<Multipoint>(result) == this) {
+        Multipoint* const own = Own<Multipoint>(result);
+        if (own == this) {
             PointsChange();
             store_.Keep(inside);
-            return;
+        } else if (own) {
+            own->BeginAnew(Awareness(), reference_.Get(), vertices.Pick(inside));
+        } else {
+            HandOver(*Pick(inside), *result);
         }
-        const ComPtr<Multipoint> clipped = Pick(inside);
-        if (Multipoint* const own = Own<Multipoint>(result)) return Check(own->Assign(clipped.Get()));
-        const auto points = Query<IPointCollection>(result);
-        if (!points) throw FailedCall{E_NOINTERFACE};
-        PrepareResult(result, reference_.Get(), store_.Awareness());
-        Check(points->SetPointCollection(clipped.Get()));
     });
 }
 
 HRESULT Multipoint::Clip(IEnvelope* envelope) { return QueryClipped(envelope, This()); }
-HRESULT Multipoint::ClipDense(IEnvelope* envelope, double) { return Clip(envelope); }
-HRESULT Multipoint::QueryClippedDense(IEnvelope* envelope, double, IGeometry* result) {
-    return QueryClipped(envelope, result);
-}
 
 // To what the spatial reference can hold, with a margin.
 HRESULT Multipoint::ClipToDomain() {
@@ -231,8 +233,8 @@ HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
         const auto point = Create<Point>(kEmptyPoint, reference_.Get());
         for (size_t i = 0; i < places.size(); ++i) {
             VARIANT_BOOL isRight = VARIANT_FALSE;
-            point->PutCoords(places[i].x, places[i].y);
             if (!ZEPH::IsEmpty(places[i])) {
+                Check(point->PutCoords(places[i].x, places[i].y));
                 Check(cutter->QueryPointAndDistance(Extension::BothTangents, point.Get(), VARIANT_FALSE, nullptr,
                                                     nullptr, nullptr, &isRight));
             }
@@ -247,42 +249,13 @@ HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
 
 // Overlays
 
-HRESULT Multipoint::ConstructUnion(IEnumGeometry* geometries) { return ConstructUnionEx(geometries, VARIANT_FALSE); }
-HRESULT Multipoint::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
-    Invalidate();
-    return operators::ConstructUnion(leaveCut, This(), geometries);
-}
-HRESULT Multipoint::Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) {
-    return operators::Intersect(false, This(), other, dimension, result);
-}
 HRESULT Multipoint::IntersectToBag(IGeometry* other, IGeometry** result) {
     return IntersectToBagEx(other, VARIANT_FALSE, result);
 }
-HRESULT Multipoint::Union(IGeometry* other, IGeometry** result) {
-    return operators::Union(false, This(), other, result);
-}
-HRESULT Multipoint::Difference(IGeometry* other, IGeometry** result) {
-    return operators::Difference(false, This(), other, result);
-}
-HRESULT Multipoint::SymmetricDifference(IGeometry* other, IGeometry** result) {
-    return operators::SymmetricDifference(false, This(), other, result);
-}
-HRESULT Multipoint::IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
-                                IGeometry** result) {
-    return operators::Intersect(leaveCut, This(), other, dimension, result);
-}
-HRESULT Multipoint::UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    return operators::Union(leaveCut, This(), other, result);
-}
-HRESULT Multipoint::IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    // Points are all that a multipoint can share.
-    return operators::Intersect(leaveCut, This(), other, GeometryDimension::Points, result);
-}
-HRESULT Multipoint::DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    return operators::Difference(leaveCut, This(), other, result);
-}
-HRESULT Multipoint::SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
-    return operators::SymmetricDifference(leaveCut, This(), other, result);
+
+HRESULT Multipoint::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
+    PlacesChange();
+    return operators::ConstructUnion(leaveCut, This(), geometries);
 }
 
 }  // namespace ZEPH

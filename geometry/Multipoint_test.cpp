@@ -9,6 +9,7 @@
 #include "geometry/Envelope.h"
 #include "geometry/Line.h"
 #include "geometry/Point.h"
+#include "geometry/TestBytes.h"
 #include "spatialref/GeographicCoordinateSystem.h"
 
 namespace ZEPH {
@@ -58,14 +59,40 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
     EXPECT_EQ(PointAt(*multipoint, 1).Get(), point.Get());
 }
 
+TEST(Multipoint, KeepsThePointObjectsThatNobodyElseHolds) {
+    const auto multipoint = MultipointOf({{0, 0}, {1, 1}});
+    PointAt(*multipoint, 1)->PutX(5);
+    EXPECT_EQ(PlacesOf(*multipoint)[1], (WKSPoint{5, 1}));
+    VARIANT_BOOL changed;
+    Query<IGeometry3>(PointAt(*multipoint, 1))->GetChangedFlag(&changed);
+    EXPECT_EQ(changed, VARIANT_TRUE);
+
+    uint64_t bytes;
+    multipoint->SetEmpty();
+    multipoint->EstimateMemory(VARIANT_TRUE, 0, &bytes);
+    EXPECT_EQ(bytes, 488u) << "all memory is given back";
+}
+
+TEST(Multipoint, ClipsLeaveTheirResultWhatIsItsOwn) {
+    const auto multipoint = MultipointOf({{0, 0}, {5, 5}, {1, 1}}), result = MultipointOf({{9, 9}});
+    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 1, 1});
+    const ComPtr<IPoint> last = PointAt(*multipoint, 2);
+    VARIANT_BOOL allowed;
+    result->PutAllowIndexing(VARIANT_TRUE);
+    EXPECT_EQ(multipoint->QueryClipped(window.Get(), result->This()), S_OK);
+    EXPECT_EQ(PlacesOf(*result), (std::vector<WKSPoint>{{0, 0}, {1, 1}}));
+    EXPECT_NE(PointAt(*result, 1).Get(), last.Get());
+    result->GetAllowIndexing(&allowed);
+    EXPECT_EQ(allowed, VARIANT_TRUE);
+
+    EXPECT_EQ(multipoint->Clip(window.Get()), S_OK);
+    EXPECT_EQ(PointAt(*multipoint, 1).Get(), last.Get());
+}
+
 // Everything that programs can see of a multipoint.
-static std::vector<uint8_t> StateOf(Multipoint& multipoint) {
-    int64_t size = 0;
+static ByteList StateOf(Multipoint& multipoint) {
     multipoint.GeometriesChanged();
-    EXPECT_EQ(multipoint.WriteShapeEx(0, 0, nullptr, &size), S_OK);
-    std::vector<uint8_t> state(static_cast<size_t>(size));
-    EXPECT_EQ(multipoint.WriteShapeEx(0, size, state.data(), &size), S_OK);
-    return state;
+    return ShapeOf(multipoint);
 }
 
 TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
@@ -161,7 +188,10 @@ TEST(Multipoint, WalksChangeItsPoints) {
     const auto step = [&](HRESULT (IEnumVertex::*direction)(IPoint**, int32_t*, int32_t*)) {
         ComPtr<IPoint> point;
         int32_t part, vertex;
-        return ((*walk).*direction)(point.Receive(), &part, &vertex) == S_OK ? vertex : -1;
+        const HRESULT result = ((*walk).*direction)(point.Receive(), &part, &vertex);
+        EXPECT_EQ(result, vertex < 0 ? S_FALSE : S_OK);
+        EXPECT_EQ(part, 0) << "also at the ends";
+        return vertex;
     };
     EXPECT_EQ(step(&IEnumVertex::Next), 0);
     EXPECT_EQ(step(&IEnumVertex::Next), 1);
@@ -173,6 +203,9 @@ TEST(Multipoint, WalksChangeItsPoints) {
     EXPECT_EQ(step(&IEnumVertex::Next), 2);
     EXPECT_EQ(step(&IEnumVertex::Next), -1);
     EXPECT_EQ(step(&IEnumVertex::Previous), 2);
+    int32_t vertex;
+    EXPECT_EQ(walk->QueryNextInPart(Create<Point>().Get(), &vertex), S_OK);
+    EXPECT_EQ(vertex, 0) << "after the last comes the first";
     EXPECT_EQ(walk->SetAt(0, 5), S_FALSE);
     EXPECT_EQ(step(&IEnumVertex::Next), 2);
 

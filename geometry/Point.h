@@ -13,34 +13,54 @@
 #include <memory>
 
 #include "geometry/GeometryObject.h"
+#include "geometry/OperatorForms.h"
 #include "geometry/ShapeForms.h"
+#include "geometry/VertexAwareness.h"
 #include "geometry/XmlForms.h"
-#include "zeph/GeometryInternals.h"
 #include "zeph/Operators.h"
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
 
-class Point final
-    : public XmlForms<ShapeForms<VertexAwareness<GeometryObject<
-          Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
-          IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape,
-          IPersistStream, IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize,
-          IConversionNotation, IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6,
-          IYnkShape, ITransform3D2, IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>>>> {
+struct HitAnswers;
+
+class Point;
+using PointInterfaces = GeometryObject<
+    Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
+    IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
+    IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
+    IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
+    IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>;
+
+class Point final : public Layered<PointInterfaces, VertexAwareness, RelationForms, ProximityForms, PointOverlayForms,
+                                   ShapeForms, ShapeStreamForms, XmlForms> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
-    Point() = default;                                              // empty
+    Point();   // empty
     explicit Point(const WKSPoint& p, ISpatialReference* reference = nullptr);
-    Point(const Point& other) { *this = other; changed_ = false; }
+    Point(const WKSPoint& p, const VertexAttributeRecord& attributes, ISpatialReference* reference);
+    Point(const Point& other);
     Point& operator=(const Point& other);
+    ~Point();
 
-    // The position, for the library's own classes; empty points give NaN.
+    // For the library's own classes. The position of an empty point is NaN, and so is a missing height.
     WKSPoint Position() const { return empty_ ? kEmptyPoint : p_; }
-    WKSPointZ PositionZ() const { return {Position().x, Position().y, empty_ ? kNoValue : Attributes().z}; }
+    WKSPointZ PositionZ() const { return empty_ ? kEmptyPointZ : WKSPointZ{p_.x, p_.y, Attributes().z}; }
     const VertexAttributeRecord& Attributes() const { return attributes_ ? *attributes_ : kNoAttributes; }
+    // As Assign does with a point of this place, these attributes and this reference. Nothing changes when it throws.
+    void Become(const WKSPoint& place, const VertexAttributeRecord& attributes, ISpatialReference* reference);
+
+    // What the layers ask for
+    static constexpr ShapeKind kShapeKind{.types = kPointShapes, .modifierFailures = IAttributeAwareness::Id,
+                                          .mostBytes = 80, .tooManyBytes = E_FAIL};
+    IPoint* This() { return this; }
+    uint32_t Awareness() const { return Attributes().presence; }
     bool HasValid(VertexAttributeType type) const;
+    static uint64_t ShapeSize(uint32_t attributes);
+    ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags) const;
+    void WriteElements(IXMLSerializeData& data) const;
+    void ReadElements(IXMLSerializeData& data);
 
     // IGeometry to IGeometry5
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Point); }
@@ -76,7 +96,6 @@ public:
     HRESULT Compare(IPoint* other, int32_t* order) override;
 
     // IAttributeAwareness, IPointAttributes, IPointAttributes2, IMSnap
-    HRESULT GetAttributeAwareness(uint32_t* mask) override;
     HRESULT PutAttributeAwareness(uint32_t mask) override;
     HRESULT QueryAttributesWithValues(uint32_t* mask) override;
     HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) override;
@@ -92,28 +111,11 @@ public:
     HRESULT Assign(IClone* source) override;
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
 
-    // IRelationalOperator to IRelationalOperator3D2
+    // IRelationalOperator, IProximityOperator, IProximityOperator3D
     HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) override;
     HRESULT Within(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Disjoint(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Crosses(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Overlaps(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT Relation(IGeometry* other, const char16_t* relation, VARIANT_BOOL* result) override;
-    HRESULT ContainsWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
-    HRESULT WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BOOL* result) override;
-    HRESULT IsWithinDistance(IGeometry* other, double distance, VARIANT_BOOL* result) override;
-    HRESULT Disjoint3D(IGeometry* other, VARIANT_BOOL* result) override;
-    HRESULT IsWithinDistance3D(IGeometry* other, double distance, VARIANT_BOOL* result) override;
-
-    // IProximityOperator, IProximityOperator3D
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance(IGeometry* other, double* distance) override;
     HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT ReturnNearestPoint3D(IPoint* query, uint32_t extension, IPoint** nearest) override;
-    HRESULT ReturnDistance3D(IGeometry* other, double* distance) override;
 
     // ITopologicalOperator, ITopologicalOperator6
     HRESULT IsSimple(VARIANT_BOOL* isSimple) override { return Answer(isSimple, true); }
@@ -121,25 +123,11 @@ public:
     HRESULT Simplify() override { return S_OK; }
     HRESULT Buffer(double distance, IGeometry** buffer) override;
     HRESULT ConvexHull(IGeometry** hull) override;
-    HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) override;
-    HRESULT Union(IGeometry* other, IGeometry** result) override;
-    HRESULT ConstructUnion(IEnumGeometry* geometries) override;
-    HRESULT Difference(IGeometry* other, IGeometry** result) override;
-    HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) override;
     HRESULT Clip(IEnvelope* envelope) override;
     HRESULT QueryClipped(IEnvelope* envelope, IGeometry* result) override;
-    HRESULT QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) override;
     HRESULT Cut(IPolyline*, IGeometry**, IGeometry**) override { return E_NOTIMPL; }
     HRESULT Boundary(IGeometry** boundary) override;
-    HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) override;
-    HRESULT QueryTzShape(void** shape) override { return Give(shape, nullptr); }
     HRESULT ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) override;
-    HRESULT IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
-                        IGeometry** result) override;
-    HRESULT UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
-    HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) override;
     HRESULT SimplifyWithZ() override { return S_OK; }
 
     // IHitTest, IHitTest3D
@@ -150,24 +138,13 @@ public:
     HRESULT HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                        int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) override;
 
-    // Forms
-    HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
-    HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
-    HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
-    HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    // IZEPHShape3, IWkb, IWin32Shape, IYnkShape
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryWkbSize(uint32_t* size) override;
     HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) override;
     HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) override;
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
-    HRESULT GetClassID(GUID* classId) override { return Give(classId, kClass.classId); }
-    HRESULT IsDirty() override { return S_OK; }
-    HRESULT Load(IStream* stream) override;
-    HRESULT Save(IStream* stream, int32_t clearDirty) override;
-    HRESULT GetSizeMax(uint64_t* size) override;
-    void WriteElements(IXMLSerializeData& data);
-    void ReadElements(IXMLSerializeData& data);
     HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                            IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, false); }
@@ -237,12 +214,13 @@ public:
 private:
     static constexpr VertexAttributeRecord kNoAttributes{};
 
-    IPoint* This() { return this; }
+    ComPtr<IPoint> Copy() const { return Create<Point>(*this); }
     void TakePlace(const WKSPoint& place);
-    bool IsAwareOf(VertexAttributeType type) const { return (Attributes().presence & type) != 0; }
-    VertexAttributeRecord& MakeAttributes();
-    void DropUnsetAttributes();
-    HRESULT SnapValues();
+    const VertexAttributeRecord& ShownAttributes() const { return empty_ ? kNoAttributes : Attributes(); }
+    void KeepAttributes(const VertexAttributeRecord& attributes);
+    HRESULT ChangeAttributes(const VertexAttributeRecord& attributes);
+    void DropUnsetAttributes() { KeepAttributes(Attributes()); }
+    HRESULT AnswerHit(double distance, double searchRadius, const HitAnswers& answers);
     HRESULT RequireZ(const GUID& interfaceId) const;
     template <class Mapping>
     HRESULT MapInSpace(const Mapping& mapping);
@@ -251,13 +229,12 @@ private:
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 
-    WKSPoint p_{0, 0};         // kept while the point is empty
+    WKSPoint p_{0, 0};                                    // kept while the point is empty
     bool empty_ = true;
-    uint8_t exported_ = 0;     // mask of the attributes in the shape buffer last written
     std::unique_ptr<VertexAttributeRecord> attributes_;   // none when there is neither a value nor awareness
 };
 
-// The place of any implementation of a point, and what it carries. Empty points and missing heights are NaN.
+// The place of any implementation of a point, and what it carries. What is missing, or cannot be told, is NaN.
 WKSPoint PositionOf(IPoint* point);
 WKSPointZ PositionZOf(IPoint* point);
 VertexAttributeRecord AttributesOf(IPoint* point);    // awareness included

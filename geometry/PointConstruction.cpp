@@ -5,7 +5,9 @@
 #include <numbers>
 
 #include "geometry/Line.h"
+#include "geometry/Point.h"
 #include "operators/LineConstructions.h"
+#include "platform/foundation/KahanSum.h"
 #include "runtime/ToleranceScopes.h"
 #include "zeph/Collections.h"
 
@@ -13,110 +15,120 @@ namespace ZEPH {
 
 using std::numbers::pi;
 
+// Directions that differ by less, in radians, differ by rounding alone.
+static constexpr double kStraight = 1e-12;
+
 static WKSPoint Direction(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
+// What the point carried belonged to its old place.
 static void PutPlace(Point& point, const WKSPoint& place) {
-    point.DropAttributeBlock();
-    point.PutCoords(place.x, place.y);
+    Check(point.DropAttributeBlock());
+    Check(point.PutCoords(place.x, place.y));
+}
+
+// The same for constructions that may find nothing, which is no failure.
+static HRESULT PutPlaceIfAny(Point& point, const WKSPoint& place) {
+    if (IsEmpty(place)) return point.SetEmpty();
+    PutPlace(point, place);
+    return S_OK;
 }
 
 // Those that the curve has next to the point.
-static void TakeAttributes(Point& point, ICurve* curve, uint32_t extension) {
-    VertexAttributeRecord record;
-    uint32_t aware = 0, withValues = 0;
-    if (const auto awareness = Query<IAttributeAwareness>(curve)) {
-        awareness->GetAttributeAwareness(&aware);
-        awareness->QueryAttributesWithValues(&withValues);
-    }
-    if (!aware) return;
-    if (withValues) {
+static void TakeAttributesFrom(ICurve& curve, uint32_t extension, Point& point) {
+    const uint32_t awareness = AttributeAwareness(&curve);
+    if (!awareness) return;
+    if (!IsEmpty(point.Position())) {
         const auto nearest = Create<Point>();
-        curve->QueryPointAndDistance(extension, &point, VARIANT_TRUE, nearest.Get(), nullptr, nullptr, nullptr);
-        record = nearest->Attributes();
+        Check(curve.QueryPointAndDistance(extension, &point, VARIANT_TRUE, nearest.Get(), nullptr, nullptr, nullptr));
+        Check(point.PutAttributes(VARIANT_TRUE, VARIANT_FALSE, &nearest->Attributes()));
     }
-    record.presence = static_cast<uint8_t>(aware);
-    point.PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &record);
+    Check(point.PutAttributeAwareness(awareness));
 }
 
-static LineCore EndsOf(ILine* line) {
-    LineCore ends;
-    if (const auto segment = Query<ISegment>(line)) ReadSegment(segment.Get(), ends);
-    return ends;
+// Those of an empty line are empty.
+static LineSegment EndsOf(ILine& line) {
+    if (IsEmptyGeometry(line)) return {kEmptyPoint, kEmptyPoint};
+    const auto from = Create<Point>(), to = Create<Point>();
+    Check(line.QueryFromPoint(from.Get()));
+    Check(line.QueryToPoint(to.Get()));
+    return {from->Position(), to->Position()};
 }
 
-// IPoint
+// A construction that fails leaves nothing that looks like a result.
+template <class Work>
+static HRESULT EmptyUnlessDone(Point& point, Work&& work) {
+    const HRESULT result = AtBoundary(work);
+    if (Failed(result)) point.SetEmpty();   // which cannot fail
+    return result;
+}
+
+// IPoint. An empty point stays as it is.
 
 HRESULT Point::ConstrainDistance(double distance, IPoint* anchor) {
     if (!anchor) return E_POINTER;
-    const WKSPoint start = PositionOf(anchor);
-    const double present = Distance(start, p_);
-    const ToleranceScope tolerances(reference_.Get(), present);
-    if (!(present > tolerances.XYInForceOr(0))) return S_OK;
-    p_ = start + (distance / present) * (p_ - start);
-    changed_ = true;
-    return S_OK;
+    const WKSPoint start = PositionOf(anchor), way = Position() - start;
+    const double present = Length(way);
+    const ToleranceScope tolerances(reference_.Get(), 0);
+    const bool hasDirection = present > tolerances.xy;
+    if (!hasDirection) return S_OK;
+    const WKSPoint place = start + distance / present * way;
+    return PutCoords(place.x, place.y);
 }
 
 HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) {
     if (!anchor) return E_POINTER;
-    const WKSPoint start = PositionOf(anchor);
-    const uint32_t extension = bothDirections ? Extension::BothCurves : Extension::CurveAtEnd;
-    p_ = ProjectPointOnLine(p_, start, start + Direction(angle), extension, CurrentTolerances()).point;
-    changed_ = true;
-    return S_OK;
+    const WKSPoint start = PositionOf(anchor), direction = Direction(angle);
+    if (ZEPH::IsEmpty(start)) return Report<IPoint>(kEmptyGeometry);
+    if (empty_) return S_OK;
+    const double along = Dot(p_ - start, direction);
+    const WKSPoint place = along < 0 && !bothDirections ? start : start + along * direction;
+    return PutCoords(place.x, place.y);
 }
 
 // IConstructPoint
 
 HRESULT Point::ConstructAlong(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio) {
     if (!curve) return E_POINTER;
-    const HRESULT result = curve->QueryPoint(extension, distance, asRatio, this);
-    if (Failed(result)) SetEmpty();
-    return result;
+    return EmptyUnlessDone(*this, [&] {
+        Check(curve->QueryPoint(extension, distance, asRatio, this));
+        return S_OK;
+    });
 }
 
 HRESULT Point::ConstructAngleDistance(IPoint* start, double angle, double distance) {
     if (!start) return E_POINTER;
-    const WKSPoint from = PositionOf(start);
-    if (ZEPH::IsEmpty(from)) {
-        SetEmpty();
-        return Report<IConstructPoint>(kEmptyGeometry);
-    }
-    const WKSPoint place = from + distance * Direction(angle);
-    return PutCoords(place.x, place.y);
+    return EmptyUnlessDone(*this, [&] {
+        const WKSPoint from = PositionOf(start), place = from + distance * Direction(angle);
+        return ZEPH::IsEmpty(from) ? Report<IConstructPoint>(kEmptyGeometry) : PutCoords(place.x, place.y);
+    });
 }
 
 HRESULT Point::ConstructFromCurveOperation(ILine* baseLine, double distance, double angle) {
     if (!baseLine) return E_POINTER;
     return AtBoundary([&] {
-        const LineCore base = EndsOf(baseLine);
+        const LineSegment base = EndsOf(*baseLine);
         PutPlace(*this, PointAtAngle(base.from, base.to, distance, angle));
-        TakeAttributes(*this, baseLine, Extension::BothCurves);
+        TakeAttributesFrom(*baseLine, Extension::BothCurves, *this);
         return S_OK;
     });
 }
 
-static WKSPoint WhereDirectionsMeet(const WKSPoint& p, double angleAtP, const WKSPoint& q, double angleAtQ,
-                                    const Tolerances& tolerances) {
-    const LineIntersection found = IntersectLines(p, p + Direction(angleAtP), Extension::BothCurves, q,
-                                                  q + Direction(angleAtQ), Extension::BothCurves, tolerances);
-    const bool once = (found.word & IntersectionWord::CountMask) == 1 && !(found.word & IntersectionWord::Overlap);
-    return once ? found.point : kEmptyPoint;
+// Empty when they are parallel.
+static WKSPoint WhereDirectionsMeet(const WKSPoint& p, double angleAtP, const WKSPoint& q, double angleAtQ) {
+    const WKSPoint u = Direction(angleAtP), v = Direction(angleAtQ);
+    const double sine = Cross(u, v);
+    return std::abs(sine) > kStraight ? p + Cross(q - p, v) / sine * u : kEmptyPoint;
 }
 
 HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double toAngle, VARIANT_BOOL otherSide) {
     if (!baseLine) return E_POINTER;
-    if (!(fromAngle > 0 && toAngle > 0 && fromAngle + toAngle < pi)) {
-        SetEmpty();
-        return Report<IConstructPoint>(kInvalidAngle);
-    }
-    return AtBoundary([&] {
-        const LineCore base = EndsOf(baseLine);
-        const double along = Angle(base.to - base.from), side = otherSide ? -1 : 1;
-        const ToleranceScope tolerances(reference_.Get(), base.Length());
-        PutPlace(*this, WhereDirectionsMeet(base.from, along + side * fromAngle, base.to, along + side * (pi - toAngle),
-                                            tolerances));
-        TakeAttributes(*this, baseLine, Extension::BothCurves);
+    return EmptyUnlessDone(*this, [&] {
+        const bool makeTriangle = fromAngle > 0 && toAngle > 0 && fromAngle + toAngle < pi;
+        if (!makeTriangle) return Report<IConstructPoint>(kInvalidAngle);
+        const auto [from, to] = EndsOf(*baseLine);
+        const double along = Angle(to - from), side = otherSide ? -1 : 1;
+        PutPlace(*this, WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
+        TakeAttributesFrom(*baseLine, Extension::BothCurves, *this);
         return S_OK;
     });
 }
@@ -127,156 +139,179 @@ static WKSPoint CenterOfSight(const WKSPoint& p, const WKSPoint& q, double angle
     return Midpoint(p, q) - 0.5 / std::tan(angle) * LeftNormal(q - p);
 }
 
+struct Station {
+    WKSPoint place;
+    double quality;   // the angle at which the two circles cross: near 0, a small error moves the place far
+};
+
+// From where a and b are seen under one angle, and b and c under the other.
+static std::optional<Station> Resect(const WKSPoint& a, double angleAB, const WKSPoint& b, double angleBC,
+                                     const WKSPoint& c, double tolerance) {
+    const auto isUsable = [](double angle) {
+        return std::abs(angle) >= kStraight && std::abs(angle) <= pi - kStraight;
+    };
+    if (!isUsable(angleAB) || !isUsable(angleBC)) return std::nullopt;
+
+    // Counted from b, through which both circles pass; their other common point mirrors it.
+    const WKSPoint atA = a - b, atB{0, 0}, atC = c - b;
+    const WKSPoint first = CenterOfSight(atA, atB, angleAB), second = CenterOfSight(atB, atC, angleBC);
+    const WKSPoint place = Reflect(atB, first, second);
+    const bool cross = Distance(first, second) > tolerance && Length(place) > tolerance;
+    // From the rest of each circle the angle is another one.
+    const auto sees = [&](const WKSPoint& p, const WKSPoint& q, double angle) {
+        return Cross(p - place, q - place) * angle < 0;
+    };
+    if (!cross || !sees(atA, atB, angleAB) || !sees(atB, atC, angleBC)) return std::nullopt;
+
+    const WKSPoint toFirst = first - place, toSecond = second - place;
+    return Station{b + place, std::atan2(std::abs(Cross(toFirst, toSecond)), std::abs(Dot(toFirst, toSecond)))};
+}
+
 HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c, double* quality) {
     if (!a || !b || !c || !quality) return E_POINTER;
     *quality = 0;
-    const ToleranceScope tolerances(a);
-    const WKSPoint atA = PositionOf(a), atB = PositionOf(b), atC = PositionOf(c);
-    const auto usable = [](double angle) { return std::abs(angle) >= 1e-12 && std::abs(angle) <= pi - 1e-12; };
-    if (usable(angleAB) && usable(angleBC)) {
-        // Both circles pass through b; their other common point mirrors it.
-        const WKSPoint first = CenterOfSight(atA, atB, angleAB), second = CenterOfSight(atB, atC, angleBC);
-        const WKSPoint place = Reflect(atB, first, second);
-        const auto seenFrom = [&](const WKSPoint& p, const WKSPoint& q, double angle) {
-            return Cross(p - place, q - place) * angle < 0;
-        };
-        if (Distance(first, second) > tolerances.XYInForceOr(0) && Distance(place, atB) > tolerances.XYInForceOr(0) &&
-            seenFrom(atA, atB, angleAB) && seenFrom(atB, atC, angleBC)) {
-            const WKSPoint toFirst = first - place, toSecond = second - place;
-            const double between = std::abs(std::atan2(Cross(toFirst, toSecond), Dot(toFirst, toSecond)));
-            *quality = between > pi / 2 ? pi - between : between;
-            PutPlace(*this, place);
-            return S_OK;
-        }
-    }
-    SetEmpty();
-    return Report<IConstructPoint>(kInvalidAngle);
+    return EmptyUnlessDone(*this, [&] {
+        const WKSPoint atA = PositionOf(a), atB = PositionOf(b), atC = PositionOf(c);
+        const ToleranceScope tolerances(SpatialReferenceOf(*a).Get(), Distance(atA, atB) + Distance(atB, atC));
+        const auto station = Resect(atA, angleAB, atB, angleBC, atC, tolerances.xy);
+        if (!station) return Report<IConstructPoint>(kInvalidAngle);
+        PutPlace(*this, station->place);
+        return Give(quality, station->quality);
+    });
 }
 
 HRESULT Point::ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
                                double offset) {
     if (!curve) return E_POINTER;
-    return AtBoundary([&] {
+    return EmptyUnlessDone(*this, [&] {
         const auto normal = Create<Line>();
-        const HRESULT result = curve->QueryNormal(extension, distance, asRatio, offset, normal.Get());
-        if (Failed(result)) {
-            SetEmpty();
-            return result;
-        }
+        Check(curve->QueryNormal(extension, distance, asRatio, offset, normal.Get()));
         return normal->QueryToPoint(this);
     });
 }
 
 HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) {
     if (!curve || !reference) return E_POINTER;
-    VARIANT_BOOL isEmpty = VARIANT_TRUE;
-    const WKSPoint from = PositionOf(reference);
-    if (curve->IsEmpty(&isEmpty) == S_OK || ZEPH::IsEmpty(from)) return Report<IConstructPoint>(kEmptyGeometry);
     return AtBoundary([&] {
-        double along;
+        const WKSPoint from = PositionOf(reference);
+        if (IsEmptyGeometry(*curve) || ZEPH::IsEmpty(from)) return Report<IConstructPoint>(kEmptyGeometry);
+        double along = 0;
         const auto tangent = Create<Line>();
         Check(curve->QueryPointAndDistance(extension, reference, VARIANT_FALSE, nullptr, &along, nullptr, nullptr));
         Check(curve->QueryTangent(extension, along, VARIANT_FALSE, distance, tangent.Get()));
-        ComPtr<ISpatialReference> itsReference;
-        Check(reference->GetSpatialReference(itsReference.Receive()));
-        PutSpatialReference(itsReference.Get());
-        PutPlace(*this, from + (tangent->Core().to - tangent->Core().from));
-        TakeAttributes(*this, curve, Extension::BothTangents);
+        const LineSegment way = EndsOf(*tangent);
+        Become(from + (way.to - way.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
+        TakeAttributesFrom(*curve, Extension::BothTangents, *this);
         return S_OK;
     });
 }
 
 HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance, VARIANT_BOOL inside) {
     if (!a || !vertex || !c) return E_POINTER;
-    PutPlace(*this, PointOnBisector(PositionOf(a), PositionOf(vertex), PositionOf(c), distance,
-                                    inside ? BisectorSide::Inside : BisectorSide::Right, CurrentTolerances()));
-    return S_OK;
+    const BisectorSide side = inside ? BisectorSide::Inside : BisectorSide::Right;
+    return AtBoundary([&] {
+        return PutPlaceIfAny(*this, PointOnBisector(PositionOf(a), PositionOf(vertex), PositionOf(c), distance, side,
+                                                    CurrentTolerances()));
+    });
 }
 
 HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                       VARIANT_BOOL useSide) {
+    constexpr Failure kCurveWithoutLength{GEOMETRY_E_UNDEFINED, 214};
+    constexpr double kOnCurveInTolerances = 100;
     if (!curve || !reference) return E_POINTER;
     return AtBoundary([&] {
-        double length, ratio;
-        VARIANT_BOOL right;
+        double length = 0, ratio = 0;
+        VARIANT_BOOL right = VARIANT_FALSE;
         Check(curve->Length(&length));
-        if (length == 0) return Report<IConstructPoint>({GEOMETRY_E_UNDEFINED, 214});
-        const ToleranceScope tolerances(curve, Attributes().presence);
+        if (length == 0) return Report<IConstructPoint>(kCurveWithoutLength);
+        const ToleranceScope tolerances(curve, Awareness());
         const WKSPoint from = PositionOf(reference);
         const auto nearest = Create<Point>();
         Check(curve->QueryPointAndDistance(extension, reference, VARIANT_TRUE, nearest.Get(), &ratio, nullptr, &right));
-        if (100 * tolerances.xy >= Distance(from, nearest->Position())) {
+        if (kOnCurveInTolerances * tolerances.xy >= Distance(from, nearest->Position())) {
             // On the curve there is no way towards it.
             const auto normal = Create<Line>();
             Check(curve->QueryNormal(extension, ratio, VARIANT_TRUE, distance, normal.Get()));
-            PutPlace(*this, normal->Core().to);
+            PutPlace(*this, EndsOf(*normal).to);
         } else {
-            PutPlace(*this, PointAtDistance(from, nearest->Position(), useSide && right ? -distance : distance,
-                                            Extension::BothCurves));
+            const double towards = useSide && right ? -distance : distance;
+            PutPlace(*this, PointAtDistance(from, nearest->Position(), towards, Extension::BothCurves));
         }
-        if (const auto segment = Query<ISegment>(curve)) {
-            return segment->InterpolatePointAttributes(ratio, VARIANT_TRUE, this);
-        }
-        TakeAttributes(*this, curve, extension);
-        return S_OK;
+        return AttributeAwareness(curve) ? ChangeAttributes(nearest->Attributes()) : S_OK;
     });
 }
 
 HRESULT Point::ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) {
     if (!first || !second) return E_POINTER;
-    const WKSPoint p = PositionOf(first), q = PositionOf(second);
-    const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
-    PutPlace(*this, WhereDirectionsMeet(p, firstAngle, q, secondAngle, tolerances));
-    return S_OK;
+    const WKSPoint place = WhereDirectionsMeet(PositionOf(first), firstAngle, PositionOf(second), secondAngle);
+    return AtBoundary([&] { return PutPlaceIfAny(*this, place); });
 }
 
 // IConstructPoint2
 
+namespace {
+
+// Passes over missing values. The others count from the first one, so that large coordinates lose no digits.
+class WeightedAverage {
+public:
+    void Add(double value, double weight) {
+        if (!HasValue(value)) return;
+        if (!HasValue(first_)) first_ = value;
+        sum_ += (value - first_) * weight;
+        weights_ += weight;
+    }
+    double Value() const { return weights_.Value() != 0 ? first_ + sum_.Value() / weights_.Value() : kNoValue; }
+
+private:
+    double first_ = kNoValue;
+    KahanSum sum_, weights_;
+};
+
+}  // namespace
+
+// Into a point of the caller's: a multipoint would keep an object for each one that it handed out.
+static void QueryPointOf(IPointCollection& points, int32_t index, IPoint* point) {
+    Check(points.QueryPoints(index, 1, &point));
+}
+
+// Empty when the weights come to nothing.
+static WKSPoint AverageOf(IPointCollection& points, int32_t count, VertexAttributeType weightType,
+                          VertexAttributeRecord& attributes) {
+    WeightedAverage x, y, z, m;
+    const auto point = Create<Point>();
+    for (int32_t i = 0; i < count; ++i) {
+        QueryPointOf(points, i, point.Get());
+        const double weight = weightType ? ValueOf(point->Attributes(), weightType) : 1;
+        if (!HasValue(weight) || weight == 0 || IsEmpty(point->Position())) continue;
+        x.Add(point->Position().x, weight);
+        y.Add(point->Position().y, weight);
+        z.Add(point->Attributes().z, weight);
+        m.Add(point->Attributes().m, weight);
+    }
+    if (attributes.presence & kVertexZ) attributes.z = z.Value();
+    if (attributes.presence & kVertexM) attributes.m = m.Value();
+    return {x.Value(), y.Value()};
+}
+
 HRESULT Point::ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) {
+    constexpr Failure kInvalidWeight = InvalidArgument(379);
     if (!points) return E_POINTER;
-    const Failure* notAware = weight == kVertexID ? &kNotIdAware : weight == kVertexM ? &kNotMAware
-                              : weight == kVertexZ ? &kNotZAware : nullptr;
-    if (weight && !notAware) return Report<IConstructPoint2>(InvalidArgument(379));
+    if (weight && !IsVertexAttribute(weight)) return Report<IConstructPoint2>(kInvalidWeight);
     return AtBoundary([&] {
         int32_t count = 0;
-        uint32_t aware = 0;
         Check(points->PointCount(&count));
         if (count == 1) {
-            ComPtr<IPoint> only;
-            Check(points->GetPoint(0, only.Receive()));
-            return Assign(Query<IClone>(only).Get());
+            QueryPointOf(*points, 0, this);
+            return S_OK;
         }
-        if (const auto awareness = Query<IAttributeAwareness>(points)) awareness->GetAttributeAwareness(&aware);
-        if (count > 0 && weight && !(aware & weight)) return Report<IConstructPoint2>(*notAware);
-
-        struct Average {
-            double sum = 0, weights = 0;
-            void Add(double value, double itsWeight) {
-                if (!HasValue(value)) return;
-                sum += value * itsWeight;
-                weights += itsWeight;
-            }
-            double Value() const { return weights != 0 ? sum / weights : kNoValue; }
-        };
-        Average x, y, z, m;
-        for (int32_t i = 0; i < count; ++i) {
-            ComPtr<IPoint> point;
-            Check(points->GetPoint(i, point.Receive()));
-            const WKSPoint place = PositionOf(point.Get());
-            const VertexAttributeRecord attributes = AttributesOf(point.Get());
-            const double itsWeight = weight ? ValueOf(attributes, weight) : 1;
-            if (!HasValue(itsWeight) || itsWeight == 0 || ZEPH::IsEmpty(place)) continue;
-            x.Add(place.x, itsWeight);
-            y.Add(place.y, itsWeight);
-            z.Add(attributes.z, itsWeight);
-            m.Add(attributes.m, itsWeight);
-        }
-        PutPlace(*this, {x.Value(), y.Value()});
-        VertexAttributeRecord average;
-        average.presence = static_cast<uint8_t>(aware);
-        if (aware & kVertexZ) average.z = z.Value();
-        if (aware & kVertexM) average.m = m.Value();
-        return PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &average);
+        VertexAttributeRecord attributes;
+        if (count > 0) attributes.presence = static_cast<uint8_t>(AttributeAwareness(points));
+        if (count > 0 && weight && !(attributes.presence & weight)) return Report<IConstructPoint2>(NotAwareOf(weight));
+        const WKSPoint place = AverageOf(*points, count, weight, attributes);
+        KeepAttributes(attributes);
+        TakePlace(place);
+        return S_OK;
     });
 }
 

@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "geometry/Line.h"
+#include "geometry/Multipoint.h"
+#include "geometry/Point.h"
+#include "runtime/LiveObjects.h"
 
 namespace ZEPH {
 
@@ -32,6 +35,40 @@ TEST(PointConstruction, FromAnglesAndDistances) {
     EXPECT_EQ(point->ConstructFromThreePoints(At(1, 0).Get(), base.Get(), At(0, 1).Get(), std::sqrt(2), VARIANT_TRUE),
               S_OK);
     ExpectNear(*point, {1, 1});
+}
+
+TEST(PointConstruction, LongSightsFarFromTheOriginLoseNoDigits) {
+    const auto metres = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    Query<ISpatialReferenceTolerance>(metres)->PutXYTolerance(0.001);
+    const WKSPoint p{500'000, 5'400'000}, q = p + WKSPoint{-4, 3};
+    for (const double reach : {100., 20'000.}) {   // at the longer one the sights differ by less than a milliradian
+        const WKSPoint target = p + reach * WKSPoint{0.6, 0.8};
+        const auto point = Create<Point>(kEmptyPoint, metres.Get());
+        point->ConstructAngleIntersection(At(p.x, p.y).Get(), Angle(target - p), At(q.x, q.y).Get(), Angle(target - q));
+        EXPECT_LT(Distance(point->Position(), target), reach * reach * 1e-16 + 1e-9) << reach;
+    }
+}
+
+TEST(PointConstruction, WeightedAverages) {
+    const VertexRecord vertices[] = {{0, 0, 1, kNoValue, 0}, {2, 0, 3, 8, 0}, {kNoValue, 0, 5, 5, 0}};
+    const auto points = Create<Multipoint>();
+    points->PutAttributeAwareness(kVertexZ | kVertexID);
+    points->SetVertexRecords(3, vertices);
+    const struct { const char* name; uint32_t weight; HRESULT result; double x, z; } cases[] = {
+        {"all alike", 0, S_OK, 1, 2},
+        {"by height", kVertexZ, S_OK, 1.5, 2.5},
+        {"no weight at all", kVertexID, S_OK, -1, -1},
+        {"by what the points are not aware of", kVertexM, GEOMETRY_E_NOT_M_AWARE, -1, -1},
+        {"by no attribute", 1, E_INVALIDARG, -1, -1},
+    };
+    for (const auto& c : cases) {
+        const auto average = Create<Point>();
+        const int32_t objects = liveObjects;
+        EXPECT_EQ(average->ConstructWeightedAverage(points.Get(), VertexAttributeType{c.weight}), c.result) << c.name;
+        const WKSPointZ found = IsEmpty(average->Position()) ? WKSPointZ{-1, 0, -1} : average->PositionZ();
+        EXPECT_EQ(found, (WKSPointZ{c.x, 0, c.z})) << c.name;
+        EXPECT_EQ(liveObjects, objects) << "the multipoint has kept objects";
+    }
 }
 
 // Seen from a known place, the angles must lead back to it.
@@ -80,6 +117,8 @@ TEST(PointConstruction, BesideCurves) {
 TEST(PointConstruction, Constraints) {
     const auto point = At(3, 4), anchor = At(0, 0);
     point->ConstrainDistance(10, anchor.Get());
+    ExpectNear(*point, {6, 8});
+    EXPECT_EQ(point->ConstrainAngle(0, Create<Point>().Get(), VARIANT_TRUE), GEOMETRY_E_EMPTY);
     ExpectNear(*point, {6, 8});
     point->ConstrainAngle(kPi, anchor.Get(), VARIANT_FALSE);      // behind the anchor
     ExpectNear(*point, {0, 0});

@@ -21,7 +21,7 @@ std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometri
 std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection) {
     int32_t count = 0;
     Check(collection.PointCount(&count));
-    std::vector<ComPtr<IPoint>> points(static_cast<size_t>(count));
+    std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
     for (int32_t i = 0; i < count; ++i) Check(collection.GetPoint(i, points[static_cast<size_t>(i)].Receive()));
     return points;
 }

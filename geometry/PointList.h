@@ -24,16 +24,17 @@ template <class Base>
 class PointList : public Base {
 public:
     HRESULT PutSpatialReference(ISpatialReference* reference) override {
-        Base::PutSpatialReference(reference);
-        store_.ShareReference();
-        return S_OK;
+        return Done([&] {
+            Check(Base::PutSpatialReference(reference));
+            store_.ShareReference();
+        });
     }
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override { return Answer(isEmpty, store_.Count() == 0); }
     HRESULT SetEmpty() override {
         return ChangePlaces([&] { store_.Assign({}); });
     }
     HRESULT QueryEnvelope(IEnvelope* envelope) override {
-        return !envelope ? E_POINTER : Done([&] { store_.QueryEnvelope(envelope); });
+        return !envelope ? E_POINTER : Done([&] { store_.QueryEnvelope(*envelope); });
     }
     HRESULT QueryWKSEnvelope(WKSEnvelope* envelope) override {
         return !envelope ? E_POINTER : Done([&] { *envelope = store_.Extent(); });
@@ -67,16 +68,12 @@ public:
     HRESULT SetPointCollection(IPointCollection* points) override { return ReplaceByAll(0, -1, points); }
     HRESULT RemovePoints(int32_t index, int32_t count) override { return ReplacePoints(index, 0, count, nullptr); }
     HRESULT GetEnumVertices(IEnumVertex** vertices) override {
-        if (!vertices) return E_POINTER;
-        *vertices = nullptr;
-        return Done([&] { *vertices = EnumerateVertices(store_, static_cast<IPointCollection&>(*this)).Detach(); });
+        return GiveMade(vertices, [&] { return EnumerateVertices(store_, *this->Self().This()); });
     }
     HRESULT AddWKSPoints(int32_t count, const WKSPoint* points) override { return InsertRecords(-1, count, points); }
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override { return SetRecords(count, points); }
     HRESULT QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points) override {
-        return QueryRecords(index, count, points, [](const VertexArrays& vertices, size_t i) {
-            return vertices.Place(i);
-        });
+        return QueryRecords<&VertexArrays::Place>(index, count, points);
     }
 
     HRESULT InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) override {
@@ -95,9 +92,7 @@ public:
     HRESULT AddWKSPointZs(int32_t count, const WKSPointZ* points) override { return InsertRecords(-1, count, points); }
     HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) override { return SetRecords(count, points); }
     HRESULT QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) override {
-        return QueryRecords(index, count, points, [](const VertexArrays& vertices, size_t i) {
-            return WKSPointZ{vertices.Place(i).x, vertices.Place(i).y, vertices.Z(i)};
-        });
+        return QueryRecords<&VertexArrays::PlaceZ>(index, count, points);
     }
     HRESULT InsertWKSPointZs(int32_t index, int32_t count, const WKSPointZ* points) override {
         return InsertRecords(index, count, points);
@@ -110,7 +105,7 @@ public:
         return SetRecords(count, vertices);
     }
     HRESULT QueryVertexRecords(int32_t index, int32_t count, VertexRecord* vertices) override {
-        return QueryRecords(index, count, vertices, [](const VertexArrays& all, size_t i) { return all[i]; });
+        return QueryRecords<&VertexArrays::operator[]>(index, count, vertices);
     }
     HRESULT InsertVertexRecords(int32_t index, int32_t count, const VertexRecord* vertices) override {
         return InsertRecords(index, count, vertices);
@@ -154,7 +149,7 @@ public:
     }
 
 protected:
-    // What a class knows about its points no longer holds; after a move, at least all that are apart stay so.
+    // For a class to forget what it knows about its points: before they are edited, and before all of them move or go.
     void PointsChange() {}
     void PlacesChange() {}
 
@@ -186,16 +181,15 @@ protected:
 
 private:
     HRESULT GetElement(int32_t index, auto** element) {
-        if (!element) return E_POINTER;
-        *element = nullptr;
-        return Done([&] { *element = store_.PointAt(IndexOf(index, store_.Count())).Detach(); });
+        return GiveMade(element, [&] { return store_.PointAt(IndexOf(index, store_.Count())); });
     }
+    // An empty point adds nothing.
     HRESULT Add(auto* element, const VARIANT* before, const VARIANT* after) {
-        VARIANT_BOOL isEmpty = VARIANT_FALSE;
-        if (!element) return E_POINTER;
-        element->IsEmpty(&isEmpty);
-        if (isEmpty) return S_OK;                                   // adds nothing
-        return Change([&] { store_.Replace(PlaceToAdd(before, after, store_.Count()), 0, PointsFrom(1, &element)); });
+        return !element ? E_POINTER : Change([&] {
+            if (IsEmptyGeometry(*element)) return;
+            const size_t place = PlaceToAdd(before, after, store_.Count());
+            store_.Replace(place, 0, PointsFrom(1, &element));
+        });
     }
     HRESULT ReplaceBy(int32_t index, int32_t count, int32_t removeCount, auto* const* elements) {
         if (!elements && count > 0) return E_POINTER;
@@ -210,24 +204,24 @@ private:
         store_.Replace(range.first, range.count, std::move(points));
     }
 
-    static VertexArrays Vertices(int32_t count, const auto* records) {
+    static VertexArrays VerticesFrom(int32_t count, const auto* records) {
         return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
     }
     HRESULT InsertRecords(int32_t index, int32_t count, const auto* records) {
         return !records ? E_POINTER : Change([&] {
             if (count == 0) return;
-            store_.Replace(RangeToReplace(index, 0, store_.Count()).first, 0, Vertices(count, records));
+            store_.Replace(RangeToReplace(index, 0, store_.Count()).first, 0, VerticesFrom(count, records));
         });
     }
     HRESULT SetRecords(int32_t count, const auto* records) {
-        return !records ? E_POINTER : Change([&] { store_.Assign(Vertices(count, records)); });
+        return !records ? E_POINTER : Change([&] { store_.Assign(VerticesFrom(count, records)); });
     }
-    template <class Record, class Read>
-    HRESULT QueryRecords(int32_t index, int32_t count, Record* records, Read&& read) {
+    template <auto kRecordAt>
+    HRESULT QueryRecords(int32_t index, int32_t count, auto* records) {
         return !records ? E_POINTER : Done([&] {
             const ElementRange range = RangeOf(index, count, store_.Count());
             const VertexArrays& vertices = store_.Vertices(range.first, range.count);
-            for (size_t i = 0; i < range.count; ++i) records[i] = read(vertices, range.first + i);
+            for (size_t i = 0; i < range.count; ++i) records[i] = (vertices.*kRecordAt)(range.first + i);
         });
     }
 };

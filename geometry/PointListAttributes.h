@@ -9,48 +9,46 @@ namespace ZEPH {
 
 inline constexpr Failure kInvalidAttributesToClear = InvalidArgument(344);
 
-// Bits that no vertex attribute has, of masks and types.
-inline constexpr uint32_t kNoVertexAttribute = 0x2F;
-
 // Types may also come as the modifiers of shape buffers.
 constexpr VertexAttributeType PlainType(VertexAttributeType type) {
-    return static_cast<VertexAttributeType>(type > 0xFF ? type >> 24 : type);
+    return static_cast<VertexAttributeType>(type > kLargestAttributeMask ? type >> 24 : type);
 }
 
 template <class Base>
 class PointListAttributes : public Base {
 public:
-    // IAttributeAwareness, IZAware, IMAware and IPointIDAware
+    uint32_t Awareness() const { return store_.Awareness(); }
+    // Whether no point lacks a value.
+    bool HasValid(VertexAttributeType type) { return (store_.Summary().every & Awareness() & type) != 0; }
 
-    HRESULT GetAttributeAwareness(uint32_t* mask) override { return GiveMask(mask, store_.Awareness()); }
+    // IAttributeAwareness, IZAware, IMAware and IPointIDAware. Bad masks are reported in the name that all lists share.
+
     HRESULT PutAttributeAwareness(uint32_t mask) override {
-        if (mask > 0xFF) return this->template Report<IAttributeAwareness>(kInvalidAwareness);
+        if (mask > kLargestAttributeMask) return PostOperatorError(IAttributeAwareness::Id, kInvalidAwareness);
         mask &= kAllVertexAttributes;
-        if (mask != store_.Awareness()) store_.PutAwareness(mask);
-        return S_OK;
+        return mask == Awareness() ? S_OK : this->Done([&] { store_.PutAwareness(mask); });
     }
+    // Of the points as they are now, even when the list has not heard of a change.
     HRESULT QueryAttributesWithValues(uint32_t* mask) override {
-        return AtBoundary([&] { return GiveMask(mask, Summarize(store_.Vertices()).some); });
+        return AtBoundary([&] { return AnswerMask(mask, Summarize(store_.Vertices()).some); });
     }
     HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) override {
-        return AtBoundary([&] { return GiveMask(mask, store_.Summary().every & store_.Awareness()); });
+        return AtBoundary([&] { return AnswerMask(mask, store_.Summary().every & Awareness()); });
     }
     HRESULT ClearAttributeValues(uint32_t mask) override {
-        if (mask & kNoVertexAttribute) return this->template Report<IAttributeAwareness>(kInvalidAttributesToClear);
+        if (mask & kNoVertexAttribute) return PostOperatorError(IAttributeAwareness::Id, kInvalidAttributesToClear);
         return EditAttributes([mask](VertexArrays& vertices) { vertices.Clear(mask); });
     }
     HRESULT DropAttributeBlock() override {
-        const HRESULT result = ClearAttributeValues(kAllVertexAttributes);
-        return Failed(result) ? result : PutAttributeAwareness(0);
+        return this->Done([&] {
+            Check(ClearAttributeValues(kAllVertexAttributes));
+            store_.PutAwareness(0);
+        });
     }
 
-    // Whether no point lacks a value.
-    bool HasValid(VertexAttributeType type) { return (store_.Summary().every & store_.Awareness() & type) != 0; }
-    HRESULT HasValidZs(VARIANT_BOOL* valid) override { return AnswerValid<IZAware>(kVertexZ, kNotZAware, valid); }
-    HRESULT HasValidMs(VARIANT_BOOL* valid) override { return AnswerValid<IMAware>(kVertexM, kNotMAware, valid); }
-    HRESULT HasValidIDs(VARIANT_BOOL* valid) override {
-        return AnswerValid<IPointIDAware>(kVertexID, kNotIdAware, valid);
-    }
+    HRESULT HasValidZs(VARIANT_BOOL* valid) override { return AnswerValid<IZAware>(kVertexZ, valid); }
+    HRESULT HasValidMs(VARIANT_BOOL* valid) override { return AnswerValid<IMAware>(kVertexM, valid); }
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override { return AnswerValid<IPointIDAware>(kVertexID, valid); }
 
     // IVertexAttribute
 
@@ -83,35 +81,32 @@ public:
     // IPointCollection6
 
     HRESULT PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) override {
-        if (type & kNoVertexAttribute) return this->template Report<IPointCollection6>(kInvalidAwareness);
+        if (type & kNoVertexAttribute) return PostOperatorError(IPointCollection6::Id, kInvalidAwareness);
         return this->Done([&] {
             const size_t i = IndexOrLast(index);
             CheckAwareness(type);
+            if (!(store_.AwarenessAt(i) & type)) throw FailedCall{NotAwareOf(type).result};
             store_.PutAttribute(i, type, value);
         });
     }
     HRESULT GetVertexAttributeAt(int32_t index, VertexAttributeType type, double* value) override {
         if (!value) return E_POINTER;
-        if (type & kNoVertexAttribute) return this->template Report<IPointCollection6>(kInvalidAwareness);
+        if (type & kNoVertexAttribute) return PostOperatorError(IPointCollection6::Id, kInvalidAwareness);
         return AtBoundary([&] {
             CheckAwareness(type);
             const size_t i = IndexOrLast(index);
             const VertexRecord vertex = store_.Vertices(i, 1)[i];
             *value = type == kVertexZ ? vertex.z : type == kVertexM ? vertex.m : vertex.id;
-            return HasValue(vertex.x) ? S_OK : GEOMETRY_E_EMPTY;
+            return HasValue(vertex.x) ? S_OK : this->template Report<IPointCollection6>(kEmptyGeometry);
         });
     }
 
 protected:
     using Base::store_;
 
-    bool IsAwareOf(VertexAttributeType type) const { return (store_.Awareness() & type) != 0; }
     void CheckAwareness(VertexAttributeType type) const {
-        const HRESULT notAware = type == kVertexZ    ? GEOMETRY_E_NOT_Z_AWARE
-                                 : type == kVertexM  ? GEOMETRY_E_NOT_M_AWARE
-                                 : type == kVertexID ? GEOMETRY_E_NOT_ID_AWARE
-                                                     : E_FAIL;         // no single attribute
-        if (notAware == E_FAIL || !IsAwareOf(type)) throw FailedCall{notAware};
+        if (!IsVertexAttribute(type)) throw FailedCall{E_FAIL};
+        if (!this->IsAwareOf(type)) throw FailedCall{NotAwareOf(type).result};
     }
 
 private:
@@ -120,14 +115,9 @@ private:
         return this->Done([&] { store_.Edit(edit); });
     }
     template <class I>
-    HRESULT AnswerValid(VertexAttributeType type, const Failure& notAware, VARIANT_BOOL* valid) {
-        if (!IsAwareOf(type)) return this->template Report<I>(notAware);
-        return AtBoundary([&] { return Answer(valid, HasValid(type)); });
-    }
-    static HRESULT GiveMask(uint32_t* out, uint32_t mask) {
-        if (!out) return E_POINTER;
-        *out = mask;
-        return mask ? S_OK : S_FALSE;
+    HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid) {
+        if (!this->IsAwareOf(type)) return this->template Report<I>(NotAwareOf(type));
+        return HasValidAttributes(type, valid);
     }
     // IDs have no range.
     static double End(const VertexAttributeRecord& end, VertexAttributeType type) {

@@ -40,13 +40,13 @@ public:
         return inSpace ? Move3D(way.x, way.y, way.z) : Move(way.x, way.y);
     }
     HRESULT Scale(IPoint* origin, double sx, double sy) override {
-        return !origin ? E_POINTER : this->Change([&] {
+        return !origin ? E_POINTER : this->ChangePlaces([&] {
             const WKSPointZ o = FixedPoint(*origin);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x + sx * (p.x - o.x), o.y + sy * (p.y - o.y)}; });
         });
     }
     HRESULT Rotate(IPoint* origin, double angle) override {
-        return !origin ? E_POINTER : this->Change([&] {
+        return !origin ? E_POINTER : this->ChangePlaces([&] {
             const WKSPointZ o = FixedPoint(*origin);
             const Affine2 turn = Affine2::Rotate(angle);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x, o.y} + turn.Map({p.x - o.x, p.y - o.y}); });
@@ -75,7 +75,7 @@ public:
         return Failed(result) ? result : Move3D(way.x, way.y, way.z);
     }
     HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override {
-        return !origin ? E_POINTER : this->Change([&] {
+        return !origin ? E_POINTER : this->ChangePlaces([&] {
             const WKSPointZ o = FixedPoint(*origin);
             if (!HasValue(o.z)) throw FailedCall{GEOMETRY_E_MISSING_Z};
             MapSpace([&](const WKSPointZ& p) {
@@ -84,7 +84,7 @@ public:
         });
     }
     HRESULT RotateVector3D(IVector3D* axis, double angle) override {
-        return !axis ? E_POINTER : this->Change([&] {
+        return !axis ? E_POINTER : this->ChangePlaces([&] {
             const auto rotation = Create<AffineTransformation3D>();
             Check(rotation->RotateAroundAxis(angle, axis));
             MapSpace([&](const WKSPointZ& p) { return rotation->Forward().Map(p); });

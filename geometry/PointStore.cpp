@@ -1,31 +1,29 @@
 #include "geometry/PointStore.h"
 
 #include "geometry/Point.h"
-#include "geometry/SegmentAttributes.h"
 #include "geometry/Splice.h"
+#include "runtime/ToleranceScopes.h"
 
 namespace ZEPH {
 
-// Whether the arrays can say all that the object does, as nobody else holds it any more.
-bool PointStore::IsForgotten(IPoint& point) const {
-    Point* const own = Own<Point>(&point);
-    if (!own || own->OwnIdentity().Outer() || own->OwnIdentity().Count() > 1) return false;
-    ComPtr<ISpatialReference> reference;
-    own->GetSpatialReference(reference.Receive());
-    return reference.Get() == reference_.Get() && own->Attributes().presence == awareness_;
+// Vertices
+
+static void CopyInto(VertexArrays& vertices, size_t i, IPoint* point) {
+    vertices.PutAttributes(i, AttributesOf(point));
+    vertices.places[i] = PositionOf(point);
+}
+
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
+    VertexArrays vertices(std::vector<WKSPoint>(points.size()));
+    for (size_t i = 0; i < points.size(); ++i) CopyInto(vertices, i, points[i].Get());
+    return vertices;
 }
 
 const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
     if (objects_.empty()) return vertices_;
-    size_t left = objects_.size() - count;         // nobody knows about the others
     for (size_t i = first; i < first + count; ++i) {
-        if (!objects_[i]) continue;
-        vertices_.PutAttributes(i, AttributesOf(objects_[i].Get()));
-        vertices_.places[i] = PositionOf(objects_[i].Get());
-        if (IsForgotten(*objects_[i])) objects_[i] = nullptr;
-        else ++left;
+        if (objects_[i]) CopyInto(vertices_, i, objects_[i].Get());
     }
-    if (left == 0) objects_ = {};
     return vertices_;
 }
 
@@ -48,28 +46,30 @@ void PointStore::PutExtent(const WKSEnvelope& extent) {
     if (Count() > 0) extent_ = extent;
 }
 
-void PointStore::QueryEnvelope(IEnvelope* envelope) {
-    const auto& [low, high] = Summary().ranges;
-    SegmentAttributeBlock ends{low, high};
-    ZEPH::PutAwareness(ends, awareness_);
-    PutResult(envelope, Extent(), reference_.Get(), ends);
+void PointStore::QueryEnvelope(IEnvelope& envelope) {
+    EnvelopeAttributeBlock ranges;
+    if (awareness_) ranges = Summary().ranges;
+    ranges.low.presence = static_cast<uint8_t>(awareness_);
+    FillEnvelope(envelope, Extent(), ranges, reference_.Get());
 }
 
 // Objects
 
+static void AssignPoint(IPoint& target, IPoint& source) {
+    Check(RequiredInterface<IClone>(&target)->Assign(RequiredInterface<IClone>(&source).Get()));
+}
+
 void PointStore::QueryPoint(size_t i, IPoint* point) {
     if (!point) throw FailedCall{E_POINTER};
-    const VertexArrays& vertices = Vertices(i, 1);
-    VertexAttributeRecord attributes = vertices.AttributesAt(i);
-    attributes.presence = static_cast<uint8_t>(awareness_);
-    PutResult(point, vertices.places[i], reference_.Get(), attributes);
+    if (IPoint* const stored = ObjectAt(i)) return AssignPoint(*point, *stored);
+    Point* const own = Own<Point>(point);   // walks over many points then make no object for each
+    if (own) own->Become(vertices_.places[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
+    else AssignPoint(*point, *CopyOf(i));
 }
 
 ComPtr<Point> PointStore::CopyOf(size_t i) {
-    auto point = Create<Point>();
-    QueryPoint(i, point.Get());
-    point->PutChangedFlag(VARIANT_FALSE);
-    return point;
+    const VertexArrays& vertices = Vertices(i, 1);
+    return Create<Point>(vertices.places[i], vertices.AttributesAt(i, awareness_), reference_.Get());
 }
 
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
@@ -79,21 +79,27 @@ ComPtr<IPoint> PointStore::PointAt(size_t i) {
     return objects_[i] = std::move(point);
 }
 
-void PointStore::Adopt(IPoint& point) const {
-    if (const auto awareness = Query<IAttributeAwareness>(&point)) awareness->PutAttributeAwareness(awareness_);
-    point.PutSpatialReference(reference_.Get());
+// A point that knows nothing of awareness keeps what it has.
+static void ShareAwareness(IPoint* point, uint32_t mask) {
+    if (const auto awareness = Query<IAttributeAwareness>(point)) Check(awareness->PutAttributeAwareness(mask));
 }
 
+void PointStore::Adopt(IPoint& point) const {
+    ShareAwareness(&point, awareness_);
+    Check(point.PutSpatialReference(reference_.Get()));
+}
+
+uint32_t PointStore::AwarenessAt(size_t i) const { return ObjectAt(i) ? AttributeAwareness(ObjectAt(i)) : awareness_; }
+
+// The objects first: when one of them fails, the same call can be made again.
 void PointStore::PutAwareness(uint32_t mask) {
+    for (const auto& point : objects_) ShareAwareness(point.Get(), mask);
     awareness_ = mask;
-    for (const auto& point : objects_) {
-        if (const auto awareness = Query<IAttributeAwareness>(point)) awareness->PutAttributeAwareness(mask);
-    }
 }
 
 void PointStore::ShareReference() {
     for (const auto& point : objects_) {
-        if (point) point->PutSpatialReference(reference_.Get());
+        if (point) Check(point->PutSpatialReference(reference_.Get()));
     }
 }
 
@@ -104,11 +110,12 @@ void PointStore::Publish() {
         IPoint* const point = objects_[i].Get();
         if (!point) continue;
         const WKSPoint place = vertices_.Place(i), before = PositionOf(point);
-        if (place != before && !(IsEmpty(place) && IsEmpty(before))) point->PutCoords(place.x, place.y);
+        if (place != before && !(IsEmpty(place) && IsEmpty(before))) Check(point->PutCoords(place.x, place.y));
         const VertexAttributeRecord values = vertices_.AttributesAt(i), known = AttributesOf(point);
         for (const VertexAttributeType type : kVertexAttributes) {
             const double value = ValueOf(values, type);
-            if (CompareAttributeValues(value, ValueOf(known, type), 0) != 0) point->PutVertexAttribute(type, value);
+            const bool differs = CompareAttributeValues(value, ValueOf(known, type), 0) != 0;
+            if (differs) Check(point->PutVertexAttribute(type, value));
         }
     }
 }
@@ -124,7 +131,7 @@ void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
     CheckCount(count);
     if (objects_.empty() || removed == Count()) {
         vertices_.Replace(first, removed, std::move(inserted));
-        objects_ = {};
+        Release(objects_);
     } else {
         MakeRoom(objects_, count);
         std::vector<ComPtr<IPoint>> none(inserted.Count());
@@ -138,27 +145,25 @@ void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint
     if (inserted.empty()) return Replace(first, removed, VertexArrays());
     const size_t count = Count() - removed + inserted.size();
     CheckCount(count);
+    for (const auto& point : inserted) Adopt(*point);
     objects_.resize(Count());
     MakeRoom(objects_, count);
     vertices_.Replace(first, removed, VertexArrays(std::vector<WKSPoint>(inserted.size(), kEmptyPoint)));
-    for (const auto& point : inserted) Adopt(*point);
     Splice(objects_, first, removed, std::move(inserted));
     ForgetSummaries();
 }
 
 void PointStore::Update(size_t i, IPoint& source) {
+    ForgetSummaries();
     if (IPoint* const point = ObjectAt(i)) {
         if (point == &source) return;
-        const auto target = Query<IClone>(point), from = Query<IClone>(&source);
-        if (!target || !from) throw FailedCall{E_NOINTERFACE};
-        Check(target->Assign(from.Get()));
+        AssignPoint(*point, source);
         Adopt(*point);
     } else {
         const WKSPoint place = PositionOf(&source);
         vertices_.PutAttributes(i, IsEmpty(place) ? VertexAttributeRecord{} : AttributesOf(&source));
         vertices_.places[i] = place;
     }
-    ForgetSummaries();
 }
 
 void PointStore::PutX(size_t i, double x) {
@@ -198,7 +203,8 @@ uint64_t PointStore::MemoryInUse() const {
     for (const auto& point : objects_) {
         uint64_t own = 0;
         const auto estimator = Query<IGeometryMemoryEstimatorImpl>(point);
-        if (estimator && Succeeded(estimator->EstimateMemory(VARIANT_TRUE, 0, &own))) bytes += own;
+        if (estimator) Check(estimator->EstimateMemory(VARIANT_TRUE, 0, &own));
+        bytes += own;
     }
     return bytes;
 }

@@ -1,5 +1,7 @@
 // The points of a multipoint, or of a part of a surface. They are plain arrays until somebody brings a point object or
 // asks for one. From then on the object is the vertex: whoever changes it changes the geometry.
+//
+// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc.
 
 #pragma once
 
@@ -36,7 +38,7 @@ public:
     void ForgetSummaries();
     void PutExtent(const WKSEnvelope& extent);               // known from elsewhere; without points there is none
 
-    void QueryEnvelope(IEnvelope* envelope);
+    void QueryEnvelope(IEnvelope& envelope);
 
     // The object that is this vertex, a new one that only looks like it, and the caller's made to look like it.
     ComPtr<IPoint> PointAt(size_t i);
@@ -65,6 +67,7 @@ public:
         Publish();
     }
 
+    uint32_t AwarenessAt(size_t i) const;                    // whoever holds an object may have changed its own
     void PutAwareness(uint32_t mask);
     void ShareReference();                                   // after the owner has got another one
 
@@ -74,7 +77,6 @@ private:
     IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].Get(); }
     void Publish();
     void Adopt(IPoint& point) const;
-    bool IsForgotten(IPoint& point) const;
 
     const ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
@@ -83,6 +85,9 @@ private:
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };
+
+// The points as they are now.
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points);
 
 // A walk over all points, or over those with the given indexes. It keeps the owner, who hears of changes made on the
 // way as IGeometryCollection::GeometriesChanged.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "geometry/GeometryObject.h"
 #include "geometry/PointStore.h"
 #include "geometry/VertexEnumerator.h"
 #include "zeph/Collections.h"
@@ -15,6 +16,7 @@ class StoreWalk final : public VertexEnumerator<StoreWalk, IEnumVertex> {
 public:
     static constexpr ClassInfo kClass{NameUuid("PointCollectionImplEnumVertex"), u"PointCollectionImplEnumVertex",
                                       u"\"zeph.PointCollectionImplEnumVertex\""};
+    static constexpr int32_t kPartAtEnds = 0;
 
     StoreWalk(PointStore& store, IUnknown& owner, std::optional<std::vector<int32_t>> indexes)
         : store_(store), owner_(&owner), indexes_(std::move(indexes)),
@@ -30,30 +32,30 @@ public:
         return IsThere(i);
     }
 
+    // This one step has never told the part.
+    HRESULT QueryPrevious(IPoint* point, int32_t*, int32_t* vertex) override {
+        return VertexEnumerator::QueryPrevious(point, nullptr, vertex);
+    }
     HRESULT SetAt(int32_t, int32_t index) override {
         if (index < 0) return GEOMETRY_E_INDEX;
         const int32_t last = Count() - 1;
-        StandAt(std::min(index, last));
-        return index <= last ? S_OK : S_FALSE;
+        const HRESULT result = StandAt(std::min(index, last));
+        return index <= last ? result : S_FALSE;
     }
     HRESULT Clone(IEnumVertex** copy) override {
-        if (!copy) return E_POINTER;
-        *copy = nullptr;
-        return AtBoundary([&] {
-            *copy = Create<StoreWalk>(*this).Detach();
-            return S_OK;
-        });
+        return GiveMade(copy, [&] { return Create<StoreWalk>(*this); });
     }
 
+    // NaN keeps the coordinate.
     HRESULT PutX(double x) override {
         return !HasValue(x) ? S_OK : Change([&](size_t i) { store_.PutX(i, x); });
     }
     HRESULT PutY(double y) override {
         return !HasValue(y) ? S_OK : Change([&](size_t i) { store_.PutY(i, y); });
     }
-    HRESULT PutZ(double z) override { return PutKnown(kVertexZ, z, kNotZAware); }
-    HRESULT PutM(double m) override { return PutKnown(kVertexM, m, kNotMAware); }
-    HRESULT PutID(int32_t id) override { return PutKnown(kVertexID, id, kNotIdAware); }
+    HRESULT PutZ(double z) override { return PutKnown(kVertexZ, z); }
+    HRESULT PutM(double m) override { return PutKnown(kVertexM, m); }
+    HRESULT PutID(int32_t id) override { return PutKnown(kVertexID, id); }
     HRESULT PutAttribute(VertexAttributeType type, double value) override {
         return Change([&](size_t i) { store_.PutAttribute(i, type, value); });
     }
@@ -62,8 +64,8 @@ private:
     size_t Vertex(int32_t i) const { return static_cast<size_t>(IndexAt(i)); }
     bool IsThere(int32_t i) const { return Vertex(i) < store_.Count(); }
 
-    HRESULT PutKnown(VertexAttributeType type, double value, const Failure& notAware) {
-        return store_.Awareness() & type ? PutAttribute(type, value) : Report<IEnumVertex>(notAware);
+    HRESULT PutKnown(VertexAttributeType type, double value) {
+        return store_.Awareness() & type ? PutAttribute(type, value) : Report<IEnumVertex>(NotAwareOf(type));
     }
     template <class Put>
     HRESULT Change(Put&& put) {

@@ -2,10 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <limits>
-#include <vector>
 
-#include "zeph/Streams.h"
+#include "geometry/TestBytes.h"
+#include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
@@ -51,103 +52,161 @@ TEST(Point, ValuesAndAwarenessAreIndependent) {
         point->GetID(&id);
         EXPECT_EQ(id, expected);
     }
+    EXPECT_EQ(point->GetVertexAttribute(VertexAttributeType{32}, &z), S_OK);
+    EXPECT_FALSE(HasValue(z)) << "an unknown attribute is not the ID";
 }
 
-struct ShapeCase {
-    const char* name;
-    uint32_t awareness;
-    uint32_t exportFlags;
-    std::vector<uint8_t> type;
-    size_t size;
-};
-
-static const ShapeCase kShapeCases[] = {
-    {"plain", 0, 0, {1, 0, 0, 0}, 20},
-    {"Z", kVertexZ, 0, {9, 0, 0, 0}, 28},
-    {"Z and M", kVertexZ | kVertexM, 0, {11, 0, 0, 0}, 36},
-    {"M", kVertexM, 0, {21, 0, 0, 0}, 28},
-    {"ID alone", kVertexID, 0, {52, 0, 0, 0x10}, 24},
-    {"all", kVertexZ | kVertexM | kVertexID, 0, {52, 0, 0, 0xD0}, 40},
-    {"Z left out", kVertexZ | kVertexM, ShapeExportWithoutZs, {21, 0, 0, 0}, 28},
-};
+TEST(Point, TellsOfChangesAndSpendsMemoryOnlyOnAttributes) {
+    const auto empty = Create<Point>();
+    empty->PutZAware(VARIANT_TRUE);
+    const struct {
+        const char* name;
+        std::function<HRESULT(Point&)> step;
+        bool changed;
+        uint64_t memory;
+    } steps[] = {
+        {"no height over none", [](Point& p) { return p.PutZ(kNaN); }, false, 316},
+        {"a height", [](Point& p) { return p.PutZ(5); }, true, 364},
+        {"and none again", [](Point& p) { return p.PutZ(kNaN); }, true, 316},
+        {"bits of no attribute", [](Point& p) { return p.PutAttributeAwareness(0x2F); }, false, 316},
+        {"awareness", [](Point& p) { return p.PutZAware(VARIANT_TRUE); }, false, 364},
+        {"what an empty point shows", [&](Point& p) { return p.CopyCommonAttributes(empty.Get()); }, true, 364},
+        {"emptied, it stays aware", [](Point& p) { return p.SetEmpty(); }, true, 364},
+        {"an empty source gives no awareness", [&](Point& p) { return p.Assign(empty.Get()); }, true, 316},
+    };
+    const auto point = Create<Point>(WKSPoint{1, 2});
+    for (const auto& [name, step, changed, memory] : steps) {
+        VARIANT_BOOL flag;
+        uint64_t bytes;
+        point->PutChangedFlag(VARIANT_FALSE);
+        EXPECT_EQ(step(*point), S_OK) << name;
+        point->GetChangedFlag(&flag);
+        point->EstimateMemory(VARIANT_TRUE, 0, &bytes);
+        EXPECT_EQ(flag, ToVariantBool(changed)) << name;
+        EXPECT_EQ(bytes, memory) << name;
+    }
+}
 
 TEST(Point, ShapeBuffersComeBackAndSurviveAnyCut) {
-    for (const ShapeCase& c : kShapeCases) {
+    const struct {
+        const char* name;
+        uint32_t awareness, exportFlags;
+        ByteList bytes;
+    } cases[] = {
+        {"plain", 0, 0, Bytes(1, 1.5, -2.)},
+        {"Z", kVertexZ, 0, Bytes(9, 1.5, -2., 7.)},
+        {"Z and M", kVertexZ | kVertexM, 0, Bytes(11, 1.5, -2., 7., kNoData)},
+        {"M as NaN", kVertexM, ShapeExportKeepNaN, Bytes(21, 1.5, -2., kNoValue)},
+        {"ID alone", kVertexID, 0, Bytes(0x10000034, 1.5, -2., -3)},
+        {"all", kAllVertexAttributes, 0, Bytes(0xD0000034, 1.5, -2., 7., kNoData, -3)},
+        {"Z left out", kVertexZ | kVertexM, ShapeExportWithoutZs, Bytes(21, 1.5, -2., kNoData)},
+    };
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto point = Create<Point>(WKSPoint{1.5, -2});
-        point->PutZ(7);
-        point->PutM(kNaN);
-        point->PutID(-3);
-        point->PutAttributeAwareness(c.awareness);
+        const VertexAttributeRecord attributes{.z = 7, .id = -3, .presence = static_cast<uint8_t>(c.awareness)};
+        const auto point = Create<Point>(WKSPoint{1.5, -2}, attributes, nullptr), back = Create<Point>();
+        EXPECT_EQ(ShapeOf(*point, c.exportFlags), c.bytes);
+        uint32_t type, modifiers;
+        point->QueryShapeType(&type, &modifiers);
+        EXPECT_EQ(Bytes(type | modifiers), ByteList(c.bytes.begin(), c.bytes.begin() + 4));
 
-        uint8_t bytes[40];
-        int64_t size;
-        ASSERT_EQ(point->WriteShapeEx(c.exportFlags, 0, nullptr, &size), S_OK);
-        EXPECT_EQ(size, c.size);
-        ASSERT_EQ(point->WriteShapeEx(c.exportFlags, sizeof bytes, bytes, &size), S_OK);
-        EXPECT_EQ(std::vector<uint8_t>(bytes, bytes + 4), c.type);
-
-        const auto back = Create<Point>();
-        int64_t read;
-        ASSERT_EQ(back->ReadShapeEx(0, size, bytes, &read), S_OK);
-        EXPECT_EQ(read, size);
-        EXPECT_EQ(back->Position(), (WKSPoint{1.5, -2}));
-        const uint32_t written = c.exportFlags ? c.awareness & ~kVertexZ : c.awareness;
-        EXPECT_EQ(back->Attributes().presence, written);
-        EXPECT_EQ(HasValue(back->Attributes().z), (written & kVertexZ) != 0);
+        ASSERT_EQ(ReadShapeOf(*back, c.bytes), S_OK);
         EXPECT_FALSE(HasValue(back->Attributes().m));
-        EXPECT_EQ(back->Attributes().id, written & kVertexID ? -3 : 0);
-
-        for (int64_t cut = 0; cut < size; ++cut) {
-            const std::vector<uint8_t> exact(bytes, bytes + cut);   // a buffer of its own: reading on would be noticed
-            EXPECT_EQ(back->ReadShapeEx(0, cut, exact.data() ? exact.data() : bytes, &read), E_INVALIDARG);
-            VARIANT_BOOL empty;
-            EXPECT_EQ(back->IsEmpty(&empty), S_OK);
+        EXPECT_EQ(ShapeOf(*back, c.exportFlags), c.bytes);
+        for (size_t cut = 0; cut < c.bytes.size(); ++cut) {
+            EXPECT_EQ(ReadShapeOf(*back, c.bytes, cut), E_INVALIDARG);
+            EXPECT_TRUE(IsEmptyGeometry(*back->This()));
         }
     }
 }
 
-TEST(Point, WellKnownBinaryInBothByteOrders) {
-    const uint8_t little[21] = {1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0xF0, 0x3F, 0, 0, 0, 0, 0, 0, 0, 0xC0};
-    const uint8_t big[21] = {0, 0, 0, 0, 1, 0x3F, 0xF0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0};
-    const auto point = Create<Point>();
-    uint32_t size;
-    for (const uint8_t* bytes : {little, big}) {
-        EXPECT_EQ(point->ReadWkb(&size, bytes), S_OK);
-        EXPECT_EQ(point->Position(), (WKSPoint{1, -2}));
+TEST(Point, OddShapeBuffers) {
+    const struct {
+        const char* name;
+        ByteList bytes;
+        HRESULT result;
+        bool empty;
+        uint32_t awareness;
+    } cases[] = {
+        {"no shape", Bytes(0), S_OK, true, kVertexID},
+        {"no data", Bytes(1, kNoData, kNoData), S_OK, true, 0},
+        {"x alone tells emptiness", Bytes(1, 3., kNaN), S_OK, false, 0},
+        {"a modifier on a plain type", Bytes(0x80000001, 1., 2., 3.), GEOMETRY_E_WRONG_KIND, false, 0},
+        {"curves", Bytes(0x20000034, 1., 2.), GEOMETRY_E_WRONG_KIND, false, 0},
+        {"cut within the measure", Bytes(0xD0000034, 1., 2., 3., 4), E_INVALIDARG, true, kVertexZ},
+    };
+    for (const auto& c : cases) {
+        const auto point = Create<Point>(WKSPoint{8, 8}, VertexAttributeRecord{.presence = kVertexID}, nullptr);
+        EXPECT_EQ(ReadShapeOf(*point, c.bytes), c.result) << c.name;
+        EXPECT_EQ(IsEmptyGeometry(*point->This()), c.empty) << c.name;
+        EXPECT_EQ(point->Awareness(), c.awareness) << c.name;
     }
-    uint8_t written[21];
-    point->WriteWkb(&size, written);
-    EXPECT_TRUE(std::equal(written, written + 21, little));
-
-    point->SetEmpty();   // stays empty, whatever coordinates it hides
-    point->WriteWkb(&size, written);
-    const auto back = Create<Point>();
-    back->ReadWkb(&size, written);
-    VARIANT_BOOL empty;
-    EXPECT_EQ(back->IsEmpty(&empty), S_OK);
+    ByteList tooSmall(10, 0xFF);
+    EXPECT_EQ(Create<Point>()->WriteShapeEx(0, 10, tooSmall.data(), nullptr), E_INVALIDARG);
+    EXPECT_EQ(tooSmall, Bytes(0) + ByteList(6, 0xFF));
 }
 
-TEST(Point, StreamsOfNewerVersionsAreRefused) {
-    const auto point = Create<Point>(WKSPoint{3, 4});
-    ComPtr<IStream> stream;
-    CreateMemoryStream(stream.Receive());
-    ASSERT_EQ(point->Save(stream.Get(), false), S_OK);
-    uint64_t size;
-    stream->Seek(0, SeekOrigin::Current, &size);
-    EXPECT_EQ(size, 2 + 4 + 20 + 20);   // version, count, shape, no spatial reference
+TEST(Point, WellKnownBinaryInBothByteOrders) {
+    const ByteList little = Bytes(uint8_t{1}, 1, 1., -2.);
+    const ByteList big{0, 0, 0, 0, 1, 0x3F, 0xF0, 0, 0, 0, 0, 0, 0, 0xC0, 0, 0, 0, 0, 0, 0, 0};
+    const auto point = Create<Point>();
+    uint32_t size;
+    for (const ByteList& bytes : {little, big}) {
+        EXPECT_EQ(point->ReadWkb(&size, bytes.data()), S_OK);
+        EXPECT_EQ(WkbOf(*point), little);
+    }
+    EXPECT_EQ(point->ReadWkb(&size, Bytes(uint8_t{1}, 2).data()), E_FAIL);
+    point->SetEmpty();   // whatever coordinates it hides
+    EXPECT_EQ(WkbOf(*point), Bytes(uint8_t{1}, 1, kNoValue, kNoValue));
+}
 
-    const auto back = Create<Point>();
-    EXPECT_EQ(back->Load(stream.Get()), S_FALSE);   // the clean end of a stream is an empty point
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    EXPECT_EQ(back->Load(stream.Get()), S_OK);
-    EXPECT_EQ(back->Position(), (WKSPoint{3, 4}));
+TEST(Point, Streams) {
+    const ByteList shape = Bytes(20, 1, 3., 4.);   // with its size
+    EXPECT_EQ(RecordOf(*Create<Point>(WKSPoint{3, 4})), Bytes(int16_t{2}) + shape + kSavedNull);
+    const struct {
+        const char* name;
+        ByteList record;
+        HRESULT result;
+        double x;
+        bool keepsReference;
+    } cases[] = {
+        {"as written", Bytes(int16_t{2}) + shape + kSavedNull, S_OK, 3, false},
+        {"an old one", Bytes(int16_t{1}) + shape, S_OK, 3, true},
+        {"a newer one", Bytes(int16_t{3}) + shape, E_FAIL, 8, true},
+        {"the clean end of the stream", {}, S_FALSE, kNaN, true},
+        {"too large for a point", Bytes(int16_t{2}, 81), E_FAIL, 8, true},
+        {"cut within the shape", Bytes(int16_t{2}, 20, 1, 3.), E_INVALIDARG, kNaN, true},
+        {"cut within the reference", Bytes(int16_t{2}) + shape + Bytes(0), E_FAIL, 3, false},
+    };
+    const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    for (const auto& c : cases) {
+        const auto point = Create<Point>(WKSPoint{8, 8}, reference.Get());
+        EXPECT_EQ(LoadRecord(*point, c.record), c.result) << c.name;
+        EXPECT_EQ(CompareWithNaNLast(point->Position().x, c.x), 0) << c.name;
+        EXPECT_EQ(SpatialReferenceOf(*point->This()) == reference, c.keepsReference) << c.name;
+    }
+}
 
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    stream->Write("\3", 1, nullptr);
-    stream->Seek(0, SeekOrigin::Begin, nullptr);
-    EXPECT_EQ(back->Load(stream.Get()), E_FAIL);
-    EXPECT_EQ(back->Position(), (WKSPoint{3, 4}));
+TEST(Point, HitsWithinReach) {
+    const struct { const char* name; WKSPoint query; double radius; uint32_t parts; double distance; } cases[] = {
+        {"just within", {3, 4}, 5, HitVertex, 5},
+        {"just beyond", {3, 4}, 4.9, HitVertex, -1},
+        {"the very place", {0, 0}, 0, HitCentroid, 0},
+        {"further than can be squared", {0, 1e200}, -1, HitBoundary, 1e200},
+        {"no part that a point has", {0, 0}, -1, HitEndpoint, -1},
+        {"from nowhere", kEmptyPoint, -1, HitVertex, -1},
+    };
+    const auto point = Create<Point>(WKSPoint{0, 0});
+    for (const auto& c : cases) {
+        const auto found = Create<Point>();
+        double distance = -1;
+        VARIANT_BOOL hit;
+        const HRESULT result = point->HitTest(Create<Point>(c.query).Get(), c.radius, c.parts, found.Get(), &distance,
+                                              nullptr, nullptr, nullptr, &hit);
+        EXPECT_EQ(result, c.distance < 0 ? S_FALSE : S_OK) << c.name;
+        EXPECT_EQ(distance, c.distance) << c.name;
+        EXPECT_EQ(IsEmpty(found->Position()), !hit) << c.name;
+    }
 }
 
 TEST(Point, EqualityComparesWhatBothKnow) {

@@ -61,8 +61,9 @@ public:
         return S_OK;
     }
     HRESULT QueryAttributeValues(VertexAttributeType type, double* from, double* to) override {
-        if (from) *from = ValueOf(attributes_.from, type);
-        if (to) *to = ValueOf(attributes_.to, type);
+        const bool isKnown = type == kVertexZ || type == kVertexM || type == kVertexID;
+        if (from) *from = isKnown ? ValueOf(attributes_.from, type) : kNoValue;
+        if (to) *to = isKnown ? ValueOf(attributes_.to, type) : kNoValue;
         return S_OK;
     }
     HRESULT PutAttributeValues(VertexAttributeType type, double from, double to) override {
@@ -102,9 +103,9 @@ public:
         const auto range = RatiosForRange(attributes_, type, fromValue, toValue, CurrentTolerances());
         if (!range) return S_OK;
         ComPtr<ICurve> curve;
-        this->Self().GetSubcurve(range->first, range->second, VARIANT_TRUE, curve.Receive());
-        *subcurve = Query<ISegment>(curve).Detach();
-        return S_OK;
+        const HRESULT result = this->Self().GetSubcurve(range->first, range->second, VARIANT_TRUE, curve.Receive());
+        if (Succeeded(result)) *subcurve = Query<ISegment>(curve).Detach();
+        return result;
     }
     HRESULT InterpolatePointAttributes(double distance, VARIANT_BOOL asRatio, IPoint* point) override {
         if (!point) return E_POINTER;
@@ -148,7 +149,7 @@ public:
         return *mask ? S_OK : S_FALSE;
     }
     HRESULT PutAttributeAwareness(uint32_t mask) override {
-        if (mask > 0xFF) return this->template Report<IAttributeAwareness>(InvalidArgument(343));
+        if (mask > 0xFF) return this->template Report<IAttributeAwareness>(kInvalidAwareness);
         PutAwareness(attributes_, mask & (kVertexZ | kVertexM | kVertexID));
         return S_OK;
     }

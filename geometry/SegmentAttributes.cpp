@@ -1,12 +1,11 @@
 #include "geometry/SegmentAttributes.h"
 
 #include "geometry/Line.h"
+#include "geometry/Multipoint.h"
 #include "geometry/Point.h"
 #include "platform/foundation/Numbers.h"
-#include "zeph/ClassIds.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
-#include "zeph/Library.h"
 
 namespace ZEPH {
 
@@ -50,52 +49,60 @@ SegmentAttributeBlock AttributesOf(ISegment* segment) {
     return attributes;
 }
 
-void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness) {
-    if (const auto taker = Query<IAttributeAwareness>(result)) {
-        taker->DropAttributeBlock();
-        if (awareness) taker->PutAttributeAwareness(awareness);
-    }
-    result->SetEmpty();
-    result->PutSpatialReference(reference);
+HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness) {
+    return AtBoundary([&] {
+        if (const auto taker = Query<IAttributeAwareness>(result)) {
+            Check(taker->DropAttributeBlock());
+            if (awareness) Check(taker->PutAttributeAwareness(awareness));
+        }
+        Check(result->SetEmpty());
+        return result->PutSpatialReference(reference);
+    });
 }
 
-void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
-               const VertexAttributeRecord& attributes) {
-    if (const auto taker = Query<IPointAttributes>(result)) {
-        taker->DropAttributeBlock();
-        taker->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes);
-    } else {
-        result->PutZ(attributes.z);
-        result->PutM(attributes.m);
-        result->PutID(attributes.id);
-    }
-    result->PutSpatialReference(reference);
-    result->PutCoords(place.x, place.y);
+HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
+                  const VertexAttributeRecord& attributes) {
+    return AtBoundary([&] {
+        if (Point* own = Own<Point>(result)) {
+            Check(own->PutAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes));
+        } else {
+            Check(PrepareResult(result, reference, attributes.presence));
+            if (HasValue(attributes.z)) Check(result->PutZ(attributes.z));
+            if (HasValue(attributes.m)) Check(result->PutM(attributes.m));
+            if (attributes.id != 0) Check(result->PutID(attributes.id));
+        }
+        Check(result->PutSpatialReference(reference));
+        Check(result->PutCoords(place.x, place.y));
+        return S_OK;
+    });
 }
 
-void PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
-               const SegmentAttributeBlock& attributes) {
-    PrepareResult(result, reference, attributes.from.presence);
-    if (IsEmpty(extent)) return;
-    result->PutCoords(extent.xMin, extent.yMin, extent.xMax, extent.yMax);
-    if (attributes.from.presence & kVertexZ) {
-        result->PutZMin(MinValue(attributes, kVertexZ));
-        result->PutZMax(MaxValue(attributes, kVertexZ));
-    }
-    if (attributes.from.presence & kVertexM) {
-        result->PutMMin(MinValue(attributes, kVertexM));
-        result->PutMMax(MaxValue(attributes, kVertexM));
-    }
+HRESULT PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
+                  const SegmentAttributeBlock& attributes) {
+    return AtBoundary([&] {
+        Check(PrepareResult(result, reference, attributes.from.presence));
+        if (IsEmpty(extent)) return S_OK;
+        Check(result->PutCoords(extent.xMin, extent.yMin, extent.xMax, extent.yMax));
+        if (attributes.from.presence & kVertexZ) {
+            Check(result->PutZMin(MinValue(attributes, kVertexZ)));
+            Check(result->PutZMax(MaxValue(attributes, kVertexZ)));
+        }
+        if (attributes.from.presence & kVertexM) {
+            Check(result->PutMMin(MinValue(attributes, kVertexM)));
+            Check(result->PutMMax(MaxValue(attributes, kVertexM)));
+        }
+        return S_OK;
+    });
 }
 
 HRESULT CollectPointsAt(ISegment* segment, std::span<const double> ratios, VertexAttributeType type, double value,
                         double lateralOffset, IPointCollection** points) {
     return AtBoundary([&] {
-        auto collection = CreateObject<IPointCollection>(CLSID_Multipoint);
-        if (!collection) return E_NOINTERFACE;
-        uint32_t mask = 0;
-        if (const auto own = Query<IAttributeAwareness>(segment)) own->GetAttributeAwareness(&mask);
-        if (const auto awareness = Query<IAttributeAwareness>(collection)) awareness->PutAttributeAwareness(mask);
+        auto collection = Create<Multipoint>();
+        Check(collection->PutAttributeAwareness(AttributesOf(segment).from.presence));
+        ComPtr<ISpatialReference> reference;
+        Check(segment->GetSpatialReference(reference.Receive()));
+        Check(collection->PutSpatialReference(reference.Get()));
         for (const double ratio : ratios) {
             const auto point = Create<Point>();
             if (lateralOffset == 0) {

@@ -38,15 +38,15 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
 SegmentAttributeBlock AttributesOf(ISegment* segment);
 
 // Empties the geometry, and makes it aware and placed like the segment.
-void PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness);
+HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness);
 
 // An empty place makes the point empty; it stays aware.
-void PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
-               const VertexAttributeRecord& attributes);
+HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
+                  const VertexAttributeRecord& attributes);
 
 // The rectangle with the ranges of height and measure of both ends.
-void PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
-               const SegmentAttributeBlock& attributes);
+HRESULT PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
+                  const SegmentAttributeBlock& attributes);
 
 // A new multipoint of the places at the ratios, or beside them to the right. Beside the segment, the points get the
 // value that was asked for.

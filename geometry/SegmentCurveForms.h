@@ -15,6 +15,8 @@
 
 namespace ZEPH {
 
+inline constexpr Failure kNoTangent{GEOMETRY_E_DEGENERATE, 214};
+
 template <class Base, SegmentCore SomeCore>
 class SegmentCurveForms : public Base {
 public:
@@ -32,8 +34,7 @@ public:
     }
     HRESULT QueryEnvelope(IEnvelope* envelope) override {
         if (!envelope) return E_POINTER;
-        PutResult(envelope, core_.Envelope(), reference_.Get(), attributes_);
-        return S_OK;
+        return PutResult(envelope, core_.Envelope(), reference_.Get(), attributes_);
     }
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
@@ -43,7 +44,7 @@ public:
     HRESULT Length(double* length) override {
         if (!length) return E_POINTER;
         *length = core_.IsEmpty() ? kNoValue : core_.Length();
-        return core_.IsEmpty() ? ReportEmpty() : S_OK;
+        return core_.IsEmpty() ? ReportEmpty<MeasuringInterface>() : S_OK;
     }
     HRESULT GetFromPoint(IPoint** point) override {
         return NewPoint([](auto& self, IPoint* made) { return self.QueryFromPoint(made); }, point);
@@ -56,26 +57,28 @@ public:
 
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override {
         if (!point) return E_POINTER;
-        const auto& tolerances = this->Self().Scope();
+        const auto& tolerances = this->Self().PlaceScope();
         const double ratio =
             core_.IsEmpty() ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio != VARIANT_FALSE), extension);
         const WKSPoint place = PointAtRatio(core_, ratio, extension);
-        PutResult(point, place, reference_.Get(), this->RecordAt(ratio, tolerances));
-        return ZEPH::IsEmpty(place) ? this->Self().NoPoint() : S_OK;
+        return GivePlace(place, this->RecordAt(ratio, tolerances), point);
     }
 
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                   double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) override {
         if (!query) return E_POINTER;
-        const auto& tolerances = this->Self().Scope();
+        const auto& tolerances = this->Self().PlaceScope();
         NearestPlace found;
         if (!core_.IsEmpty()) found = core_.Nearest(PositionOf(query), extension, tolerances);
         const double ratio = core_.RatioAt(found.parameter);
         if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
         if (distanceFrom) *distanceFrom = found.distance;
         if (rightSide) *rightSide = ToVariantBool(found.right);
-        if (nearest) PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances));
-        return core_.IsEmpty() ? ReportEmpty() : ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
+        const HRESULT result =
+            nearest ? PutResult(nearest, found.point, reference_.Get(), this->RecordAt(ratio, tolerances)) : S_OK;
+        if (Failed(result)) return result;
+        if (core_.IsEmpty()) return ReportEmpty<MeasuringInterface>();
+        return ZEPH::IsEmpty(found.point) ? ReportUndefined() : S_OK;
     }
 
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
@@ -103,21 +106,21 @@ public:
         *nearest = nullptr;
         if (distanceFrom) *distanceFrom = kNoValue;
         return AtBoundary([&] {
-            const auto& tolerances = this->Self().Scope();
+            const ToleranceScope tolerances(reference_.Get(), core_.Size(), attributes_.from.presence);
+            const double tolerance = tolerances.XYInForceOr(0);
             const auto point = Create<Point>();
             double along = kNoValue, from = kNoValue;
             VARIANT_BOOL right = VARIANT_FALSE;
             const HRESULT result =
                 this->QueryPointAndDistance(extension, query, asRatio, point.Get(), &along, &from, &right);
-            if (Failed(result) || (searchRadius >= 0 && !(from <= searchRadius + tolerances.XYInForceOr(0))))
-                return result;
+            if (Failed(result) || !(from <= searchRadius + tolerance)) return result;
             if (distanceFrom) *distanceFrom = from;
             std::vector<FoundPlace> places{{.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
-            const double tolerance = tolerances.XYInForceOr(0);
             const auto isAsNear = [&](double parameter) {
                 return tolerance >= std::abs(Distance(PositionOf(query), core_.PointAt(parameter)) - from);
             };
-            if (along == 0 && isAsNear(1) && !core_.IsNoLongerThan(tolerance)) {
+            // Only what bends can come back to a point.
+            if (along == 0 && isAsNear(1) && core_.Length() > Distance(core_.from, core_.to) + tolerance) {
                 places[0].marked = isAsNear(0.25) && isAsNear(0.5);   // from the centre of a circle, all is
                 const auto end = Create<Point>();
                 Check(this->QueryToPoint(end.Get()));
@@ -210,7 +213,9 @@ public:
 
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override {
         if (!query || !nearest) return E_POINTER;
-        return this->QueryPointAndDistance(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr, nullptr);
+        const HRESULT result =
+            this->QueryPointAndDistance(extension, query, VARIANT_TRUE, nearest, nullptr, nullptr, nullptr);
+        return core_.IsEmpty() ? ReportEmpty<IProximityOperator>() : result;
     }
     HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override {
         return NewPoint([=](auto& self, IPoint* made) { return self.QueryNearestPoint(query, extension, made); },
@@ -221,14 +226,17 @@ public:
         return operators::Distance(AsGeometry(), other, operators::Space::Plane, distance);
     }
 
-    // A kind may hide these two: the tolerances of an operation, and what a point that does not exist is answered with.
+    // A kind may hide these: the tolerances of an operation, those of a search for a place on the segment, and what a
+    // point that does not exist is answered with.
     ToleranceScope Scope() const { return ToleranceScope(reference_.Get(), core_.Size(), attributes_.from.presence); }
+    auto PlaceScope() const { return this->Self().Scope(); }
     HRESULT NoPoint() const { return core_.IsEmpty() ? ReportEmpty() : ReportUndefined(); }
 
 protected:
     using Base::attributes_, Base::reference_;
 
-    HRESULT ReportEmpty() const { return this->template Report<ICurve>(kEmptyGeometry); }
+    template <class I = ICurve>
+    HRESULT ReportEmpty() const { return this->template Report<I>(kEmptyGeometry); }
     HRESULT ReportUndefined() const { return this->template Report<ICurve>(kPropertyUndefined); }
 
     IGeometry* AsGeometry() { return static_cast<ISegment*>(this); }
@@ -249,12 +257,15 @@ protected:
     SomeCore core_;
 
 private:
-    static constexpr Failure kNoTangent{GEOMETRY_E_DEGENERATE, 214};
+    // The interface in whose name a segment says that it has nothing to measure.
+    using MeasuringInterface = std::conditional_t<SomeCore::kType == GeometryTypeCode::Line, ILine, ICurve>;
 
+    HRESULT GivePlace(const WKSPoint& place, const VertexAttributeRecord& attributes, IPoint* point) {
+        const HRESULT result = PutResult(point, place, reference_.Get(), attributes);
+        return Succeeded(result) && ZEPH::IsEmpty(place) ? this->Self().NoPoint() : result;
+    }
     HRESULT QueryEnd(const WKSPoint& end, const VertexAttributeRecord& attributes, IPoint* point) {
-        if (!point) return E_POINTER;
-        PutResult(point, core_.IsEmpty() ? kEmptyPoint : end, reference_.Get(), attributes);
-        return core_.IsEmpty() ? this->Self().NoPoint() : S_OK;
+        return point ? GivePlace(core_.IsEmpty() ? kEmptyPoint : end, attributes, point) : E_POINTER;
     }
     // All is read before anything is written: a line may be asked for its own tangent.
     HRESULT QueryOffshoot(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, bool square,
@@ -271,7 +282,8 @@ private:
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);
         const VertexAttributeRecord to = square ? from : this->RecordAt(ratio + length / ownLength, tolerances);
 
-        PrepareResult(line, reference_.Get(), attributes_.from.presence);
+        const HRESULT result = PrepareResult(line, reference_.Get(), attributes_.from.presence);
+        if (Failed(result)) return result;
         if (isEmpty) return ReportEmpty();
         if (!(ownLength > 0)) return this->template Report<ICurve>(kNoTangent);
         if (ZEPH::IsEmpty(start)) return ReportUndefined();

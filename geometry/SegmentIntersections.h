@@ -56,7 +56,7 @@ public:
     // See IntersectionWord.
     uint32_t Word() const;
 
-    bool overlap = false;              // they have a stretch in common; its ends are among the points
+    bool overlap = false;              // they have a stretch in common; unless both are lines, its ends are points
     bool sameCarrier = false;          // they lie on one line, circle or ellipse
 
 private:

@@ -296,6 +296,14 @@ protected:
     using Forms = SegmentForms<Class, SomeCore, Interfaces...>;
     using Forms::core_, Forms::attributes_, Forms::reference_;
 
+    // As Assign, but the segment stays aware of what it was aware of.
+    HRESULT AssignValues(IClone* source) {
+        const uint32_t awareness = attributes_.from.presence;
+        const HRESULT result = SegmentObject::Assign(source);
+        PutAwareness(attributes_, awareness);
+        return result;
+    }
+
     // Where to cut. On a segment without length, all is at its start. What would leave less of a curve than the
     // tolerance lies at its end, so that pieces join even when the distances between them were summed up.
     double RatioWithin(double place, VARIANT_BOOL asRatio, const Tolerances& tolerances) const {
@@ -303,6 +311,7 @@ protected:
         if (!(ratio > 0 && ratio < 1)) return ratio >= 1 ? 1 : 0;
         if (SomeCore::kType == GeometryTypeCode::Line) return ratio;
         const double shortest = tolerances.XYInForceOr(0) / core_.Length();
+        if (!(shortest < 1)) return ratio;
         return shortest >= ratio ? 0 : shortest >= 1 - ratio ? 1 : ratio;
     }
     SegmentPlace PlaceAt(double ratio) const {
@@ -319,7 +328,7 @@ protected:
     // The ends of so many lines of one length along the segment.
     std::vector<SegmentPlace> EvenPlaces(int32_t lines) const {
         std::vector<SegmentPlace> places;
-        for (int32_t i = 0; i <= lines; ++i) places.push_back(PlaceAt(static_cast<double>(i) / lines));
+        for (int64_t i = 0; i <= lines; ++i) places.push_back(PlaceAt(static_cast<double>(i) / lines));
         return places;
     }
     // Lines from each of the places that findPlaces() answers to the next.
@@ -346,7 +355,7 @@ protected:
     // The points that stand for the segment in other coordinates; the class rebuilds its core from them. These move
     // onto the grid of the reference, and heights with them, or measures alone.
     HRESULT SnapVertices(std::span<WKSPoint> points) {
-        if (!reference_) return S_OK;
+        if (!reference_ || core_.IsEmpty()) return S_OK;
         SegmentAttributeBlock snapped = attributes_;
         const bool onlyMs = ThreadSettings::Current().mSnapInProgress;
         if ((!onlyMs && Failed(reference_->SnapPoints(static_cast<int32_t>(points.size()), points.data()))) ||

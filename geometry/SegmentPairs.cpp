@@ -11,77 +11,81 @@
 
 namespace ZEPH {
 
-// Intersections
-
-SegmentIntersections IntersectAny(const AnySegment& a, uint32_t extensionA, const AnySegment& b, uint32_t extensionB,
-                                  const Tolerances& tolerances) {
-    return std::visit([&](const auto& first, const auto& second) {
-        if constexpr (requires { Intersect(first, extensionA, second, extensionB, tolerances); }) {
-            return Intersect(first, extensionA, second, extensionB, tolerances);
-        } else {
-            return Intersect(second, extensionB, first, extensionA, tolerances).Exchanged();
-        }
-    }, a, b);
-}
-
 // Turns
 
+// From the place `end` on the first segment into the place `start` on the next.
 template <class First, class Next>
-static uint32_t ClassifyTurnOf(const First& first, const Next& next, const Tolerances& tolerances) {
-    const WKSPoint vertex = first.to;
-    const double reach = first.Size() + next.Size();
-    const WKSPoint before = vertex - first.Size() * first.DirectionAt(1),
-                   after = vertex + next.Size() * next.DirectionAt(0);
-    const Turn turn = ClassifyTurn(before, vertex, after, tolerances);
+static uint32_t ClassifyTurnAt(const First& first, double end, const Next& next, double start,
+                               const Tolerances& tolerances) {
+    const Turn turn = ClassifyTurn(-first.Size() * first.DirectionAt(end), {0, 0},
+                                   next.Size() * next.DirectionAt(start), tolerances);
     if (turn == Turn::Left || turn == Turn::Right) return static_cast<uint32_t>(turn);
 
     // Seen along the first segment, how much further left the next one bends away. Going back, its left is the right.
-    const double firstCurvature = first.CurvatureAt(1), nextCurvature = next.CurvatureAt(0);
+    const double firstCurvature = first.CurvatureAt(end), nextCurvature = next.CurvatureAt(start);
     const double left = turn == Turn::Straight ? nextCurvature - firstCurvature : -(nextCurvature + firstCurvature);
-    const double tolerance = tolerances.XYInForceOr(reach * 1e-12);
-    if (tolerance >= std::abs(left) * reach * reach / 8) return static_cast<uint32_t>(turn);
+    const double reach = first.Size() + next.Size(), tolerance = tolerances.XYInForceOr(reach * 1e-12);
+    if (!(std::abs(left) * reach * reach / 8 > tolerance)) return static_cast<uint32_t>(turn);
     return static_cast<uint32_t>(turn) | static_cast<uint32_t>(left > 0 ? Turn::Left : Turn::Right);
 }
 
-uint32_t ClassifyTurn(const AnySegment& first, const AnySegment& next, const Tolerances& tolerances) {
-    return std::visit([&](const auto& a, const auto& b) { return ClassifyTurnOf(a, b, tolerances); }, first, next);
+std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& next, const Tolerances& tolerances) {
+    return std::visit([&](const auto& a, const auto& b) -> std::optional<uint32_t> {
+        if (a.to == b.from) return ClassifyTurnAt(a, 1, b, 0, tolerances);
+        const SegmentIntersections met =
+            IntersectAny(first, Extension::BothCurves, next, Extension::BothCurves, tolerances);
+        if (met.Count() == 0 && a.kType == GeometryTypeCode::Line && b.kType == a.kType) return std::nullopt;
+        if (met.Count() == 0 || met.sameCarrier) return ClassifyTurnAt(a, 1, b, 0, tolerances);
+        const auto fromGap = [&](const SegmentIntersection& meeting) { return Distance(meeting.point, a.to); };
+        const SegmentIntersection corner = std::ranges::min(met.Found(), {}, fromGap);
+        return ClassifyTurnAt(a, corner.parameterA, b, corner.parameterB, tolerances);
+    }, first, next);
 }
 
 // Overlaps
+
+template <class S>
+static SegmentPlace PlaceOn(const S& curve, const WKSPoint& p, const Tolerances& tolerances) {
+    NearestPlace nearest = curve.Nearest(p, Extension::None, tolerances);
+    // The pieces of an upright or level line stay so to the last digit.
+    if constexpr (std::same_as<S, LineCore>) {
+        if (curve.from.x == curve.to.x) nearest.point.x = curve.from.x;
+        if (curve.from.y == curve.to.y) nearest.point.y = curve.from.y;
+    }
+    return {nearest.parameter, nearest.point};
+}
+
+// Makes both run the same way. The chords of curves may point anywhere: what counts is where they lie on one another.
+static void RunAlike(auto& segment, auto& other, double tolerance, const Tolerances& tolerances) {
+    const double common = other.Nearest(segment.from, Extension::BothCurves, tolerances).parameter;
+    if (!(Dot(segment.DirectionAt(0), other.DirectionAt(common)) < 0)) return;
+    const auto isUpright = [&](const auto& curve) { return tolerance >= std::abs(curve.from.x - curve.to.x); };
+    if (isUpright(segment) && !isUpright(other)) segment.Reverse();
+    else other.Reverse();
+}
 
 template <class S, class Other>
 static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tolerances& tolerances) {
     using Owner = CutOverlap::Owner;
     if (segment.IsEmpty() || other.IsEmpty()) return std::nullopt;
-    const double tolerance = tolerances.XYInForceOr(0);
     const double length = segment.Length(), otherLength = other.Length();
     if (!HasValue(length) || !HasValue(otherLength)) return std::nullopt;
-    // Where they lie on one another; the chords of arcs may point anywhere.
-    const double common = other.Nearest(segment.from, Extension::BothCurves, tolerances).parameter;
-    if (Dot(segment.DirectionAt(0), other.DirectionAt(common)) < 0) {
-        const bool isUpright = tolerance >= std::abs(segment.from.x - segment.to.x);
-        const bool otherIsUpright = tolerance >= std::abs(other.from.x - other.to.x);
-        if (isUpright && !otherIsUpright) segment.Reverse();
-        else other.Reverse();
-    }
+    const double tolerance = tolerances.XYInForceOr(1e-14 * (length + otherLength));
+    RunAlike(segment, other, tolerance, tolerances);
 
     CutOverlap cut;
     const auto add = [&](const auto& curve, const SegmentPlace& start, const SegmentPlace& end, Owner owner) {
         cut.pieces[cut.count++] = {curve.Stretch(start, end), owner};
     };
-    const auto placeOn = [&](const auto& curve, const WKSPoint& p) {
-        const NearestPlace nearest = curve.Nearest(p, Extension::None, tolerances);
-        return SegmentPlace{nearest.parameter, nearest.point};
-    };
     const auto near = [&](const WKSPoint& a, const WKSPoint& b) { return tolerance >= Distance(a, b); };
 
-    const SegmentPlace start = placeOn(other, segment.from), end = placeOn(other, segment.to);
+    const SegmentPlace start = PlaceOn(other, segment.from, tolerances), end = PlaceOn(other, segment.to, tolerances);
+    const SegmentPlace otherEnd = PlaceOn(segment, other.to, tolerances);
     const WKSPoint commonFrom = Midpoint(segment.from, other.from), commonTo = Midpoint(segment.to, other.to);
     if (near(segment.from, other.from) || near(start.point, other.from)) {
         const bool isLonger = length > otherLength;
-        const SegmentPlace otherEnd = placeOn(segment, other.to);
-        if (near(segment.to, other.to) || (isLonger ? near(otherEnd.point, segment.to) : near(end.point, other.to)))
-            return cut;
+        const bool endAlike = isLonger ? near(otherEnd.point, segment.to) : near(end.point, other.to);
+        if (endAlike || near(segment.to, other.to)) return cut;
         if (isLonger) {
             cut.overlapCase = CutOverlap::CommonStartLonger;
             add(segment, {0, commonFrom}, otherEnd, Owner::Both);
@@ -95,7 +99,7 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     }
     const double segmentEnd = other.RatioAt(start.parameter) * otherLength + length;
     add(other, {0, other.from}, start, Owner::Other);
-    if (tolerance >= std::abs(segmentEnd - otherLength)) {
+    if (tolerance >= std::abs(segmentEnd - otherLength) || near(segment.to, other.to)) {
         cut.overlapCase = CutOverlap::CommonEnd;
         add(other, start, {1, commonTo}, Owner::Both);
     } else if (segmentEnd < otherLength) {
@@ -105,7 +109,7 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     } else {
         cut.overlapCase = CutOverlap::BeyondOther;
         add(other, start, {1, other.to}, Owner::Both);
-        add(segment, {placeOn(segment, other.to).parameter, other.to}, {1, segment.to}, Owner::Segment);
+        add(segment, {otherEnd.parameter, other.to}, {1, segment.to}, Owner::Segment);
     }
     return cut;
 }
@@ -117,17 +121,32 @@ std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const A
 
 namespace operators {
 
-static bool IsEmpty(const AnySegment& segment) {
-    return std::visit([](const auto& core) { return core.IsEmpty(); }, segment);
+HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code) {
+    constexpr HRESULT kNoCorner = 0x203;       // a success, but there is no code
+    if (!first || !next || !code) return E_POINTER;
+    VARIANT_BOOL isEmpty = VARIANT_FALSE;
+    if (first->IsEmpty(&isEmpty) == S_OK || next->IsEmpty(&isEmpty) == S_OK) return GEOMETRY_E_EMPTY;
+    const auto a = ReadLineOrArc(first), b = ReadLineOrArc(next);
+    if (!a || !b) return E_NOTIMPL;
+    const auto turn = ClassifyTurn(*a, *b, CurrentTolerances());
+    if (turn) *code = *turn;
+    return turn ? S_OK : kNoCorner;
 }
 
-HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code) {
-    if (!first || !next || !code) return E_POINTER;
-    const auto a = ReadSegment(first), b = ReadSegment(next);
-    if (!a || !b) return E_NOTIMPL;
-    if (IsEmpty(*a) || IsEmpty(*b)) return GEOMETRY_E_EMPTY;
-    *code = ClassifyTurn(*a, *b, CurrentTolerances());
-    return S_OK;
+// A Bezier curve runs on only along its tangents.
+static bool Refuses(const AnySegment& segment, uint32_t extension) {
+    return std::holds_alternative<BezierCore>(segment) && extension & Extension::BothCurves;
+}
+
+// Two elliptic arcs are always asked in one order, so that their points are the same whichever comes first.
+static bool IsAskedSecond(const AnySegment& segment, const AnySegment& other) {
+    const auto *a = std::get_if<EllipticArcCore>(&segment), *b = std::get_if<EllipticArcCore>(&other);
+    const auto key = [](const EllipticArcCore& arc) {
+        const auto& [center, semiMajor, ratio, rotation] = arc.ellipse;
+        return std::array{center.x, center.y, arc.from.x, arc.from.y, arc.to.x, arc.to.y, ratio, semiMajor, rotation,
+                          arc.sweep};
+    };
+    return a && b && key(*b) < key(*a);
 }
 
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
@@ -140,21 +159,20 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
     return AtBoundary([&] {
         const auto first = ReadSegment(a), second = ReadSegment(b);
         if (!first || !second) return E_NOTIMPL;
-        const auto refuses = [](const AnySegment& segment, uint32_t extension) {
-            return std::visit([](const auto& core) { return core.kType; }, segment) == GeometryTypeCode::BezierCurve &&
-                   extension & Extension::BothCurves;
-        };
-        if (refuses(*first, extensionA) || refuses(*second, extensionB)) return GEOMETRY_E_UNSUPPORTED_EXTENSION;
         if (IsEmpty(*first) || IsEmpty(*second)) return S_OK;
+        if (Refuses(*first, extensionA) || Refuses(*second, extensionB)) return GEOMETRY_E_UNSUPPORTED_EXTENSION;
 
         const ToleranceScope tolerances(a, b);
-        const SegmentIntersections meetings = IntersectAny(*first, extensionA, *second, extensionB, tolerances);
+        const SegmentIntersections meetings =
+            IsAskedSecond(*first, *second)
+                ? IntersectAny(*second, extensionB, *first, extensionA, tolerances).Exchanged()
+                : IntersectAny(*first, extensionA, *second, extensionB, tolerances);
         const auto ratio = [](const AnySegment& segment, double parameter) {
             return std::visit([&](const auto& core) { return core.RatioAt(parameter); }, segment);
         };
         const auto found = meetings.Found();
         for (int i = 0; i < std::min(capacity, static_cast<int32_t>(found.size())); ++i) {
-            if (points) Check(points[i]->PutCoords(found[i].point.x, found[i].point.y));
+            if (points) Check(points[i] ? points[i]->PutCoords(found[i].point.x, found[i].point.y) : E_POINTER);
             if (ratiosA) ratiosA[i] = ratio(*first, found[i].parameterA);
             if (ratiosB) ratiosB[i] = ratio(*second, found[i].parameterB);
         }
@@ -191,14 +209,17 @@ static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& 
     const auto shape = ReadSegment(source);
     if (!shape) return {};
     const SegmentAttributeBlock attributes = AttributesOf(source);
-    return std::visit(
-        [&](const auto& core, const auto& cut) {
-            const auto ratio = [&](const WKSPoint& p) {
-                return core.RatioAt(core.Nearest(p, Extension::None, tolerances).parameter);
-            };
-            return AttributesOfStretch(attributes, ratio(cut.from), ratio(cut.to), tolerances);
-        },
-        *shape, piece);
+    return std::visit([&](const auto& core, const auto& cut) {
+        const auto ratioAt = [&](double place) {
+            return core.RatioAt(core.Nearest(cut.PointAt(place), Extension::None, tolerances).parameter);
+        };
+        // Where a closed source starts it also ends; the middle of the piece tells which is meant.
+        const bool isClosed = core.from == core.to;
+        double from = ratioAt(0), to = ratioAt(1);
+        if (isClosed && to == 0 && ratioAt(0.5) > from) to = 1;
+        else if (isClosed && from == 0 && ratioAt(0.5) > to) from = 1;
+        return AttributesOfStretch(attributes, from, to, tolerances);
+    }, *shape, piece);
 }
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,

@@ -9,13 +9,10 @@ namespace ZEPH {
 
 struct IMultipoint;
 
-// See SegmentIntersections.h.
-SegmentIntersections IntersectAny(const AnySegment& a, uint32_t extensionA, const AnySegment& b, uint32_t extensionB,
-                                  const Tolerances& tolerances);
-
 // How the way turns where `next` starts at the end of `first`: a Turn. When both share their tangent there, the side to
-// which the next one bends away is added to Straight or Back.
-uint32_t ClassifyTurn(const AnySegment& first, const AnySegment& next, const Tolerances& tolerances);
+// which the next one bends away is added to Straight or Back. Across a gap they run on until they meet; none for lines
+// that never do.
+std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& next, const Tolerances& tolerances);
 
 // Two segments on one curve, cut where either of them ends. `other` starts first; when the two run against one another,
 // one of them is taken the other way round.
@@ -40,10 +37,11 @@ std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const A
 
 namespace operators {
 
+// Only for lines and circular arcs.
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 
-// `points` are as many objects of the caller as `capacity` tells; `touches` gets a bit for each of them, from the lowest
-// on. All outputs may be null. S_FALSE when they do not meet.
+// `points` are as many objects of the caller as `capacity` tells, while `count` is the true one; `touches` gets a bit
+// for each point, from the lowest on. All outputs may be null. S_FALSE when they have no single points in common.
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap = nullptr);

@@ -30,30 +30,31 @@ public:
             const auto* const places = reinterpret_cast<const WKSPoint*>(in);
             std::vector<WKSPoint> images(places, places + count);
             if (projection_.Run(images) < images.size()) return kHasNoPlace;
-            for (size_t i = 1; i < images.size(); ++i) images[i].x += TurnTowards(places[0], images[0], places[i], images[i]);
+            for (size_t i = 1; i < images.size(); ++i) {
+                images[i].x += TurnsBetween(places[0], places[i], images[0].x, images[i].x);
+            }
             std::ranges::copy(images, reinterpret_cast<WKSPoint*>(out));
             return S_OK;
         });
     }
-    HRESULT TransformToDevicePoints(TransformDirection, int32_t, const double*, int32_t*) override { return E_NOTIMPL; }
+    // No map is a screen.
+    HRESULT TransformToDevicePoints(TransformDirection, int32_t, const double*, int32_t*) override { return E_FAIL; }
 
 private:
     // From a map to the globe, a segment can come out torn: one end in the east and one in the west. Whether it runs
-    // through the middle of the map or round the back shows on the way.
-    double TurnTowards(const WKSPoint& from, const WKSPoint& fromImage, const WKSPoint& to, const WKSPoint& toImage) const {
+    // through the middle of the map or round the back shows on the way. Answers the whole turns that the end lacks.
+    double TurnsBetween(const WKSPoint& from, const WKSPoint& to, double fromLongitude, double toLongitude) const {
         constexpr int kSteps = 32;
         constexpr double kSuspicious = 100. / 180;
-        const double turn = 2 * halfCircle_, difference = toImage.x - fromImage.x;
-        if (!(turn > 0) || !(std::abs(difference) > kSuspicious * halfCircle_)) return 0;
-        double way = 0, before = fromImage.x;
-        for (int i = 1; i <= kSteps; ++i) {
-            WKSPoint place = from + (double(i) / kSteps) * (to - from);
-            if (i == kSteps) place = toImage;
-            else if (!projection_.Run({&place, 1})) continue;     // a gap in the map
-            way += std::remainder(place.x - before, turn);
-            before = place.x;
+        const double turn = 2 * halfCircle_;
+        if (!(turn > 0) || !(std::abs(toLongitude - fromLongitude) > kSuspicious * halfCircle_)) return 0;
+        double reached = fromLongitude;
+        for (int i = 1; i < kSteps; ++i) {
+            WKSPoint place = from + (static_cast<double>(i) / kSteps) * (to - from);
+            const bool isOnMap = projection_.Run({&place, 1}) == 1;
+            if (isOnMap) reached += std::remainder(place.x - reached, turn);
         }
-        return turn * std::round((way - difference) / turn);
+        return turn * std::round((reached - toLongitude) / turn);
     }
 
     PointProjection projection_;

@@ -61,4 +61,23 @@ TEST(SegmentProjection, ArcsStayArcs) {
     EXPECT_LT(Distance(middle, places[2]), 1e-9);
 }
 
+// In degrees the circle through the same three points is quite another one.
+TEST(SegmentProjection, ArcsComeBackFromTheGlobe) {
+    const CircularArcCore before = ArcOverChord({500e3, 5600e3}, {502e3, 5601e3}, 2);
+    const auto arc = Create<CircularArc>(before, Reference(32632).Get());
+    EXPECT_EQ(arc->Project(Reference(4326).Get()), S_OK);
+    EXPECT_EQ(arc->Project(Reference(32632).Get()), S_OK);
+    EXPECT_TRUE(arc->Core().Equals(before, {.xy = 1e-6}));
+}
+
+TEST(SegmentProjection, ArcsSnapByTheirEnds) {
+    const WKSPoint from{500000.00001, 5600000.00001}, to{500100.00001, 5600000.00001};
+    for (const auto& [sweep, snapped] : {std::pair{1.0, 1.0}, {-5.0, -5.0}, {1e-5, 0.0}}) {    // the last is too flat
+        const auto arc = Create<CircularArc>(ArcOverChord(from, to, sweep), Reference(32632).Get());
+        EXPECT_EQ(arc->SnapToSpatialReference(), S_OK);
+        EXPECT_LT(Distance(arc->Core().to, {500100, 5600000}), 1e-8);
+        EXPECT_NEAR(arc->Core().sweep, snapped, 1e-6);
+    }
+}
+
 }  // namespace ZEPH

@@ -8,13 +8,23 @@
 
 namespace ZEPH {
 
-std::optional<SightLine> SightLineOf(IRay& ray) {
+SightLine ReadSightLine(IRay& ray) {
     ComPtr<IPoint> origin;
+    Check(ray.GetOrigin(origin.Receive()));
+    SightLine line{PositionZOf(origin.Get()), kEmptyPointZ};
+    if (IsEmpty(line.origin)) return line;
     ComPtr<IVector3D> vector;
-    if (Failed(ray.GetOrigin(origin.Receive())) || Failed(ray.GetVector(vector.Receive()))) return std::nullopt;
-    WKSPointZ direction = kEmptyPointZ;
-    if (vector) vector->QueryComponents(&direction.x, &direction.y, &direction.z);
-    return SightLine{PositionZOf(origin.Get()), Unit(direction)};
+    Check(ray.GetVector(vector.Receive()));
+    if (vector) Check(vector->QueryComponents(&line.direction.x, &line.direction.y, &line.direction.z));
+    return {line.origin, Unit(line.direction)};
+}
+
+std::optional<SightLine> SightLineOf(IRay& ray) {
+    try {
+        return ReadSightLine(ray);
+    } catch (const FailedCall&) {
+        return std::nullopt;
+    }
 }
 
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance) {

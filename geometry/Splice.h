@@ -16,13 +16,19 @@ void MakeRoom(std::vector<T>& list, size_t count) {
     if (list.capacity() < count) list.reserve(std::max(count, list.capacity() + list.capacity() / 2));
 }
 
+// Unlike clearing, this gives the memory back.
+template <class T>
+void Release(std::vector<T>& list) {
+    list = std::vector<T>();
+}
+
 template <class T>
 void Splice(std::vector<T>& list, size_t first, size_t removed, std::vector<T> inserted) {
     const size_t both = std::min(removed, inserted.size());
     const auto rest = inserted.begin() + static_cast<std::ptrdiff_t>(both);
     const auto at = std::move(inserted.begin(), rest, list.begin() + static_cast<std::ptrdiff_t>(first));
-    list.erase(at, at + static_cast<std::ptrdiff_t>(removed - both));
-    list.insert(at, std::move_iterator(rest), std::move_iterator(inserted.end()));
+    const auto gap = list.erase(at, at + static_cast<std::ptrdiff_t>(removed - both));
+    list.insert(gap, std::move_iterator(rest), std::move_iterator(inserted.end()));
 }
 
 }  // namespace ZEPH

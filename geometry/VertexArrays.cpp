@@ -1,6 +1,7 @@
 #include "geometry/VertexArrays.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 #include "geometry/Splice.h"
@@ -27,8 +28,8 @@ VertexRecord VertexArrays::operator[](size_t i) const {
     return {Place(i).x, Place(i).y, Z(i), M(i), ID(i)};
 }
 
-VertexAttributeRecord VertexArrays::AttributesAt(size_t i) const {
-    VertexAttributeRecord values;
+VertexAttributeRecord VertexArrays::AttributesAt(size_t i, uint32_t awareness) const {
+    VertexAttributeRecord values{.presence = static_cast<uint8_t>(awareness)};
     if (!zs.empty()) values.z = zs[i];
     if (!ms.empty()) values.m = ms[i];
     if (!ids.empty()) values.id = ids[i];
@@ -93,12 +94,12 @@ VertexArrays VertexArrays::Pick(std::span<const int32_t> indexes) const {
 }
 
 void VertexArrays::Clear(uint32_t attributes) {
-    if (attributes & kVertexZ) zs = {};
-    if (attributes & kVertexM) ms = {};
-    if (attributes & kVertexID) ids = {};
+    if (attributes & kVertexZ) Release(zs);
+    if (attributes & kVertexM) Release(ms);
+    if (attributes & kVertexID) Release(ids);
 }
 
-// IDs that would leave the range of integers, or become 0, are what any such number becomes as an ID.
+// An ID of 0 is none, and stays so.
 template <class Change>
 static void ForEachValue(VertexArrays& vertices, VertexAttributeType type, Change&& change) {
     if (type == kVertexZ) std::ranges::transform(vertices.zs, vertices.zs.begin(), change);
@@ -118,27 +119,40 @@ void VertexArrays::Offset(VertexAttributeType type, double offset) {
 
 // Summaries
 
-struct Column {
+namespace {
+
+struct ColumnSummary {
     double low = kNoValue, high = kNoValue;
     bool some = false, every = true;
 };
 
-static Column Summarize(std::span<const double> values, size_t count) {
+}  // namespace
+
+static ColumnSummary Summarize(std::span<const double> values, size_t count) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     if (values.empty()) return {.every = count == 0};
-    double low = kInfinity, high = -kInfinity;
-    size_t missing = 0;
-    for (const double value : values) {            // NaN passes every comparison by
-        low = value < low ? value : low;
-        high = value > high ? value : high;
-        missing += value != value;
+    // In several lanes, as each step would wait for the one before. NaN passes every comparison by.
+    constexpr size_t kLanes = 4;
+    std::array<double, kLanes> lows, highs;
+    lows.fill(kInfinity);
+    highs.fill(-kInfinity);
+    size_t missing = 0, i = 0;
+    const auto add = [&](size_t lane, double value) {
+        lows[lane] = value < lows[lane] ? value : lows[lane];
+        highs[lane] = value > highs[lane] ? value : highs[lane];
+        missing += !HasValue(value);
+    };
+    for (; i + kLanes <= values.size(); i += kLanes) {
+#pragma GCC unroll 4
+        for (size_t lane = 0; lane < kLanes; ++lane) add(lane, values[i + lane]);
     }
+    for (; i < values.size(); ++i) add(0, values[i]);
     if (missing == values.size()) return {.every = false};
-    return {low, high, true, missing == 0};
+    return {std::ranges::min(lows), std::ranges::max(highs), true, missing == 0};
 }
 
 AttributeSummary Summarize(const VertexArrays& vertices) {
-    const Column z = Summarize(vertices.zs, vertices.Count()), m = Summarize(vertices.ms, vertices.Count());
+    const ColumnSummary z = Summarize(vertices.zs, vertices.Count()), m = Summarize(vertices.ms, vertices.Count());
     const auto missing = static_cast<size_t>(std::ranges::count(vertices.ids, 0));
     const bool someIds = missing < vertices.ids.size();
     const bool everyId = vertices.Count() == 0 || (someIds && missing == 0);
@@ -150,15 +164,15 @@ AttributeSummary Summarize(const VertexArrays& vertices) {
 // Comparison
 
 bool AreEqual(const VertexArrays& a, const VertexArrays& b, uint32_t attributes, const Tolerances& tolerances) {
+    if (a.Count() != b.Count()) return false;
     for (size_t i = 0; i < a.Count(); ++i) {
         const WKSPoint &p = a.places[i], &q = b.places[i];
         const bool samePlace = IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q)
                                                         : p == q || tolerances.xy >= Distance(p, q);
         if (!samePlace) return false;
-        if (!attributes) continue;
-        VertexAttributeRecord ofA = a.AttributesAt(i), ofB = b.AttributesAt(i);
-        ofA.presence = ofB.presence = static_cast<uint8_t>(attributes);
-        if (!EqualsTolerant(ofA, ofB, tolerances)) return false;
+        if (attributes && !EqualsTolerant(a.AttributesAt(i, attributes), b.AttributesAt(i, attributes), tolerances)) {
+            return false;
+        }
     }
     return true;
 }

@@ -7,13 +7,11 @@
 #include <span>
 #include <vector>
 
+#include "geometry/VertexAwareness.h"
 #include "operators/VertexAttributes.h"
 #include "zeph/Collections.h"
 
 namespace ZEPH {
-
-inline constexpr VertexAttributeType kVertexAttributes[] = {kVertexZ, kVertexM, kVertexID};
-inline constexpr uint32_t kAllVertexAttributes = kVertexZ | kVertexM | kVertexID;
 
 // Heights, measures and IDs have an array only once a vertex has one. An empty vertex, without x or y, keeps what it
 // has, but shows nothing of it until it gets a place again.
@@ -33,11 +31,12 @@ struct VertexArrays {
     // As others see the vertex.
     VertexRecord operator[](size_t i) const;
     WKSPoint Place(size_t i) const { return IsEmpty(places[i]) ? kEmptyPoint : places[i]; }
+    WKSPointZ PlaceZ(size_t i) const { return {Place(i).x, Place(i).y, Z(i)}; }
     double Z(size_t i) const { return zs.empty() || IsEmpty(places[i]) ? kNoValue : zs[i]; }
     double M(size_t i) const { return ms.empty() || IsEmpty(places[i]) ? kNoValue : ms[i]; }
     int32_t ID(size_t i) const { return ids.empty() || IsEmpty(places[i]) ? 0 : ids[i]; }
 
-    VertexAttributeRecord AttributesAt(size_t i) const;      // of an empty vertex too; no awareness
+    VertexAttributeRecord AttributesAt(size_t i, uint32_t awareness = 0) const;   // of an empty vertex too
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     void PutAttributes(size_t i, const VertexAttributeRecord& values);
 
@@ -58,7 +57,7 @@ struct AttributeSummary {
 };
 AttributeSummary Summarize(const VertexArrays& vertices);
 
-// Vertex by vertex, with the attributes of a mask. Both have the same count.
+// Vertex by vertex, with the attributes of a mask.
 bool AreEqual(const VertexArrays& a, const VertexArrays& b, uint32_t attributes, const Tolerances& tolerances);
 
 }  // namespace ZEPH

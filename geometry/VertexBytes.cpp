@@ -1,11 +1,23 @@
 #include "geometry/VertexBytes.h"
 
 #include <algorithm>
-#include <iterator>
+#include <array>
+#include <cmath>
+#include <functional>
 
 namespace ZEPH {
 
-// Writes with a copy of the writer: for all that the compiler knows, bytes may change whatever others can reach.
+static constexpr uint64_t kRangeBytes = 2 * sizeof(double);
+
+uint64_t SizeOfVertices(uint64_t count, uint32_t attributes) {
+    const uint64_t withRange = kRangeBytes + count * sizeof(double);
+    return count * sizeof(WKSPoint) + (attributes & kVertexZ ? withRange : 0) +
+           (attributes & kVertexM ? withRange : 0) + (attributes & kVertexID ? count * sizeof(int32_t) : 0);
+}
+
+// Writing
+
+// With a copy of the writer: for all that the compiler knows, bytes may change whatever others can reach.
 template <class PutOne>
 static void PutEach(ByteWriter& writer, size_t count, PutOne&& putOne) {
     ByteWriter own = writer;
@@ -13,66 +25,111 @@ static void PutEach(ByteWriter& writer, size_t count, PutOne&& putOne) {
     writer = own;
 }
 
-void PutPlaces(ByteWriter& writer, const VertexArrays& vertices) {
+static bool LacksCoordinate(const WKSPoint& place) { return std::isunordered(place.x, place.y); }
+
+// All empty places look alike.
+static void PutPlace(ByteWriter& writer, const WKSPoint& place) {
+    if (LacksCoordinate(place)) [[unlikely]] writer.Put(kEmptyPoint);
+    else writer.Put(place);
+}
+
+// The values of all vertices: `none` for those that have none, and for the empty ones.
+template <class T, class Convert>
+static void PutColumn(ByteWriter& writer, std::span<const T> values, T none, std::span<const WKSPoint> places,
+                      bool someAreEmpty, Convert&& convert) {
+    PutEach(writer, places.size(), [=](ByteWriter& own, size_t i) {
+        const bool isHidden = values.empty() || (someAreEmpty && LacksCoordinate(places[i]));
+        own.Put(convert(isHidden ? none : values[i]));
+    });
+}
+
+ShapeSections PutVertices(ByteWriter& writer, const VertexArrays& vertices, uint32_t attributes,
+                          const EnvelopeAttributeBlock& ranges, uint32_t exportFlags) {
+    const std::span<const WKSPoint> places = vertices.places;
+    bool someAreEmpty = false;   // if not, the other sections need not look at the places again
+    PutEach(writer, places.size(), [places, &someAreEmpty](ByteWriter& own, size_t i) {
+        if (LacksCoordinate(places[i])) [[unlikely]] someAreEmpty = true;
+        PutPlace(own, places[i]);
+    });
+
+    ShapeSections sections;
+    const auto toShapeValue = [exportFlags](double value) { return ToShapeValue(value, exportFlags); };
+    for (const VertexAttributeType type : kVertexAttributes) {
+        if (!(attributes & type)) continue;
+        sections.Begin(type, writer);
+        if (type == kVertexID) {
+            PutColumn<int32_t>(writer, vertices.ids, 0, places, someAreEmpty, std::identity());
+        } else {
+            writer.Put(toShapeValue(ValueOf(ranges.low, type)));
+            writer.Put(toShapeValue(ValueOf(ranges.high, type)));
+            const std::vector<double>& values = type == kVertexZ ? vertices.zs : vertices.ms;
+            PutColumn<double>(writer, values, kNoValue, places, someAreEmpty, toShapeValue);
+        }
+    }
+    return sections;
+}
+
+void PutWkbPoints(ByteWriter& writer, const VertexArrays& vertices) {
     PutEach(writer, vertices.Count(), [places = vertices.places.data()](ByteWriter& own, size_t i) {
-        const WKSPoint place = IsEmpty(places[i]) ? kEmptyPoint : places[i];
-        own.Put(place.x);
-        own.Put(place.y);
+        PutWkbHead(own, WkbType::Point);
+        PutPlace(own, places[i]);
     });
 }
 
-void PutSection(ByteWriter& writer, const VertexArrays& vertices, VertexAttributeType type,
-                const EnvelopeAttributeBlock& ranges, uint32_t exportFlags) {
-    if (type == kVertexID) {
-        return PutEach(writer, vertices.Count(), [&](ByteWriter& own, size_t i) { own.Put(vertices.ID(i)); });
+// Reading
+
+// Appends until the column is so long: fill(batch, first) gives the next values, or answers false. They go through a
+// batch that stays in the cache, as a vector would write its new memory twice to grow first and be filled then.
+template <class T, class Fill>
+static bool GrowTo(std::vector<T>& column, size_t count, Fill&& fill) {
+    std::array<T, 16384 / sizeof(T)> room;
+    column.reserve(count);
+    while (column.size() < count) {
+        const std::span<T> batch(room.data(), std::min(room.size(), count - column.size()));
+        if (!fill(batch, column.size())) return false;
+        column.insert(column.end(), batch.begin(), batch.end());
     }
-    writer.Put(ToShapeValue(ValueOf(ranges.low, type), exportFlags));
-    writer.Put(ToShapeValue(ValueOf(ranges.high, type), exportFlags));
-    PutEach(writer, vertices.Count(), [&](ByteWriter& own, size_t i) {
-        own.Put(ToShapeValue(type == kVertexZ ? vertices.Z(i) : vertices.M(i), exportFlags));
-    });
+    return true;
 }
 
-// The values in a row of bytes, for a vector to be made of them in one pass.
 template <class T>
-struct ValueIterator {
-    using iterator_category = std::random_access_iterator_tag;     // as far as a vector's constructor needs
-    using value_type = T;
-    using difference_type = std::ptrdiff_t;
-    using pointer = const T*;
-    using reference = T;
-
-    const uint8_t* at;
-
-    T operator*() const {
-        T value;
-        std::memcpy(&value, at, sizeof value);
-        return value;
-    }
-    ValueIterator& operator++() {
-        at += sizeof(T);
-        return *this;
-    }
-    difference_type operator-(const ValueIterator& other) const { return (at - other.at) / difference_type{sizeof(T)}; }
-    bool operator==(const ValueIterator&) const = default;
-};
-
-template <class T>
-static void TakeColumn(ByteReader& reader, uint64_t count, std::vector<T>& column) {
+static std::vector<T> TakeColumn(ByteReader& reader, uint64_t count) {
     const std::span<const uint8_t> bytes = reader.Skip(count * sizeof(T));
-    column = std::vector<T>(ValueIterator<T>{bytes.data()}, ValueIterator<T>{bytes.data() + bytes.size()});
+    std::vector<T> column;
+    GrowTo(column, bytes.size() / sizeof(T), [&](std::span<T> batch, size_t first) {
+        std::memcpy(batch.data(), &bytes[first * sizeof(T)], batch.size_bytes());
+        if constexpr (std::is_same_v<T, double>) std::ranges::transform(batch, batch.begin(), FromShapeValue);
+        return true;
+    });
+    return column;
 }
 
-void TakePlaces(ByteReader& reader, uint64_t count, VertexArrays& vertices) {
-    TakeColumn(reader, count, vertices.places);
+VertexArrays TakeVertices(ByteReader& reader, uint64_t count, uint32_t attributes) {
+    const auto takeValues = [&] {
+        reader.Skip(kRangeBytes);
+        return TakeColumn<double>(reader, count);
+    };
+    VertexArrays vertices(TakeColumn<WKSPoint>(reader, count));
+    if (attributes & kVertexZ) vertices.zs = takeValues();
+    if (attributes & kVertexM) vertices.ms = takeValues();
+    if (attributes & kVertexID) vertices.ids = TakeColumn<int32_t>(reader, count);
+    return vertices;
 }
 
-void TakeSection(ByteReader& reader, VertexArrays& vertices, VertexAttributeType type) {
-    if (type == kVertexID) return TakeColumn(reader, vertices.Count(), vertices.ids);
-    std::vector<double>& values = type == kVertexZ ? vertices.zs : vertices.ms;
-    reader.Skip(16);
-    TakeColumn(reader, vertices.Count(), values);
-    std::ranges::transform(values, values.begin(), FromShapeValue);
+std::optional<VertexArrays> TakeWkbPoints(const uint8_t* records, size_t count) {
+    const auto takeRecords = [records](std::span<WKSPoint> batch, size_t first) {
+        for (size_t i = 0; i < batch.size(); ++i) {
+            ByteReader record({records + (first + i) * kWkbPointBytes, kWkbPointBytes});
+            if (TakeWkbHead(record) != WkbType::Point) return false;
+            batch[i] = record.TakePoint();
+        }
+        return true;
+    };
+    VertexArrays vertices;
+    while (vertices.Count() < count) {
+        if (!GrowTo(vertices.places, RoomForAnnounced(count, vertices.Count()), takeRecords)) return std::nullopt;
+    }
+    return vertices;
 }
 
 }  // namespace ZEPH

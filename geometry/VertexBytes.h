@@ -1,5 +1,5 @@
-// The sections of a shape buffer that hold vertices. All geometries with many of them have the same: places, the range
-// and the values of heights, the same of measures, and IDs.
+// Many vertices as bytes. In shape buffers all geometries have the same sections: places, the range and the values of
+// heights, the same of measures, and IDs.
 
 #pragma once
 
@@ -8,17 +8,17 @@
 
 namespace ZEPH {
 
-constexpr uint64_t kPlaceBytes = 16;
-constexpr uint64_t SizeOfSection(VertexAttributeType type, uint64_t vertices) {
-    return type == kVertexID ? 4 * vertices : 16 + 8 * vertices;
-}
+// `attributes` is the mask of those that the buffer holds.
+uint64_t SizeOfVertices(uint64_t count, uint32_t attributes);
+ShapeSections PutVertices(ByteWriter& writer, const VertexArrays& vertices, uint32_t attributes,
+                          const EnvelopeAttributeBlock& ranges, uint32_t exportFlags);
+// The ranges are passed over. Where the buffer ends too early, the reader is no longer good and the vertices are of no
+// use; no memory is taken for what is not there.
+VertexArrays TakeVertices(ByteReader& reader, uint64_t count, uint32_t attributes);
 
-void PutPlaces(ByteWriter& writer, const VertexArrays& vertices);
-void PutSection(ByteWriter& writer, const VertexArrays& vertices, VertexAttributeType type,
-                const EnvelopeAttributeBlock& ranges, uint32_t exportFlags);
-
-// Where the buffer ends too early, the reader is no longer good and nothing is allocated.
-void TakePlaces(ByteReader& reader, uint64_t count, VertexArrays& vertices);
-void TakeSection(ByteReader& reader, VertexArrays& vertices, VertexAttributeType type);   // the range is passed over
+// Well-known binary of points, one record after the other. As the length of such a buffer is not known, each record
+// must prove to be a point's before the next is touched; nothing when one does not.
+void PutWkbPoints(ByteWriter& writer, const VertexArrays& vertices);
+std::optional<VertexArrays> TakeWkbPoints(const uint8_t* records, size_t count);
 
 }  // namespace ZEPH

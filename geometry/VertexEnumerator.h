@@ -4,7 +4,8 @@
 //     int32_t PartAt(int32_t i) const, IndexAt(int32_t i) const;    part and vertex index of the i-th element
 //     ComPtr<IPoint> PointAt(int32_t i);                            null when it is gone
 //
-// and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object.
+// and SetAt, Clone and the methods that change vertices. It may have a QueryPointAt that makes no object, and a
+// kPartAtEnds of its own.
 
 #pragma once
 
@@ -20,6 +21,8 @@ namespace ZEPH {
 template <class Class, class I>
 class VertexEnumerator : public Object<Class, I> {
 public:
+    static constexpr int32_t kPartAtEnds = -1;   // told by steps that find no element
+
     HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(1, point, part, vertex); }
     HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(1, point, part, vertex); }
     HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override {
@@ -36,15 +39,15 @@ public:
         return point ? StepInPart([&] { return VertexEnumerator::QueryNext(point, nullptr, vertex); }) : E_POINTER;
     }
 
-    // The position may run past the ends; it takes as many steps to come back.
+    // The position may run past the ends; it takes as many steps to come back. Where the walk has just been put, it
+    // stands in effect one step before the element, in whichever direction it goes on; no step at all leaves it there.
     HRESULT Skip(int32_t steps) override {
         if (Self().Count() == 0) return S_FALSE;
-        if (steps == 0) return S_OK;
-        int64_t moved = steps;
-        if (holds_) moved += steps > 0 ? -1 : 1;
+        const bool forward = steps >= 0;
+        const int64_t start = !holds_ ? current_ : forward ? current_ - 1 : current_ + 1;
         holds_ = false;
-        current_ = std::clamp<int64_t>(current_ + moved, INT32_MIN, INT32_MAX);
-        return (steps > 0 ? current_ < Self().Count() : current_ >= 0) ? S_OK : S_FALSE;
+        current_ = std::clamp<int64_t>(start + steps, INT32_MIN, INT32_MAX);
+        return (forward ? current_ < Self().Count() : current_ >= 0) ? S_OK : S_FALSE;
     }
     HRESULT Reset() override { return StandAt(0); }
     HRESULT ResetToEnd() override { return StandAt(Self().Count() - 1); }
@@ -80,7 +83,7 @@ protected:
 private:
     bool Step(int32_t direction, int32_t* part, int32_t* vertex) {
         const bool moved = Skip(direction) == S_OK && IsOnElement();
-        if (part) *part = moved ? Self().PartAt(Current()) : -1;
+        if (part) *part = moved ? Self().PartAt(Current()) : Class::kPartAtEnds;
         if (vertex) *vertex = moved ? Self().IndexAt(Current()) : -1;
         return moved;
     }
@@ -96,7 +99,7 @@ private:
         if (!point) return E_POINTER;
         return AtBoundary([&] {
             if (Step(direction, part, vertex) && Self().QueryPointAt(Current(), point)) return S_OK;
-            point->SetEmpty();
+            Check(point->SetEmpty());
             return S_FALSE;
         });
     }

@@ -3,21 +3,25 @@
 
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "platform/com/Holders.h"
 #include "platform/foundation/XmlData.h"
 #include "platform/foundation/XmlNames.h"
+#include "runtime/Answers.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Shapes.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
 
+// All of these throw FailedCall.
 bool IsSet(IXMLSerializeData& data, const char16_t* option);
 void WriteShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);
 bool ReadShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);   // false when there is none
-bool FindSpatialReference(IXMLSerializeData& data, ComPtr<ISpatialReference>* reference);
+// Nothing when there is no such child, null when it stands for no object. The type counts when the child names none.
+std::optional<ComPtr<IUnknown>> FindNested(IXMLSerializeData& data, const char16_t* name, const char16_t* typeName);
 
 template <class Base>
 class XmlForms : public Base {
@@ -41,16 +45,12 @@ public:
         if (!data) return E_POINTER;
         return AtBoundary([&] {
             if (!ReadShapeElement(*data, this->Self())) this->Self().ReadElements(*data);
-            ComPtr<ISpatialReference> reference;
-            return FindSpatialReference(*data, &reference) ? this->Self().PutSpatialReference(reference.Get()) : S_OK;
+            const auto reference = FindNested(*data, kXmlSpatialReference, kXmlSpatialReference);
+            return reference ? this->Self().PutSpatialReference(Query<ISpatialReference>(*reference).Get()) : S_OK;
         });
     }
 
-    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override {
-        if (!xmlNamespace) return E_POINTER;
-        *xmlNamespace = SysAllocString(kXmlNamespace90);
-        return *xmlNamespace ? S_OK : E_OUTOFMEMORY;
-    }
+    HRESULT GetMinimumNamespace(BSTR* xmlNamespace) override { return GiveText(xmlNamespace, kXmlNamespace90); }
 };
 
 }  // namespace ZEPH

@@ -69,6 +69,13 @@ TEST(XmlForms, MissingElementsChangeNothing) {
     VARIANT_BOOL isEmpty;
     EXPECT_EQ(point->Deserialize(NewElement(kXmlVersionNewest).Get()), S_OK);
     EXPECT_EQ(point->IsEmpty(&isEmpty), S_OK);
+
+    const auto envelope = Create<Envelope>(WKSEnvelopeZ{kNoValue, 2, 5, 3, 4, 6}, nullptr);
+    const auto element = NewElement(kXmlVersionNewest);
+    EXPECT_EQ(envelope->Deserialize(element.Get()), S_OK);
+    element->AddDouble(u"XMin", 1);
+    EXPECT_EQ(envelope->Deserialize(element.Get()), S_OK);
+    EXPECT_EQ(envelope->Box(), (WKSEnvelopeZ{1, 2, 5, 3, 4, 6}));
 }
 
 }  // namespace ZEPH

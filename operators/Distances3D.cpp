@@ -5,7 +5,6 @@
 #include <limits>
 
 #include "operators/Intersections3D.h"
-#include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
@@ -33,27 +32,10 @@ WKSPointZ PointAtDistance(const WKSPointZ& a, const WKSPointZ& b, double distanc
 
 NearestOnLineZ ProjectPointOnLine(const WKSPointZ& p, const WKSPointZ& a, const WKSPointZ& b, uint32_t extension,
                                   const Tolerances& tolerances) {
-    const WKSPointZ along = b - a;
-    const double advance = Dot(p - a, along), squaredLength = SquaredLength(along);
-    WKSPointZ nearest = a;
-    double ratio = 0;
-    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) {
-        // stays at a
-    } else if (advance >= squaredLength && !Extension::AtEnd(extension)) {
-        nearest = b;
-        ratio = 1;
-    } else {
-        ratio = advance / squaredLength;
-        nearest = (1 - ratio) * a + ratio * b;
+    const auto [nearest, ratio] = NearestFoot(p, a, b, extension, [&](const WKSPointZ& along) {
         const double tolerance = DirectionalTolerance(along, tolerances.xy, tolerances.z);
-        if (tolerance >= Distance(nearest, a)) {
-            nearest = a;
-            ratio = 0;
-        } else if (tolerance >= Distance(nearest, b)) {
-            nearest = b;
-            ratio = 1;
-        }
-    }
+        return tolerance * tolerance;
+    });
     return {nearest, SquaredDistance(p, nearest), ratio};
 }
 
@@ -134,20 +116,19 @@ Distance3D DistanceSegments(const WKSPointZ& p0, const WKSPointZ& p1, const WKSP
     Improve(best, at(1, Ratio(e + b, c, end)));
     Improve(best, at(Ratio(-d, a), 0));
     if (!secondIsRay) Improve(best, at(Ratio(b - d, a), 1));
-    const double determinant = a * c - b * b;
-    if (determinant > 1e-15 * a * c) {
-        const double s = (b * e - c * d) / determinant, t = (a * e - b * d) / determinant;
-        if (0 < s && s < 1 && 0 < t && t < end) Improve(best, at(s, t));
-    }
+    const WKSPointZ across = AccurateCross(alongP, alongQ);
+    const double s = Dot(AccurateCross(alongQ, offset), across) / SquaredLength(across);   // NaN for parallel ones
+    const double t = (e + s * b) / c;
+    if (0 < s && s < 1 && 0 < t && t < end) Improve(best, at(s, t));
     return best;
 }
 
 Distance3D DistancePointTriangle(const WKSPointZ& p, const Triangle3D& triangle) {
     const WKSPointZ side1 = triangle[1] - triangle[0], side2 = triangle[2] - triangle[0], offset = p - triangle[0];
-    const WKSPointZ normal = Cross(side1, side2);
+    const WKSPointZ normal = AccurateCross(side1, side2);
     const double squaredNormal = SquaredLength(normal);
-    const double s = Dot(Cross(offset, side2), normal) / squaredNormal;      // NaN in a triangle without area
-    const double t = Dot(Cross(side1, offset), normal) / squaredNormal;
+    const double s = Dot(AccurateCross(offset, side2), normal) / squaredNormal;   // NaN in a triangle without area
+    const double t = Dot(AccurateCross(side1, offset), normal) / squaredNormal;
     if (s >= 0 && t >= 0 && s + t <= 1) return Between(p, triangle[0] + s * side1 + t * side2);
 
     Distance3D best{kInfinity, p, kEmptyPointZ};

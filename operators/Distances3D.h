@@ -11,12 +11,19 @@
 
 #include "operators/LineKernels.h"
 #include "platform/foundation/Envelopes.h"
+#include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
 using Triangle3D = std::array<WKSPointZ, 3>;
 
 constexpr WKSPointZ ScaledZ(const WKSPointZ& p, double factor) { return {p.x, p.y, p.z * factor}; }
+
+// The cross product to the last digit, also of vectors that point almost the same way.
+inline WKSPointZ AccurateCross(const WKSPointZ& a, const WKSPointZ& b) {
+    return {DifferenceOfProducts(a.y, b.z, a.z, b.y), DifferenceOfProducts(a.z, b.x, a.x, b.z),
+            DifferenceOfProducts(a.x, b.y, a.y, b.x)};
+}
 
 // Whether the vector is so short that both its ends count as one point.
 inline bool IsWithin(const WKSPointZ& v, const Tolerances& tolerances) {

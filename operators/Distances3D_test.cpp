@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "operators/Intersections3D.h"
 
 namespace ZEPH {
@@ -94,6 +96,7 @@ TEST(Intersections3D, SegmentsAndTriangles) {
         {"leading away", {1, 1, 3}, {1, 1, 4}, true, kEmptyPointZ},
         {"past it", {3, 3, 3}, {3, 3, -1}, false, kEmptyPointZ},
         {"in its plane", {-3, 1, 0}, {9, 1, 0}, false, {0, 1, 0}},
+        {"flat, from near its plane", {-127, 1, 0x1p-30}, {257, 1, -0x1p-29}, false, {1, 1, 0}},
         {"above it", {-3, 1, 1}, {9, 1, 1}, false, kEmptyPointZ},
     };
     for (const auto& c : cases) {
@@ -107,6 +110,22 @@ TEST(Intersections3D, SegmentsAndTriangles) {
     EXPECT_TRUE(TrianglesIntersect(kFloor, {{{1, 1, -1}, {1, 1, 1}, {9, 9, 1}}}, kFine));
     EXPECT_FALSE(TrianglesIntersect(kFloor, {{{0, 0, 0.1}, {4, 0, 0.1}, {0, 4, 0.1}}}, kFine));
     EXPECT_TRUE(TrianglesIntersect(kFloor, {{{0, 0, 0.1}, {4, 0, 0.1}, {0, 4, 0.1}}}, Set(1e-9, 0.2)));
+}
+
+// An operation that knows of no heights sets no tolerance for them, and a computed point is never quite on the plane.
+TEST(Intersections3D, RoundingDoesNotOpenSlantedTriangles) {
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> part(0.1, 0.4);
+    const WKSPointZ origin{4.5e6, 5.5e6, 100}, side1{7.1, 0.3, 1.9}, side2{0.7, 5.3, 3.1}, up{-0.3, 0.2, 0.9};
+    const Triangle3D roof{origin, origin + side1, origin + side2};
+    for (const Tolerances& tolerances : {Tolerances{}, Set(0.001, 0)}) {
+        for (int i = 0; i < 20; ++i) {
+            const WKSPointZ p = origin + part(random) * side1 + part(random) * side2;
+            EXPECT_EQ(DistanceSegmentTriangle(p - up, p + up, roof, tolerances).distance, 0);
+            EXPECT_TRUE(TrianglesIntersect(roof, {p - up, p + up, p + up + 0.1 * side1}, tolerances));
+            EXPECT_FALSE(PointTouchesTriangle(p + 1e-6 * up, roof, tolerances));
+        }
+    }
 }
 
 TEST(Intersections3D, Boxes) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <limits>
 
 namespace ZEPH {
@@ -13,6 +14,32 @@ static double ToleranceAlong(const WKSPointZ& v, const Tolerances& tolerances) {
 }
 
 static double NotNaN(double tolerance) { return HasValue(tolerance) ? tolerance : 0; }
+
+// A point computed to lie on a slanted line or plane misses it by the last digits of its coordinates.
+static Tolerances AllowingForRounding(Tolerances tolerances, std::initializer_list<WKSPointZ> points) {
+    double size = 0;
+    for (const WKSPointZ& p : points) size = std::max({size, std::abs(p.x), std::abs(p.y), std::abs(p.z)});
+    const double rounding = 16 * std::numeric_limits<double>::epsilon() * size;
+    tolerances.xy = std::max(rounding, NotNaN(tolerances.xy));
+    tolerances.z = std::max(rounding, NotNaN(tolerances.z));
+    return tolerances;
+}
+
+namespace {
+
+// Heights above it are measured in lengths of its normal. A triangle without area has none, and all heights are 0.
+struct Plane {
+    WKSPointZ origin, normal;
+    double tolerance;          // of heights
+
+    Plane(const Triangle3D& triangle, const Tolerances& tolerances)
+        : origin(triangle[0]), normal(AccurateCross(triangle[1] - origin, triangle[2] - origin)),
+          tolerance(ToleranceAlong(normal, tolerances) * Length(normal)) {}
+
+    double Height(const WKSPointZ& p) const { return Dot(normal, p - origin); }
+};
+
+}  // namespace
 
 // Rays and segments
 
@@ -43,68 +70,70 @@ std::optional<RayHit> HitTestSegment(const WKSPointZ& p0, const WKSPointZ& p1, c
         const double ahead = Dot(sight, v), squaredDistance = SquaredLength(sight);
         if (!(ahead > 0) || (!hasMinimum && tolerance * tolerance >= squaredDistance)) continue;
         const RayHit hit = hitAt(end, squaredDistance / ahead);
-        if (!best || hit.miss < best->miss) best = hit;
+        // Of equals the end counts; of a segment that lies in the ray, the start.
+        if (!best || hit.miss < best->miss || (hasMinimum && hit.miss == best->miss)) best = hit;
     }
     return best;
 }
 
-std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
-                                                  bool isRay, const Tolerances& tolerances) {
-    const WKSPointZ normal = Cross(triangle[1] - triangle[0], triangle[2] - triangle[0]);
-    const double planeTolerance = ToleranceAlong(normal, tolerances) * Length(normal);
-    const WKSPointZ along = s1 - s0;
-    const WKSPointZ toPlane = (IsWithin(triangle[0] - s0, tolerances) ? triangle[1] : triangle[0]) - s0;
-    double height = Dot(normal, toPlane);
-    if (planeTolerance >= std::abs(height)) height = 0;
-    const double approach = Dot(normal, along);
-
-    if (approach == 0 || planeTolerance >= std::abs(approach)) {
-        if (height != 0) return std::nullopt;
-        if (PointTouchesTriangle(s0, triangle, tolerances)) return s0;
-        std::optional<WKSPointZ> nearest;
-        for (int i = 0; i < 3; ++i) {
-            const Distance3D pair = DistanceSegments(triangle[i], triangle[(i + 1) % 3], s0, s1, tolerances, isRay);
-            if (!IsWithin(pair.onFirst - pair.onSecond, tolerances)) continue;
-            const WKSPointZ common = Midpoint(pair.onFirst, pair.onSecond);
-            if (!nearest || SquaredDistance(common, s0) < SquaredDistance(*nearest, s0)) nearest = common;
-        }
-        return nearest;
-    }
-
-    const double t = height / approach, length = Length(along), tolerance = ToleranceAlong(along, tolerances);
-    if (-length * t > tolerance || (!isRay && length * (t - 1) > tolerance)) return std::nullopt;
-    WKSPointZ hit = s0 + t * along;
-    if (tolerance >= Distance(hit, s0)) {
-        hit = s0;
-    } else if (!isRay && tolerance >= Distance(hit, s1)) {
-        hit = s1;
-    }
-    const Distance3D pair = DistancePointTriangle(hit, triangle);
+// Halfway between the nearest points of two things, when these count as one.
+static std::optional<WKSPointZ> CommonPoint(const Distance3D& pair, const Tolerances& tolerances) {
     if (!IsWithin(pair.onFirst - pair.onSecond, tolerances)) return std::nullopt;
     return Midpoint(pair.onFirst, pair.onSecond);
 }
 
+// Where a segment that runs in the plane of the triangle first meets one of its sides.
+static std::optional<WKSPointZ> FirstPointOnSides(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
+                                                  bool isRay, const Tolerances& tolerances) {
+    std::optional<WKSPointZ> first;
+    for (int i = 0; i < 3; ++i) {
+        const Distance3D pair = DistanceSegments(triangle[i], triangle[(i + 1) % 3], s0, s1, tolerances, isRay);
+        const auto common = CommonPoint(pair, tolerances);
+        if (common && (!first || SquaredDistance(*common, s0) < SquaredDistance(*first, s0))) first = common;
+    }
+    return first;
+}
+
+std::optional<WKSPointZ> IntersectSegmentTriangle(const WKSPointZ& s0, const WKSPointZ& s1, const Triangle3D& triangle,
+                                                  bool isRay, const Tolerances& given) {
+    const Tolerances tolerances = AllowingForRounding(given, {s0, s1, triangle[0], triangle[1], triangle[2]});
+    const auto touch = [&](const WKSPointZ& p) { return CommonPoint(DistancePointTriangle(p, triangle), tolerances); };
+    const Plane plane(triangle, tolerances);
+    const WKSPointZ along = s1 - s0;
+    const double height = plane.Height(s0), rise = Dot(plane.normal, along);
+    const bool startsInPlane = plane.tolerance >= std::abs(height), isParallel = plane.tolerance >= std::abs(rise);
+    if (startsInPlane) {
+        if (const auto common = touch(s0)) return isParallel ? s0 : *common;
+    }
+    if (isParallel && startsInPlane) return FirstPointOnSides(s0, s1, triangle, isRay, tolerances);
+
+    // A start that is near the plane but beside the triangle says nothing of where a flat segment goes through.
+    const double t = -height / rise, length = Length(along), tolerance = ToleranceAlong(along, tolerances);
+    if (!std::isfinite(t) || -length * t > tolerance) return std::nullopt;
+    if (!isRay && length * (t - 1) > tolerance) {
+        return plane.tolerance >= std::abs(plane.Height(s1)) ? touch(s1) : std::nullopt;
+    }
+    if (tolerance >= length * t) return touch(s0);
+    return touch(!isRay && tolerance >= length * (1 - t) ? s1 : s0 + t * along);
+}
+
 // Triangles
 
-bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& tolerances) {
-    return IsWithin(p - DistancePointTriangle(p, triangle).onSecond, tolerances);
+bool PointTouchesTriangle(const WKSPointZ& p, const Triangle3D& triangle, const Tolerances& given) {
+    const Tolerances tolerances = AllowingForRounding(given, {triangle[0], triangle[1], triangle[2]});
+    return CommonPoint(DistancePointTriangle(p, triangle), tolerances).has_value();
 }
 
-// Whether all of the triangle lies clearly on one side of the other one's plane.
-static bool IsBesidePlane(const Triangle3D& triangle, const Triangle3D& plane, const Tolerances& tolerances) {
-    const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
-    const double tolerance = ToleranceAlong(normal, tolerances) * Length(normal);
-    int above = 0, below = 0;
-    for (const WKSPointZ& vertex : triangle) {
-        const double height = Dot(normal, vertex - plane[0]);
-        above += height > tolerance;
-        below += height < -tolerance;
-    }
-    return above == 3 || below == 3;
+// Whether all of the triangle lies clearly on one side of the plane.
+static bool IsBeside(const Triangle3D& triangle, const Plane& plane) {
+    return std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) > plane.tolerance; }) ||
+           std::ranges::all_of(triangle, [&](const WKSPointZ& p) { return plane.Height(p) < -plane.tolerance; });
 }
 
-bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& tolerances) {
-    if (IsBesidePlane(first, second, tolerances) || IsBesidePlane(second, first, tolerances)) return false;
+bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const Tolerances& given) {
+    const Tolerances tolerances =
+        AllowingForRounding(given, {first[0], first[1], first[2], second[0], second[1], second[2]});
+    if (IsBeside(first, Plane(second, tolerances)) || IsBeside(second, Plane(first, tolerances))) return false;
     // Triangles that meet do so on a side of at least one of them, in one plane or not.
     for (int i = 0; i < 3; ++i) {
         const int next = (i + 1) % 3;
@@ -116,7 +145,9 @@ bool TrianglesIntersect(const Triangle3D& first, const Triangle3D& second, const
     return false;
 }
 
-bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& given) {
+    const Tolerances tolerances =
+        AllowingForRounding(given, {triangle[0], triangle[1], triangle[2], Corner(box, 0), Corner(box, 6)});
     if (!BoxesMeet(EnvelopeOf(triangle), box, tolerances) || !PlaneMeetsBox(triangle, box, tolerances)) return false;
     // What is left to separate them is a direction at right angles to a side of the triangle and an edge of the box.
     const WKSPointZ center = Midpoint(Corner(box, 0), Corner(box, 6)), half = Corner(box, 6) - center;
@@ -136,14 +167,15 @@ bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, 
 // Boxes
 
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
-                            const Tolerances& tolerances) {
+                            const Tolerances& given) {
+    const Tolerances tolerances = AllowingForRounding(given, {s0, s1});
     const WKSPointZ along = s1 - s0;
     const double length = Length(along), tolerance = ToleranceAlong(along, tolerances);
     const double end = isRay ? kInfinity : 1;
     const struct { double start, step, min, max, tolerance; } axes[] = {
-        {s0.x, along.x, box.xMin, box.xMax, NotNaN(tolerances.xy)},
-        {s0.y, along.y, box.yMin, box.yMax, NotNaN(tolerances.xy)},
-        {s0.z, along.z, box.zMin, box.zMax, NotNaN(tolerances.z)},
+        {s0.x, along.x, box.xMin, box.xMax, tolerances.xy},
+        {s0.y, along.y, box.yMin, box.yMax, tolerances.xy},
+        {s0.z, along.z, box.zMin, box.zMax, tolerances.z},
     };
     double entry = -kInfinity, exit = kInfinity;
     for (const auto& axis : axes) {
@@ -167,14 +199,14 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
     return hits;
 }
 
-bool PlaneMeetsBox(const Triangle3D& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
-    const WKSPointZ normal = Cross(plane[1] - plane[0], plane[2] - plane[0]);
+bool PlaneMeetsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances) {
+    const Plane plane(triangle, AllowingForRounding(tolerances, {triangle[0], Corner(box, 0), Corner(box, 6)}));
+    const WKSPointZ& normal = plane.normal;
     const WKSPointZ nearCorner{normal.x > 0 ? box.xMin : box.xMax, normal.y > 0 ? box.yMin : box.yMax,
                                normal.z > 0 ? box.zMin : box.zMax};
     const WKSPointZ farCorner{normal.x > 0 ? box.xMax : box.xMin, normal.y > 0 ? box.yMax : box.yMin,
                               normal.z > 0 ? box.zMax : box.zMin};
-    const double tolerance = ToleranceAlong(normal, tolerances) * Length(normal);
-    return Dot(normal, nearCorner - plane[0]) <= tolerance && Dot(normal, farCorner - plane[0]) >= -tolerance;
+    return plane.Height(nearCorner) <= plane.tolerance && plane.Height(farCorner) >= -plane.tolerance;
 }
 
 bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances) {

@@ -1,4 +1,5 @@
-// Whether and where segments, rays, triangles and boxes in space meet, within the tolerances that are set.
+// Whether and where segments, rays, triangles and boxes in space meet, within the tolerances that are set. A tolerance
+// that is none or 0 still allows for the rounding of the coordinates.
 
 #pragma once
 
@@ -34,7 +35,7 @@ struct BoxHits {
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,
                             const Tolerances& tolerances);
 
-bool PlaneMeetsBox(const Triangle3D& plane, const WKSEnvelopeZ& box, const Tolerances& tolerances);
+bool PlaneMeetsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 bool PointInBox(const WKSPointZ& p, const WKSEnvelopeZ& box, const Tolerances& tolerances);
 bool BoxesMeet(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b, const Tolerances& tolerances);
 

@@ -81,7 +81,7 @@ ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t 
             return {false, p0, p1, kNoValue, kNoValue};
         }
     }
-    if (!(from <= to) || IsEmpty(envelope)) return {false, p0, p1, kNoValue, kNoValue};
+    if (from > to || IsEmpty(envelope) || IsEmpty(along)) return {false, p0, p1, kNoValue, kNoValue};
     return {true, from > start ? ProjectToBoundary(envelope, p0 + from * along) : p0,
             to < end ? ProjectToBoundary(envelope, p0 + to * along) : p1, from, to};
 }

@@ -101,8 +101,64 @@ namespace {
 
 bool IsEnd(double ratio) { return ratio == 0 || ratio == 1; }
 
-bool Reaches(double ratio, uint32_t extension) {
-    return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension));
+// One of two segments that are intersected.
+struct Operand {
+    WKSPoint from, to;
+    uint32_t extension;
+    WKSPoint along = to - from;
+    double length = Length(along);
+
+    // The distance of a point from the line times the length, positive on the left.
+    double Offset(const WKSPoint& p) const { return Cross(along, p - from); }
+    const WKSPoint& End(double ratio) const { return ratio == 0 ? from : to; }
+    bool Reaches(double ratio) const {
+        return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension));
+    }
+    WKSPoint Nearest(const WKSPoint& p, const Tolerances& within) const {
+        return ProjectPointOnLine(p, from, to, extension, within).point;
+    }
+
+    // Most points lie well beside the line, which costs no root and no division to tell.
+    bool MayTouch(const WKSPoint& p, const Tolerances& within) const {
+        const double rounding = 1e-15 * (std::abs(p.x - from.x) + std::abs(p.y - from.y));
+        return (1.000001 * within.xy + rounding) * length >= std::abs(Offset(p));
+    }
+};
+
+// The ends of two segments that lie on the other one. The ratios are those of the last.
+struct EndContacts {
+    int count = 0;
+    double ratioA = kNoValue, ratioB = kNoValue;
+};
+
+EndContacts FindEndContacts(const Operand& a, const Operand& b, const Tolerances& within) {
+    EndContacts contacts;
+    // Answers the end of the other segment that this one sits on, if any.
+    const auto measure = [&](const Operand& own, double end, const Operand& other) -> uint32_t {
+        const WKSPoint& p = own.End(end);
+        const DistanceToLine found = DistancePointToLine(p, other.from, other.to, other.extension, within);
+        if (!(found.distance < within.xy || found.distance == 0)) return 0;
+        const uint32_t sharedEnd = found.location & (LineLocation::AtStart | LineLocation::AtEnd);
+        const double onOther = sharedEnd ? sharedEnd == LineLocation::AtEnd
+                                         : RatioOfPointOnLine(p, other.from, other.to, Extension::BothCurves, within);
+        ++contacts.count;
+        contacts.ratioA = &own == &a ? end : onOther;
+        contacts.ratioB = &own == &a ? onOther : end;
+        return sharedEnd;
+    };
+    uint32_t counted = 0;        // ends of a
+    if (a.MayTouch(b.from, within)) counted |= measure(b, 0, a);
+    if (a.MayTouch(b.to, within)) counted |= measure(b, 1, a);
+    if (!(counted & LineLocation::AtStart) && b.MayTouch(a.from, within)) measure(a, 0, b);
+    if (!(counted & LineLocation::AtEnd) && b.MayTouch(a.to, within)) measure(a, 1, b);
+    return contacts;
+}
+
+WKSPoint PointOfContact(const EndContacts& contacts, const Operand& a, const Operand& b, const Tolerances& within) {
+    const WKSPoint &endA = a.End(contacts.ratioA), &endB = b.End(contacts.ratioB);
+    if (!IsEnd(contacts.ratioB)) return b.Nearest(endA, within);
+    if (!IsEnd(contacts.ratioA)) return a.Nearest(endB, within);
+    return Midpoint(endA, endB);
 }
 
 }  // namespace
@@ -110,66 +166,27 @@ bool Reaches(double ratio, uint32_t extension) {
 LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA,
                                 const WKSPoint& b0, const WKSPoint& b1, uint32_t extensionB,
                                 const Tolerances& tolerances) {
-    const WKSPoint alongA = a1 - a0, alongB = b1 - b0;
-    const double lengthA = Length(alongA), lengthB = Length(alongB), meanLength = (lengthA + lengthB) / 2;
-    Tolerances within = tolerances;
-    if (!within.xyInForce) {
-        within.xy = 1e-10 * meanLength;
-        within.xyInForce = true;
-    }
+    using namespace IntersectionWord;
+    const Operand a{a0, a1, extensionA}, b{b0, b1, extensionB};
+    const double meanLength = (a.length + b.length) / 2;
+    const Tolerances within{.xy = tolerances.XYInForceOr(1e-10 * meanLength), .xyInForce = true};
     const double areaTolerance = within.xy * meanLength;
-    const double crossB0 = Cross(alongA, b0 - a0), crossB1 = Cross(alongA, b1 - a0);
-    const double crossA0 = Cross(alongB, a0 - b0), crossA1 = Cross(alongB, a1 - b0);
+    const double offsetB0 = a.Offset(b0), offsetB1 = a.Offset(b1);
+    const bool sameLine = areaTolerance >= std::abs(offsetB0) && areaTolerance >= std::abs(offsetB1);
 
-    LineIntersection result{0, kEmptyPoint, kNoValue, kNoValue};
-    int contacts = 0;
+    const EndContacts contacts = FindEndContacts(a, b, within);
+    LineIntersection result{sameLine ? SameLine : 0, kEmptyPoint, contacts.ratioA, contacts.ratioB};
+    if (sameLine && contacts.count >= 2) {
+        result.word |= Overlap;
+    } else if (contacts.count > 0) {
+        result.word |= sameLine ? 1 | Touch(0) : 1;
+        result.point = PointOfContact(contacts, a, b, within);
+    }
+    if (sameLine || contacts.count == 1 || areaTolerance >= std::abs(Cross(a.along, b.along))) return result;
 
-    // An end that meets the other segment. Most ends lie well beside the other's line, which their cross product
-    // tells; only the rest are measured.
-    const auto touch = [&](const WKSPoint& end, double ratioOfEnd, double cross, const WKSPoint& s0, const WKSPoint& s1,
-                           double length, uint32_t extension, double& endRatio, double& otherRatio) {
-        const double rounding = 1e-15 * (std::abs(end.x - s0.x) + std::abs(end.y - s0.y));
-        if (std::abs(cross) > (1.000001 * within.xy + rounding) * length) return uint32_t{0};
-        const DistanceToLine found = DistancePointToLine(end, s0, s1, extension, within);
-        if (!(found.distance < within.xy)) return uint32_t{0};
-        ++contacts;
-        endRatio = ratioOfEnd;
-        const uint32_t takenEnd = found.location & (LineLocation::AtStart | LineLocation::AtEnd);
-        otherRatio = takenEnd == LineLocation::AtStart ? 0
-                     : takenEnd == LineLocation::AtEnd ? 1
-                                                       : RatioOfPointOnLine(end, s0, s1, Extension::BothCurves, within);
-        return takenEnd;
-    };
-    uint32_t taken = touch(b0, 0, crossB0, a0, a1, lengthA, extensionA, result.ratioB, result.ratioA);
-    taken |= touch(b1, 1, crossB1, a0, a1, lengthA, extensionA, result.ratioB, result.ratioA);
-    if (!(taken & LineLocation::AtStart)) {
-        touch(a0, 0, crossA0, b0, b1, lengthB, extensionB, result.ratioA, result.ratioB);
-    }
-    if (!(taken & LineLocation::AtEnd)) {
-        touch(a1, 1, crossA1, b0, b1, lengthB, extensionB, result.ratioA, result.ratioB);
-    }
-
-    const bool sameLine = areaTolerance >= std::abs(crossB0) && areaTolerance >= std::abs(crossB1);
-    if (sameLine && contacts >= 2) {
-        result.word = IntersectionWord::SameLine | IntersectionWord::Overlap;
-        return result;
-    }
-    if (contacts > 0) {
-        const WKSPoint &endA = result.ratioA == 0 ? a0 : a1, &endB = result.ratioB == 0 ? b0 : b1;
-        result.point = !IsEnd(result.ratioB)   ? ProjectPointOnLine(endA, b0, b1, extensionB, within).point
-                       : !IsEnd(result.ratioA) ? ProjectPointOnLine(endB, a0, a1, extensionA, within).point
-                                               : Midpoint(endA, endB);
-        result.word = 1;
-    }
-    if (sameLine) {
-        result.word = IntersectionWord::SameLine | (contacts > 0 ? 1 | IntersectionWord::Touch(0) : 0u);
-        return result;
-    }
-    if (contacts == 1 || areaTolerance >= std::abs(Cross(alongA, alongB))) return result;
-
-    const double ratioB = crossB0 / (crossB0 - crossB1), ratioA = crossA0 / (crossB1 - crossB0);
-    if (!Reaches(ratioA, extensionA) || !Reaches(ratioB, extensionB)) return result;
-    return {1, Midpoint(a0 + ratioA * alongA, b0 + ratioB * alongB), ratioA, ratioB};
+    const double ratioB = offsetB0 / (offsetB0 - offsetB1), ratioA = b.Offset(a0) / (offsetB1 - offsetB0);
+    if (!HasValue(ratioA) || !a.Reaches(ratioA) || !b.Reaches(ratioB)) return result;
+    return {1, Midpoint(a0 + ratioA * a.along, b0 + ratioB * b.along), ratioA, ratioB};
 }
 
 SegmentDistance DistanceLineSegments(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,

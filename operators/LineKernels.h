@@ -35,8 +35,30 @@ inline constexpr uint32_t PointLike = 256;                                   // 
 namespace IntersectionWord {
 inline constexpr uint32_t CountMask = 31, TouchMask = 0x3FFFFE0, Overlap = 0x4000000, SameLine = 0x8000000;
 
-constexpr uint32_t Touch(int index) { return 0x20u << index; }
+// There is room for 21 touches.
+constexpr uint32_t Touch(int index) { return 0x20u << index & TouchMask; }
 }  // namespace IntersectionWord
+
+template <class Point>
+struct FootOnLine {
+    Point point;
+    double ratio;
+};
+// The nearest point of a segment in the plane or in space. It is an end itself when that lies within the tolerance,
+// whose square `squaredTolerance` gives for the vector along the segment.
+template <class Point, class SquaredTolerance>
+[[gnu::always_inline]] inline FootOnLine<Point> NearestFoot(const Point& p, const Point& a, const Point& b,
+                                                            uint32_t extension, SquaredTolerance squaredTolerance) {
+    const Point along = b - a;
+    const double advance = Dot(p - a, along), squaredLength = SquaredLength(along);
+    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) return {a, 0};
+    if (advance >= squaredLength && !Extension::AtEnd(extension)) return {b, 1};
+    const double ratio = advance / squaredLength, reach = squaredTolerance(along);
+    const Point foot = (1 - ratio) * a + ratio * b;
+    if (reach >= SquaredDistance(foot, a)) return {a, 0};
+    if (reach >= SquaredDistance(foot, b)) return {b, 1};
+    return {foot, ratio};
+}
 
 struct NearestOnLine {
     WKSPoint point;
@@ -44,34 +66,14 @@ struct NearestOnLine {
     double ratio;
     bool right;                // the asking point lies to the right of the way from a to b
 };
-// The nearest point of the segment, which is an end itself when that lies within the tolerance in force, else within
-// the rounding of the length.
+// With the tolerance in force, else within the rounding of the length.
 inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                                         const Tolerances& tolerances) {
-    const WKSPoint along = b - a, to = p - a;
-    const double advance = Dot(to, along), squaredLength = SquaredLength(along);
-    WKSPoint nearest = a;
-    double ratio = 0;
-    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) {
-        // stays at a
-    } else if (advance >= squaredLength && !Extension::AtEnd(extension)) {
-        nearest = b;
-        ratio = 1;
-    } else {
-        ratio = advance / squaredLength;
-        nearest = {a.x * (1 - ratio) + b.x * ratio, a.y * (1 - ratio) + b.y * ratio};
+    const auto [nearest, ratio] = NearestFoot(p, a, b, extension, [&](const WKSPoint& along) {
         constexpr double kRounding = 1 / 9007199254740990.0;
-        const double squaredTolerance = tolerances.xyInForce ? tolerances.xy * tolerances.xy
-                                                             : squaredLength * (kRounding * kRounding);
-        if (squaredTolerance >= SquaredDistance(nearest, a)) {
-            nearest = a;
-            ratio = 0;
-        } else if (squaredTolerance >= SquaredDistance(nearest, b)) {
-            nearest = b;
-            ratio = 1;
-        }
-    }
-    return {nearest, SquaredDistance(p, nearest), ratio, Cross(along, to) < 0};
+        return tolerances.xyInForce ? tolerances.xy * tolerances.xy : SquaredLength(along) * (kRounding * kRounding);
+    });
+    return {nearest, SquaredDistance(p, nearest), ratio, Cross(b - a, p - a) < 0};
 }
 
 // The point at a ratio or a distance, held back at an end where the segment does not run on. Empty for a

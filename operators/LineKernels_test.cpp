@@ -106,6 +106,11 @@ TEST(LineKernels, Intersections) {
                                                    Extension::TangentAtStart, {});
     EXPECT_EQ(beyond.point, (WKSPoint{5, 0}));
     EXPECT_EQ(beyond.ratioB, -1);
+
+    // Without any length there is no tolerance either.
+    EXPECT_EQ(IntersectLines({1, 2}, {1, 2}, 0, {1, 2}, {1, 2}, 0, {}).word, 0xC000000u);
+    constexpr uint32_t kEndless = Extension::BothCurves;
+    EXPECT_EQ(IntersectLines({0, 0}, kEmptyPoint, kEndless, {1, 1}, {2, 3}, kEndless, {}).word, 0u);
 }
 
 TEST(LineKernels, DistanceOfSegments) {

@@ -20,6 +20,27 @@ struct QuadraticRoots {
 };
 QuadraticRoots SolveQuadratic(double a, double b, double c, double tolerance = 0);
 
+struct SamplePoint {
+    double x, y;
+};
+
+namespace detail {
+
+// The step from b to the root as a fraction p / q with p >= 0: on the secant when a is c, else on the parabola through
+// all three.
+inline std::pair<double, double> InterpolatedStep(const SamplePoint& a, const SamplePoint& b, const SamplePoint& c) {
+    const double width = c.x - b.x, s = b.y / a.y;
+    double p = width * s, q = 1 - s;
+    if (a.x != c.x) {
+        const double r = b.y / c.y, t = a.y / c.y;
+        p = s * (width * t * (t - r) - (b.x - a.x) * (r - 1));
+        q = (t - 1) * (r - 1) * (s - 1);
+    }
+    return {std::abs(p), p > 0 ? -q : q};
+}
+
+}  // namespace detail
+
 // Where the function reaches the value between x1 and x2, by Brent's method. When both ends lie on the same side of it,
 // the answer is the end that comes closer, or NaN if `mustBracket`.
 template <class Function>
@@ -46,27 +67,12 @@ double SolveIterative(double x1, double x2, double value, Function&& function, d
         const double closeEnough = 2e-10 * std::abs(b) + tolerance / 2, half = (c - b) / 2;
         if (std::abs(half) <= closeEnough || valueB == 0) return b;
         const double before = std::exchange(lastStep, step);
-        step = half;
-        if (std::abs(before) >= closeEnough && std::abs(valueA) > std::abs(valueB)) {
-            double p, q;
-            const double s = valueB / valueA;
-            if (a == c) {
-                p = 2 * half * s;
-                q = 1 - s;
-            } else {
-                const double r = valueB / valueC, t = valueA / valueC;
-                p = s * (2 * half * t * (t - r) - (b - a) * (r - 1));
-                q = (t - 1) * (r - 1) * (s - 1);
-            }
-            if (p > 0) q = -q;
-            p = std::abs(p);
-            if (2 * p < std::min(3 * half * q - std::abs(closeEnough * q), std::abs(before * q))) {
-                step = p / q;
-            } else {
-                lastStep = half;
-            }
+        const bool converges = std::abs(before) >= closeEnough && std::abs(valueA) > std::abs(valueB);
+        const auto [p, q] = detail::InterpolatedStep({a, valueA}, {b, valueB}, {c, valueC});
+        if (converges && 2 * p < std::min(3 * half * q - std::abs(closeEnough * q), std::abs(before * q))) {
+            step = p / q;
         } else {
-            lastStep = half;
+            step = lastStep = half;
         }
         a = b;
         valueA = valueB;
@@ -99,9 +105,6 @@ double SolveBracketed(double x1, double x2, bool rises, Function&& function, dou
     return x;
 }
 
-struct SamplePoint {
-    double x, y;
-};
 // The value at x of the polynomial through up to ten samples, and how far the last of them moved it. Empty samples
 // or two at one place give NaN.
 struct Interpolated {

@@ -41,8 +41,10 @@ TEST(NumericSolvers, Bracketed) {
     EXPECT_DOUBLE_EQ(SolveBracketed(0, 2, true, square), std::numbers::sqrt2);
     EXPECT_LT(calls, 8);
     // Newton's steps lead away, or gain a third only.
-    EXPECT_NEAR(SolveBracketed(-1, 5, true, [](double x) { return ValueAndSlope{std::atan(x), 1 / (1 + x * x)}; }), 0, 1e-15);
-    EXPECT_NEAR(SolveBracketed(0, 3, false, [](double x) { return ValueAndSlope{std::pow(1 - x, 3), -3 * (1 - x) * (1 - x)}; }), 1, 1e-15);
+    const auto overshooting = [](double x) { return ValueAndSlope{std::atan(x), 1 / (1 + x * x)}; };
+    const auto creeping = [](double x) { return ValueAndSlope{std::pow(1 - x, 3), -3 * (1 - x) * (1 - x)}; };
+    EXPECT_NEAR(SolveBracketed(-1, 5, true, overshooting), 0, 1e-15);
+    EXPECT_NEAR(SolveBracketed(0, 3, false, creeping), 1, 1e-15);
 }
 
 TEST(NumericSolvers, Integrals) {

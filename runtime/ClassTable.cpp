@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <iterator>
-#include <string>
 #include <string_view>
 
+#include "platform/com/Give.h"
 #include "platform/foundation/FoundationClasses.h"
+#include "platform/foundation/Text.h"
 #include "runtime/LiveObjects.h"
 #include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"
@@ -24,7 +26,9 @@ std::span<const ClassEntry> ClassTable() { return kClasses; }
 
 namespace {
 
-// One for each class, for the library's whole life: counting references to it would tell nobody anything.
+bool IsOnePerThread(const ClassEntry& entry) { return entry.row && entry.row->onePerThread; }
+
+// One for each class. The table holds it for the library's whole life.
 class Factory final : public IClassFactory, public ISingleton {
 public:
     explicit constexpr Factory(const ClassEntry* entry) : entry_(entry) {}
@@ -32,12 +36,18 @@ public:
     HRESULT QueryInterface(const GUID& id, void** object) override {
         if (!object) return E_POINTER;
         *object = nullptr;
-        if (id == IUnknown::Id || id == IClassFactory::Id) *object = static_cast<IClassFactory*>(this);
-        else if (id == ISingleton::Id && entry_->row && entry_->row->onePerThread) *object = static_cast<ISingleton*>(this);
-        return *object ? S_OK : E_NOINTERFACE;
+        if (id == IUnknown::Id || id == IClassFactory::Id) {
+            *object = static_cast<IClassFactory*>(this);
+        } else if (id == ISingleton::Id && IsOnePerThread(*entry_)) {
+            *object = static_cast<ISingleton*>(this);
+        } else {
+            return E_NOINTERFACE;
+        }
+        AddRef();
+        return S_OK;
     }
-    uint32_t AddRef() override { return 2; }
-    uint32_t Release() override { return 1; }
+    uint32_t AddRef() override { return ++count_; }
+    uint32_t Release() override { return --count_; }
 
     HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** object) override {
         if (!object) return E_POINTER;
@@ -47,7 +57,7 @@ public:
     }
 
     HRESULT LockServer(int32_t lock) override {
-        liveObjects += lock ? 1 : -1;
+        lock ? liveObjects.Begin() : liveObjects.End();
         return S_OK;
     }
 
@@ -58,6 +68,7 @@ public:
 
 private:
     const ClassEntry* entry_;
+    std::atomic<uint32_t> count_{1};
 };
 
 template <size_t... I>
@@ -96,14 +107,10 @@ const ClassEntry* FindClass(const GUID& classId) {
 }
 
 HRESULT CreateFromRow(const ClassRow& row, IUnknown* outer, const GUID& id, void** object) {
-    if (outer && (row.onePerThread || row.refusesOuter || !(id == IUnknown::Id))) return CLASS_E_NOAGGREGATION;
+    if (outer && (row.onePerThread || row.refusesOuter || id != IUnknown::Id)) return CLASS_E_NOAGGREGATION;
     return AtBoundary([&]() -> HRESULT {
         AttachOnce();
-        if (row.onePerThread) {
-            const HRESULT result = ThreadInstance(row).QueryInterface(id, object);
-            if (Failed(result)) LetGoOfThreadInstance(row);
-            return result;
-        }
+        if (row.onePerThread) return QueryThreadInstance(row, id, object);
         Identity& identity = row.make();
         if (outer) {
             identity.JoinOuter(outer);
@@ -127,7 +134,7 @@ HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** factory) {
 
 HRESULT DllCanUnloadNow() {
     for (const ClassEntry& entry : kClasses) {
-        if (entry.row && entry.row->onePerThread) LetGoOfThreadInstance(*entry.row);
+        if (IsOnePerThread(entry)) LetGoOfThreadInstance(*entry.row);
     }
     return liveObjects > 0 ? S_FALSE : S_OK;
 }
@@ -136,7 +143,7 @@ HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, const GUID& id, v
     if (!object) return E_POINTER;
     *object = nullptr;
     const ClassEntry* entry = FindClass(classId);
-    if (!entry) return outer ? CLASS_E_NOAGGREGATION : CreateFoundationObject(classId, id, object);
+    if (!entry) return CreateFoundationObject(classId, outer, id, object);
     return entry->row ? CreateFromRow(*entry->row, outer, id, object) : E_NOTIMPL;
 }
 
@@ -159,13 +166,13 @@ HRESULT CLSIDFromProgID(const char16_t* progId, GUID* classId) {
     if (!progId || !classId) return E_POINTER;
     *classId = {};
     std::u16string_view name = progId;
-    if (!name.starts_with(kProgIdPrefix)) return REGDB_E_CLASSNOTREG;
+    if (!EqualNoCase(name.substr(0, kProgIdPrefix.size()), kProgIdPrefix)) return REGDB_E_CLASSNOTREG;
     name.remove_prefix(kProgIdPrefix.size());
     if (name.ends_with(u".1")) name.remove_suffix(2);
-    const auto* entry = std::ranges::find(kClasses, name, [](const ClassEntry& e) { return std::u16string_view(e.name); });
-    if (entry == std::end(kClasses)) return REGDB_E_CLASSNOTREG;
-    *classId = entry->classId;
-    return S_OK;
+    for (const ClassEntry& entry : kClasses) {
+        if (EqualNoCase(name, entry.name)) return Give(classId, entry.classId);
+    }
+    return REGDB_E_CLASSNOTREG;
 }
 
 }  // extern "C"

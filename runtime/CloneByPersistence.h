@@ -22,6 +22,7 @@ public:
     HRESULT Clone(IClone** copy) override {
         if (!copy) return E_INVALIDARG;
         *copy = nullptr;
+        if (!Query<IPersistStream>(This())) return E_FAIL;
         return AtBoundary([&] {
             *copy = LoadObject<IClone>(*StreamOf(SavedBytes(This()))).Detach();
             return S_OK;
@@ -34,7 +35,7 @@ public:
             const auto stream = StreamOf(SavedBytes(source));
             GUID own;
             Check(This()->GetClassID(&own));
-            if (!(Read<GUID>(*stream) == own)) return E_FAIL;
+            if (Read<GUID>(*stream) != own) return E_FAIL;
             Read<uint32_t>(*stream);
             return This()->Load(stream.Get());
         });

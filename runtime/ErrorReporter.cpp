@@ -12,8 +12,8 @@ HRESULT PostError(const ClassInfo& source, const GUID& interfaceId, HRESULT resu
     error->SetGUID(interfaceId);
     error->SetHelpFile(source.helpFile);
     error->SetHelpContext(0);
-    error->SetDescription(text);
     error->SetSource(source.errorSource);
+    if (Failed(error->SetDescription(text))) return result;
     if (const auto info = Query<IErrorInfo>(error)) SetErrorInfo(0, info.Get());
     return result;
 }
@@ -24,7 +24,8 @@ HRESULT PostError(const ClassInfo& source, const GUID& interfaceId, const Failur
 }
 
 HRESULT PostOperatorError(const GUID& interfaceId, const Failure& failure) {
-    static constexpr ClassInfo kOperators{{}, u"GeometryEnvironment", u"zephGeometry.GeometryEnvironment", u"geometry.hlp"};
+    static constexpr ClassInfo kOperators{
+        {}, u"GeometryEnvironment", u"zephGeometry.GeometryEnvironment", u"geometry.hlp"};
     return PostError(kOperators, interfaceId, failure);
 }
 

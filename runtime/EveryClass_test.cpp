@@ -5,73 +5,102 @@
 #include <thread>
 #include <vector>
 
+#include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
+#include "platform/foundation/Text.h"
 #include "runtime/AllocationFaults.h"
 #include "runtime/ClassTable.h"
 #include "runtime/CloneByPersistence.h"
 #include "runtime/LiveObjects.h"
-#include "zeph/Automation.h"
 #include "zeph/Library.h"
+#include "zeph/Xml.h"
 
 namespace ZEPH {
 
-static std::string NameOf(const ClassEntry& entry) {
-    std::string name;
-    for (const char16_t* c = entry.name; *c; ++c) name += static_cast<char>(*c);
-    return name;
-}
+namespace {
 
-struct Outer final : PlainObject<Outer, IClassFactory> {
-    HRESULT CreateInstance(IUnknown*, const GUID&, void**) override { return E_NOTIMPL; }
-    HRESULT LockServer(int32_t) override { return E_NOTIMPL; }
+struct Outer final : PlainObject<Outer, ISingleton> {
+    HRESULT ReleaseThreadInstance() override { return E_NOTIMPL; }
 };
 
-static void CreateAndRelease(const ClassEntry& entry) {
-    ComPtr<IUnknown> object;
-    const HRESULT created = CoCreateInstance(entry.classId, nullptr, IUnknown::Id, reinterpret_cast<void**>(object.Receive()));
-    ASSERT_TRUE(Succeeded(created) == static_cast<bool>(object)) << std::hex << created;
-    if (!object) return;
-    for (int i = 0; i < 2; ++i) Query<IClassID>(object);
-
-    ComPtr<Outer> outer = ComPtr<Outer>::Adopt(new (std::nothrow) Outer);
-    if (!outer) return;
-    ComPtr<IUnknown> inner;
-    CoCreateInstance(entry.classId, outer.Get(), IUnknown::Id, reinterpret_cast<void**>(inner.Receive()));
+template <class I>
+HRESULT Make(const ClassEntry& entry, IUnknown* outer, ComPtr<I>& object) {
+    return CoCreateInstance(entry.classId, outer, I::Id, reinterpret_cast<void**>(object.Receive()));
 }
+
+// Every interface of the object leads to one identity: its own, or that of the outer object.
+void ExpectIdentity(IUnknown* own, IUnknown* identity) {
+    const InterfaceLookup& interfaces = static_cast<Identity*>(own)->Interfaces();
+    for (const InterfaceSlot& slot : std::span(interfaces.slots, interfaces.mask + 1)) {
+        ComPtr<IUnknown> asked;
+        if (!slot.cast || Failed(own->QueryInterface(slot.id, reinterpret_cast<void**>(asked.Receive())))) continue;
+        EXPECT_EQ(Query<IUnknown>(asked).Get(), identity);
+    }
+}
+
+// Fails for lack of memory only.
+HRESULT CreateAndRelease(const ClassEntry& entry, IUnknown* outer) {
+    ComPtr<IUnknown> object;
+    const HRESULT created = Make(entry, outer, object);
+    EXPECT_EQ(Succeeded(created), static_cast<bool>(object));
+    if (outer && (entry.row->refusesOuter || entry.row->onePerThread)) {
+        return created == CLASS_E_NOAGGREGATION ? S_OK : E_UNEXPECTED;
+    }
+    if (!object) return created;
+    ExpectIdentity(object.Get(), outer ? outer : object.Get());
+
+    ComPtr<IClassID> teller;
+    const HRESULT asked = object->QueryInterface(IClassID::Id, reinterpret_cast<void**>(teller.Receive()));
+    GUID classId;
+    return Failed(asked) ? asked : teller->GetClassID(&classId) == S_OK && classId == entry.classId ? S_OK : E_FAIL;
+}
+
+}  // namespace
 
 TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
     DllCanUnloadNow();
-    const int32_t before = liveObjects;
-    std::vector<std::thread> threads;
+    const int32_t before = liveObjects;      // 0, but for what earlier tests have left
+    const auto outer = ComPtr<Outer>::Adopt(new Outer);
+    std::vector<std::jthread> threads;
     for (int t = 0; t < 16; ++t) {
-        threads.emplace_back([] {
+        threads.emplace_back([&] {
             for (int i = 0; i < 20; ++i) {
                 for (const ClassEntry& entry : ClassTable()) {
-                    if (entry.row) CreateAndRelease(entry);
+                    if (!entry.row) continue;
+                    EXPECT_EQ(CreateAndRelease(entry, i % 2 ? outer.Get() : nullptr), S_OK) << ToUtf8(entry.name);
                 }
             }
         });
     }
-    for (auto& thread : threads) thread.join();
-    DllCanUnloadNow();
+    threads.clear();
     EXPECT_EQ(liveObjects, before);
+    EXPECT_EQ(DllCanUnloadNow(), before == 0 ? S_OK : S_FALSE);
+    EXPECT_EQ(outer->AddRef(), 2u);
+    outer->Release();
 }
 
 TEST(EveryClass, SurvivesAnyFailedAllocation) {
+    const auto outer = ComPtr<Outer>::Adopt(new Outer);
     for (const ClassEntry& entry : ClassTable()) {
         if (!entry.row) continue;
-        SCOPED_TRACE(NameOf(entry));
-        CreateAndRelease(entry);   // whatever is made once and kept
+        SCOPED_TRACE(ToUtf8(entry.name));
+        DllCanUnloadNow();
         const int32_t before = liveObjects;
-        FailEachAllocationInTurn([&] { CreateAndRelease(entry); });
+        for (IUnknown* const around : {static_cast<Outer*>(nullptr), outer.Get()}) {
+            FailEachAllocationInTurn([&] {
+                const HRESULT result = CreateAndRelease(entry, around);
+                EXPECT_TRUE(result == S_OK || result == E_OUTOFMEMORY) << std::hex << result;
+            });
+        }
         DllCanUnloadNow();
         EXPECT_EQ(liveObjects, before);
     }
 }
 
 TEST(EveryClass, IsKnownByItsClassIdAndByItsName) {
+    EXPECT_EQ(ClassTable().size(), 87u);
     for (const ClassEntry& entry : ClassTable()) {
-        SCOPED_TRACE(NameOf(entry));
+        SCOPED_TRACE(ToUtf8(entry.name));
         EXPECT_EQ(FindClass(entry.classId), &entry);
         char16_t* progId = nullptr;
         ASSERT_EQ(ProgIDFromCLSID(entry.classId, &progId), S_OK);
@@ -79,16 +108,17 @@ TEST(EveryClass, IsKnownByItsClassIdAndByItsName) {
         EXPECT_EQ(CLSIDFromProgID(progId, &classId), S_OK);
         EXPECT_EQ(classId, entry.classId);
         CoTaskMemFree(progId);
+        ComPtr<IUnknown> object;
+        EXPECT_EQ(Make(entry, nullptr, object), entry.row ? S_OK : E_NOTIMPL);
     }
 }
 
 // Whatever a stream holds, Load answers a result, and the object can go on being used.
 TEST(EveryClass, SurvivesAnyDamagedStream) {
     for (const ClassEntry& entry : ClassTable()) {
-        SCOPED_TRACE(NameOf(entry));
+        SCOPED_TRACE(ToUtf8(entry.name));
         ComPtr<IPersistStream> object;
-        if (!entry.row || Failed(CoCreateInstance(entry.classId, nullptr, IPersistStream::Id,
-                                                  reinterpret_cast<void**>(object.Receive())))) continue;
+        if (Failed(Make(entry, nullptr, object))) continue;
         const auto save = [&] {
             auto bytes = SavedBytes(object.Get());
             bytes.erase(bytes.begin(), bytes.begin() + 20);      // class ID and a word, which Load does not see
@@ -111,6 +141,27 @@ TEST(EveryClass, SurvivesAnyDamagedStream) {
         }
         ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
         EXPECT_EQ(save(), saved);
+    }
+}
+
+// Whatever the elements hold, reading answers a result and leaves nothing behind.
+TEST(EveryClass, SurvivesAnyDamagedXml) {
+    for (const ClassEntry& entry : ClassTable()) {
+        SCOPED_TRACE(ToUtf8(entry.name));
+        ComPtr<IUnknown> object;
+        TextHolder written;
+        if (Failed(Make(entry, nullptr, object)) || Failed(WriteXml(object.Get(), u"a", nullptr, written.Receive()))) {
+            continue;
+        }
+        const std::u16string text(written.View());
+        for (size_t at = text.find(u'>'); at != text.npos; at = text.find(u'>', at + 1)) {
+            const size_t length = text.find(u'<', at) - at - 1;
+            for (const char16_t* content : {u"", u"-1", u"2147483647", u"1e308", u"NaN", u"text", u"<a><a/></a>"}) {
+                const HRESULT result = ReadXml(std::u16string(text).replace(at + 1, length, content).c_str(),
+                                               object.Receive());
+                EXPECT_EQ(Succeeded(result), static_cast<bool>(object));
+            }
+        }
     }
 }
 

@@ -1,40 +1,33 @@
 #include "runtime/Module.h"
 
 #include <atomic>
-#include <mutex>
 
+#include "platform/com/Boundary.h"
+#include "platform/foundation/Text.h"
 #include "platform/os/Registry.h"
 #include "platform/projection/DataFiles.h"
+#include "zeph/Module.h"
 
 namespace ZEPH {
 
 static constexpr std::string_view kMakersKey = "SOFTWARE\\ZEPH";
-static constexpr std::string_view kInstallationKey = "1.0";
+static constexpr std::string_view kInstallationKey = "\\1.0";
 
 static std::atomic<bool> shuttingDown{false};
 
 bool IsShuttingDown() { return shuttingDown.load(std::memory_order_relaxed); }
 
-static bool StartsWithoutCase(std::string_view text, std::string_view start) {
-    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; };
-    if (text.size() < start.size()) return false;
-    for (size_t i = 0; i < start.size(); ++i) {
-        if (lower(text[i]) != lower(start[i])) return false;
-    }
-    return true;
+// Whether the path is that key or lies below it.
+static bool LeadsThrough(std::string_view path, std::string_view key) {
+    return EqualNoCase(path.substr(0, key.size()), key) && (path.size() == key.size() || path[key.size()] == '\\');
 }
 
 std::optional<std::string> VersionedRegistryPath(std::string_view path) {
-    const size_t slash = path.starts_with('\\') ? 1 : 0;
-    const std::string_view rest = path.substr(slash);
-    if (!StartsWithoutCase(rest, kMakersKey)) return std::nullopt;
-    const std::string_view below = rest.substr(kMakersKey.size());
-    if (!below.empty() && below[0] != '\\') return std::nullopt;   // another maker, whose name begins alike
-    const std::string inserted = '\\' + std::string(kInstallationKey);
-    if (StartsWithoutCase(below, inserted) && (below.size() == inserted.size() || below[inserted.size()] == '\\')) {
-        return std::nullopt;
-    }
-    return std::string(path.substr(0, slash + kMakersKey.size())) + inserted + std::string(below);
+    const size_t start = path.starts_with('\\') ? 1 : 0;
+    if (!LeadsThrough(path.substr(start), kMakersKey)) return std::nullopt;
+    const size_t end = start + kMakersKey.size();
+    if (LeadsThrough(path.substr(end), kInstallationKey)) return std::nullopt;
+    return std::string(path).insert(end, kInstallationKey);
 }
 
 std::filesystem::path RegisteredDataFolder() {
@@ -55,17 +48,22 @@ std::filesystem::path RegisteredDataFolder() {
 }
 
 void AttachOnce() {
-    static std::once_flag once;
-    std::call_once(once, [] {
+    [[maybe_unused]] static const bool isAttached = [] {
         if (const auto folder = RegisteredDataFolder(); !folder.empty()) projection::SetDataFolder(folder);
-    });
+        return true;
+    }();
 }
 
 extern "C" {
 
 int32_t DllMain(void*, ModuleEvent event, void*) {
     switch (event) {
-    case ModuleEvent::ProcessAttach: AttachOnce(); break;
+    case ModuleEvent::ProcessAttach:
+        AtBoundary([] {                  // what fails here is tried again for the first object
+            AttachOnce();
+            return S_OK;
+        });
+        break;
     case ModuleEvent::ThreadAttach: break;
     case ModuleEvent::ThreadDetach: EndThreadState(); break;
     case ModuleEvent::ProcessDetach:
@@ -76,7 +74,6 @@ int32_t DllMain(void*, ModuleEvent event, void*) {
     return 1;
 }
 
-// Programs find the classes through the class table. These two are there for installers that call them.
 HRESULT DllRegisterServer() { return S_OK; }
 HRESULT DllUnregisterServer() { return S_OK; }
 

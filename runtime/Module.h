@@ -1,21 +1,18 @@
-// The library's own life within a process, and its entries in the registry.
+// The library's own life within a process, and where it finds its data.
 
 #pragma once
 
-#include <cstdint>
 #include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
-
-#include "zeph/Types.h"
 
 namespace ZEPH {
 
 // Runs once, before the library's first object: tells the projections where their data files are.
 void AttachOnce();
 
-// From the end of the process on, no thread gets an environment of its own any more.
+// From the end of the process on, no thread keeps an environment any more.
 bool IsShuttingDown();
 
 // Frees what the library keeps for the calling thread. Runs by itself when a thread ends.
@@ -27,17 +24,5 @@ std::optional<std::string> VersionedRegistryPath(std::string_view path);
 
 // The folder of the projection data as the registry names it; empty when it names none.
 std::filesystem::path RegisteredDataFolder();
-
-enum class ModuleEvent : uint32_t { ProcessDetach, ProcessAttach, ThreadAttach, ThreadDetach };
-
-extern "C" {
-// What a loader tells the library. Everything here also happens by itself.
-ZEPH_API int32_t DllMain(void* module, ModuleEvent event, void* reserved);
-
-ZEPH_API HRESULT zephDllRegisterServer();
-ZEPH_API HRESULT zephDllUnregisterServer();
-ZEPH_API HRESULT DllRegisterServer();
-ZEPH_API HRESULT DllUnregisterServer();
-}
 
 }  // namespace ZEPH

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
+#include "platform/com/Give.h"
 #include "runtime/LiveObjects.h"
-#include "zeph/Automation.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -44,11 +44,7 @@ class ClassTeller final : public TearOff<ClassTeller, IClassID> {
 public:
     using TearOff::TearOff;
 
-    HRESULT GetClassID(GUID* classId) override {
-        if (!classId) return E_POINTER;
-        *classId = owner_->Info().classId;
-        return S_OK;
-    }
+    HRESULT GetClassID(GUID* classId) override { return Give(classId, owner_->Info().classId); }
 
     HRESULT GetProgID(BSTR* progId) override {
         if (!progId) return E_POINTER;
@@ -56,9 +52,9 @@ public:
         char16_t* text = nullptr;
         const HRESULT result = ProgIDFromCLSID(owner_->Info().classId, &text);
         if (Failed(result)) return result;
-        *progId = SysAllocString(text);
+        const HRESULT given = GiveText(progId, text);
         CoTaskMemFree(text);
-        return *progId ? S_OK : E_OUTOFMEMORY;
+        return given;
     }
 };
 
@@ -82,24 +78,28 @@ GUID detail::OwnClassKey(const ClassInfo& info) {
 }
 
 Identity::Identity(const ClassOperations& operations, void* object) : operations_(operations), object_(object) {
-    ++liveObjects;
+    liveObjects.Begin();
 }
 
-Identity::~Identity() { --liveObjects; }
+Identity::~Identity() { liveObjects.End(); }
 
 HRESULT Identity::QueryInterface(const GUID& id, void** object) {
     if (!object) return E_POINTER;
-    if (void* found = operations_.interfaces.Find(object_, id)) {
+    if (const InterfaceSlot* const slot = Interfaces().SlotOf(id)) {
+        *object = slot->cast(object_);
+        if (!*object) return operations_.info.withheld;
         outer_ ? outer_->AddRef() : AddRef();
-        *object = found;
         return S_OK;
     }
     *object = nullptr;
-    if (FirstHalf(id) == kOwnClassMark) {
-        if (!(id == detail::OwnClassKey(operations_.info))) return E_NOINTERFACE;
-        *object = object_;   // not counted, as Own says
-        return S_OK;
-    }
+    if (FirstHalf(id) != kOwnClassMark) return QueryCommonInterface(id, object);
+    if (id != detail::OwnClassKey(operations_.info)) return E_NOINTERFACE;
+    *object = object_;   // not counted, as Own says
+    return S_OK;
+}
+
+// What every object answers, whatever its class.
+HRESULT Identity::QueryCommonInterface(const GUID& id, void** object) {
     return AtBoundary([&] {
         if (id == IUnknown::Id) {
             AddRef();
@@ -116,12 +116,14 @@ HRESULT Identity::QueryInterface(const GUID& id, void** object) {
 }
 
 uint32_t Identity::Release() {
+    const ClassOperations& operations = operations_;   // once the count is lower, another thread may end the object
     const uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
     if (left == 0) {
-        count_.store(1, std::memory_order_relaxed);   // a reference taken and given back while it ends must not end it again
-        operations_.destroy(object_);
-    } else if (left == 1 && operations_.whenIdle) {
-        operations_.whenIdle();
+        // A reference taken and given back while it ends must not end it again.
+        count_.store(1, std::memory_order_relaxed);
+        operations.destroy(object_);
+    } else if (left == 1 && operations.whenIdle) {
+        operations.whenIdle();
     }
     return left;
 }

@@ -14,8 +14,8 @@
 
 #include <atomic>
 
-#include "platform/com/InterfaceTable.h"
 #include "platform/com/Boundary.h"
+#include "platform/com/InterfaceTable.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/Failures.h"
 #include "zeph/ComPtr.h"
@@ -45,9 +45,12 @@ public:
     IUnknown* Outer() const { return outer_; }
     void JoinOuter(IUnknown* outer) { outer_ = outer; }
     const ClassInfo& Info() const { return operations_.info; }
+    const InterfaceLookup& Interfaces() const { return operations_.interfaces; }
     uint32_t Count() const { return count_.load(std::memory_order_relaxed); }
 
 private:
+    HRESULT QueryCommonInterface(const GUID& id, void** object);
+
     const ClassOperations& operations_;
     void* object_;
     IUnknown* outer_ = nullptr;   // not counted: it outlives this object
@@ -89,8 +92,8 @@ private:
 };
 
 template <class Class, class... Interfaces>
-constinit const ClassOperations Object<Class, Interfaces...>::kOperations{Class::kClass, kInterfaces<Class, Interfaces...>,
-                                                                          Destroy, IdleHook()};
+constinit const ClassOperations Object<Class, Interfaces...>::kOperations{
+    Class::kClass, kInterfaces<Class, Interfaces...>, Destroy, IdleHook()};
 
 // A new object, held by the caller.
 template <class Class, class... Arguments>

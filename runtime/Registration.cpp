@@ -2,74 +2,76 @@
 
 #include <dlfcn.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
+#include "platform/foundation/Text.h"
 #include "platform/os/Registry.h"
 #include "runtime/ClassTable.h"
-#include "runtime/Module.h"
+#include "zeph/Module.h"
 
 namespace ZEPH {
 
 static constexpr HRESULT kNotWritten = Result(0x80040201);
 static constexpr const char* kTypeLibrary = "{111A779D-364C-42DC-88A7-DD680144B82C}";
-static constexpr const char* kProgrammable = "{40FC6ED5-2438-11CF-A3DB-080036F12502}";   // any program may use the class
+static constexpr const char* kProgrammable = "{40FC6ED5-2438-11CF-A3DB-080036F12502}";   // the category of every class
 
 static std::string ToText(const GUID& id) {
+    const uint8_t* const last = id.data4;
     char text[40];
     std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", id.data1, id.data2, id.data3,
-                  id.data4[0], id.data4[1], id.data4[2], id.data4[3], id.data4[4], id.data4[5], id.data4[6], id.data4[7]);
+                  last[0], last[1], last[2], last[3], last[4], last[5], last[6], last[7]);
     return text;
 }
 
-namespace {
+static std::string KeyOf(const std::string& name) { return "HKEY_CLASSES_ROOT\\" + name; }
+static std::string KeyOf(const ClassEntry& entry) { return KeyOf("CLSID\\" + ToText(entry.classId)); }
 
-struct ClassKeys {
-    std::string classId, progId, versioned;
+// Removes what is registered for the class, under whatever prefix an earlier installation has given its name. False
+// when a part of that is missing.
+static bool Remove(Registry& registry, const ClassEntry& entry) {
+    const auto registered = registry.Get(KeyOf(entry) + "\\ProgID");
+    const size_t point = registered ? registered->text.find('.') : std::string::npos;
+    if (point == std::string::npos) return true;
+    const std::string progId = registered->text.substr(0, point + 1) + ToUtf8(entry.name);
+    return registry.DeleteTree(KeyOf(entry)) && registry.DeleteTree(KeyOf(progId)) &&
+           registry.DeleteTree(KeyOf(progId + ".1"));
+}
 
-    explicit ClassKeys(const ClassEntry& entry) : classId(ToText(entry.classId)), progId("zephGeometry.") {
-        for (const char16_t* c = entry.name; *c; ++c) progId += static_cast<char>(*c);
-        versioned = progId + ".1";
-    }
-};
-
-}  // namespace
-
-static std::string Below(const std::string& key) { return "HKEY_CLASSES_ROOT\\" + key; }
-
-static void Remove(Registry& registry, const ClassKeys& keys) {
-    registry.DeleteTree(Below("CLSID\\" + keys.classId));
-    registry.DeleteTree(Below(keys.progId));
-    registry.DeleteTree(Below(keys.versioned));
+static void Add(Registry& registry, const ClassEntry& entry, const std::string& library) {
+    const std::string ofClass = KeyOf(entry), classId = ToText(entry.classId);
+    const std::string progId = "zephGeometry." + ToUtf8(entry.name), versioned = progId + ".1";
+    const struct { std::string key, name, text; } values[] = {
+        {ofClass, "", progId},
+        {ofClass + "\\InprocServer32", "", library},
+        {ofClass + "\\InprocServer32", "ThreadingModel", "Apartment"},
+        {ofClass + "\\VersionIndependentProgID", "", progId},
+        {ofClass + "\\ProgID", "", versioned},
+        {ofClass + "\\TypeLib", "", kTypeLibrary},
+        {KeyOf(progId), "", progId},
+        {KeyOf(progId) + "\\CLSID", "", classId},
+        {KeyOf(progId) + "\\CurVer", "", versioned},
+        {KeyOf(versioned), "", progId},
+        {KeyOf(versioned) + "\\CLSID", "", classId},
+    };
+    for (const auto& [key, name, text] : values) registry.Put(key, name, {RegistryValue::Text, text});
+    registry.CreateKey(ofClass + "\\Implemented Categories\\" + kProgrammable);
 }
 
 extern "C" {
 
 HRESULT zephDllRegisterServer() {
     return AtBoundary([] {
-        Dl_info library{};
-        if (!dladdr(reinterpret_cast<void*>(&zephDllRegisterServer), &library) || !library.dli_fname) return kNotWritten;
+        Dl_info loaded{};
+        if (!dladdr(kTypeLibrary, &loaded) || !loaded.dli_fname) return kNotWritten;
+        const std::string library = std::filesystem::absolute(loaded.dli_fname).lexically_normal();
 
         Registry registry;
-        const auto put = [&](const std::string& key, const char* name, const std::string& text) {
-            registry.Put(Below(key), name, {RegistryValue::Text, text});
-        };
         for (const ClassEntry& entry : ClassTable()) {
-            const ClassKeys keys(entry);
-            const std::string ofClass = "CLSID\\" + keys.classId;
-            Remove(registry, keys);
-            put(ofClass, "", keys.progId);
-            put(ofClass + "\\InprocServer32", "", library.dli_fname);
-            put(ofClass + "\\InprocServer32", "ThreadingModel", "Apartment");
-            put(keys.progId, "", keys.progId);
-            put(keys.progId + "\\CLSID", "", keys.classId);
-            put(keys.progId + "\\CurVer", "", keys.versioned);
-            put(keys.versioned, "", keys.progId);
-            put(keys.versioned + "\\CLSID", "", keys.classId);
-            put(ofClass + "\\VersionIndependentProgID", "", keys.progId);
-            put(ofClass + "\\ProgID", "", keys.versioned);
-            put(ofClass + "\\TypeLib", "", kTypeLibrary);
-            registry.CreateKey(Below(ofClass + "\\Implemented Categories\\" + kProgrammable));
+            Remove(registry, entry);     // as far as it is there
+            Add(registry, entry, library);
         }
         return registry.Save() ? S_OK : kNotWritten;
     });
@@ -78,8 +80,8 @@ HRESULT zephDllRegisterServer() {
 HRESULT zephDllUnregisterServer() {
     return AtBoundary([] {
         Registry registry;
-        for (const ClassEntry& entry : ClassTable()) Remove(registry, ClassKeys(entry));
-        return registry.Save() ? S_OK : kNotWritten;
+        const bool removed = std::ranges::all_of(ClassTable(), [&](auto& entry) { return Remove(registry, entry); });
+        return registry.Save() && removed ? S_OK : kNotWritten;
     });
 }
 

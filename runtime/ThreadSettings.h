@@ -39,7 +39,7 @@ struct ThreadSettings {
     bool dicePolygons = true;
     bool useOwnPolygonSplit = true;
 
-    VARIANT_BOOL lenientOperands = VARIANT_TRUE;    // relations answer false for operands they do not fit, instead of failing
+    VARIANT_BOOL lenientOperands = VARIANT_TRUE;    // relations answer false for unfit operands, instead of failing
     VARIANT_BOOL environmentFlag13 = VARIANT_TRUE;  // kept for callers; nothing reads it
     bool environmentFlag19 = false;
     bool extrudeFlag = false;

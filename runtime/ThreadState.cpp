@@ -1,14 +1,12 @@
 // The thread's settings and the objects of which it has one of its own end together with it.
 
-#include <pthread.h>
-
 #include <algorithm>
 #include <memory>
 #include <new>
-#include <system_error>
 #include <utility>
 #include <vector>
 
+#include "platform/os/ThreadEnd.h"
 #include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"
 #include "runtime/ThreadSettings.h"
@@ -34,26 +32,18 @@ struct ThreadState {
 
 constinit thread_local ThreadState* state = nullptr;
 
-// A key's destructor runs after those of thread-local objects, which may still call the library, and runs
-// again when they or it have made a new state.
-pthread_key_t Key() {
-    static const pthread_key_t key = [] {
-        pthread_key_t made;
-        if (const int error = pthread_key_create(&made, [](void*) { EndThreadState(); })) {
-            throw std::system_error(error, std::generic_category());
-        }
-        return made;
-    }();
-    return key;
-}
-
 ThreadState& Current() {
     if (!state) {
-        auto made = std::make_unique<ThreadState>();
-        if (pthread_setspecific(Key(), made.get())) throw std::bad_alloc();
-        state = made.release();
+        if (!CallAtThreadEnd<EndThreadState>()) throw std::bad_alloc();
+        state = new ThreadState;
     }
     return *state;
+}
+
+Identity* KeptInstance(const ClassRow& row) {
+    if (!state) return nullptr;
+    const auto found = std::ranges::find(state->instances, &row, &ThreadState::Instance::row);
+    return found == state->instances.end() ? nullptr : found->identity;
 }
 
 }  // namespace
@@ -66,22 +56,24 @@ void EndThreadState() {
 ThreadSettings& ThreadSettings::Current() { return ZEPH::Current().settings; }
 
 Identity& ThreadInstance(const ClassRow& row) {
-    auto& instances = Current().instances;
-    const auto found = std::ranges::find(instances, &row, &ThreadState::Instance::row);
-    if (found != instances.end()) return *found->identity;
+    if (Identity* const kept = KeptInstance(row)) return *kept;
     auto made = ComPtr<Identity>::Adopt(&row.make());
-    instances.push_back({&row, made.Get()});
+    Current().instances.push_back({&row, made.Get()});
     return *made.Detach();
 }
 
+HRESULT QueryThreadInstance(const ClassRow& row, const GUID& id, void** object) {
+    const bool isNew = !KeptInstance(row);
+    const HRESULT result = ThreadInstance(row).QueryInterface(id, object);
+    if (Failed(result) && isNew) LetGoOfThreadInstance(row);
+    return result;
+}
+
 void LetGoOfThreadInstance(const ClassRow& row) {
-    if (!state) return;
-    auto& instances = state->instances;
-    const auto found = std::ranges::find(instances, &row, &ThreadState::Instance::row);
-    if (found == instances.end() || found->identity->Count() != 1) return;
-    Identity* idle = found->identity;
-    instances.erase(found);
-    idle->Release();          // last: its end may come back here
+    Identity* const kept = KeptInstance(row);
+    if (!kept || kept->Count() != 1) return;
+    std::erase_if(state->instances, [&](const ThreadState::Instance& instance) { return instance.row == &row; });
+    kept->Release();          // last: its end may come back here
 }
 
 }  // namespace ZEPH

@@ -5,6 +5,7 @@
 #include "platform/foundation/Envelopes.h"
 #include "spatialref/DefaultReferences.h"
 #include "zeph/Envelopes.h"
+#include "zeph/Segments.h"
 
 namespace ZEPH {
 
@@ -70,13 +71,15 @@ void ToleranceScope::SetAttribute(VertexAttributeType type, double tolerance) {
     settings_.zmToleranceBits |= type;
 }
 
-// Of one geometry, or of a geometry and another. One that cannot tell its extent has none.
 namespace {
 
+// A geometry that cannot tell its extent has none.
 WKSEnvelope ExtentOf(IGeometry* geometry) {
     WKSEnvelope extent = kEmptyEnvelope;
     if (const auto direct = Query<IGeometry3>(geometry)) {
         direct->QueryWKSEnvelope(&extent);
+    } else if (const auto segment = Query<ISegment>(geometry)) {
+        segment->QueryWKSEnvelope(&extent);
     } else if (geometry) {
         ComPtr<IEnvelope> envelope;
         geometry->GetEnvelope(envelope.Receive());
@@ -85,6 +88,7 @@ WKSEnvelope ExtentOf(IGeometry* geometry) {
     return extent;
 }
 
+// The ranges of heights and measures of one geometry, or of two together.
 struct AttributeExtent {
     uint32_t aware = 0, withValues = 0;
     ValueRange z, m;

@@ -25,22 +25,21 @@ struct ArrayKind {
 // The list itself. `T` is what callers pass, `Stored` what the list keeps; the class supplies
 //
 //     void WriteElement(IXMLSerializeData&, const Stored&);    Stored ReadElement(IXMLSerializeData&, int32_t index);
-//     void SaveElement(IStream&, const Stored&);               Stored LoadElement(IStream&);
+//     void SaveElement(IStream&, const Stored&, bool);         Stored LoadElement(IStream&);
 //     void WriteElement(IUnknown* context, IJSONArrayTarget&, const Stored&);
 //     Stored ReadElement(IUnknown* context, IJSONArraySource&, int32_t index);
 template <class Class, const ArrayKind& kKind, class T, class Stored, class... Interfaces>
 class XmlArray : public CloneByPersistence<Object<Class, Interfaces..., IPersistStream, IClone, IXMLSerialize,
                                                   IDocumentVersionSupport, IXMLVersionSupport, IJSONArraySerialize>> {
 public:
-    static constexpr ClassInfo kClass{kKind.classId, kKind.element};
+    static constexpr ClassInfo kClass{.classId = kKind.classId, .name = kKind.element, .withheld = E_NOTIMPL};
 
     HRESULT Count(int32_t* count) override { return Give(count, static_cast<int32_t>(elements_.size())); }
 
     HRESULT Element(int32_t index, T* element) override {
         if (!element) return E_POINTER;
-        if (!Has(index)) return E_INVALIDARG;
-        *element = Class::HandOut(elements_[static_cast<size_t>(index)]);
-        return S_OK;
+        *element = {};
+        return Has(index) ? Give(element, Class::HandOut(elements_[index])) : E_INVALIDARG;
     }
 
     HRESULT Remove(int32_t index) override {
@@ -107,12 +106,12 @@ public:
         });
     }
 
-    HRESULT Save(IStream* stream, int32_t) override {
+    HRESULT Save(IStream* stream, int32_t clearDirty) override {
         if (!stream) return E_POINTER;
         return AtBoundary([&] {
             Write(*stream, kStreamVersion);
             Write(*stream, static_cast<int32_t>(elements_.size()));
-            for (const Stored& element : elements_) Self().SaveElement(*stream, element);
+            for (const Stored& element : elements_) Self().SaveElement(*stream, element, clearDirty);
             return S_OK;
         });
     }
@@ -155,13 +154,11 @@ protected:
     Class& Self() { return static_cast<Class&>(*this); }
     bool Has(int32_t index) const { return index >= 0 && static_cast<size_t>(index) < elements_.size(); }
 
-    // The list changes when all elements are there, whatever count the source has told.
+    // Memory grows as elements arrive, whatever count the source has told. Those before a failure stay.
     template <class ReadOne>
     void Replace(int32_t count, ReadOne readOne) {
-        std::vector<Stored> read;
-        for (int32_t i = 0; i < count; ++i) read.push_back(readOne(i));
-        elements_ = std::move(read);
-        modified_ = true;
+        RemoveAll();
+        for (int32_t i = 0; i < count; ++i) elements_.push_back(readOne(i));
     }
 
     std::vector<Stored> elements_;

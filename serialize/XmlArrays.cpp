@@ -13,23 +13,26 @@ namespace ZEPH {
 
 namespace {
 
-// `E` is the interface that every element answers. A null element is kept, written and read as nothing.
-template <class ListInterface, class E, const ArrayKind& kKind>
-class ObjectArray final
-    : public XmlArray<ObjectArray<ListInterface, E, kKind>, kKind, E*, ComPtr<E>, ListInterface, IXMLObjectArrayImpl> {
+// `List` is the class's own interface, `E` the one that every element answers. A null element is kept, written and read
+// as nothing.
+template <class List, class E, const ArrayKind& kKind>
+class XmlObjectArray final
+    : public XmlArray<XmlObjectArray<List, E, kKind>, kKind, E*, ComPtr<E>, List, IXMLObjectArrayImpl> {
 public:
     static E* HandOut(const ComPtr<E>& element) { return ComPtr<E>(element).Detach(); }
 
     void WriteElement(IXMLSerializeData& data, const ComPtr<E>& element) {
-        Check(data.AddObject(kKind.element, Query<IUnknown>(element).Get()));
+        Check(data.AddObject(kKind.element, element.Get()));
     }
     ComPtr<E> ReadElement(IXMLSerializeData& data, int32_t index) {
         ComPtr<IUnknown> object;
         Check(data.GetObject(index, kXmlNamespace, kKind.element, object.Receive()));
-        return Element(object);
+        return AsElement(object);
     }
 
-    void SaveElement(IStream& stream, const ComPtr<E>& element) { SaveObject(stream, Query<IUnknown>(element).Get()); }
+    void SaveElement(IStream& stream, const ComPtr<E>& element, bool clearDirty) {
+        SaveObject(stream, element.Get(), clearDirty);
+    }
     ComPtr<E> LoadElement(IStream& stream) { return LoadObject<E>(stream); }
 
     // An element that has no JSON form is passed over.
@@ -45,7 +48,7 @@ public:
             throw FailedCall{E_FAIL};
         }
         if (!object) throw FailedCall{E_FAIL};
-        return Element(object);
+        return AsElement(object);
     }
 
     // Transformations have no form for streams, and so their list has none.
@@ -58,9 +61,8 @@ public:
 
     HRESULT ElementUnknown(int32_t index, IUnknown** element) override {
         if (!element) return E_POINTER;
-        if (!this->Has(index)) return E_INVALIDARG;
-        *element = Query<IUnknown>(this->elements_[static_cast<size_t>(index)]).Detach();
-        return S_OK;
+        *element = nullptr;
+        return this->Has(index) ? Give(element, HandOut(this->elements_[index])) : E_INVALIDARG;
     }
 
     HRESULT RemoveObject(IUnknown* object) override {
@@ -74,7 +76,7 @@ public:
     }
 
 private:
-    static ComPtr<E> Element(const ComPtr<IUnknown>& object) {
+    static ComPtr<E> AsElement(const ComPtr<IUnknown>& object) {
         if (!object) return nullptr;
         auto element = Query<E>(object);
         if (!element) throw FailedCall{E_NOINTERFACE};
@@ -90,7 +92,8 @@ constexpr ArrayKind kSurfacePatches{CLSID_SurfacePatchArray, u"SurfacePatch", 1}
 constexpr ArrayKind kPolylines{CLSID_PolylineArray, u"Polyline", 2};
 constexpr ArrayKind kPolygons{CLSID_PolygonArray, u"Polygon", 2};
 constexpr ArrayKind kGeometries{CLSID_GeometryArray, u"Geometry", 3};
-constexpr ArrayKind kHVTransformations{CLSID_ArrayOfCompositeHVDatumTransformation, u"HVCompositeDatumTransformation", 104};
+constexpr ArrayKind kHVTransformations{
+    CLSID_ArrayOfCompositeHVDatumTransformation, u"HVCompositeDatumTransformation", 104};
 constexpr ArrayKind kTransformationItems{CLSID_ArrayOfTransformationItem, u"TransformationItem", 100};
 constexpr ArrayKind kRelationResults{CLSID_RelationResultArray, u"RelationResult", 3};
 
@@ -112,7 +115,7 @@ public:
         return element->Pair();
     }
 
-    void SaveElement(IStream&, const RelationPair&) { throw FailedCall{E_NOTIMPL}; }
+    void SaveElement(IStream&, const RelationPair&, bool) { throw FailedCall{E_NOTIMPL}; }
     RelationPair LoadElement(IStream&) { throw FailedCall{E_NOTIMPL}; }
     void WriteElement(IUnknown*, IJSONArrayTarget&, const RelationPair&) { throw FailedCall{E_NOTIMPL}; }
     RelationPair ReadElement(IUnknown*, IJSONArraySource&, int32_t) { throw FailedCall{E_NOTIMPL}; }
@@ -120,18 +123,18 @@ public:
 
 }  // namespace
 
-const ClassRow kRingArrayClass = RowOf<ObjectArray<IRingArray, IRing, kRings>>();
-const ClassRow kPathArrayClass = RowOf<ObjectArray<IPathArray, IPath, kPaths>>();
-const ClassRow kPointArrayClass = RowOf<ObjectArray<IPointArray, IPoint, kPoints>>();
-const ClassRow kSegmentArrayClass = RowOf<ObjectArray<ISegmentArray, IXMLSerialize, kSegments>>();
-const ClassRow kSurfacePatchArrayClass = RowOf<ObjectArray<ISurfacePatchArray, IXMLSerialize, kSurfacePatches>>();
-const ClassRow kPolylineArrayClass = RowOf<ObjectArray<IPolylineArray, IPolyline, kPolylines>>();
-const ClassRow kPolygonArrayClass = RowOf<ObjectArray<IPolygonArray, IPolygon, kPolygons>>();
-const ClassRow kGeometryArrayClass = RowOf<ObjectArray<IGeometryArray, IGeometry, kGeometries>>();
-const ClassRow kArrayOfCompositeHVDatumTransformationClass =
-    RowOf<ObjectArray<IArrayOfCompositeHVDatumTransformation, IHVCompositeDatumTransformation, kHVTransformations>>();
+const ClassRow kRingArrayClass = RowOf<XmlObjectArray<IRingArray, IRing, kRings>>();
+const ClassRow kPathArrayClass = RowOf<XmlObjectArray<IPathArray, IPath, kPaths>>();
+const ClassRow kPointArrayClass = RowOf<XmlObjectArray<IPointArray, IPoint, kPoints>>();
+const ClassRow kSegmentArrayClass = RowOf<XmlObjectArray<ISegmentArray, IXMLSerialize, kSegments>>();
+const ClassRow kSurfacePatchArrayClass = RowOf<XmlObjectArray<ISurfacePatchArray, IXMLSerialize, kSurfacePatches>>();
+const ClassRow kPolylineArrayClass = RowOf<XmlObjectArray<IPolylineArray, IPolyline, kPolylines>>();
+const ClassRow kPolygonArrayClass = RowOf<XmlObjectArray<IPolygonArray, IPolygon, kPolygons>>();
+const ClassRow kGeometryArrayClass = RowOf<XmlObjectArray<IGeometryArray, IGeometry, kGeometries>>();
+const ClassRow kArrayOfCompositeHVDatumTransformationClass = RowOf<
+    XmlObjectArray<IArrayOfCompositeHVDatumTransformation, IHVCompositeDatumTransformation, kHVTransformations>>();
 const ClassRow kArrayOfTransformationItemClass =
-    RowOf<ObjectArray<IArrayOfTransformationItem, ITransformationItem, kTransformationItems>>();
+    RowOf<XmlObjectArray<IArrayOfTransformationItem, ITransformationItem, kTransformationItems>>();
 const ClassRow kRelationResultArrayClass = RowOf<RelationResultArray>();
 
 }  // namespace ZEPH

@@ -1,5 +1,6 @@
 #include "serialize/XmlRelationResult.h"
 
+#include "platform/foundation/XmlData.h"
 #include "platform/foundation/XmlNames.h"
 #include "runtime/Answers.h"
 #include "runtime/ClassTable.h"
@@ -15,25 +16,22 @@ static constexpr struct {
 
 HRESULT XMLRelationResult::Serialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
-    for (const auto& [name, index] : kIndexes) {
-        const HRESULT result = data->AddInteger(name, pair_.*index);
-        if (Failed(result)) return result;
-    }
-    return S_OK;
+    return AtBoundary([&] {
+        for (const auto& [name, index] : kIndexes) Check(data->AddInteger(name, pair_.*index));
+        return S_OK;
+    });
 }
 
 HRESULT XMLRelationResult::Deserialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
-    RelationPair pair{};
-    for (const auto& [name, index] : kIndexes) {
-        int32_t position = -1;
-        HRESULT result = data->Find(name, &position);
-        if (result == S_OK) result = data->GetInteger(position, &(pair.*index));
-        else if (Succeeded(result)) result = E_FAIL;      // a pair without one of its indexes
-        if (Failed(result)) return result;
-    }
-    pair_ = pair;
-    return S_OK;
+    return AtBoundary([&] {
+        for (const auto& [name, index] : kIndexes) {
+            const auto value = FindInteger(*data, name);
+            if (!value) return E_FAIL;
+            pair_.*index = *value;
+        }
+        return S_OK;
+    });
 }
 
 HRESULT XMLRelationResult::GetMinimumNamespace(BSTR* xmlNamespace) { return GiveText(xmlNamespace, kXmlNamespace93); }

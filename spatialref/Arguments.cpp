@@ -32,6 +32,16 @@ TextHolder VariantToText(const VARIANT& variant) {
     return TextHolder(View(value.bstrVal));   // an empty text, where the variant holds none
 }
 
+std::span<IUnknown* const> VariantToObjects(const VARIANT& variant) {
+    if (!(variant.vt & VT_ARRAY)) throw FailedCall{E_INVALIDARG};
+    SAFEARRAY* const* place = variant.vt & VT_BYREF ? static_cast<SAFEARRAY**>(variant.byref) : &variant.parray;
+    const SAFEARRAY* array = place ? *place : nullptr;
+    if (!array || array->dimensions != 1 || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) {
+        throw FailedCall{E_INVALIDARG};
+    }
+    return {static_cast<IUnknown* const*>(array->data), array->elements};
+}
+
 std::u16string AsUtf16(std::string_view text) { return ToUtf16(text); }
 
 }  // namespace ZEPH

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -21,30 +22,22 @@ double VariantToDouble(const VARIANT& variant);
 int32_t VariantToInteger(const VARIANT& variant);
 ComPtr<IUnknown> VariantToUnknown(const VARIANT& variant);
 TextHolder VariantToText(const VARIANT& variant);
+std::span<IUnknown* const> VariantToObjects(const VARIANT& variant);   // the elements of its array, lent
 
 // Reads the variants of a DefineEx call. One that is null or of type VT_ERROR was not given. One that cannot be
 // converted ends the call, and the text of that number tells the caller which it was.
 class Arguments {
-    [[noreturn]] void Complain(uint16_t complaint) const {
-        throw FailedCall{PostError(callee_, interfaceId_, InvalidArgument(complaint))};
-    }
-
-    template <class Convert>
-    auto Use(const VARIANT* argument, uint16_t complaint, Convert&& convert) const {
-        try {
-            return convert(*argument);
-        } catch (const FailedCall&) {
-            Complain(complaint);
-        }
-    }
-
 public:
-    Arguments(const ClassInfo& callee, const GUID& interfaceId) : callee_(callee), interfaceId_(interfaceId) {}
+    // What the call answers for a variant that is no text.
+    enum class ForNoText { InvalidArgument, ResultOfConversion };
+
+    Arguments(const ClassInfo& callee, const GUID& interfaceId, ForNoText forNoText = ForNoText::InvalidArgument)
+        : callee_(callee), interfaceId_(interfaceId), forNoText_(forNoText) {}
 
     static bool IsGiven(const VARIANT* argument) { return argument && argument->vt != VT_ERROR; }
 
     TextHolder Text(const VARIANT* argument, uint16_t complaint) const {
-        return IsGiven(argument) ? Use(argument, complaint, VariantToText) : TextHolder();
+        return IsGiven(argument) ? Use(argument, complaint, VariantToText, forNoText_) : TextHolder();
     }
     std::optional<double> Number(const VARIANT* argument, uint16_t complaint) const {
         return IsGiven(argument) ? std::optional(Use(argument, complaint, VariantToDouble)) : std::nullopt;
@@ -56,29 +49,42 @@ public:
     ComPtr<I> Object(const VARIANT* argument, uint16_t complaint) const {
         if (!IsGiven(argument)) return nullptr;
         auto object = Query<I>(Use(argument, complaint, VariantToUnknown));
-        if (!object) Complain(complaint);
+        if (!object) Complain(InvalidArgument(complaint));
         return object;
     }
 
-    // The leading objects of an array; none when no array was given.
+    // The objects of an array, up to the first null; nothing when no array was given.
     template <class I>
-    std::vector<ComPtr<I>> Objects(const VARIANT* argument) const {
+    std::optional<std::vector<ComPtr<I>>> Objects(const VARIANT* argument) const {
+        if (!IsGiven(argument) || argument->vt == VT_EMPTY) return std::nullopt;
         std::vector<ComPtr<I>> objects;
-        if (!argument || !(argument->vt & VT_ARRAY)) return objects;
-        const SAFEARRAY* array =
-            argument->vt & VT_BYREF ? *static_cast<SAFEARRAY**>(argument->byref) : argument->parray;
-        if (!array || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) return objects;
-        for (uint32_t i = 0; i < array->elements; ++i) {
-            auto object = Query<I>(static_cast<IUnknown**>(array->data)[i]);
-            if (!object) break;
-            objects.push_back(std::move(object));
+        for (IUnknown* element : VariantToObjects(*argument)) {
+            if (!element) break;
+            objects.push_back(Query<I>(element));
+            if (!objects.back()) throw FailedCall{E_INVALIDARG};
         }
         return objects;
     }
 
 private:
+    [[noreturn]] void Complain(const Failure& failure) const {
+        throw FailedCall{PostError(callee_, interfaceId_, failure)};
+    }
+
+    template <class Value>
+    Value Use(const VARIANT* argument, uint16_t complaint, Value (&convert)(const VARIANT&),
+              ForNoText answer = ForNoText::InvalidArgument) const {
+        try {
+            return convert(*argument);
+        } catch (const FailedCall& conversion) {
+            if (conversion.result == E_OUTOFMEMORY) throw;
+            Complain({answer == ForNoText::ResultOfConversion ? conversion.result : E_INVALIDARG, complaint});
+        }
+    }
+
     const ClassInfo& callee_;
     const GUID& interfaceId_;
+    ForNoText forNoText_;
 };
 
 template <class T>

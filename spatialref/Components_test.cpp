@@ -3,10 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "spatialref/Datums.h"
+#include "spatialref/MapProjection.h"
 #include "spatialref/Parameter.h"
 #include "spatialref/PrimeMeridian.h"
-#include "spatialref/MapProjection.h"
 #include "spatialref/Spheroid.h"
+#include "spatialref/TestSystems.h"
 #include "spatialref/Units.h"
 #include "spatialref/VerticalCoordinateSystem.h"
 #include "zeph/Library.h"
@@ -99,6 +100,21 @@ TEST(Components, ReadWhatTheyWriteAndRefuseTheRest) {
             EXPECT_EQ(TextOf(loaded), text) << version;
             EXPECT_EQ(loaded->IsEqual(object.Get(), &equal), S_OK) << version;
         }
+    }
+}
+
+TEST(Components, KeepAnAuthorityOfTheirOwn) {
+    for (const Case& c : kCases) {
+        SCOPED_TRACE(ToUtf8(c.text));
+        const auto object = New(c.classId), loaded = New(c.classId);
+        ASSERT_EQ(Import(object, c.text), S_OK);
+        const auto authority = Query<ISpatialReferenceAuthority>(object);
+        EXPECT_EQ(authority->SetAuthority(u"Survey", 5, u"1"), S_OK);
+        EXPECT_EQ(authority->SetAuthority(nullptr, 0, u"2"), S_OK);
+        const std::string saved = systems_test::SavedIn(100, *Query<IPersistStream>(object));
+        EXPECT_TRUE(saved.ends_with(",AUTHORITY[\"Survey\",\"5\",\"2\"]]")) << saved;
+        ASSERT_EQ(Query<IPersistStream>(loaded)->Load(systems_test::DocumentOf(saved).Get()), S_OK);
+        EXPECT_EQ(systems_test::SavedIn(100, *Query<IPersistStream>(loaded)), saved);
     }
 }
 

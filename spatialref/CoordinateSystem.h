@@ -10,6 +10,7 @@
 
 #pragma once
 
+#include <optional>
 #include <utility>
 
 #include "runtime/ClassTable.h"
@@ -23,19 +24,6 @@
 
 namespace ZEPH {
 
-// Answered by the library's own geographic and projected systems only.
-struct ISystemSource : Interface<ISystemSource> {
-    static constexpr GUID Id = NameUuid("ISystemSource");
-
-    virtual projection::SystemPair GetSystems() const = 0;
-};
-
-// The definitions behind any reference, whoever made it; nothing behind null or an unknown system.
-inline projection::SystemPair SystemsOf(IUnknown* reference) {
-    if (const auto own = Query<ISystemSource>(reference)) return own->GetSystems();
-    return SystemsFromText(ExportedText(reference));
-}
-
 inline uint64_t MemoryOf(IUnknown* part) {
     uint64_t bytes = 0;
     if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(part)) {
@@ -44,40 +32,36 @@ inline uint64_t MemoryOf(IUnknown* part) {
     return bytes;
 }
 
-template <class Class, class System, class... Interfaces>
-class CoordinateSystem
-    : public PreciseReference<Class, ISpatialReference3, Interfaces..., ISpatialReference4, IClone,
-                              ICompareCoordinateSystems, IExactEquality, ISRPersistStream, IXMLSerialize,
-                              IXMLVersionSupport, IDocumentVersionSupportGEN, IZEPHSpatialReference,
-                              IZEPHSpatialReferenceGEN, IZEPHSpatialReferenceGEN2, IPRJSpatialReference,
-                              IPRJSpatialReferenceGEN, ISpatialReferenceAuthority, IRQHandleAccessImpl,
-                              IGeometryMemoryEstimatorImpl, ISystemSource> {
-public:
-    using Definition = std::shared_ptr<const System>;
+template <class Class, class... Interfaces>
+using SystemObject =
+    PreciseReference<Class, ISpatialReference3, Interfaces..., ISpatialReference4, IClone, ICompareCoordinateSystems,
+                     IExactEquality, ISRPersistStream, IXMLSerialize, IXMLVersionSupport, IDocumentVersionSupportGEN,
+                     IZEPHSpatialReference, IZEPHSpatialReferenceGEN, IZEPHSpatialReferenceGEN2, IPRJSpatialReference,
+                     IPRJSpatialReferenceGEN, ISpatialReferenceAuthority, IRQHandleAccessImpl,
+                     IGeometryMemoryEstimatorImpl, ISystemSource>;
 
-    CoordinateSystem() = default;
+template <class Class, class System, class... Interfaces>
+class CoordinateSystem : public Described<Class, System, SystemObject<Class, Interfaces...>> {
+    using Base = Described<Class, System, SystemObject<Class, Interfaces...>>;
+
+public:
+    using typename Base::Definition;
+
+    CoordinateSystem() { labels_ = Labels::AllEmpty(); }
     CoordinateSystem(const CoordinateSystem&) = delete;
 
-    const Definition& Held() const { return system_; }
     projection::SystemPair GetSystems() const override {
-        return {system_, DefinitionOf<VerticalCoordinateSystem>(heights_.Get())};
+        return {definition_, DefinitionOf<VerticalCoordinateSystem>(heights_.Get())};
     }
+    std::string Text(projection::TextForm form) const { return SystemText(GetSystems(), form); }
 
     static Definition Read(std::string_view text) { return projection::As<System>(SystemsFromText(text).horizontal); }
 
     // ISpatialReference
 
-    HRESULT GetName(BSTR* name) override {
-        return GiveText(name, [&] { return std::string_view(Current().name); });
-    }
-    HRESULT GetAlias(BSTR* alias) override { return GiveLabel(alias, labels_.alias); }
-    HRESULT GetAbbreviation(BSTR* abbreviation) override { return GiveLabel(abbreviation, labels_.abbreviation); }
-    HRESULT GetRemarks(BSTR* remarks) override { return GiveLabel(remarks, labels_.remarks); }
     HRESULT GetUsage(BSTR* usage) { return GiveLabel(usage, labels_.usage); }
-    HRESULT GetFactoryCode(int32_t* code) override { return Give(code, system_ ? system_->code : -1); }
-    HRESULT GetDefinition(const void** definition) override {
-        return Give(definition, static_cast<const projection::Definition*>(system_.get()));
-    }
+    HRESULT GetFactoryCode(int32_t* code) override { return Give(code, definition_ ? definition_->code : -1); }
+    HRESULT GetDefinition(const void** definition) override { return this->LendDefinition(definition); }
 
     HRESULT GetZUnit(ILinearUnit** unit) override {
         if (!unit) return E_POINTER;
@@ -86,18 +70,17 @@ public:
     }
     // Other references may hold the same system of heights.
     HRESULT PutZUnit(ILinearUnit* unit) override {
+        if (!unit) return this->PutVerticalCoordinateSystem(nullptr);
         return AtBoundary([&] {
-            ComPtr<IVerticalCoordinateSystem> changed;
-            if (unit && heights_) {
-                changed = CopyOfHeights();
+            auto changed = CopyOfHeights();
+            if (changed && changed->Held()) {
                 Check(changed->PutCoordinateUnit(unit));
-            } else if (unit) {
+            } else {
                 auto inUnit = VerticalCoordinateSystem::InUnit(DefinitionOf<LinearUnit>(unit));
                 if (!inUnit) return E_INVALIDARG;
                 changed = Create<VerticalCoordinateSystem>(std::move(inUnit));
             }
-            heights_ = std::move(changed);
-            return Self().Changed();
+            return this->PutVerticalCoordinateSystem(changed.Get());
         });
     }
     HRESULT Changed() override { return S_OK; }    // nothing here is derived from the definition
@@ -109,7 +92,7 @@ public:
     }
     HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) override {
         heights_ = system;
-        return Self().Changed();
+        return S_OK;
     }
     HRESULT CheckProjection(IGeometry* geometry, ISpatialReference* target, TransformDirection* direction,
                             ITransformation** transformation, uint32_t* hint) override {
@@ -136,7 +119,6 @@ public:
             return AnswerOptional(equal, theirs && HasSystemOf(*theirs) && HasHeightsOf(*theirs));
         });
     }
-    HRESULT IsIdentical(IClone*, VARIANT_BOOL*) override { return E_NOTIMPL; }
 
     // ICompareCoordinateSystems
 
@@ -150,8 +132,8 @@ public:
                                      VARIANT_BOOL* same) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            return AnswerOptional(same, theirs && HasSystemOf(*theirs) && (!compareVertical || HasHeightsOf(*theirs)) &&
-                                    Self().HasLongitudesOf(*theirs));
+            if (!theirs || !HasSystemOf(*theirs)) return AnswerOptional(same, false);
+            return AnswerOptional(same, (!compareVertical || HasHeightsOf(*theirs)) && Self().HasLongitudesOf(*theirs));
         });
     }
 
@@ -160,21 +142,18 @@ public:
     HRESULT IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) override {
         return AtBoundary([&] {
             const Class* theirs = Own<Class>(other);
-            if (!theirs || !HasSystemOf(*theirs) || !Self().HasLongitudesOf(*theirs)) {
-                return AnswerOptional(equal, false);
-            }
+            if (!theirs || !HasSystemOf(*theirs)) return AnswerOptional(equal, false);
             const auto heights = Query<IExactEquality>(heights_);
             const bool sameHeights = heights_ == theirs->heights_ ||
                                      (heights && heights->IsExactlyEqual(theirs->heights_.Get(), nullptr) == S_OK);
-            return AnswerOptional(equal,
-                                  sameHeights && labels_ == theirs->labels_ && this->precision_ == theirs->precision_);
+            const bool sameNumbers = this->precision_ == theirs->precision_ &&
+                                     IsSameValue(Self().Longitudes().left, theirs->Longitudes().left);
+            return AnswerOptional(equal, sameHeights && sameNumbers && labels_ == theirs->labels_);
         });
     }
 
     // ISRPersistStream
 
-    HRESULT GetClassID(GUID* classId) override { return Give(classId, Class::kClass.classId); }
-    HRESULT IsDirty() override { return S_OK; }
     HRESULT Load(IStream* stream) override {
         if (!stream) return E_POINTER;
         return AtBoundary([&] { return Become(*FromRecord(LoadSystem(*stream, Class::kForm))); });
@@ -192,7 +171,6 @@ public:
         if (!stream) return E_POINTER;
         return AtBoundary([&] {
             this->precision_.grid = ReadGrid(*stream, GridForm::Old);
-            Self().XYGridChanged();
             return S_OK;
         });
     }
@@ -217,7 +195,7 @@ public:
         if (!data) return E_POINTER;
         return AtBoundary([&] {
             const auto read = FromRecord(ReadSystem(*data, Class::kForm));
-            if (read->system_) read->CompletePrecision();
+            read->CompletePrecision();
             return Become(*read);
         });
     }
@@ -235,7 +213,7 @@ public:
     HRESULT ImportText(const char16_t* text, uint32_t* bytesRead) override {
         if (!text || !bytesRead) return E_POINTER;
         return AtBoundary([&] {
-            const auto systems = ReadSystems(ToUtf8(text), Class::kForm);
+            const auto systems = ReadSystems(ImportedText(text), Class::kForm);
             if (!systems || !systems->horizontal) {
                 return this->template Report<IZEPHSpatialReference>(InvalidArgument(Class::kForm.notThisKind.text));
             }
@@ -244,40 +222,28 @@ public:
             return result;
         });
     }
-    HRESULT ExportText(char16_t* buffer, uint32_t* bytesWritten) override {
-        return ExportTo(buffer, bytesWritten, [&] { return SystemText(GetSystems(), projection::TextForm::Plain); });
-    }
-    HRESULT ExportText(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportTo(text, bytesWritten, [&] { return SystemText(GetSystems(), projection::TextForm::Plain); });
-    }
-    HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) override {
-        return ExportTo(text, bytesWritten,
-                        [&] { return SystemText(GetSystems(), projection::TextForm::WithAuthority); });
-    }
     HRESULT GetPrjTextSize(uint32_t* bytes) override { return Give(bytes, 12288); }
     HRESULT ImportPrjText(const char16_t* text, uint32_t* bytesRead) override { return ImportText(text, bytesRead); }
     HRESULT ExportPrjText(char16_t* buffer, uint32_t* bytesWritten) override {
-        return ExportText(buffer, bytesWritten);
+        if (!definition_) return this->template Report<IPRJSpatialReference>(kUndefinable);
+        return this->ExportText(buffer, bytesWritten);
     }
-    HRESULT ExportPrjText(BSTR* text, uint32_t* bytesWritten) override { return ExportText(text, bytesWritten); }
+    HRESULT ExportPrjText(BSTR* text, uint32_t* bytesWritten) override {
+        if (!text) return E_POINTER;
+        *text = nullptr;
+        if (!definition_) return this->template Report<IPRJSpatialReferenceGEN>(kUndefinable);
+        return this->ExportText(text, bytesWritten);
+    }
 
     // ISpatialReferenceAuthority
 
-    HRESULT GetAuthorityName(BSTR* name) override {
-        return GiveText(name, [&] { return AuthorityOf(Current()).name; });
-    }
-    HRESULT GetAuthorityVersion(BSTR* version) override {
-        return GiveText(version, [&] { return AuthorityOf(Current()).version; });
-    }
-    HRESULT GetAuthorityCode(int32_t* code) override {
-        return AtBoundary([&] { return Give(code, AuthorityOf(Current()).code); });
-    }
     HRESULT SetAuthority(const char16_t* name, int32_t code, const char16_t* version) override {
-        if (!system_ || system_->code) return this->template Report<ISpatialReferenceAuthority>(kNothingToName);
-        return AtBoundary([&] {
-            return Redefine(WithAuthority(*system_, ChangeAuthority(AuthorityOf(*system_), name, code, version)));
-        });
+        if (!definition_ || definition_->code) return this->template Report<ISpatialReferenceAuthority>(kNothingToName);
+        if (Self().IsFixed()) return this->template Report<ISpatialReferenceAuthority>(GeneralFailure(458));
+        return AtBoundary([&] { return Redefine(this->WithChangedAuthority(name, code, version)); });
     }
+
+    // IGeometryMemoryEstimatorImpl
 
     HRESULT EstimateMemory(VARIANT_BOOL, int32_t, uint64_t* bytes) override {
         return Give(bytes, Self().OwnMemory() + labels_.Bytes() + MemoryOf(heights_.Get()));
@@ -286,92 +252,98 @@ public:
     // What a class does its own way, it declares again.
     bool IsFixed() const { return false; }
     bool HasLongitudesOf(const Class&) const { return true; }
+    LongitudeRange Longitudes() const { return {}; }
+    void CopyRestOf(const Class&) {}       // what the class holds besides, into a new copy
+    void TakeRestOf(Class&) noexcept {}    // the same, from an object that is done with
 
 protected:
-    const System& Current() const { return projection::ValueOf(system_); }
+    using Base::Current, Base::Self, Base::definition_, Base::labels_;
 
-    double MetersPerZUnit() const {
-        const auto heights = DefinitionOf<VerticalCoordinateSystem>(heights_.Get());
-        return heights ? heights->unit->factor : 1;
+    // Nothing where no system of heights tells it.
+    std::optional<double> MetersPerZUnit() const {
+        if (const auto* own = Own<VerticalCoordinateSystem>(heights_)) {
+            return own->Held() ? std::optional(own->Held()->unit->factor) : std::nullopt;
+        }
+        ComPtr<ILinearUnit> unit;
+        double meters = kNoValue;
+        if (heights_ && Succeeded(heights_->GetCoordinateUnit(unit.Receive())) && unit) unit->GetMetersPerUnit(&meters);
+        return meters > 0 ? std::optional(meters) : std::nullopt;
     }
 
     void Put(const projection::SystemPair& systems) {
-        system_ = projection::As<System>(systems.horizontal);
+        definition_ = projection::As<System>(systems.horizontal);
         heights_ = systems.vertical ? Create<VerticalCoordinateSystem>(systems.vertical) : nullptr;
     }
 
     // The end of every change of the definition.
     HRESULT Redefine(Definition changed) {
         if (!changed) return E_INVALIDARG;
-        system_ = projection::As<System>(Shared(std::move(changed)));
+        definition_ = projection::As<System>(Shared(std::move(changed)));
         return Self().Changed();
     }
 
+    ComPtr<Class> Copy() const {
+        auto copy = Create<Class>();
+        copy->definition_ = definition_;
+        copy->heights_ = CopyOfHeights();
+        copy->labels_ = labels_;
+        copy->longitudes_ = longitudes_;
+        copy->precision_ = this->precision_;
+        copy->CopyRestOf(Self());
+        return copy;
+    }
+
+    ComPtr<IVerticalCoordinateSystem> heights_;
+    LongitudeRange longitudes_;               // of geographic systems, as far as somebody has set them
+
+private:
     // Takes over all that the other holds. That one is done with.
     HRESULT Become(Class& other) {
         if (Self().IsFixed()) return E_FAIL;
-        system_ = std::move(other.system_);
+        definition_ = std::move(other.definition_);
         heights_ = std::move(other.heights_);
         labels_ = std::move(other.labels_);
-        leftLongitude_ = other.leftLongitude_;
+        longitudes_ = other.longitudes_;
         this->precision_ = other.precision_;
-        return Self().Changed();
+        this->controlPrecisionFlag_ = VARIANT_FALSE;
+        Self().Changed();
+        Self().TakeRestOf(other);
+        return S_OK;
     }
 
-    Labels labels_{u"", u"", u"", u""};
-    Definition system_;
-    ComPtr<IVerticalCoordinateSystem> heights_;
-    double leftLongitude_ = kNoValue;         // of geographic systems; not set: half a turn west of zero
-
-private:
-    Class& Self() { return static_cast<Class&>(*this); }
-    const Class& Self() const { return static_cast<const Class&>(*this); }
-
-    ComPtr<IVerticalCoordinateSystem> CopyOfHeights() const {
+    ComPtr<VerticalCoordinateSystem> CopyOfHeights() const {
         if (!heights_) return nullptr;
         if (const auto* own = Own<VerticalCoordinateSystem>(heights_)) return Create<VerticalCoordinateSystem>(*own);
         return Create<VerticalCoordinateSystem>(DefinitionOf<VerticalCoordinateSystem>(heights_.Get()));
     }
 
-    ComPtr<Class> Copy() const {
-        auto copy = Create<Class>();
-        copy->system_ = system_;
-        copy->heights_ = CopyOfHeights();
-        copy->labels_ = labels_;
-        copy->leftLongitude_ = leftLongitude_;
-        copy->precision_ = this->precision_;
-        return copy;
-    }
-
     bool HasSystemOf(const Class& other) const {
-        return system_ == other.system_ || projection::Equal(Current(), other.Current());
+        return definition_ == other.definition_ || projection::Equal(Current(), other.Current());
     }
     bool HasHeightsOf(const Class& other) const {
-        if (heights_ == other.heights_) return true;
-        const auto ours = GetSystems().vertical, theirs = other.GetSystems().vertical;
-        return ours && theirs && projection::Equal(*ours, *theirs);
+        return heights_ == other.heights_ || VerticalCoordinateSystem::AreSame(heights_.Get(), other.heights_.Get());
     }
 
-    SystemRecord Record() const { return {GetSystems(), labels_, this->precision_, Self().LeftLongitude()}; }
+    SystemRecord Record() const { return {GetSystems(), labels_, this->precision_, Self().Longitudes()}; }
 
     static ComPtr<Class> FromRecord(SystemRecord record) {
         auto made = Create<Class>();
         made->Put(record.systems);
         made->labels_ = std::move(record.labels);
-        made->leftLongitude_ = record.leftLongitude;
+        made->longitudes_ = record.longitudes;
         made->precision_ = record.precision;
         return made;
     }
 
-    // Defaults for what a document did not tell.
+    // Defaults for what a document did not tell. Those of x and y depend on the definition.
     void CompletePrecision() {
         Precision& precision = this->precision_;
         const auto tolerances = precision.tolerances;
-        if (!precision.grid.HasXY()) Check(this->SetDefaultXYResolution());
+        if (definition_ && !precision.grid.HasXY()) Check(this->SetDefaultXYResolution());
         if (!precision.grid.z) Check(this->SetDefaultZResolution());
         if (!precision.grid.m) Check(this->SetDefaultMResolution());
         precision.tolerances = tolerances;
-        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) {
+        for (const Ordinate axis : kOrdinates) {
             if (!HasValue(precision.Tolerance(axis))) this->SetDefaultTolerance(axis);
         }
     }

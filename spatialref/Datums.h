@@ -16,9 +16,7 @@ class DatumComponent : public Component<Class, Value, Interfaces..., IHVDatum> {
 public:
     using DatumComponent::Component::Component;
 
-    HRESULT GetDefinition(const void** definition) override {
-        return Give(definition, static_cast<const projection::Definition*>(this->Held().get()));
-    }
+    HRESULT GetDefinition(const void** definition) override { return this->LendDefinition(definition); }
 
     // Names of other origin may be written differently and mean the same datum.
     static bool AreEqual(const Value& a, const Value& b) { return projection::Equal(a, b); }

@@ -1,34 +1,45 @@
 #include "spatialref/DefaultReferences.h"
 
-#include <cmath>
-
 #include "platform/foundation/Envelopes.h"
 #include "spatialref/UnknownCoordinateSystem.h"
 
 namespace ZEPH {
 
-static Grid GridOver(const WKSEnvelope& extent) {
-    Grid grid;
+static Precision AroundZero(double reach) {
+    Precision precision;
+    Grid& grid = precision.grid;
+    grid.CoverXY({-reach, -reach, reach, reach});
+    grid.z.Cover(-reach, reach, grid.Steps());
+    grid.m = grid.z;
+    for (const Ordinate axis : kOrdinates) precision.Tolerance(axis) = precision.MinimumTolerance(axis);
+    return precision;
+}
+
+// So far out, doubles are hardly finer than whole numbers: the tolerances stay those of the widest grid, however small
+// the extent is. So does the grid, where the extent makes none.
+static Precision FarFromZero(const WKSEnvelope& extent) {
+    Precision precision = AroundZero(0x1p53);
+    Grid& grid = precision.grid;
     grid.CoverXY(extent);
     const WKSEnvelope domain = grid.XYDomain();
     grid.z.Cover(domain.xMin, domain.xMax, grid.Steps());
     grid.m = grid.z;
-    return grid;
+    return precision;
 }
 
-Grid DefaultGrid(const WKSEnvelope& extent) {
-    for (const int exponent : {33, 37, 41, 45, 49}) {
-        const double half = std::ldexp(1, exponent);
-        const Grid grid = GridOver({-half, -half, half, half});
-        if (IsEmpty(extent) || Contains(grid.XYDomain(), Normalized(extent))) return grid;
+Precision DefaultPrecision(const WKSEnvelope& extent) {
+    static const Precision usual[] = {AroundZero(0x1p33), AroundZero(0x1p37), AroundZero(0x1p41), AroundZero(0x1p45),
+                                      AroundZero(0x1p49)};
+    for (const Precision& precision : usual) {
+        if (IsEmpty(extent) || Contains(precision.grid.XYDomain(), Normalized(extent))) return precision;
     }
-    return GridOver(Normalized(extent));
+    return FarFromZero(Normalized(extent));
 }
 
-double DefaultXYTolerance(const WKSEnvelope& extent) { return 2 / DefaultGrid(extent).xyScale; }
+double DefaultXYTolerance(const WKSEnvelope& extent) { return DefaultPrecision(extent).Tolerance(Ordinate::XY); }
 
 ComPtr<ISpatialReference2> DefaultSpatialReference(const WKSEnvelope& extent) {
-    return Create<UnknownCoordinateSystem>(DefaultGrid(extent));
+    return Create<UnknownCoordinateSystem>(DefaultPrecision(extent));
 }
 
 }  // namespace ZEPH

@@ -71,6 +71,7 @@ static HRESULT CreateSystem(SpatialReferenceEnvironment& environment, int code, 
         *system = Query<ISpatialReferenceInfo>(heights).Detach();
         return result;
     }
+    if (kinds & ~uint32_t{CoordinateSystemGeographic | CoordinateSystemProjected}) return E_FAIL;
     ComPtr<ISpatialReference> reference;
     const HRESULT result = environment.CreateSpatialReference(code, reference.Receive());
     *system = reference.Detach();
@@ -88,7 +89,8 @@ HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t 
             VariantHolder value;
             value.vt = VT_UNKNOWN;
             ComPtr<ISpatialReferenceInfo> object;
-            if (withObjects) CreateSystem(*this, system.code, kinds, object.Receive());
+            const HRESULT created = withObjects ? CreateSystem(*this, system.code, kinds, object.Receive()) : S_OK;
+            if (created == E_OUTOFMEMORY) throw std::bad_alloc();    // any other failure leaves the value empty
             value.punkVal = object.Detach();
             Check(matches->SetProperty(fullPathKeys ? path.c_str() : ToUtf16(system.name).c_str(), &value));
         }

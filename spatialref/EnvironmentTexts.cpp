@@ -5,7 +5,6 @@
 
 #include "platform/foundation/Text.h"
 #include "platform/os/Files.h"
-#include "spatialref/Component.h"
 #include "spatialref/NewReference.h"
 #include "spatialref/SharedSystems.h"
 #include "spatialref/SpatialReferenceEnvironment.h"
@@ -15,7 +14,14 @@
 namespace ZEPH {
 
 static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
-static constexpr char16_t kUnknownSystem[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";
+static constexpr Failure kBrokenText = InvalidArgument(401), kBrokenPrjText = GeneralFailure(484);
+
+// Nothing for a text that holds half a character.
+static std::optional<std::string> Narrowed(std::u16string_view text) {
+    std::string narrow = ToUtf8(text);
+    const bool isAscii = narrow.size() == text.size();
+    return isAscii || ToUtf16(narrow) == text ? std::optional(std::move(narrow)) : std::nullopt;
+}
 
 HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
                                                    ISpatialReference** reference) {
@@ -47,8 +53,10 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const ch
     if (!text || !reference) return E_POINTER;
     *reference = nullptr;
     return AtBoundary([&] {
-        ComPtr<ISpatialReferenceInfo> created = NewReference(SystemsFromText(ToUtf8(text)));
-        if (!created && std::u16string_view(text) == kUnknownSystem) {
+        const auto narrow = Narrowed(text);
+        if (!narrow) return Report<ISpatialReferenceFactory>(kBrokenText);
+        ComPtr<ISpatialReferenceInfo> created = NewReference(SystemsFromText(*narrow));
+        if (!created && std::u16string_view(text) == UnknownCoordinateSystem::kText) {
             created = static_cast<ISpatialReference2*>(Create<UnknownCoordinateSystem>().Get());
         }
         if (!created) return Report<ISpatialReferenceFactory3>(kNoSystem);
@@ -63,7 +71,9 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const
     if (!text || !reference) return E_POINTER;
     *reference = nullptr;
     return AtBoundary([&] {
-        *reference = NewReference(SystemsFromText(ToUtf8(text))).Detach();
+        const auto narrow = Narrowed(text);
+        if (!narrow) return Report<ISpatialReferenceFactoryImpl>(kBrokenPrjText);
+        *reference = NewReference(SystemsFromText(*narrow)).Detach();
         return *reference ? S_OK : Report<ISpatialReferenceFactory3>(kNotAPrjText);
     });
 }
@@ -107,7 +117,9 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
         try {
             const std::u16string text = ToUtf16(ReadPrjFile(path));
             const HRESULT result = CreateSpatialReferenceInfoFromText(text.c_str(), reference);
-            return Failed(result) ? CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference) : result;
+            if (Succeeded(result)) return result;
+            SetErrorInfo(0, nullptr);
+            return CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference);
         } catch (const std::system_error& error) {
             return ResultOf(error);
         }

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "platform/com/Boundary.h"
+#include "platform/foundation/Numbers.h"
 #include "platform/foundation/Points.h"
 #include "platform/projection/Geocentric.h"
-#include "spatialref/CoordinateSystem.h"
+#include "spatialref/SharedSystems.h"
+#include "zeph/ComPtr.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/Errors.h"
 
@@ -19,7 +22,7 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr double kMostVertices = 1e7;   // more come from a wrong unit, not from a map
+constexpr size_t kMostVertices = 10'000'000;   // more come from a wrong unit, not from a map
 
 [[noreturn]] void FailEndless() { throw FailedCall{GEOMETRY_E_INTERNAL}; }
 
@@ -56,7 +59,7 @@ public:
 
     // Appends what lies between.
     void Append(const Vertex& from, const Vertex& to, std::vector<Vertex>& way, int depth = 0) const {
-        if (depth > 256) FailEndless();
+        if (depth > 256 || way.size() > kMostVertices) FailEndless();
         const auto between = [&](double ratio) {
             const double place = from.place + ratio * (to.place - from.place);
             return Vertex{at_(place, from.point), place};
@@ -78,6 +81,27 @@ private:
     const At& at_;
 };
 
+// A way between opposite meridians leads over a pole.
+struct PolePassage {
+    double latitude;
+    double ratio;    // of the way from the start
+};
+
+std::optional<PolePassage> FindPolePassage(const projection::Ellipsoid& ellipsoid, const WKSPoint& start,
+                                           const WKSPoint& end, CurveType type, const projection::GeodeticLine& way) {
+    if (type == CurveType::RhumbLine || !IsHalfTurn(end.x - start.x)) return std::nullopt;
+    const bool isNearer = start.y + end.y != 0;    // else both poles are as far, and the way has chosen
+    const double pole = std::copysign(pi / 2, isNearer ? start.y + end.y : std::cos(way.azimuth));
+    const double toPole = GeodeticInverse(ellipsoid, start, {start.x, pole}, type).length;
+    return PolePassage{pole, toPole < way.length ? toPole / way.length : 1};
+}
+
+void AppendAlongPole(const GeodeticFrame& frame, double pole, double fromX, double toX, double ratio,
+                     std::vector<GeodeticVertex>& line) {
+    const double y = frame.FromRadians({0, pole}).y;
+    for (const double x : {fromX, (fromX + toX) / 2, toX}) line.push_back({{x, y}, ratio});
+}
+
 }  // namespace
 
 double HalfCircle(double radiansPerUnit) {
@@ -86,10 +110,11 @@ double HalfCircle(double radiansPerUnit) {
 }
 
 GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongitude, double metersPerZUnit)
-    : radiansPerUnit_(projection::ValueOf(system.unit).factor), metersPerZUnit_(metersPerZUnit) {
+    : metersPerZUnit_(metersPerZUnit) {
     const auto& spheroid = projection::ValueOf(projection::ValueOf(system.datum).spheroid);
     ellipsoid_ = {spheroid.semiMajor, spheroid.flattening};
-    halfCircle_ = HalfCircle(radiansPerUnit_);
+    halfCircle_ = HalfCircle(projection::ValueOf(system.unit).factor);
+    radiansPerUnit_ = pi / halfCircle_;
     middle_ = HasValue(leftLongitude) ? leftLongitude + halfCircle_ : 0;
 }
 
@@ -104,12 +129,18 @@ GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
 }
 
 WKSPoint GeodeticFrame::ToRadians(const WKSPoint& point) const {
-    const double quarter = halfCircle_ / 2, y = point.y > quarter ? quarter : point.y < -quarter ? -quarter : point.y;
-    return {(point.x - middle_) * radiansPerUnit_, y * radiansPerUnit_};
+    return {(point.x - middle_) * radiansPerUnit_, Clamp(point.y * radiansPerUnit_, -pi / 2, pi / 2)};
 }
 
 WKSPoint GeodeticFrame::FromRadians(const WKSPoint& point) const {
-    return {point.x / radiansPerUnit_ + middle_, point.y / radiansPerUnit_};
+    const bool isPole = std::abs(point.y) == pi / 2;
+    const double y = isPole ? std::copysign(halfCircle_ / 2, point.y) : point.y / radiansPerUnit_;
+    return {point.x / radiansPerUnit_ + middle_, y};
+}
+
+WKSPoint GeodeticFrame::InTurnOf(const WKSPoint& point, double longitude) const {
+    const double turns = std::round((longitude - ToRadians(point).x) / (2 * pi));
+    return {point.x + turns * 2 * halfCircle_, Clamp(point.y, -halfCircle_ / 2, halfCircle_ / 2)};
 }
 
 double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, CurveType type) {
@@ -132,32 +163,31 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
     const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
     line.push_back({first, 0});
     const WKSPoint start = frame.ToRadians(first), end = frame.ToRadians(to);
-    const auto [length, azimuth, backAzimuth] = GeodeticInverse(frame.Ellipsoid(), start, end, type);
-    if (length == 0) return;
-    if (!(step > 0)) {
-        lastX = first.x;
-        return;
-    }
-    const double count = std::ceil(length / step);
+    const auto way = GeodeticInverse(frame.Ellipsoid(), start, end, type);
+    if (way.length == 0) return;
+    lastX = first.x;
+    if (!(step > 0)) return;
+    const double count = std::ceil(way.length / step);
     if (count > kMostVertices) FailEndless();
 
-    const GeodeticPath path(frame.Ellipsoid(), start, azimuth, type);
+    const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
+    const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way);
+    bool isPastPole = false;
     double longitude = start.x;
     for (double i = 1; i <= count; ++i) {
         const double ratio = i / count;
-        WKSPoint next = i < count ? path.At(length * ratio) : end;
-        const bool overPole = type != CurveType::RhumbLine && IsHalfTurn(next.x - longitude);
-        next.x = Unwrap(next.x, longitude, overPole ? kClearlyAcross : kHalfTurn);
-        const WKSPoint point = frame.FromRadians(next);
-        if (overPole) {
-            const double before = line.back().point.x;
-            const double pole = frame.FromRadians({0, std::copysign(pi / 2, next.y)}).y;
-            for (const double x : {before, (before + point.x) / 2, point.x}) line.push_back({{x, pole}, ratio});
-        }
+        WKSPoint next = i < count ? path.At(way.length * ratio) : end;
+        const bool passesPole = passage && !isPastPole && ratio >= passage->ratio;
+        isPastPole = isPastPole || passesPole;
+        // At a pole, the path's own longitude means nothing.
+        if (passage) next.x = isPastPole ? Unwrap(end.x, start.x, kClearlyAcross) : start.x;
+        else next.x = Unwrap(next.x, longitude, kHalfTurn);
+        const WKSPoint point = i < count ? frame.FromRadians(next) : frame.InTurnOf(to, next.x);
+        if (passesPole) AppendAlongPole(frame, passage->latitude, lastX, point.x, ratio, line);
         line.push_back({point, ratio});
         longitude = next.x;
+        lastX = point.x;
     }
-    lastX = line.back().point.x;
 }
 
 void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type,
@@ -165,20 +195,16 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
     const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
     const WKSPoint start = frame.ToRadians(first);
     WKSPoint end = frame.ToRadians(to);
-    const auto [length, azimuth, backAzimuth] = GeodeticInverse(frame.Ellipsoid(), start, end, type);
+    const auto way = GeodeticInverse(frame.Ellipsoid(), start, end, type);
     line.push_back({first, 0});
 
-    if (type != CurveType::RhumbLine && IsHalfTurn(end.x - start.x)) {
+    if (const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way)) {
         end.x = Unwrap(end.x, start.x, kClearlyAcross);
-        const double pole = std::copysign(pi / 2, start.y + end.y);
-        const double ratio = GeodeticInverse(frame.Ellipsoid(), start, {start.x, pole}, type).length / length;
-        for (const double x : {start.x, (start.x + end.x) / 2, end.x}) {
-            line.push_back({frame.FromRadians({x, pole}), ratio});
-        }
+        AppendAlongPole(frame, passage->latitude, first.x, frame.InTurnOf(to, end.x).x, passage->ratio, line);
     } else {
-        const GeodeticPath path(frame.Ellipsoid(), start, azimuth, type);
+        const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
         const auto at = [&](double ratio, const WKSPoint& before) {
-            const WKSPoint point = path.At(ratio * length);
+            const WKSPoint point = path.At(ratio * way.length);
             return WKSPoint{Unwrap(point.x, before.x, kHalfTurn), point.y};
         };
         end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);    // half a turn away, it lies on the side of the way
@@ -186,7 +212,7 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
         Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
         for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.place});
     }
-    line.push_back({frame.FromRadians(end), 1});
+    line.push_back({frame.InTurnOf(to, end.x), 1});
     lastX = line.back().point.x;
 }
 

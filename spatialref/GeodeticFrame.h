@@ -15,6 +15,11 @@ namespace ZEPH {
 // Half a turn in the unit: exactly 180 for degrees and 200 for grads, however many digits their factor has.
 double HalfCircle(double radiansPerUnit);
 
+// From one unit into another, each known by its half turn. Within one unit no digit changes.
+inline double ConvertAngle(double angle, double fromHalfCircle, double toHalfCircle) {
+    return fromHalfCircle == toHalfCircle ? angle : angle * toHalfCircle / fromHalfCircle;
+}
+
 // Longitudes this near to each other, in radians, count as one: about a metre on the equator.
 inline constexpr double kSmallAngle = 2e-7;
 
@@ -35,6 +40,9 @@ public:
     // pole count as the pole's.
     WKSPoint ToRadians(const WKSPoint& point) const;
     WKSPoint FromRadians(const WKSPoint& point) const;
+
+    // The point with all its digits, in the turn where that longitude, in radians, lies.
+    WKSPoint InTurnOf(const WKSPoint& point, double longitude) const;
 
 private:
     projection::Ellipsoid ellipsoid_;

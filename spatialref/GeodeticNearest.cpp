@@ -1,8 +1,10 @@
 #include "spatialref/GeodeticNearest.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "operators/Distances3D.h"
 #include "platform/projection/Geocentric.h"
@@ -24,13 +26,14 @@ public:
         : Curve(ellipsoid, segment, GeodeticInverse(ellipsoid, segment.from, segment.to, segment.type)) {}
 
     double Length() const { return length_; }
+    bool IsGeodesic() const { return segment_.type == CurveType::Geodesic; }
     WKSPoint At(double distance) const {
         return distance <= 0 ? segment_.from : distance >= length_ ? segment_.to : path_.At(distance);
     }
     double DirectionAt(double distance) const {
-        constexpr double kNear = 1;    // metre
-        const WKSPoint before = path_.At(distance - kNear), after = path_.At(distance + kNear);
-        return GeodeticInverse(ellipsoid_, before, after, CurveType::Geodesic).azimuth;
+        constexpr double kAhead = 100;    // metres: over less, rounding would turn the direction
+        const WKSPoint here = path_.At(distance), ahead = path_.At(distance + kAhead);
+        return GeodeticInverse(ellipsoid_, here, ahead, segment_.type).azimuth;
     }
 
     // Near enough to each other that no bend of the curve hides a nearer place.
@@ -100,7 +103,9 @@ NearestPoint NearestOnCurve(const Ellipsoid& ellipsoid, const WKSPoint& point, c
     const size_t last = curve.Samples() - 1;
     for (size_t i = 1; i <= last; ++i) {
         const NearestPoint sample = nearestOf(curve.SampleAt(i));
-        if (sample.distance < nearest.distance) nearest = sample, best = i;
+        if (!(sample.distance < nearest.distance)) continue;
+        nearest = sample;
+        best = i;
     }
     const double lowest = Lowest(
         curve.SampleAt(best ? best - 1 : 0), curve.SampleAt(std::min(best + 1, last)),
@@ -113,48 +118,71 @@ NearestPoint NearestOnCurve(const Ellipsoid& ellipsoid, const WKSPoint& point, c
     return refined.distance < nearest.distance ? refined : nearest;
 }
 
-// Two segments cross, or rather come nearest somewhere between their ends, close to where their chords do. From there
-// on each is taken for a straight line, again and again. Where that leads to no such place, the answer is some pair of
-// points on them.
-NearestPoints NearestBetweenEnds(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, CurveType way) {
-    const projection::Geocentric globe(ellipsoid);
-    std::array<WKSPointZ, kSamples> inSpace[2];
-    for (size_t i = 0; i < 2; ++i) {
-        const Curve& curve = i ? second : first;
-        for (size_t k = 0; k < curve.Samples(); ++k) {
-            const WKSPoint sample = curve.At(curve.SampleAt(k));
-            inSpace[i][k] = globe.FromGeographic({sample.x, sample.y, 0});
-        }
+// Distances from the starts of two curves.
+struct Places {
+    double first, second;
+};
+
+using Polyline = std::array<WKSPointZ, kSamples>;
+
+Polyline SamplesInSpace(const projection::Geocentric& globe, const Curve& curve) {
+    Polyline samples{};
+    for (size_t i = 0; i < curve.Samples(); ++i) {
+        const WKSPoint sample = curve.At(curve.SampleAt(i));
+        samples[i] = globe.FromGeographic({sample.x, sample.y, 0});
     }
-    double nearest = INFINITY, along = 0, alongSecond = 0;
+    return samples;
+}
+
+// Two segments cross, or come nearest between their ends, close to where their chords do.
+Places NearestOfChords(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second) {
+    const projection::Geocentric globe(ellipsoid);
+    const Polyline p = SamplesInSpace(globe, first), q = SamplesInSpace(globe, second);
+    double nearest = INFINITY;
+    Places places{};
     for (size_t i = 0; i + 1 < first.Samples(); ++i) {
         for (size_t k = 0; k + 1 < second.Samples(); ++k) {
-            const WKSPointZ &p = inSpace[0][i], &q = inSpace[1][k];
-            const Distance3D chords = DistanceSegments(p, inSpace[0][i + 1], q, inSpace[1][k + 1], {});
+            const Distance3D chords = DistanceSegments(p[i], p[i + 1], q[k], q[k + 1], {});
             if (!(chords.distance < nearest)) continue;
             nearest = chords.distance;
-            along = first.SampleAt(i) + Distance(p, chords.onFirst);
-            alongSecond = second.SampleAt(k) + Distance(q, chords.onSecond);
+            places = {first.SampleAt(i) + Distance(p[i], chords.onFirst),
+                      second.SampleAt(k) + Distance(q[k], chords.onSecond)};
         }
     }
+    return places;
+}
 
-    NearestPoints result{};
+// Each is taken for a straight line, again and again. Where that leads to no crossing, the answer is some pair of
+// points on them.
+NearestPoints FindCrossing(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, Places at,
+                           CurveType way) {
+    NearestPoints best{INFINITY, {}, {}};
     for (int i = 0; i < 20; ++i) {
-        result = {0, first.At(along), second.At(alongSecond)};
-        const auto [distance, azimuth, backAzimuth] = GeodeticInverse(ellipsoid, result.first, result.second, way);
-        result.distance = distance;
-        // In the plane, with the way from one to the other as x axis.
-        const double angle = first.DirectionAt(along) - azimuth;
-        const double angleSecond = second.DirectionAt(alongSecond) - backAzimuth - std::numbers::pi;
-        const double cosine = std::cos(angle - angleSecond), square = 1 - cosine * cosine;
-        if (!(square > 1e-12)) break;
-        const double step = distance * (std::cos(angle) - cosine * std::cos(angleSecond)) / square;
-        const double stepSecond = step * cosine - distance * std::cos(angleSecond);
-        if (std::abs(step) + std::abs(stepSecond) < 1e-6) break;
-        along = std::clamp(along + step, 0., first.Length());
-        alongSecond = std::clamp(alongSecond + stepSecond, 0., second.Length());
+        const WKSPoint onFirst = first.At(at.first), onSecond = second.At(at.second);
+        const auto [distance, azimuth, backAzimuth] = GeodeticInverse(ellipsoid, onFirst, onSecond, way);
+        if (distance < best.distance) best = {distance, onFirst, onSecond};
+        // The law of sines, in the triangle that the two lines make with the way from one to the other.
+        const double angle = first.DirectionAt(at.first) - azimuth;
+        const double angleSecond = second.DirectionAt(at.second) - backAzimuth - std::numbers::pi;
+        const double perSine = distance / std::sin(angleSecond - angle);
+        if (distance < 1e-7 || !std::isfinite(perSine)) break;
+        const Places next{std::clamp(at.first + perSine * std::sin(angleSecond), 0., first.Length()),
+                          std::clamp(at.second + perSine * std::sin(angle), 0., second.Length())};
+        if (next.first == at.first && next.second == at.second) break;
+        at = next;
     }
-    return result;
+    return best;
+}
+
+// Where a curve bulges towards the other. Two geodesics never do.
+NearestPoints FindBulge(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, double around,
+                        CurveType way) {
+    const auto nearestFrom = [&](double place) { return NearestOnCurve(ellipsoid, first.At(place), second, way); };
+    const double reach = first.SampleAt(1);
+    const double lowest = Lowest(std::max(around - reach, 0.), std::min(around + reach, first.Length()),
+                                 [&](double place) { return nearestFrom(place).distance; }, 1);
+    const NearestPoint nearest = nearestFrom(lowest);
+    return {nearest.distance, first.At(lowest), nearest.point};
 }
 
 }  // namespace
@@ -179,8 +207,11 @@ NearestPoints NearestOnSegments(const Ellipsoid& ellipsoid, const GeodeticSegmen
         const NearestPoint nearest = NearestOnCurve(ellipsoid, end, curve, way);
         consider({nearest.distance, nearest.point, end});
     }
-    if (curve.Length() > 0 && curveSecond.Length() > 0) {
-        consider(NearestBetweenEnds(ellipsoid, curve, curveSecond, way));
+    if (!(curve.Length() > 0 && curveSecond.Length() > 0)) return best;
+    const Places ofChords = NearestOfChords(ellipsoid, curve, curveSecond);
+    consider(FindCrossing(ellipsoid, curve, curveSecond, ofChords, way));
+    if (!curve.IsGeodesic() || !curveSecond.IsGeodesic()) {
+        consider(FindBulge(ellipsoid, curve, curveSecond, ofChords.first, way));
     }
     return best;
 }

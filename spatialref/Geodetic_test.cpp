@@ -27,6 +27,8 @@ TEST(GeodeticFrame, DensifiesOverPolesAndAcrossTheEdge) {
          {{-10, 89.9}, {-10, 90}, {80, 90}, {170, 90}, {170, 89.9}}},
         {"over the south pole, westwards", {170, -89.9}, {-10, -89.9}, 1e6,
          {{170, -89.9}, {170, -90}, {80, -90}, {-10, -90}, {-10, -89.9}}},
+        {"over the pole that is nearer, not the one of the end", {0, 80}, {180, -10}, 1e8,
+         {{0, 80}, {0, 90}, {90, 90}, {180, 90}, {180, -10}}},
         {"on beyond the edge", {179, 0}, {-179, 0}, 3e5, {{179, 0}, {181, 0}}},
         {"two steps along the equator", {0, 0}, {1, 0}, 6e4, {{0, 0}, {0.5, 0}, {1, 0}}},
     };
@@ -42,6 +44,27 @@ TEST(GeodeticFrame, DensifiesOverPolesAndAcrossTheEdge) {
                 EXPECT_NEAR(line[i].point.x, c.points[i].x, 1e-9) << c.name << i;
                 EXPECT_NEAR(line[i].point.y, c.points[i].y, 1e-9) << c.name << i;
             }
+        }
+    }
+}
+
+// Its longitude there is any at all.
+TEST(GeodeticFrame, DensifiesWithAVertexOnThePole) {
+    double lastX = kNoValue;
+    std::vector<GeodeticVertex> line;
+    DensifyGeodetic(GeodeticFrame(Wgs84()), {-10, 89}, {170, 89}, CurveType::Geodesic, 1.2e5, lastX, line);
+    ASSERT_EQ(line.size(), 6u);
+    for (const auto& [point, ratio] : line) EXPECT_TRUE(point.x == -10 || point.x == 80 || point.x == 170) << point.x;
+}
+
+// Rings close by exact equality.
+TEST(GeodeticFrame, EndsExactlyAtTheEnd) {
+    for (const auto densify : {DensifyGeodetic, DensifyGeodeticByDeviation}) {
+        for (double x = 0.1; x < 20; x += 1.1) {
+            double lastX = kNoValue;
+            std::vector<GeodeticVertex> line;
+            densify(GeodeticFrame(Wgs84(), 0), {0, 0}, {x, 3 * x}, CurveType::Geodesic, 1e5, lastX, line);
+            EXPECT_EQ(line.back().point, (WKSPoint{x, 3 * x}));
         }
     }
 }
@@ -67,7 +90,9 @@ TEST(GeodeticFrame, EndsOnTheSideOfTheWay) {
     double lastX = kNoValue;
     std::vector<GeodeticVertex> line;
     DensifyGeodeticByDeviation(GeodeticFrame(Wgs84()), {109, -90}, {289, 0}, CurveType::RhumbLine, 1000, lastX, line);
-    for (size_t i = 1; i < line.size(); ++i) EXPECT_LE(std::abs(line[i].point.x - line[i - 1].point.x), 180 + 1e-9) << i;
+    for (size_t i = 1; i < line.size(); ++i) {
+        EXPECT_LE(std::abs(line[i].point.x - line[i - 1].point.x), 180 + 1e-9) << i;
+    }
 }
 
 TEST(GeodeticFrame, OutlinesOfCircles) {
@@ -104,6 +129,22 @@ TEST(GeodeticNearest, IsNothingWhereSegmentsCross) {
     const NearestPoints nearest = NearestOnSegments(kEarth, first, second, CurveType::Geodesic);
     EXPECT_LT(nearest.distance, 1e-6);
     EXPECT_NEAR(NearestOnSegment(kEarth, nearest.first, second, CurveType::Geodesic).distance, 0, 1e-2);
+}
+
+TEST(GeodeticNearest, FindsCrossingsOfNearlyParallelSegments) {
+    const GeodeticSegment first{{0, 0.3}, {0.4, 0.6}, CurveType::Geodesic};
+    const GeodeticSegment second{{0, 0.3 + 1e-7}, {0.4, 0.6 - 2e-7}, CurveType::Geodesic};
+    EXPECT_LT(NearestOnSegments(kEarth, first, second, CurveType::Geodesic).distance, 1e-6);
+}
+
+// A geodesic below a parallel comes nearest to it at its top, in the middle.
+TEST(GeodeticNearest, FindsWhereOneBulgesTowardsTheOther) {
+    const GeodeticSegment parallel{{-0.3, 0.9}, {0.37, 0.9}, CurveType::RhumbLine};
+    const GeodeticSegment arch{{-0.25, 0.85}, {0.25, 0.85}, CurveType::Geodesic};
+    WKSPoint points[3];
+    DensifyGeodetic(kEarth, arch.from, arch.to, arch.type, 0, points);
+    const double expected = GeodeticInverse(kEarth, points[1], {0, 0.9}, CurveType::Geodesic).length;
+    EXPECT_NEAR(NearestOnSegments(kEarth, parallel, arch, CurveType::Geodesic).distance, expected, 1e-4);
 }
 
 TEST(GeodeticNearest, IsNeverFartherThanAnyPairOfPoints) {

@@ -21,22 +21,36 @@ ComPtr<GeographicCoordinateSystem> GeographicCoordinateSystem::OfProjected(const
     return system;
 }
 
+ComPtr<GeographicCoordinateSystem> GeographicCoordinateSystem::CopyForProjected() const {
+    auto copy = Copy();
+    copy->isFixed_ = true;
+    return copy;
+}
+
 double GeographicCoordinateSystem::HalfCircle() const { return ZEPH::HalfCircle(RadiansPerUnit()); }
 
+double GeographicCoordinateSystem::SemiMajorAxis() const {
+    return projection::ValueOf(projection::ValueOf(Current().datum).spheroid).semiMajor;
+}
+
 PrecisionTraits GeographicCoordinateSystem::Traits() const {
-    const auto& spheroid = projection::ValueOf(projection::ValueOf(Current().datum).spheroid);
-    return AngularTraits(RadiansPerUnit(), spheroid.semiMajor, MetersPerZUnit());
+    return AngularTraits(RadiansPerUnit(), SemiMajorAxis(), MetersPerZUnit().value_or(1));
+}
+
+LongitudeRange GeographicCoordinateSystem::Longitudes() const {
+    const auto [left, right] = longitudes_;
+    if (!HasValue(left)) return {-HalfCircle(), HalfCircle()};
+    return {left, HasValue(right) ? right : left + 2 * HalfCircle()};
 }
 
 bool GeographicCoordinateSystem::HasLongitudesOf(const GeographicCoordinateSystem& other) const {
-    return !(std::abs(LeftLongitude() - other.LeftLongitude()) > kSmallAngle / RadiansPerUnit());
+    return !(std::abs(Longitudes().left - other.Longitudes().left) > kSmallAngle / RadiansPerUnit());
 }
 
 // ISpatialReference4
 
 HRESULT GeographicCoordinateSystem::GetZToXYUnitRatio(double* ratio) {
-    const auto& spheroid = projection::ValueOf(projection::ValueOf(Current().datum).spheroid);
-    return AtBoundary([&] { return Give(ratio, MetersPerZUnit() / spheroid.semiMajor / RadiansPerUnit()); });
+    return Give(ratio, MetersPerZUnit().value_or(1) / SemiMajorAxis() / RadiansPerUnit());
 }
 
 // IGeographicCoordinateSystem
@@ -61,7 +75,7 @@ HRESULT GeographicCoordinateSystem::GetUnitExtents(double* halfCircle, double* s
 }
 
 HRESULT GeographicCoordinateSystem::GetWorldExtent(WKSEnvelope* extent) {
-    const double left = LeftLongitude(), half = HalfCircle();
+    const double left = Longitudes().left, half = HalfCircle();
     return Give(extent, WKSEnvelope{left, -half / 2, left + 2 * half, half / 2});
 }
 
@@ -76,28 +90,29 @@ HRESULT GeographicCoordinateSystem::GetUnitRatio(IGeographicCoordinateSystem* ot
 // IGeographicCoordinateSystem2
 
 HRESULT GeographicCoordinateSystem::GetLeftLongitude(VARIANT_BOOL inDegrees, double* longitude) {
-    return Give(longitude, inDegrees ? LeftLongitude() * 180 / HalfCircle() : LeftLongitude());
+    return Give(longitude, ConvertAngle(Longitudes().left, HalfCircle(), HalfCircleOfCaller(inDegrees)));
 }
 
 HRESULT GeographicCoordinateSystem::PutLeftLongitude(VARIANT_BOOL inDegrees, double longitude) {
-    leftLongitude_ = inDegrees ? longitude * HalfCircle() / 180 : longitude;
+    longitudes_ = {.left = ConvertAngle(longitude, HalfCircleOfCaller(inDegrees), HalfCircle())};
     return S_OK;
 }
 
 HRESULT GeographicCoordinateSystem::GetRightLongitude(VARIANT_BOOL inDegrees, double* longitude) {
-    const double right = LeftLongitude() + 2 * HalfCircle();
-    return Give(longitude, inDegrees ? right * 180 / HalfCircle() : right);
+    return Give(longitude, ConvertAngle(Longitudes().right, HalfCircle(), HalfCircleOfCaller(inDegrees)));
 }
 
 HRESULT GeographicCoordinateSystem::PutRightLongitude(VARIANT_BOOL inDegrees, double longitude) {
-    return PutLeftLongitude(inDegrees, longitude - 2 * (inDegrees ? 180 : HalfCircle()));
+    const double right = ConvertAngle(longitude, HalfCircleOfCaller(inDegrees), HalfCircle());
+    longitudes_ = {right - 2 * HalfCircle(), right};
+    return S_OK;
 }
 
 // The turn that holds most of the extent. Where two hold as much, the one round zero comes first, then the eastern one.
 HRESULT GeographicCoordinateSystem::FitLongitudeRange(const WKSEnvelope* extent) {
     if (extent && IsEmpty(*extent)) return S_OK;
     const double half = HalfCircle(), smallAngle = kSmallAngle / RadiansPerUnit();
-    leftLongitude_ = -half;
+    longitudes_ = {};
     if (!extent) return S_OK;
     const bool isSingle = extent->xMin == extent->xMax;
     double most = 0;
@@ -105,8 +120,9 @@ HRESULT GeographicCoordinateSystem::FitLongitudeRange(const WKSEnvelope* extent)
     for (const double left : {-half, 0., -2 * half}) {
         const double held = std::min(left + 2 * half, extent->xMax) - std::max(left, extent->xMin);
         const bool isMore = held > most + smallAngle;
-        if (!isMore && (found || !(held >= most - smallAngle) || (held == 0 && !isSingle))) continue;
-        leftLongitude_ = left;
+        const bool touches = held >= -smallAngle && (held != 0 || isSingle);
+        if (!isMore && (found || !touches)) continue;
+        longitudes_.left = left;
         most = isMore ? held : most;
         found = true;
     }
@@ -129,7 +145,7 @@ HRESULT GeographicCoordinateSystem::Define(const char16_t* name, const char16_t*
         Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
         Check(Redefine(std::move(made)));
         labels_ = std::move(labels);
-        if (unit) leftLongitude_ = kNoValue;
+        if (unit) longitudes_ = {};
         return S_OK;
     });
 }
@@ -138,12 +154,14 @@ HRESULT GeographicCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT*
                                              const VARIANT* remarks, const VARIANT* usage, const VARIANT* datum,
                                              const VARIANT* primeMeridian, const VARIANT* unit) {
     return AtBoundary([&] {
-        const Arguments given(kClass, IGeographicCoordinateSystemEdit::Id);
+        const Arguments given(kClass, IGeographicCoordinateSystemEdit::Id, Arguments::ForNoText::ResultOfConversion);
         const TextHolder texts[] = {given.Text(name, 360), given.Text(alias, 359), given.Text(abbreviation, 357),
                                     given.Text(remarks, 358), given.Text(usage, 361)};
-        return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(),
-                      given.Object<IDatum>(datum, 362).Get(), given.Object<IPrimeMeridian>(primeMeridian, 363).Get(),
-                      given.Object<IAngularUnit>(unit, 356).Get());
+        const auto givenDatum = given.Object<IDatum>(datum, 362);
+        const auto givenMeridian = given.Object<IPrimeMeridian>(primeMeridian, 363);
+        const auto givenUnit = given.Object<IAngularUnit>(unit, 356);
+        return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(), givenDatum.Get(),
+                      givenMeridian.Get(), givenUnit.Get());
     });
 }
 

@@ -18,7 +18,8 @@ public:
     static constexpr ClassInfo kClass{CLSID_GeographicCoordinateSystem, u"GeographicCoordinateSystem",
                                       u"\"zeph.GeographicCoordinateSystem\"", kSpatialReferenceHelp};
     static constexpr SystemForm kForm{.info = kClass, .kind = projection::kGeographicSystem,
-                                      .notThisKind = {SPATIALREF_E_NOT_GEOGRAPHIC, 299}, .savedAs = {3, 4, 7, 7},
+                                      .notThisKind = {SPATIALREF_E_NOT_GEOGRAPHIC, 299},
+                                      .unreadable = GeneralFailure(459), .savedAs = {3, 4, 7, 7},
                                       .longitudes = 3, .grid = 4, .gridPrecision = 5, .tolerances = 6, .heights = 7,
                                       .newest = 8};
     static constexpr Failure kNotOfClass = InvalidArgument(355);
@@ -28,6 +29,7 @@ public:
 
     // The geographic side of a projected system: it answers everything and refuses to change, until that one lets go.
     static ComPtr<GeographicCoordinateSystem> OfProjected(const projection::SystemPair& systems);
+    ComPtr<GeographicCoordinateSystem> CopyForProjected() const;
     void LeaveProjected() { isFixed_ = false; }
 
     bool Withholds(const GUID& id) const { return isFixed_ && id == IGeographicCoordinateSystemEdit::Id; }
@@ -40,7 +42,7 @@ public:
     bool IsFixed() const { return isFixed_; }
     bool HasLongitudesOf(const GeographicCoordinateSystem& other) const;
     uint64_t OwnMemory() const { return 400; }
-    double LeftLongitude() const { return HasValue(leftLongitude_) ? leftLongitude_ : -HalfCircle(); }
+    LongitudeRange Longitudes() const;
 
     HRESULT GetZToXYUnitRatio(double* ratio) override;
 
@@ -82,7 +84,9 @@ public:
 
 private:
     double RadiansPerUnit() const { return projection::ValueOf(Current().unit).factor; }
+    double SemiMajorAxis() const;
     double HalfCircle() const;
+    double HalfCircleOfCaller(VARIANT_BOOL inDegrees) const { return inDegrees ? 180 : HalfCircle(); }
 
     std::atomic<bool> isFixed_ = false;     // threads that share the projected system may hold this one longer
 };

@@ -4,21 +4,14 @@
 
 #include "spatialref/Datums.h"
 #include "spatialref/PrimeMeridian.h"
-#include "zeph/Library.h"
+#include "spatialref/TestSystems.h"
 
 namespace ZEPH {
 
-namespace {
-
-ComPtr<GeographicCoordinateSystem> System(int code, int heights = 0) {
-    return Create<GeographicCoordinateSystem>(projection::SystemPair{
-        projection::ByCode<projection::GeogCS>(code), projection::ByCode<projection::VertCS>(heights)});
-}
-
-}  // namespace
+using namespace systems_test;
 
 TEST(GeographicCoordinateSystem, FitsItsLongitudesToAnExtent) {
-    const auto system = System(4326);
+    const auto system = Geographic(4326);
     const struct { double from, to, left; } cases[] = {
         {-10, 10, -180}, {170, 190, 0}, {-200, -190, -360}, {200, 200, 0}, {0, 180, -180}, {1000, 2000, -180},
     };
@@ -31,6 +24,18 @@ TEST(GeographicCoordinateSystem, FitsItsLongitudesToAnExtent) {
     }
 }
 
+TEST(GeographicCoordinateSystem, KeepsEveryDigitOfItsLongitudes) {
+    const auto system = Geographic(4326), twin = Geographic(4326);
+    double longitude;
+    system->PutRightLongitude(VARIANT_TRUE, 0.1);
+    system->GetRightLongitude(VARIANT_TRUE, &longitude);
+    EXPECT_EQ(longitude, 0.1);
+    system->PutLeftLongitude(VARIANT_TRUE, -180 + 1e-9);
+    ISpatialReference3* const other = twin.Get();
+    EXPECT_EQ(system->IsSameCoordinateSystemEx(other, VARIANT_TRUE, nullptr), S_OK);
+    EXPECT_EQ(system->IsExactlyEqual(other, nullptr), S_FALSE);
+}
+
 TEST(GeographicCoordinateSystem, HasADefaultGridInItsOwnUnit) {
     const double grad = 0.9;     // degrees
     const struct { int code; double origin, resolution, tolerance, half; } cases[] = {
@@ -38,7 +43,7 @@ TEST(GeographicCoordinateSystem, HasADefaultGridInItsOwnUnit) {
         {4807, -400 / grad, 1e-9 / grad, 8.983e-9 / grad, 200},    // Paris, in grads
     };
     for (const auto& c : cases) {
-        const auto system = System(c.code);
+        const auto system = Geographic(c.code);
         double x, y, scale, tolerance, half, small;
         EXPECT_EQ(system->GetXYOriginAndScale(&x, &y, &scale), S_OK);
         system->GetXYTolerance(&tolerance);
@@ -51,25 +56,20 @@ TEST(GeographicCoordinateSystem, HasADefaultGridInItsOwnUnit) {
 }
 
 TEST(GeographicCoordinateSystem, ReadsWhatItWrites) {
-    const auto system = System(4258, 5701);
+    const auto system = Geographic(4258, 5701);
     system->PutLeftLongitude(VARIANT_TRUE, 0);
     system->PutXYResolution(VARIANT_TRUE, 1e-7);
     for (const int32_t version : {0, 1, 2, 3, 100}) {
-        ComPtr<IStream> stream;
-        CreateMemoryStream(stream.Receive());
-        Query<IDocumentVersion>(stream)->PutVersion(version);
-        ASSERT_EQ(system->Save(stream.Get(), false), S_OK);
-        stream->Seek(0, SeekOrigin::Begin, nullptr);
         const auto loaded = Create<GeographicCoordinateSystem>();
-        ASSERT_EQ(loaded->Load(stream.Get()), S_OK);
+        ASSERT_EQ(loaded->Load(DocumentOf(SavedIn(version, *system)).Get()), S_OK);
         EXPECT_EQ(loaded->Held(), system->Held()) << version;
-        EXPECT_EQ(loaded->LeftLongitude(), 0) << version;
+        EXPECT_EQ(loaded->Longitudes().left, 0) << version;
         EXPECT_EQ(loaded->IsExactlyEqual(static_cast<IClone*>(system.Get()), nullptr), version >= 2 ? S_OK : S_FALSE);
     }
 }
 
 TEST(GeographicCoordinateSystem, RefusesTextsOfOtherKinds) {
-    const auto system = System(4326);
+    const auto system = Geographic(4326);
     uint32_t bytes;
     for (const char* text : {"PROJCS[", "VERTCS[\"A\",VDATUM[\"B\"],UNIT[\"Meter\",1.0]]", "UNIT[\"Meter\",1.0]"}) {
         EXPECT_EQ(system->ImportText(ToUtf16(text).c_str(), &bytes), E_INVALIDARG) << text;
@@ -80,7 +80,7 @@ TEST(GeographicCoordinateSystem, RefusesTextsOfOtherKinds) {
 }
 
 TEST(GeographicCoordinateSystem, AChangeStaysWithTheObject) {
-    const auto system = System(4326), twin = System(4326);
+    const auto system = Geographic(4326), twin = Geographic(4326);
     EXPECT_EQ(system->IsEqual(twin.Get(), nullptr), S_OK);
     const auto grad = Create<AngularUnit>(projection::ByCode<projection::Unit>(9105));
     EXPECT_EQ(system->Define(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, grad.Get()), S_OK);
@@ -107,7 +107,7 @@ TEST(GeographicCoordinateSystem, AChangeStaysWithTheObject) {
 }
 
 TEST(GeographicCoordinateSystem, AnswersNotations) {
-    const auto system = System(4326);
+    const auto system = Geographic(4326);
     TextHolder text;
     double x, y;
     EXPECT_EQ(system->ToMGRS(-77.0353, 38.8895, 1, VARIANT_FALSE, 0, text.Receive()), S_OK);

@@ -68,6 +68,7 @@ HRESULT Grid::PutXY(double newX, double newY, double newScale) {
         const double reached = (Steps() / scale + origin) - origin;
         if (std::trunc(reached * scale) > Steps()) scale = Steps() / reached;
     }
+    if (!(scale > 0)) return SPATIALREF_E_WRONG_PARAMETER;    // its domain would end beyond the largest number
     x = newX;
     y = newY;
     xyScale = scale;
@@ -78,9 +79,11 @@ HRESULT Grid::CoverXY(const WKSEnvelope& extent) {
     if (IsEmpty(extent) || extent.xMax < extent.xMin || extent.yMax < extent.yMin) return E_INVALIDARG;
     const double size = std::max(extent.xMax - extent.xMin, extent.yMax - extent.yMin);
     if (!(size > 0 && std::isfinite(size))) return E_FAIL;
+    const double scale = FinestScale(size, extent.xMin, extent.yMin, Steps());
+    if (!IsAxis(extent.xMin, scale) || !IsAxis(extent.yMin, scale)) return E_FAIL;
     x = extent.xMin;
     y = extent.yMin;
-    xyScale = std::max(1.0, FinestScale(size, x, y, Steps()));
+    xyScale = std::max(1.0, scale);
     return S_OK;
 }
 
@@ -108,13 +111,12 @@ HRESULT Grid::Snap(std::span<WKSPoint> points, std::span<double> zs, std::span<d
 
 // Comparison
 
-static bool IsSame(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
 static bool IsSame(const ValueGrid& a, const ValueGrid& b) {
-    return IsSame(a.origin, b.origin) && IsSame(a.scale, b.scale);
+    return IsSameValue(a.origin, b.origin) && IsSameValue(a.scale, b.scale);
 }
 
 bool operator==(const Grid& a, const Grid& b) {
-    return IsSame(a.x, b.x) && IsSame(a.y, b.y) && IsSame(a.xyScale, b.xyScale) && IsSame(a.z, b.z) &&
+    return IsSameValue(a.x, b.x) && IsSameValue(a.y, b.y) && IsSameValue(a.xyScale, b.xyScale) && IsSame(a.z, b.z) &&
            IsSame(a.m, b.m) && a.highPrecision == b.highPrecision;
 }
 

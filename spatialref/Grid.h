@@ -13,6 +13,9 @@
 
 namespace ZEPH {
 
+// Exactly the same number, or no number twice.
+inline bool IsSameValue(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
+
 struct ValueRange {
     double min = kNoValue, max = kNoValue;
 };
@@ -35,6 +38,7 @@ struct Grid {
     bool highPrecision = true;
 
     bool HasXY() const { return HasValue(x); }
+    bool HasAnyAxis() const { return HasXY() || z || m; }
     double Steps() const { return highPrecision ? GridAxis::kHighRange : GridAxis::kLowRange; }
     WKSEnvelope XYDomain() const { return {x, y, x + Steps() / xyScale, y + Steps() / xyScale}; }
 

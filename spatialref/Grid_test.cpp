@@ -17,6 +17,7 @@ TEST(Grid, CoversExtents) {
         {"low precision", false, {0, 0, 1000, 500}, low / 1000, S_OK},
         {"no step is longer than a unit", false, {0, 0, 1e10, 1}, 1, S_OK},
         {"no extent", true, {5, 5, 5, 5}, 0, E_FAIL},
+        {"too small for any scale", true, {0, 0, 1e-300, 0}, 0, E_FAIL},
         {"reversed", true, {1, 0, 0, 1}, 0, E_INVALIDARG},
         {"empty", true, kEmptyEnvelope, 0, E_INVALIDARG},
     };
@@ -28,6 +29,12 @@ TEST(Grid, CoversExtents) {
         if (Failed(c.result)) EXPECT_EQ(grid, before) << c.name;
         else EXPECT_EQ(grid.xyScale, c.scale) << c.name;
     }
+}
+
+TEST(Grid, RefusesAScaleWhoseDomainHasNoEnd) {
+    Grid grid;
+    EXPECT_EQ(grid.PutXY(0, 0, 1e-300), SPATIALREF_E_WRONG_PARAMETER);
+    EXPECT_FALSE(grid.HasXY());
 }
 
 // Ends that the grid cannot hold were once searched for one double at a time.

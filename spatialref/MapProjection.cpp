@@ -12,10 +12,6 @@ HRESULT MapProjection::GetDefaultParameters(IParameter** parameters) {
     return AtBoundary([&] { return GiveParameters(parameters, DefaultParameters(*Held()), false); });
 }
 
-HRESULT MapProjection::GetDefinition(const void** definition) {
-    return Give(definition, static_cast<const projection::Definition*>(Held().get()));
-}
-
 HRESULT MapProjection::GetDefaultParameters(SAFEARRAY** parameters) {
     if (!parameters) return E_POINTER;
     *parameters = nullptr;

@@ -18,7 +18,7 @@ public:
     HRESULT GetUsage(BSTR* usage) override { return Give(usage, nullptr); }
     HRESULT GetDescription(BSTR* description) override { return Give(description, nullptr); }
     HRESULT GetDefaultParameters(IParameter** parameters) override;
-    HRESULT GetDefinition(const void** definition) override;
+    HRESULT GetDefinition(const void** definition) override { return LendDefinition(definition); }
     HRESULT GetDefaultParameters(SAFEARRAY** parameters) override;
 };
 

@@ -29,7 +29,10 @@ HRESULT Parameter::Change(std::string_view name, double value) {
 
 HRESULT Parameter::PutValue(double value) { return Change(Current().name, value); }
 
-HRESULT Parameter::PutName(const char16_t* name) { return name ? Change(ToUtf8(name), Current().value) : E_POINTER; }
+HRESULT Parameter::PutName(const char16_t* name) {
+    if (!name) return E_POINTER;
+    return AtBoundary([&] { return Change(ToUtf8(name), Current().value); });
+}
 
 // IRQDisplayName
 
@@ -80,12 +83,11 @@ HRESULT GiveParameters(SAFEARRAY** parameters, const projection::ParameterList& 
 SAFEARRAY* NewParameterArray(const projection::ParameterList& list) {
     ParameterObjects objects;
     const size_t count = MakeObjects(list, false, objects);
-    SAFEARRAY* array = SafeArrayCreateVector(VT_UNKNOWN, 0, static_cast<uint32_t>(count));
-    if (!array) throw std::bad_alloc();
+    ArrayHolder array(VT_UNKNOWN, static_cast<uint32_t>(count));
     for (size_t i = 0; i < count; ++i) {
         static_cast<IUnknown**>(array->data)[i] = static_cast<IParameter*>(objects[i].Detach());
     }
-    return array;
+    return array.Detach();
 }
 
 }  // namespace ZEPH

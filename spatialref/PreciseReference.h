@@ -6,7 +6,6 @@
 //         using Kind = IProjectedCoordinateSystem;   // what another must be to have equal precision
 //         PrecisionTraits Traits() const { return LinearTraits(metresPerUnit, metresPerZUnit); }
 //         XYGrid HorizonGrid(bool highPrecision);    // may throw FailedCall
-//         void XYGridChanged();                      // lets go of what was derived from it
 
 #pragma once
 
@@ -14,6 +13,7 @@
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "spatialref/Precision.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -22,13 +22,16 @@ class PreciseReference : public Object<Class, Interfaces..., ISpatialReference2G
                                        ISpatialReferenceTolerance, ISpatialReferenceResolution, IPrecisionSource> {
 public:
     using Kind = ISpatialReference;
-    void XYGridChanged() {}
 
     const Precision& GetPrecision() const override { return precision_; }
 
     // ISpatialReference
 
-    HRESULT GetGrid(const void** grid) override { return Give(grid, &precision_.grid); }
+    HRESULT GetGrid(const void** grid) override {
+        if (!grid) return E_POINTER;
+        *grid = precision_.grid.HasAnyAxis() ? &precision_.grid : nullptr;
+        return *grid ? S_OK : SPATIALREF_E_NO_XY_PRECISION;
+    }
     HRESULT GetDomainRecord(const void** domain) override { return Give(domain, &precision_); }
 
     HRESULT HasXYPrecision(VARIANT_BOOL* has) override { return AnswerOptional(has, precision_.grid.HasXY()); }
@@ -42,11 +45,12 @@ public:
     }
 
     HRESULT PutXYOriginAndScale(double x, double y, double scale) override {
-        const HRESULT result = PutXYGrid({x, y, scale});
-        if (Failed(result)) return this->template Report<ISpatialReference>({result, 246});
-        double& tolerance = precision_.Tolerance(Ordinate::XY);
-        const double minimum = precision_.MinimumTolerance(Ordinate::XY);
-        if (tolerance < minimum && Self().Traits().raisesXYTolerance) tolerance = minimum;
+        const HRESULT result = precision_.grid.PutXY(x, y, scale);
+        const bool isMap = MeaningOfXY() == Meaning::Lengths;
+        if (Failed(result)) return isMap ? this->template Report<ISpatialReference>({result, 246}) : result;
+        const bool isTooSmall = precision_.Tolerance(Ordinate::XY) < precision_.MinimumTolerance(Ordinate::XY);
+        if (isMap && isTooSmall) SetMinimumTolerance(Ordinate::XY);
+        FillTolerance(Ordinate::XY);
         return S_OK;
     }
     HRESULT PutZOriginAndScale(double z, double scale) override { return PutValues(Ordinate::Z, z, scale); }
@@ -75,8 +79,8 @@ public:
     HRESULT PutXYDomain(double xMin, double xMax, double yMin, double yMax) override {
         const HRESULT result = precision_.grid.CoverXY({xMin, yMin, xMax, yMax});
         if (Succeeded(result)) {
-            XYGridWasPut();
-        } else if (Self().Traits().replacesRefusedDomain) {
+            FillTolerance(Ordinate::XY);
+        } else if (MeaningOfXY() != Meaning::Unknown) {    // the system knows a domain that will do
             const HRESULT replaced = this->ConstructXYDomainFromHorizon();
             this->SetDefaultXYTolerance();
             return replaced;
@@ -101,10 +105,12 @@ public:
     }
 
     HRESULT SnapPoints(int32_t count, WKSPoint* points) override {
-        return SnapVertices(count, points, nullptr, nullptr);
+        if (count < 0) return E_INVALIDARG;
+        return points || !count ? Snap({points, static_cast<size_t>(count)}) : E_POINTER;
     }
     HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) override {
         if (count < 0) return E_INVALIDARG;
+        if (!precision_.grid.HasXY()) return kNothingSnapped;
         const auto size = static_cast<size_t>(count);
         return Snap({points, points ? size : 0}, {zs, zs ? size : 0}, {ms, ms ? size : 0});
     }
@@ -121,6 +127,7 @@ public:
         }
         const size_t count = pointView.Elements().size();
         if (mView.Elements().size() < count || zView.Elements().size() < count) return E_INVALIDARG;
+        if (!precision_.grid.HasXY()) return kNothingSnapped;
         return Snap(pointView.Elements(), zView.Elements().first(count), mView.Elements().first(count));
     }
 
@@ -138,7 +145,6 @@ public:
     }
     HRESULT PutHighPrecision(VARIANT_BOOL high) override {
         precision_.grid.PutHighPrecision(high != VARIANT_FALSE);
-        Self().XYGridChanged();
         return S_OK;
     }
     HRESULT GetControlPrecisionFlag(VARIANT_BOOL* flag) override { return Give(flag, controlPrecisionFlag_); }
@@ -192,7 +198,10 @@ public:
             const HRESULT result = this->ConstructXYDomainFromHorizon();
             if (Failed(result)) return result;
         }
-        return PutXYGrid({precision_.grid.x, precision_.grid.y, ScaleFor(Ordinate::XY, standardUnits, resolution)});
+        Grid& grid = precision_.grid;
+        const HRESULT result = grid.PutXY(grid.x, grid.y, ScaleFor(Ordinate::XY, standardUnits, resolution));
+        if (MeaningOfXY() == Meaning::Unknown) FillTolerance(Ordinate::XY);
+        return result;
     }
     HRESULT GetXYResolution(VARIANT_BOOL standardUnits, double* resolution) override {
         return GetResolution(Ordinate::XY, standardUnits, resolution);
@@ -222,16 +231,17 @@ protected:
         if (!HasValue(tolerance)) tolerance = precision_.MinimumTolerance(axis);
     }
     void FillTolerances() {
-        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) FillTolerance(axis);
+        for (const Ordinate axis : kOrdinates) FillTolerance(axis);
     }
 
-    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest.
+    // After a new definition. The default tolerance for x and y is taken while the grid is at its finest. An axis stays
+    // without a grid where the definition allows none: it may be empty, or have a unit of absurd size.
     void SetDefaults() {
-        Check(this->ConstructXYDomainFromHorizon());
-        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) SetDefaultTolerance(axis);
-        Check(this->SetDefaultXYResolution());
-        Check(this->SetDefaultZResolution());
-        Check(this->SetDefaultMResolution());
+        if (this->ConstructXYDomainFromHorizon() == E_OUTOFMEMORY) throw std::bad_alloc();
+        for (const Ordinate axis : kOrdinates) SetDefaultTolerance(axis);
+        if (precision_.grid.HasXY()) this->SetDefaultXYResolution();
+        this->SetDefaultZResolution();
+        this->SetDefaultMResolution();
     }
 
     HRESULT SetDefaultTolerance(Ordinate axis) {
@@ -240,11 +250,17 @@ protected:
     }
 
     Precision precision_;
+    VARIANT_BOOL controlPrecisionFlag_ = VARIANT_FALSE;
 
 private:
     static constexpr Failure kBadResolution = InvalidArgument(354), kNoPrecision{SPATIALREF_E_NO_XY_PRECISION, 262};
+    static constexpr HRESULT kNothingSnapped = 0x202;   // a success: without a grid for x and y, all stays as it is
+    static constexpr double kDefaultOrigin = -100000;   // of heights and measures
+
+    using Meaning = PrecisionTraits::Meaning;
 
     Class& Self() { return static_cast<Class&>(*this); }
+    Meaning MeaningOfXY() { return Self().Traits().meaning; }
 
     template <class Compare>
     HRESULT CompareGrids(ISpatialReference* other, VARIANT_BOOL* equal, const Compare& compare) {
@@ -253,17 +269,6 @@ private:
     }
 
     // Grids
-
-    HRESULT PutXYGrid(const XYGrid& grid) {
-        const HRESULT result = precision_.grid.PutXY(grid.x, grid.y, grid.scale);
-        if (Succeeded(result)) XYGridWasPut();
-        return result;
-    }
-
-    void XYGridWasPut() {
-        Self().XYGridChanged();
-        FillTolerance(Ordinate::XY);
-    }
 
     HRESULT PutValues(Ordinate axis, double origin, double scale) {
         const HRESULT result = precision_.Values(axis).Put(origin, scale);
@@ -311,7 +316,7 @@ private:
 
     HRESULT SetMinimumTolerance(Ordinate axis) {
         const double minimum = precision_.MinimumTolerance(axis);
-        if (!HasValue(minimum)) return this->template Report<ISpatialReferenceTolerance>(kNoPrecision);
+        if (!HasValue(minimum)) return this->template Report<ISpatialReferenceFactory3>(kNoPrecision);
         return PutTolerance(axis, minimum);
     }
 
@@ -324,8 +329,7 @@ private:
 
     HRESULT CompareTolerances(Ordinate axis, ISpatialReference* other, VARIANT_BOOL* equal) const {
         if (!other || !equal) return E_POINTER;
-        const double ours = precision_.Tolerance(axis), theirs = PrecisionOf(other).Tolerance(axis);
-        return AnswerOptional(equal, ours == theirs || (!HasValue(ours) && !HasValue(theirs)));
+        return Answer(equal, IsSameValue(precision_.Tolerance(axis), PrecisionOf(other).Tolerance(axis)));
     }
 
     // Resolutions
@@ -344,10 +348,6 @@ private:
         const double step = precision_.MinimumTolerance(axis) / 2;
         return Give(resolution, standardUnits ? step / Self().Traits().PerStandardUnit(axis) : step);
     }
-
-    static constexpr double kDefaultOrigin = -100000;   // of heights and measures
-
-    VARIANT_BOOL controlPrecisionFlag_ = VARIANT_FALSE;
 };
 
 }  // namespace ZEPH

@@ -8,10 +8,8 @@
 
 namespace ZEPH {
 
-static bool IsSame(double a, double b) { return a == b || (!HasValue(a) && !HasValue(b)); }
-
 bool operator==(const Precision& a, const Precision& b) {
-    return a.grid == b.grid && std::ranges::equal(a.tolerances, b.tolerances, IsSame) && a.usesGrid == b.usesGrid;
+    return a.grid == b.grid && std::ranges::equal(a.tolerances, b.tolerances, IsSameValue) && a.usesGrid == b.usesGrid;
 }
 
 Precision PrecisionOf(ISpatialReference* reference) {
@@ -38,41 +36,38 @@ Precision PrecisionOf(ISpatialReference* reference) {
 }
 
 double PrecisionTraits::DefaultResolution(Ordinate axis, bool highPrecision) const {
-    const double standard = axis == Ordinate::XY ? (highPrecision ? highResolution : lowResolution)
-                                             : (highPrecision ? 1e-4 : 1e-3);
-    return standard * PerStandardUnit(axis);
+    if (axis == Ordinate::XY) return (highPrecision ? highResolution : lowResolution) * xyPerStandardUnit;
+    return (highPrecision ? 1e-4 : 1e-3) * PerStandardUnit(axis);
 }
 
 double PrecisionTraits::Scale(Ordinate axis, bool highPrecision, bool standardUnits, double resolution) const {
     const double step = resolution == 0 ? DefaultResolution(axis, highPrecision)
                         : standardUnits ? resolution * PerStandardUnit(axis)
                                         : resolution;
-    return stepsWithinUnit || axis == Ordinate::M ? std::max(1.0, 1 / step) : 1 / step;
+    const bool hasUnit = meaning != Meaning::Unknown && axis != Ordinate::M;
+    return hasUnit ? 1 / step : std::max(1.0, 1 / step);    // without one, no step is longer than 1
 }
 
 PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, double metresPerZUnit) {
     constexpr double kDegree = std::numbers::pi / 180;
     const double perDegree = kDegree / radiansPerUnit;
     return {
+        .meaning = PrecisionTraits::Meaning::Angles,
         // Texts give the degree with fifteen digits. It is a degree all the same.
         .xyPerStandardUnit = std::abs(perDegree - 1) < 1e-12 ? 1 : perDegree,
         .zPerMetre = 1 / metresPerZUnit,
         .highResolution = 1e-9,
         .lowResolution = 1 / 1800000.0,
         .xyTolerance = 0.001 / semiMajorAxis / radiansPerUnit,   // a millimetre on the equator
-        .stepsWithinUnit = false,
-        .replacesRefusedDomain = true,
     };
 }
 
 PrecisionTraits LinearTraits(double metresPerUnit, double metresPerZUnit) {
     return {
+        .meaning = PrecisionTraits::Meaning::Lengths,
         .xyPerStandardUnit = 1 / metresPerUnit,
         .zPerMetre = 1 / metresPerZUnit,
         .xyTolerance = 0.001 / metresPerUnit,
-        .stepsWithinUnit = false,
-        .replacesRefusedDomain = true,
-        .raisesXYTolerance = true,
     };
 }
 

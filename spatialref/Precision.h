@@ -11,6 +11,7 @@
 namespace ZEPH {
 
 enum class Ordinate { XY, Z, M };
+inline constexpr Ordinate kOrdinates[] = {Ordinate::XY, Ordinate::Z, Ordinate::M};
 
 struct Precision {
     Grid grid;
@@ -43,13 +44,13 @@ struct IPrecisionSource : Interface<IPrecisionSource> {
 
 // What a class of coordinate systems says of its units. As it stands, for coordinates of unknown meaning.
 struct PrecisionTraits {
+    enum class Meaning { Unknown, Angles, Lengths };
+
+    Meaning meaning = Meaning::Unknown;                    // of x and y
     double xyPerStandardUnit = 1;                          // units of x and y in a degree or a metre
     double zPerMetre = 1;
     double highResolution = 1e-4, lowResolution = 1e-3;    // default steps of x and y, in degrees or metres
     double xyTolerance = 1e-3;                             // the default, in units of x and y
-    bool stepsWithinUnit = true;                           // longer ones become one unit
-    bool replacesRefusedDomain = false;                    // for x and y: by the default one
-    bool raisesXYTolerance = false;                        // to the minimum of a new grid
 
     double PerStandardUnit(Ordinate axis) const {
         return axis == Ordinate::XY ? xyPerStandardUnit : axis == Ordinate::Z ? zPerMetre : 1;

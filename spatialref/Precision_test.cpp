@@ -34,10 +34,8 @@ public:
     static constexpr ClassInfo kClass{NameUuid("Feet"), u"Feet", u"Feet"};
 
     using PreciseReference::SetDefaults;
-    int changes = 0;
     PrecisionTraits Traits() const { return LinearTraits(kFoot, kFoot); }
     XYGrid HorizonGrid(bool high) const { return LinearXYGrid(Traits(), {0, 0, 1e6, 1e6}, high); }
-    void XYGridChanged() { ++changes; }
 
     HRESULT GetName(BSTR*) override { return E_NOTIMPL; }
     HRESULT GetAlias(BSTR*) override { return E_NOTIMPL; }
@@ -81,7 +79,6 @@ TEST(Precision, ANewDefinitionBringsDefaults) {
 TEST(Precision, ARefusedDomainBecomesTheDefaultOne) {
     const auto feet = Create<Feet>();
     EXPECT_EQ(feet->PutXYDomain(5, 5, 5, 5), S_OK);
-    EXPECT_EQ(feet->changes, 1);
     EXPECT_EQ(feet->GetPrecision().grid.x, 0);
     EXPECT_DOUBLE_EQ(feet->GetPrecision().Tolerance(Ordinate::XY), 0.001 / kFoot);
 }

@@ -21,39 +21,60 @@ ProjectedCoordinateSystem::ProjectedCoordinateSystem(const projection::SystemPai
 
 // The grid reaches over the whole map. Whole numbers at its corner keep whole coordinates whole.
 XYGrid ProjectedCoordinateSystem::HorizonGrid(bool highPrecision) const {
-    const auto& shape = ShapeOf(Current());
-    if (!shape) return XYGridAroundZero(Traits(), highPrecision);
+    if (definition_ && !ShapeOf(*definition_)) return XYGridAroundZero(Traits(), highPrecision);
     const double scale = 1 / MetersPerUnit();
-    const WKSEnvelope& extent = shape->extent;
+    const WKSEnvelope& extent = Shape().extent;
     return LinearXYGrid(Traits(), {std::floor(extent.xMin * scale), std::floor(extent.yMin * scale),
                                    std::ceil(extent.xMax * scale), std::ceil(extent.yMax * scale)}, highPrecision);
 }
 
 HRESULT ProjectedCoordinateSystem::Changed() {
-    LetGoOfGeographic();
+    PutGeographic(nullptr);
     horizonCorners_.Reset();
     return S_OK;
 }
 
 // Without heights, they count as the map does.
 HRESULT ProjectedCoordinateSystem::GetZToXYUnitRatio(double* ratio) {
-    return AtBoundary([&] { return Give(ratio, heights_ ? MetersPerZUnit() / MetersPerUnit() : 1); });
+    const std::optional<double> meters = MetersPerZUnit();
+    return Give(ratio, meters ? *meters / MetersPerUnit() : 1);
+}
+
+// The geographic side is an object of its own, with the map's heights. What callers have set there, above all the range
+// of longitudes, lasts until the definition changes.
+
+GeographicCoordinateSystem& ProjectedCoordinateSystem::Geographic() {
+    GeographicCoordinateSystem* first = geographic_;
+    if (first) return *first;
+    auto made = GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
+    made->PutVerticalCoordinateSystem(heights_.Get());
+    return geographic_.compare_exchange_strong(first, made.Get()) ? *made.Detach() : *first;
+}
+
+void ProjectedCoordinateSystem::PutGeographic(ComPtr<GeographicCoordinateSystem> system) noexcept {
+    if (system) system->PutVerticalCoordinateSystem(heights_.Get());
+    const auto old = ComPtr<GeographicCoordinateSystem>::Adopt(geographic_.exchange(system.Detach()));
+    if (old) old->LeaveProjected();
+}
+
+void ProjectedCoordinateSystem::CopyRestOf(const ProjectedCoordinateSystem& source) {
+    if (const GeographicCoordinateSystem* theirs = source.geographic_) PutGeographic(theirs->CopyForProjected());
+}
+
+void ProjectedCoordinateSystem::TakeRestOf(ProjectedCoordinateSystem& source) noexcept {
+    PutGeographic(ComPtr<GeographicCoordinateSystem>::Adopt(source.geographic_.exchange(nullptr)));
+}
+
+HRESULT ProjectedCoordinateSystem::PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) {
+    if (GeographicCoordinateSystem* geographic = geographic_) geographic->PutVerticalCoordinateSystem(system);
+    return CoordinateSystem::PutVerticalCoordinateSystem(system);
+}
+
+HRESULT ProjectedCoordinateSystem::GetGeographicCoordinateSystem(IGeographicCoordinateSystem** system) {
+    return GiveObject(system, [&] { return ComPtr<GeographicCoordinateSystem>(&Geographic()); });
 }
 
 // Parts
-
-HRESULT ProjectedCoordinateSystem::GetGeographicCoordinateSystem(IGeographicCoordinateSystem** system) {
-    return GiveObject(system, [&] {
-        return geographic_.Get([&] {
-            return GeographicCoordinateSystem::OfProjected({Current().geographic, GetSystems().vertical});
-        });
-    });
-}
-
-void ProjectedCoordinateSystem::LetGoOfGeographic() {
-    if (const auto* geographic = geographic_.IfMade()) (*geographic)->LeaveProjected();
-    geographic_.Reset();
-}
 
 HRESULT ProjectedCoordinateSystem::GetProjection(IProjection** projection) {
     return GiveObject(projection, [&] { return Create<MapProjection>(Current().projection); });
@@ -112,12 +133,13 @@ HRESULT ProjectedCoordinateSystem::PutNamed(std::string_view name, double value)
 
 HRESULT ProjectedCoordinateSystem::GetCentralMeridian(VARIANT_BOOL inDegrees, double* longitude) {
     const HRESULT result = GetNamed("Central_Meridian", longitude);
-    if (Succeeded(result) && inDegrees) *longitude = WrapAngle(*longitude * 180 / HalfCircle(RadiansPerUnit()), 360);
-    return result;
+    if (Failed(result) || !inDegrees) return result;
+    return Give(longitude, WrapAngle(ConvertAngle(*longitude, HalfCircle(RadiansPerUnit()), 180), 360));
 }
 
 HRESULT ProjectedCoordinateSystem::PutCentralMeridian(VARIANT_BOOL inDegrees, double longitude) {
-    return PutNamed("Central_Meridian", inDegrees ? longitude * HalfCircle(RadiansPerUnit()) / 180 : longitude);
+    const double half = HalfCircle(RadiansPerUnit());
+    return PutNamed("Central_Meridian", inDegrees ? ConvertAngle(longitude, 180, half) : longitude);
 }
 
 HRESULT ProjectedCoordinateSystem::ChangeUnits(ILinearUnit* linearUnit, IAngularUnit* angularUnit) {
@@ -132,8 +154,8 @@ HRESULT ProjectedCoordinateSystem::ChangeUnits(ILinearUnit* linearUnit, IAngular
 HRESULT ProjectedCoordinateSystem::IsEqualExceptNames(IProjectedCoordinateSystem* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
         const auto* theirs = Own<ProjectedCoordinateSystem>(other);
-        if (!theirs || !system_ || !theirs->system_) return AnswerOptional(equal, theirs == this);
-        return AnswerOptional(equal, EqualWithoutNames(*system_, *theirs->system_));
+        if (!theirs || !definition_ || !theirs->definition_) return AnswerOptional(equal, theirs == this);
+        return AnswerOptional(equal, EqualWithoutNames(*definition_, *theirs->definition_));
     });
 }
 
@@ -178,9 +200,9 @@ HRESULT ProjectedCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT* 
         const auto method = given.Object<IProjection>(projection, 387);
         const auto list = given.Objects<IParameter>(parameters);
         IParameter* places[projection::kPlaces] = {};
-        for (size_t i = 0; i < std::min(list.size(), std::size(places)); ++i) places[i] = list[i].Get();
+        for (size_t i = 0; list && i < std::min(list->size(), std::size(places)); ++i) places[i] = (*list)[i].Get();
         return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(), geographic.Get(),
-                      linear.Get(), method.Get(), list.empty() ? nullptr : places);
+                      linear.Get(), method.Get(), list ? places : nullptr);
     });
 }
 

@@ -5,6 +5,8 @@
 
 #pragma once
 
+#include <atomic>
+
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/GeographicCoordinateSystem.h"
 #include "zeph/CoordinateSystems.h"
@@ -20,27 +22,26 @@ public:
     static constexpr ClassInfo kClass{CLSID_ProjectedCoordinateSystem, u"ProjectedCoordinateSystem",
                                       u"\"zeph.ProjectedCoordinateSystem\"", kSpatialReferenceHelp};
     static constexpr SystemForm kForm{.info = kClass, .kind = projection::kProjectedSystem,
-                                      .notThisKind = {SPATIALREF_E_NOT_PROJECTED, 300}, .savedAs = {2, 3, 6, 6},
-                                      .longitudes = SystemForm::kNever, .grid = 3, .gridPrecision = 4, .tolerances = 5,
-                                      .heights = 6, .newest = 7};
+                                      .notThisKind = {SPATIALREF_E_NOT_PROJECTED, 300}, .unreadable = {E_FAIL, 0},
+                                      .savedAs = {2, 3, 6, 6}, .longitudes = SystemForm::kNever, .grid = 3,
+                                      .gridPrecision = 4, .tolerances = 5, .heights = 6, .newest = 7};
     static constexpr Failure kNotOfClass = InvalidArgument(386);
 
     ProjectedCoordinateSystem() = default;
     explicit ProjectedCoordinateSystem(const projection::SystemPair& systems);   // with the default precision
-    ~ProjectedCoordinateSystem() { LetGoOfGeographic(); }
+    ~ProjectedCoordinateSystem() { PutGeographic(nullptr); }
 
     // For PreciseReference
-    PrecisionTraits Traits() const { return LinearTraits(MetersPerUnit(), MetersPerZUnit()); }
+    PrecisionTraits Traits() const { return LinearTraits(MetersPerUnit(), MetersPerZUnit().value_or(1)); }
     XYGrid HorizonGrid(bool highPrecision) const;
 
     // For CoordinateSystem
-    double LeftLongitude() const { return kNoValue; }
-    uint64_t OwnMemory() const {
-        const auto* geographic = geographic_.IfMade();
-        return sizeof *this + (geographic ? MemoryOf(static_cast<IClone*>(geographic->Get())) : 0);
-    }
+    uint64_t OwnMemory() const { return sizeof *this + MemoryOf(static_cast<IClone*>(geographic_.load())); }
+    void CopyRestOf(const ProjectedCoordinateSystem& source);
+    void TakeRestOf(ProjectedCoordinateSystem& source) noexcept;
 
     HRESULT Changed() override;
+    HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) override;
     HRESULT GetZToXYUnitRatio(double* ratio) override;
 
     // ProjectedSystem
@@ -126,6 +127,7 @@ public:
     HRESULT GetNorthPoleShape(PoleShape* shape) override { return GiveFlags(shape, 2); }
     HRESULT GetSouthPoleShape(PoleShape* shape) override { return GiveFlags(shape, 6); }
     HRESULT IsRepeating(VARIANT_BOOL* repeating) override { return HasFlag(repeating, projection::kRepeats); }
+    HRESULT HasReservedProperty(VARIANT_BOOL* has) override { return HasFlag(has, kReservedFlag); }
     HRESULT IsWholeWorld(VARIANT_BOOL* wholeWorld) override { return HasFlag(wholeWorld, projection::kWholeWorld); }
     HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) override {
         return HasFlag(straight, projection::kStraightMeridian);
@@ -150,6 +152,8 @@ public:
     HRESULT PutInternalFlag(VARIANT_BOOL) override { return S_OK; }    // nothing depends on it
 
 private:
+    static constexpr uint32_t kReservedFlag = 0x200;    // beside projection::MapFlags
+
     double MetersPerUnit() const { return projection::ValueOf(Current().unit).factor; }
     double RadiansPerUnit() const {
         return projection::ValueOf(projection::ValueOf(Current().geographic).unit).factor;
@@ -159,10 +163,13 @@ private:
     HRESULT GetNamed(std::string_view name, double* value);
     HRESULT GetOffset(std::string_view name, double* value);    // 0 where the map has none, though that is a failure
     HRESULT PutNamed(std::string_view name, double value);
-    void LetGoOfGeographic();
 
-    const projection::MapShape& Shape() const;         // E_FAIL without one
-    WKSPoint FromRadians(const WKSPoint& point) const;
+    GeographicCoordinateSystem& Geographic();
+    void PutGeographic(ComPtr<GeographicCoordinateSystem> system) noexcept;
+
+    const projection::MapShape& Shape() const;         // fails without one
+    double CentralLongitude() const;
+    WKSEnvelope GeographicRectangle() const;
     HRESULT GetPole(int side, WKSPoint* pole);
     template <class Flags>
     HRESULT GiveFlags(Flags* flags, int shift);
@@ -170,8 +177,8 @@ private:
     HRESULT ShiftHorizon(int32_t turns, IGeometry** polygon);
 
     // Made when somebody asks: threads may share a system that nobody changes.
-    projection::Lazy<ComPtr<GeographicCoordinateSystem>> geographic_;
-    projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;    // lent to callers of GetHorizonRectangle
+    std::atomic<GeographicCoordinateSystem*> geographic_ = nullptr;    // counted
+    projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;         // lent to callers of GetHorizonRectangle
 };
 
 }  // namespace ZEPH

@@ -72,19 +72,25 @@ HRESULT ProjectedCoordinateSystem::GetConvergenceAngle(const WKSPoint* point, VA
 
 // The shape
 
+// Callers know a system without a description of its map by this result, whatever the reason.
 const projection::MapShape& ProjectedCoordinateSystem::Shape() const {
     const auto& shape = ShapeOf(Current());
-    if (!shape) throw FailedCall{E_FAIL};
+    if (!shape) throw FailedCall{E_OUTOFMEMORY};
     return *shape;
 }
 
-WKSPoint ProjectedCoordinateSystem::FromRadians(const WKSPoint& point) const {
-    const double half = HalfCircle(RadiansPerUnit());
-    return {point.x / pi * half, point.y / pi * half};   // so that half a turn comes out exactly
+// Where it is one of the parameters, it has all of that one's digits, which the way over radians would spoil.
+double ProjectedCoordinateSystem::CentralLongitude() const {
+    const double half = HalfCircle(RadiansPerUnit()), converted = Shape().centralLongitude / pi * half;
+    for (const projection::Place place : {projection::kCentralMeridian, projection::kLongitudeOfCenter}) {
+        if (std::abs(Current().values[place] - converted) < 1e-14 * half) return Current().values[place];
+    }
+    return converted;
 }
 
 HRESULT ProjectedCoordinateSystem::GetCentralLongitude(double* longitude) {
-    return AtBoundary([&] { return Give(longitude, FromRadians({Shape().centralLongitude, 0}).x); });
+    if (!longitude) return E_POINTER;
+    return AtBoundary([&] { return Give(longitude, CentralLongitude()); });
 }
 
 HRESULT ProjectedCoordinateSystem::GetPole(int side, WKSPoint* pole) {
@@ -92,104 +98,115 @@ HRESULT ProjectedCoordinateSystem::GetPole(int side, WKSPoint* pole) {
     *pole = kEmptyPoint;
     return AtBoundary([&] {
         const uint32_t flags = side > 0 ? Shape().flags : Shape().flags >> projection::kSouthShift;
-        if (!(flags & 3)) return S_FALSE;
-        *pole = FromRadians({Shape().centralLongitude, side * pi / 2});
+        if (!(flags & (projection::kPoleOnRim | projection::kPoleInside))) return S_FALSE;
+        *pole = {CentralLongitude(), side * HalfCircle(RadiansPerUnit()) / 2};
         return Forward(1, pole);
     });
 }
 
 template <class Flags>
 HRESULT ProjectedCoordinateSystem::GiveFlags(Flags* flags, int shift) {
+    if (!flags) return E_POINTER;
     return AtBoundary([&] { return Give(flags, static_cast<Flags>(Shape().flags >> shift & 3)); });
 }
 template HRESULT ProjectedCoordinateSystem::GiveFlags(PoleKind*, int);
 template HRESULT ProjectedCoordinateSystem::GiveFlags(PoleShape*, int);
 
 HRESULT ProjectedCoordinateSystem::HasFlag(VARIANT_BOOL* answer, uint32_t flag) {
+    if (!answer) return E_POINTER;
     return AtBoundary([&] { return Answer(answer, Shape().flags & flag); });
 }
 
-// Horizons
+// Horizons. That of a system without a map is an empty rectangle.
 
-static bool IsRectangle(const projection::Horizon& horizon) {
-    return !horizon.records.empty() && horizon.records[0].kind == projection::HorizonKind::Rectangle;
+static bool NeedsPolygon(const projection::Horizon& horizon) {
+    return horizon.records.empty() || horizon.records[0].kind != projection::HorizonKind::Rectangle;
+}
+
+static bool NeedsGeographicPolygon(const projection::ProjCS& system) {
+    return ShapeOf(system) && NeedsPolygon(ShapeOf(system)->geographic);
+}
+
+// Poles, and half turns from the central longitude, come out exactly: callers compare them so.
+WKSEnvelope ProjectedCoordinateSystem::GeographicRectangle() const {
+    if (!ShapeOf(Current())) return kEmptyEnvelope;
+    const double half = HalfCircle(RadiansPerUnit()), centre = CentralLongitude();
+    const auto inUnits = [&](double radians) {
+        const double degrees = std::round(radians / pi * 180e12) / 1e12;
+        return ConvertAngle(degrees, 180, half);
+    };
+    const auto longitude = [&](double radians) { return centre + inUnits(radians - Shape().centralLongitude); };
+    const auto& corners = Shape().geographic.records[0].points;
+    return {longitude(corners[0].x), inUnits(corners[0].y), longitude(corners[1].x), inUnits(corners[1].y)};
 }
 
 HRESULT ProjectedCoordinateSystem::GetHorizonRectangleCount(int32_t* count) {
-    return AtBoundary([&] { return Give(count, IsRectangle(Shape().geographic)); });
+    return AtBoundary([&] { return Give(count, NeedsGeographicPolygon(Current()) ? 0 : 1); });
 }
 
 HRESULT ProjectedCoordinateSystem::GetHorizonRectangle(int32_t index, HorizonRectangle** rectangle) {
     if (!rectangle || !*rectangle) return E_POINTER;
     return AtBoundary([&] {
-        const projection::Horizon& horizon = Shape().geographic;
-        if (index != 0 || !IsRectangle(horizon)) return S_FALSE;
+        if (index != 0 || NeedsGeographicPolygon(Current())) return S_FALSE;
         const auto& corners = horizonCorners_.Get([&] {
-            const auto& points = horizon.records[0].points;
-            return std::array{FromRadians(points[0]), FromRadians(points[1])};
+            const WKSEnvelope horizon = GeographicRectangle();
+            return std::array{WKSPoint{horizon.xMin, horizon.yMin}, WKSPoint{horizon.xMax, horizon.yMax}};
         });
         **rectangle = {1, index, 2, corners.data()};
         return S_OK;
     });
 }
 
-// Both horizons have coordinates of their own, which `scale` brings into the system's units.
-static HRESULT GiveHorizon(const projection::Horizon& horizon, double scale, double margin,
-                           ISpatialReference* reference, WKSEnvelope* envelope, VARIANT_BOOL* included,
-                           IGeometry** polygon) {
+template <class Make>
+static HRESULT GiveHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included, IGeometry** polygon, const Make& make) {
     if (!envelope || !included || !polygon) return E_POINTER;
-    HorizonArea area;
-    if (IsRectangle(horizon)) {
-        const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];
-        area.envelope = {low.x * scale + margin, low.y * scale + margin, high.x * scale - margin,
-                         high.y * scale - margin};
-    } else {
-        area = AreaWithin(horizon, scale, reference);
-    }
-    *envelope = area.envelope;
+    *envelope = kEmptyEnvelope;
     *included = VARIANT_TRUE;
-    *polygon = area.polygon.Detach();
-    return S_OK;
+    *polygon = nullptr;
+    return AtBoundary([&] {
+        HorizonArea area = make();
+        *envelope = area.envelope;
+        *polygon = area.polygon.Detach();
+        return S_OK;
+    });
 }
 
 HRESULT ProjectedCoordinateSystem::GetGeographicHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included,
                                                         IGeometry** polygon) {
-    return AtBoundary([&] {
-        ComPtr<IGeographicCoordinateSystem> geographic;
-        Check(GetGeographicCoordinateSystem(geographic.Receive()));
-        const double unitsPerRadian = HalfCircle(RadiansPerUnit()) / pi;
-        return GiveHorizon(Shape().geographic, unitsPerRadian, 0, geographic.Get(), envelope, included, polygon);
+    return GiveHorizon(envelope, included, polygon, [&]() -> HorizonArea {
+        if (!NeedsGeographicPolygon(Current())) return {GeographicRectangle(), nullptr};
+        return AreaWithin(Shape().geographic, HalfCircle(RadiansPerUnit()) / pi,
+                          static_cast<ISpatialReference3*>(&Geographic()));
     });
 }
 
-// Half a metre inside, so that rounding leaves no coordinate without.
 HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included,
                                                        IGeometry** polygon) {
-    return AtBoundary([&] {
-        const double unitsPerMeter = 1 / MetersPerUnit();
-        return GiveHorizon(Shape().projected, unitsPerMeter, 0.5 * unitsPerMeter,
-                           static_cast<ISpatialReference3*>(this), envelope, included, polygon);
+    return GiveHorizon(envelope, included, polygon, [&]() -> HorizonArea {
+        if (!ShapeOf(Current())) return {kEmptyEnvelope, nullptr};
+        const projection::Horizon& horizon = Shape().projected;
+        const double meters = MetersPerUnit();
+        if (NeedsPolygon(horizon)) return AreaWithin(horizon, 1 / meters, static_cast<ISpatialReference3*>(this));
+        constexpr double kMargin = 0.5;    // metres, so that rounding leaves no coordinate without
+        const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];
+        return {{(low.x + kMargin) / meters, (low.y + kMargin) / meters, (high.x - kMargin) / meters,
+                 (high.y - kMargin) / meters}, nullptr};
     });
 }
 
 HRESULT ProjectedCoordinateSystem::GetShiftedGeographicHorizon(int32_t turns, IGeometry** polygon) {
     if (!polygon) return E_POINTER;
     *polygon = nullptr;
-    return AtBoundary([&] { return IsRectangle(Shape().geographic) ? S_FALSE : ShiftHorizon(turns, polygon); });
+    return AtBoundary([&] { return NeedsGeographicPolygon(Current()) ? ShiftHorizon(turns, polygon) : S_FALSE; });
 }
 
 HRESULT ProjectedCoordinateSystem::GetSeamLines(IGeometryCollection** lines) {
-    if (!lines) return E_POINTER;
-    *lines = nullptr;
-    return AtBoundary([&] {
+    return GiveObject(lines, [&]() -> ComPtr<IGeometryCollection> {
+        if (!ShapeOf(Current())) return nullptr;
         const projection::Horizon& horizon = Shape().geographic;
-        const bool isTorn =
-            std::ranges::count(horizon.records, projection::HorizonKind::Seam, &projection::HorizonRecord::kind);
-        if (!isTorn) return S_OK;
-        ComPtr<IGeographicCoordinateSystem> geographic;
-        Check(GetGeographicCoordinateSystem(geographic.Receive()));
-        *lines = SeamsOf(horizon, HalfCircle(RadiansPerUnit()) / pi, geographic.Get()).Detach();
-        return S_OK;
+        const auto isSeam = [](const auto& record) { return record.kind == projection::HorizonKind::Seam; };
+        if (std::ranges::none_of(horizon.records, isSeam)) return nullptr;
+        return SeamsOf(horizon, HalfCircle(RadiansPerUnit()) / pi, static_cast<ISpatialReference3*>(&Geographic()));
     });
 }
 

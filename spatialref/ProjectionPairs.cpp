@@ -16,8 +16,9 @@ ComPtr<IGeographicCoordinateSystem> GeographicSystemOf(ISpatialReference* refere
 
 static bool HasHeights(ISpatialReference* reference) {
     ComPtr<IVerticalCoordinateSystem> heights;
-    if (const auto system = Query<ISpatialReference3>(reference))
+    if (const auto system = Query<ISpatialReference3>(reference)) {
         system->GetVerticalCoordinateSystem(heights.Receive());
+    }
     return static_cast<bool>(heights);
 }
 

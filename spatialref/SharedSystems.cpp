@@ -6,6 +6,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "spatialref/Described.h"
+
 namespace ZEPH {
 
 using projection::SystemPair;
@@ -84,11 +86,17 @@ std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const project
 }
 
 SystemPair SystemsFromText(std::string_view text) {
+    if (text.empty()) return {};
     static RecentTexts& recent = *new RecentTexts;
     if (const auto systems = recent.Find(text)) return *systems;
     const auto read = projection::PairFromText(text);
     if (!read) return {};
     return recent.Add(text, {InUse().Share(read->horizontal), InUse().Share(read->vertical)});
+}
+
+SystemPair SystemsOf(IUnknown* reference) {
+    if (const auto own = Query<ISystemSource>(reference)) return own->GetSystems();
+    return SystemsFromText(ExportedText(reference));
 }
 
 // Points that are projected one by one ask for this: kinds tell as much as a dynamic cast, and sooner.

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/projection/Definitions.h"
+#include "zeph/Types.h"
 
 namespace ZEPH {
 
@@ -14,6 +15,16 @@ std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const project
 
 // What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);
+
+// Answered by the library's own geographic and projected systems only.
+struct ISystemSource : Interface<ISystemSource> {
+    static constexpr GUID Id = NameUuid("ISystemSource");
+
+    virtual projection::SystemPair GetSystems() const = 0;
+};
+
+// The definitions behind any reference, whoever made it; nothing behind null or an unknown system.
+projection::SystemPair SystemsOf(IUnknown* reference);
 
 // The pair's projected system, and its geographic one or the one that the map stands on; null where there is none.
 std::shared_ptr<const projection::ProjCS> MapOf(const projection::SystemPair& systems);

@@ -1,10 +1,12 @@
 #include "spatialref/SpatialReferenceEnvironment.h"
 
 #include "runtime/Answers.h"
+#include "runtime/ClassTable.h"
+#include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"
 #include "runtime/ThreadSettings.h"
-#include "spatialref/CoordinateSystem.h"
 #include "spatialref/NewReference.h"
+#include "spatialref/SharedSystems.h"
 
 namespace ZEPH {
 
@@ -21,6 +23,7 @@ SpatialReferenceEnvironment& SpatialReferenceEnvironment::OfThread() {
 void SpatialReferenceEnvironment::WhenIdle() { LetGoOfThreadInstance(kSpatialReferenceEnvironmentClass); }
 
 void SpatialReferenceEnvironment::StayWithThread() {
+    if (IsShuttingDown()) return;
     ThreadSettings::Current().spatialReferenceEnvironment = static_cast<ISpatialReferenceFactory*>(this);
 }
 
@@ -88,6 +91,7 @@ HRESULT SpatialReferenceEnvironment::ReportPendingTransformationError(VARIANT_BO
 
 HRESULT SpatialReferenceEnvironment::IsSameCoordinateSystem(VARIANT_BOOL includeVertical, ISpatialReference* first,
                                                             ISpatialReference* second, VARIANT_BOOL* same) {
+    if (same) *same = VARIANT_FALSE;
     return AtBoundary([&]() -> HRESULT {
         const projection::SystemPair a = SystemsOf(first), b = SystemsOf(second);
         const auto geographicA = GeographicOf(a), geographicB = GeographicOf(b);

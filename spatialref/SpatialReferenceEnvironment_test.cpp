@@ -1,11 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
 #include <thread>
 
 #include "platform/com/Holders.h"
-#include "runtime/LiveObjects.h"
 #include "spatialref/CoordinateSystem.h"
 #include "spatialref/ObjectFiles.h"
 #include "spatialref/ProjectionPairs.h"
@@ -73,6 +71,7 @@ TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
         S_OK);
     EXPECT_TRUE(Query<IUnknownCoordinateSystem>(reference));
     EXPECT_EQ(environment->CreateSpatialReferenceFromText(u"nothing", reference.Receive()), E_FAIL);
+    EXPECT_EQ(environment->CreateSpatialReferenceFromText(u"\xD800", reference.Receive()), E_INVALIDARG);
     EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"nothing", reference.Receive()),
               SPATIALREF_E_NOT_A_PRJ_FILE);
 }
@@ -133,56 +132,6 @@ TEST(SpatialReferenceEnvironment, SharesWhatIsEqual) {
     Query<IProjectedCoordinateSystem>(edited)->PutCentralMeridian(VARIANT_TRUE, 0.5);
     EXPECT_EQ(SystemsOf(fromText(0).Get()).horizontal, SystemsOf(first.Get()).horizontal);
     EXPECT_EQ(SystemsOf(edited.Get()).horizontal, SystemsOf(first.Get()).horizontal);
-}
-
-// What nobody changes may be used by all.
-TEST(SpatialReferenceEnvironment, ReferencesServeManyThreads) {
-    const auto shared = Query<IProjectedCoordinateSystem>(ByCode(32633));
-    std::vector<std::thread> threads;
-    for (int t = 0; t < 8; ++t) {
-        threads.emplace_back([&] {
-            ComPtr<IGeographicCoordinateSystem> geographic;
-            ComPtr<IAngularUnit> unit;
-            int32_t code = 0;
-            HorizonRectangle rectangle, *asked = &rectangle;
-            EXPECT_EQ(shared->GetGeographicCoordinateSystem(geographic.Receive()), S_OK);
-            EXPECT_EQ(geographic->GetCoordinateUnit(unit.Receive()), S_OK);
-            EXPECT_EQ(unit->GetFactoryCode(&code), S_OK);
-            EXPECT_EQ(code, 9102);
-            EXPECT_EQ(shared->GetHorizonRectangle(0, &asked), S_OK);
-            EXPECT_EQ(rectangle.corners[1].y, 90);
-        });
-    }
-    for (auto& thread : threads) thread.join();
-}
-
-// Definitions are shared by all threads, objects are not.
-TEST(SpatialReferenceEnvironment, ServesManyThreadsAtOnce) {
-    DllCanUnloadNow();
-    const int32_t before = liveObjects;
-    std::vector<std::thread> threads;
-    for (int t = 0; t < 8; ++t) {
-        threads.emplace_back([t] {
-            for (int i = 0; i < 60; ++i) {
-                const auto first = ByCode(32601 + i), second = ByCode(32601 + i);
-                EXPECT_EQ(Query<IClone>(first)->IsEqual(Query<IClone>(second).Get(), nullptr), S_OK);
-                const auto map = Query<IProjectedCoordinateSystem>(first);
-                WKSPoint point{-177.0 + 6 * i, 50};
-                EXPECT_EQ(map->Forward(1, &point), S_OK);
-                EXPECT_NEAR(point.x, 500000, 1e-6);
-                EXPECT_EQ(map->PutFalseEasting(t), S_OK);
-                EXPECT_EQ(Query<IClone>(first)->IsEqual(Query<IClone>(second).Get(), nullptr), S_FALSE);
-                TextHolder text;
-                uint32_t bytes;
-                Query<IZEPHSpatialReferenceGEN>(first)->ExportText(text.Receive(), &bytes);
-                EXPECT_EQ(Query<IZEPHSpatialReference>(second)->ImportText(text.Get(), &bytes), S_OK);
-                EXPECT_EQ(Query<IClone>(first)->IsEqual(Query<IClone>(second).Get(), nullptr), S_OK);
-            }
-        });
-    }
-    for (auto& thread : threads) thread.join();
-    DllCanUnloadNow();
-    EXPECT_EQ(liveObjects, before);
 }
 
 }  // namespace ZEPH

@@ -4,7 +4,6 @@
 
 #include "platform/foundation/Persistence.h"
 #include "platform/foundation/Text.h"
-#include "spatialref/GeodeticFrame.h"
 #include "spatialref/PrecisionXml.h"
 #include "spatialref/ProjectionPairs.h"
 #include "spatialref/SharedSystems.h"
@@ -18,7 +17,7 @@ using projection::TextForm;
 
 std::string SystemText(const SystemPair& systems, TextForm form) {
     std::string text = ToText(systems, form);
-    if (text.empty() && (systems.horizontal || systems.vertical)) throw FailedCall{E_FAIL};
+    if (systems.horizontal ? text.empty() : systems.vertical != nullptr) throw FailedCall{E_FAIL};
     return text;
 }
 
@@ -32,7 +31,6 @@ std::optional<SystemPair> ReadSystems(std::string_view text, const SystemForm& f
 // Streams
 
 static constexpr auto kTexts = {&Labels::alias, &Labels::abbreviation, &Labels::remarks, &Labels::usage};
-static constexpr auto kAxes = {Ordinate::XY, Ordinate::Z, Ordinate::M};
 
 void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& form) {
     const int32_t document = DocumentVersion(stream);
@@ -42,15 +40,10 @@ void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& f
     const std::string text = SystemText(systems, document >= 3 ? TextForm::WithAuthority : TextForm::Plain);
 
     Write(stream, version);
-    Write(stream, static_cast<uint32_t>(text.size()));
-    WriteBytes(stream, text.data(), text.size());
+    WriteDefinitionText(stream, text);
     for (const auto label : kTexts) WriteText(stream, (record.labels.*label).value_or(u""));
     Write(stream, uint8_t{0});   // where older versions kept the unit of heights
-    if (version >= form.longitudes) {
-        const auto system = projection::As<projection::GeogCS>(systems.horizontal);
-        Write(stream, record.leftLongitude);
-        Write(stream, record.leftLongitude + 2 * HalfCircle(system ? system->unit->factor : kNoValue));
-    }
+    if (version >= form.longitudes) Write(stream, record.longitudes);
     if (version >= form.grid) {
         WriteGrid(stream, record.precision.grid,
                   version >= form.gridPrecision ? GridForm::WithPrecision : GridForm::Old);
@@ -61,27 +54,20 @@ void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& f
 SystemRecord LoadSystem(IStream& stream, const SystemForm& form) {
     const auto version = Read<int16_t>(stream);
     if (version > form.newest) throw FailedCall{PostError(form.info, IPersistStream::Id, kStreamTooNew)};
-    const auto size = Read<uint32_t>(stream);
-    if (size > projection::kMaxText) throw FailedCall{E_FAIL};
-    std::string text(size, '\0');
-    ReadBytes(stream, text.data(), size);
+    const auto systems = ReadSystems(ReadDefinitionText(stream), form);
+    if (!systems) throw FailedCall{PostError(form.info, IPersistStream::Id, form.unreadable)};
 
     SystemRecord record;
-    const auto systems = ReadSystems(text, form);
-    if (!systems) throw FailedCall{PostError(form.info, IPersistStream::Id, GeneralFailure(459))};
     record.systems = *systems;
     if (version >= 2) {
-        for (const auto label : kTexts) record.labels.*label = ReadText(stream);
+        for (const auto label : kTexts) record.labels.*label = ReadText(stream).c_str();    // up to a zero in it
         if (Read<uint8_t>(stream)) {
             const auto unit = Create<LinearUnit>();
             Check(unit->Load(&stream));
             record.systems.vertical = VerticalCoordinateSystem::InUnit(unit->Held());
         }
     }
-    if (version >= form.longitudes) {
-        record.leftLongitude = Read<double>(stream);
-        Read<double>(stream);    // the right one follows from it
-    }
+    if (version >= form.longitudes) record.longitudes = Read<LongitudeRange>(stream);
     Precision& precision = record.precision;
     if (version >= form.grid) {
         precision.grid = ReadGrid(stream, version >= form.gridPrecision ? GridForm::WithPrecision : GridForm::Old);
@@ -89,7 +75,7 @@ SystemRecord LoadSystem(IStream& stream, const SystemForm& form) {
     if (version >= form.tolerances) {
         precision.tolerances = Read<decltype(precision.tolerances)>(stream);
     } else {
-        for (const Ordinate axis : kAxes) precision.Tolerance(axis) = precision.MinimumTolerance(axis);
+        for (const Ordinate axis : kOrdinates) precision.Tolerance(axis) = precision.MinimumTolerance(axis);
     }
     return record;
 }
@@ -109,6 +95,24 @@ std::optional<int32_t> FindCode(IXMLSerializeData& data, const char16_t* name, c
     return latest ? latest : FindInteger(data, name);
 }
 
+// The text counts, else the codes. Without either the system is empty.
+SystemPair FindSystems(IXMLSerializeData& data, const SystemForm& form) {
+    const auto refusal = [&](HRESULT result) {
+        return FailedCall{PostError(form.info, IXMLSerialize::Id, {result, form.notThisKind.text})};
+    };
+    if (const auto text = FindString(data, u"WKT"); text && !text->empty()) {
+        const auto systems = ReadSystems(ToUtf8(*text), form);
+        if (!systems) throw refusal(SPATIALREF_E_NOT_PROJECTED);    // this result for both classes
+        return *systems;
+    }
+    const auto code = FindCode(data, u"WKID", u"LatestWKID");
+    if (!code) return {};
+    const auto horizontal = projection::ByCode<projection::CoordSys>(*code);
+    if (!horizontal || !(horizontal->kinds & form.kind)) throw refusal(form.notThisKind.result);
+    const auto heightCode = FindCode(data, u"VCSWKID", u"LatestVCSWKID");
+    return {horizontal, heightCode ? projection::ByCode<projection::VertCS>(*heightCode) : nullptr};
+}
+
 }  // namespace
 
 void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const SystemForm& form) {
@@ -123,7 +127,7 @@ void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const Syst
     WritePrecision(data, record.precision, version);
     if (version == kXmlVersion90) return;
 
-    if (form.longitudes != SystemForm::kNever) Check(data.AddDouble(u"LeftLongitude", record.leftLongitude));
+    if (HasValue(record.longitudes.left)) Check(data.AddDouble(u"LeftLongitude", record.longitudes.left));
     if (version == kXmlVersion92) return;
 
     const bool withLatest = version > kXmlVersion93;
@@ -135,25 +139,11 @@ void WriteSystem(IXMLSerializeData& data, const SystemRecord& record, const Syst
 
 SystemRecord ReadSystem(IXMLSerializeData& data, const SystemForm& form) {
     SystemRecord record;
-    const auto text = FindString(data, u"WKT");
-    const auto code = FindCode(data, u"WKID", u"LatestWKID");
-    const auto heightCode = FindCode(data, u"VCSWKID", u"LatestVCSWKID");
-    std::optional<SystemPair> systems = SystemPair{};
-    if (text) {
-        systems = ReadSystems(ToUtf8(*text), form);
-    } else if (code) {
-        systems = SystemPair{projection::ByCode<projection::CoordSys>(*code),
-                             projection::ByCode<projection::VertCS>(heightCode.value_or(0))};
-        if (!systems->horizontal || !(systems->horizontal->kinds & form.kind)) systems = std::nullopt;
-    }
-    if (!systems) {
-        const HRESULT result = text ? SPATIALREF_E_NOT_PROJECTED : form.notThisKind.result;
-        throw FailedCall{PostError(form.info, IXMLSerialize::Id, {result, form.notThisKind.text})};
-    }
-    record.systems = *systems;
-
+    record.systems = FindSystems(data, form);
     record.precision = ReadPrecision(data, DocumentVersion(data) >= kXmlVersion92);
-    record.leftLongitude = FindDouble(data, u"LeftLongitude").value_or(kNoValue);
+    if (form.longitudes != SystemForm::kNever) {
+        record.longitudes.left = FindDouble(data, u"LeftLongitude").value_or(kNoValue);
+    }
     return record;
 }
 

@@ -10,7 +10,7 @@
 #include "platform/projection/Definitions.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/Failures.h"
-#include "spatialref/Component.h"
+#include "spatialref/Described.h"
 #include "spatialref/Precision.h"
 
 namespace ZEPH {
@@ -20,6 +20,7 @@ struct SystemForm {
     const ClassInfo& info;
     uint32_t kind;                       // bit of projection::Kind
     Failure notThisKind;                 // for a text or code of another kind
+    Failure unreadable;                  // for such a text in a stream
     std::array<int16_t, 4> savedAs;      // versions of the record for documents 0 to 3 and newer
 
     // Versions of the record from which on it holds each part.
@@ -28,14 +29,20 @@ struct SystemForm {
     static constexpr int16_t kNever = INT16_MAX;
 };
 
-struct SystemRecord {
-    projection::SystemPair systems;
-    Labels labels{u"", u"", u"", u""};
-    Precision precision;                 // axes and tolerances that are not stored are not set
-    double leftLongitude = kNoValue;     // of geographic systems
+// The turn within which the longitudes of a geographic system lie. Each end is kept as it was given.
+struct LongitudeRange {
+    double left = kNoValue, right = kNoValue;
 };
 
-// The definition of a system with its heights; E_FAIL when the text is too long to be read again.
+struct SystemRecord {
+    projection::SystemPair systems;
+    Labels labels = Labels::AllEmpty();
+    Precision precision;                 // axes and tolerances that are not stored are not set
+    LongitudeRange longitudes;
+};
+
+// The definition of a system with its heights; E_FAIL when the text could not be read again: it is too long, or there
+// are heights alone.
 std::string SystemText(const projection::SystemPair& systems, projection::TextForm form);
 
 // Systems of the right kind. An empty text defines an empty system; for any other that defines none, nothing.

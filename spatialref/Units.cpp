@@ -72,14 +72,13 @@ HRESULT UnitComponent<Class, Value, Main, Edit, Others...>::Deserialize(IXMLSeri
         const auto text = FindString(*data, u"WKT");
         const auto code = FindInteger(*data, u"WKID");
         if (!text && !code) return this->template Report<IXMLSerialize>(kNoUnitGiven);
-        // The code counts, but only the text knows how the unit was called.
-        auto read = code ? projection::ByCode<Value>(*code) : nullptr;
-        const int32_t keptCode = read ? *code : Class::kFromDefinition;
         auto called = text ? projection::FromText<Value>(ToUtf8(*text)) : nullptr;
-        if (called && (!read || called->code == read->code)) read = std::move(called);
+        auto read = code ? projection::ByCode<Value>(*code) : called;
         if (!read) return this->template Report<IXMLSerialize>(kNotAUnit);
+        // The code counts, but only the text knows how the unit was called.
+        if (called && called->code == read->code) read = std::move(called);
         if (!(read->kinds & Class::kTraits.kinds)) return this->template Report<IXMLSerialize>(kWrongUnitKind);
-        this->Become(std::move(read), keptCode);
+        this->Become(std::move(read), code.value_or(Class::kFromDefinition));
         return S_OK;
     });
 }

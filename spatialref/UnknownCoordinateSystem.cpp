@@ -14,11 +14,6 @@ namespace ZEPH {
 
 const ClassRow kUnknownCoordinateSystemClass = RowOf<UnknownCoordinateSystem>();
 
-UnknownCoordinateSystem::UnknownCoordinateSystem(const Grid& grid) {
-    precision_.grid = grid;
-    FillTolerances();
-}
-
 // ISpatialReference
 
 static HRESULT Copy(const std::u16string& text, BSTR* copy) {
@@ -37,8 +32,7 @@ HRESULT UnknownCoordinateSystem::IsPrecisionEqual(ISpatialReference* other, VARI
     if (!other) return AnswerOptional(equal, false);
     const Grid theirs = PrecisionOf(other).grid;
     const HRESULT result = AnswerOptional(equal, precision_.grid == theirs);
-    const auto isSet = [](const Grid& grid) { return grid.HasXY() || grid.z || grid.m; };
-    return isSet(precision_.grid) || isSet(theirs) ? result : SPATIALREF_E_NO_XY_PRECISION;
+    return precision_.grid.HasAnyAxis() || theirs.HasAnyAxis() ? result : SPATIALREF_E_NO_XY_PRECISION;
 }
 
 HRESULT UnknownCoordinateSystem::GetZUnit(ILinearUnit** unit) { return Give(unit, nullptr); }
@@ -48,14 +42,10 @@ HRESULT UnknownCoordinateSystem::GetZToXYUnitRatio(double* ratio) { return Give(
 // IClone
 
 HRESULT UnknownCoordinateSystem::Clone(IClone** copy) {
-    if (!copy) return E_POINTER;
-    *copy = nullptr;
-    return AtBoundary([&] {
-        auto twin = Create<UnknownCoordinateSystem>();
-        twin->precision_ = precision_;
+    return GiveObject(copy, [&] {
+        auto twin = Create<UnknownCoordinateSystem>(precision_);
         twin->texts_ = texts_;
-        *copy = twin.Detach();
-        return S_OK;
+        return twin;
     });
 }
 
@@ -97,9 +87,7 @@ HRESULT UnknownCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* e
     return AnswerOptional(equal, theirs && texts_ == theirs->texts_ && precision_ == theirs->precision_);
 }
 
-// Texts: there is nothing to tell but the class.
-
-static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";
+// IZEPHSpatialReference, IZEPHSpatialReferenceGEN
 
 HRESULT UnknownCoordinateSystem::GetTextSize(uint32_t* bytes) { return Give(bytes, sizeof kText); }
 
@@ -121,16 +109,11 @@ HRESULT UnknownCoordinateSystem::ImportText(const char16_t* text, uint32_t* byte
 }
 
 HRESULT UnknownCoordinateSystem::ExportText(char16_t* buffer, uint32_t* bytesWritten) {
-    if (!buffer || !bytesWritten) return E_POINTER;
-    std::ranges::copy(kText, buffer);
-    *bytesWritten = sizeof kText;
-    return S_OK;
+    return ExportTo(buffer, bytesWritten, [] { return std::u16string_view(kText); });
 }
 
 HRESULT UnknownCoordinateSystem::ExportText(BSTR* text, uint32_t* bytesWritten) {
-    if (!text || !bytesWritten) return E_POINTER;
-    *bytesWritten = sizeof kText;
-    return GiveText(text, [] { return std::u16string_view(kText); });
+    return ExportTo(text, bytesWritten, [] { return std::u16string_view(kText); });
 }
 
 // IPersistStream: a version; the texts; from version 1 on the grids, from 2 on with their precision; from 3 on the
@@ -145,14 +128,14 @@ HRESULT UnknownCoordinateSystem::Load(IStream* stream) {
         if (version > 3) return Report<IPersistStream>(kStreamTooNew);
         if (version < 0) return E_FAIL;
         Texts texts;
-        for (auto* text : {&texts.name, &texts.alias, &texts.abbreviation, &texts.remarks}) *text = ReadText(*stream);
+        for (const auto text : Texts::kAll) texts.*text = ReadText(*stream);
         Precision precision = precision_;
         if (version >= 1) precision.grid = ReadGrid(*stream, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
         if (version >= 3) precision.tolerances = Read<decltype(precision.tolerances)>(*stream);
 
         texts_ = std::move(texts);
         precision_ = precision;
-        for (const Ordinate axis : {Ordinate::XY, Ordinate::Z, Ordinate::M}) {
+        for (const Ordinate axis : kOrdinates) {
             double& tolerance = precision_.Tolerance(axis);
             const double minimum = precision_.MinimumTolerance(axis);
             if (version < 3) {
@@ -170,8 +153,7 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
     return AtBoundary([&] {
         const int16_t version = SaveVersion(*stream, {1, 1, 3});
         Write(*stream, version);
-        const Texts& t = texts_;
-        for (const auto* text : {&t.name, &t.alias, &t.abbreviation, &t.remarks}) WriteText(*stream, *text);
+        for (const auto text : Texts::kAll) WriteText(*stream, texts_.*text);
         WriteGrid(*stream, precision_.grid, version >= 2 ? GridForm::WithPrecision : GridForm::Old);
         if (version >= 3) Write(*stream, precision_.tolerances);
         return S_OK;
@@ -179,9 +161,9 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
 }
 
 HRESULT UnknownCoordinateSystem::GetSizeMax(uint64_t* size) {
-    const Texts& t = texts_;
-    const size_t characters = t.name.size() + t.alias.size() + t.abbreviation.size() + t.remarks.size();
-    return Give(size, 100 + characters * sizeof(char16_t));
+    uint64_t bytes = 100;    // the version, four lengths, the grids and the tolerances
+    for (const auto text : Texts::kAll) bytes += (texts_.*text).size() * sizeof(char16_t);
+    return Give(size, bytes);
 }
 
 // IXMLSerialize, IXMLVersionSupport: the texts are not part of it.
@@ -225,9 +207,8 @@ HRESULT UnknownCoordinateSystem::ConstructFromEnvelope(IEnvelope* envelope) {
     return AtBoundary([&] {
         WKSEnvelope extent = kEmptyEnvelope;
         Check(envelope->QueryWKSCoords(&extent));
-        const auto suitable = Create<UnknownCoordinateSystem>(DefaultGrid(extent));
-        texts_ = std::move(suitable->texts_);
-        precision_ = suitable->precision_;
+        texts_ = Texts{};
+        precision_ = DefaultPrecision(extent);
         return S_OK;
     });
 }

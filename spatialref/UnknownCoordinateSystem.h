@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include <array>
 #include <string>
 
 #include "spatialref/PreciseReference.h"
@@ -21,9 +22,10 @@ class UnknownCoordinateSystem final
 public:
     static constexpr ClassInfo kClass{CLSID_UnknownCoordinateSystem, u"UnknownCoordinateSystem",
                                       u"\"zeph.UnknownCoordinateSystem\"", kSpatialReferenceHelp};
+    static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";   // there is no more to tell
 
     UnknownCoordinateSystem() = default;
-    explicit UnknownCoordinateSystem(const Grid& grid);      // with the smallest tolerances
+    explicit UnknownCoordinateSystem(const Precision& precision) { precision_ = precision; }
 
     // For PreciseReference
     PrecisionTraits Traits() const { return {}; }
@@ -71,6 +73,8 @@ public:
 private:
     struct Texts {
         std::u16string name = u"Unknown", alias, abbreviation, remarks;
+
+        static constexpr std::array kAll{&Texts::name, &Texts::alias, &Texts::abbreviation, &Texts::remarks};
 
         friend bool operator==(const Texts&, const Texts&) = default;
     };

@@ -8,10 +8,11 @@
 #include "platform/foundation/Persistence.h"
 #include "spatialref/DefaultReferences.h"
 #include "spatialref/TestElement.h"
-#include "zeph/Streams.h"
+#include "spatialref/TestSystems.h"
 
 namespace ZEPH {
 
+using namespace systems_test;
 using System = UnknownCoordinateSystem;
 
 static double ResolutionOf(System& system, Ordinate axis) {
@@ -35,6 +36,7 @@ TEST(UnknownCoordinateSystem, StartsWithoutPrecision) {
     EXPECT_EQ(name.View(), u"Unknown");
     WKSPoint point{1.23456, 7};
     EXPECT_EQ(system->SnapPoints(1, &point), S_OK);
+    EXPECT_EQ(system->SnapVertices(1, &point, nullptr, nullptr), 0x202);
     EXPECT_EQ(point, (WKSPoint{1.23456, 7}));
 }
 
@@ -82,7 +84,7 @@ TEST(UnknownCoordinateSystem, Tolerances) {
 }
 
 TEST(UnknownCoordinateSystem, Comparisons) {
-    const auto system = Create<System>(DefaultGrid({0, 0, 1, 1})), other = Create<System>();
+    const auto system = Create<System>(DefaultPrecision({0, 0, 1, 1})), other = Create<System>();
     ComPtr<IClone> copy;
     ASSERT_EQ(system->Clone(copy.Receive()), S_OK);
     EXPECT_EQ(system->IsExactlyEqual(copy.Get(), nullptr), S_OK);
@@ -93,16 +95,6 @@ TEST(UnknownCoordinateSystem, Comparisons) {
     EXPECT_EQ(system->IsExactlyEqual(static_cast<IClone*>(other.Get()), nullptr), S_OK);
 }
 
-struct VersionedStream {
-    ComPtr<IStream> stream;
-
-    explicit VersionedStream(int32_t version) {
-        CreateMemoryStream(stream.Receive());
-        Query<IDocumentVersion>(stream)->PutVersion(version);
-    }
-    void Rewind() { stream->Seek(0, SeekOrigin::Begin, nullptr); }
-};
-
 TEST(UnknownCoordinateSystem, Streams) {
     for (const bool highPrecision : {false, true}) {
         for (const int32_t version : {0, 1, 2, 100}) {
@@ -111,45 +103,31 @@ TEST(UnknownCoordinateSystem, Streams) {
             system->PutHighPrecision(ToVariantBool(highPrecision));
             system->PutXYOriginAndScale(-5, -6, 100);
             system->PutZOriginAndScale(1, 10);
-            VersionedStream document(version);
-            ASSERT_EQ(system->Save(document.stream.Get(), false), S_OK);
-
-            document.Rewind();
+            const std::string document = SavedIn(version, *system);
             const auto loaded = Create<System>();
-            ASSERT_EQ(loaded->Load(document.stream.Get()), S_OK);
+            ASSERT_EQ(loaded->Load(DocumentOf(document).Get()), S_OK);
             const bool lost = version < 2 && highPrecision;               // old documents know low precision only
             EXPECT_EQ(loaded->GetPrecision().grid, lost ? Grid{} : system->GetPrecision().grid);
             EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Ordinate::XY) == 0.02);
 
-            uint64_t written = 0, most = 0;
-            document.stream->Seek(0, SeekOrigin::Current, &written);
+            uint64_t most = 0;
             system->GetSizeMax(&most);
-            EXPECT_LE(written, most);
+            EXPECT_LE(document.size(), most);
         }
     }
 }
 
 TEST(UnknownCoordinateSystem, DamagedStreamsChangeNothing) {
-    const auto system = Create<System>(DefaultGrid({0, 0, 1, 1}));
-    VersionedStream document(100);
-    system->Save(document.stream.Get(), false);
-    uint64_t size;
-    document.stream->Seek(0, SeekOrigin::Current, &size);
-    std::vector<char> bytes(size);
-    document.Rewind();
-    ReadBytes(*document.stream, bytes.data(), size);
-
+    const auto system = Create<System>(DefaultPrecision({0, 0, 1, 1}));
+    const std::string bytes = SavedIn(100, *system);
     const auto target = Create<System>();
     target->SetDefaultXYResolution();
     const Precision before = target->GetPrecision();
-    const auto refuses = [&](const std::vector<char>& damaged) {
-        VersionedStream stream(100);
-        WriteBytes(*stream.stream, damaged.data(), damaged.size());
-        stream.Rewind();
-        EXPECT_EQ(target->Load(stream.stream.Get()), E_FAIL);
+    const auto refuses = [&](std::string_view damaged) {
+        EXPECT_EQ(target->Load(DocumentOf(damaged).Get()), E_FAIL);
         EXPECT_EQ(target->GetPrecision(), before);
     };
-    for (size_t cut = 0; cut < size; ++cut) refuses({bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(cut)});
+    for (size_t cut = 0; cut < bytes.size(); ++cut) refuses(bytes.substr(0, cut));
     auto damaged = bytes;
     damaged[0] = 4;                                                      // a later version
     refuses(damaged);
@@ -190,17 +168,18 @@ TEST(UnknownCoordinateSystem, Xml) {
 }
 
 TEST(DefaultReferences, SuitTheExtent) {
-    const struct { const char* name; WKSEnvelope extent; double scale; } cases[] = {
-        {"usual coordinates", {-1e6, 0, 5e6, 9e6}, 0x1p19},
-        {"nothing", kEmptyEnvelope, 0x1p19},
-        {"beyond the first two grids", {0, 0, 0x1p40, 1}, 0x1p11},
-        {"beyond all", {0, 0, 0x1p52, 1}, 1.9999999999999996},
+    const struct { const char* name; WKSEnvelope extent; double scale, tolerance; } cases[] = {
+        {"usual coordinates", {-1e6, 0, 5e6, 9e6}, 0x1p19, 0x1p-18},
+        {"nothing", kEmptyEnvelope, 0x1p19, 0x1p-18},
+        {"beyond the first two grids", {0, 0, 0x1p40, 1}, 0x1p11, 0x1p-10},
+        {"beyond all", {0, 0, 0x1p52, 1}, 2, 2},
+        {"one point beyond all", {0x1p50, 0, 0x1p50, 0}, 1, 2},
     };
     for (const auto& c : cases) {
-        const Grid grid = DefaultGrid(c.extent);
+        const Grid grid = DefaultPrecision(c.extent).grid;
         EXPECT_DOUBLE_EQ(grid.xyScale, c.scale) << c.name;
         EXPECT_EQ(grid.z.origin, grid.x) << c.name;
-        EXPECT_EQ(DefaultXYTolerance(c.extent), 2 / grid.xyScale);
+        EXPECT_DOUBLE_EQ(DefaultXYTolerance(c.extent), c.tolerance) << c.name;
     }
     WKSPoint point{5000000, 1234.5};                                     // whole numbers stay whole
     EXPECT_EQ(DefaultSpatialReference({0, 0, 1, 1})->SnapPoints(1, &point), S_OK);

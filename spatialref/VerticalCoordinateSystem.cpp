@@ -1,5 +1,6 @@
 #include "spatialref/VerticalCoordinateSystem.h"
 
+#include "platform/foundation/Numbers.h"
 #include "spatialref/Datums.h"
 #include "spatialref/Parameter.h"
 #include "spatialref/Units.h"
@@ -14,6 +15,13 @@ static constexpr Failure kNotPersistent = InvalidArgument(419), kNotAVerticalSys
 VerticalCoordinateSystem::Definition VerticalCoordinateSystem::InUnit(std::shared_ptr<const projection::Unit> unit) {
     const auto datum = projection::MakeVerticalDatum("Unknown");
     return projection::MakeVertCS("Unknown VCS from Morvane Workstation", datum, 0, 1, std::move(unit));
+}
+
+bool VerticalCoordinateSystem::AreSame(IUnknown* a, IUnknown* b) {
+    const auto *ownA = Own<VerticalCoordinateSystem>(a), *ownB = Own<VerticalCoordinateSystem>(b);
+    if (ownA && ownB && ownA->Held() == ownB->Held()) return true;    // the usual case, and the fastest
+    const auto first = DefinitionOf<VerticalCoordinateSystem>(a), second = DefinitionOf<VerticalCoordinateSystem>(b);
+    return first && second ? projection::Equal(*first, *second) : first == second;
 }
 
 // IVerticalCoordinateSystem, IVerticalCoordinateSystemGEN
@@ -46,8 +54,7 @@ HRESULT VerticalCoordinateSystem::PutVerticalShift(double shift) { return Change
 
 HRESULT VerticalCoordinateSystem::GetPositiveDirection(int32_t* direction) {
     if (!Held()) return Report<IVerticalCoordinateSystem>(kNoSuchParameter);
-    const double value = Held()->direction;
-    return Give(direction, std::abs(value) < INT32_MAX ? static_cast<int32_t>(value) : 0);
+    return Give(direction, ToInt32(Held()->direction));
 }
 
 HRESULT VerticalCoordinateSystem::PutPositiveDirection(int32_t direction) { return Change(Current().shift, direction); }
@@ -125,18 +132,17 @@ HRESULT VerticalCoordinateSystem::Assign(IClone* source) {
 
 HRESULT VerticalCoordinateSystem::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
-        const auto theirs = DefinitionOf<VerticalCoordinateSystem>(other);
-        return AnswerOptional(equal, theirs && projection::Equal(*theirs, Current()));
+        const bool isOfHeights = static_cast<bool>(Query<IVerticalCoordinateSystem>(other));
+        return AnswerOptional(equal, isOfHeights && AreSame(static_cast<IClone*>(this), other));
     });
 }
 
 HRESULT VerticalCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
-        using projection::TextForm;
+        constexpr auto kForm = projection::TextForm::WithAuthority;
         const auto* theirs = Own<VerticalCoordinateSystem>(other);
-        return AnswerOptional(equal, theirs && theirs->labels_ == labels_ &&
-                                 (theirs->Held() == Held() || ToText(theirs->Current(), TextForm::WithAuthority) ==
-                                                                  ToText(Current(), TextForm::WithAuthority)));
+        if (!theirs || theirs->labels_ != labels_) return AnswerOptional(equal, false);
+        return AnswerOptional(equal, theirs->Held() == Held() || theirs->Text(kForm) == Text(kForm));
     });
 }
 
@@ -145,7 +151,7 @@ HRESULT VerticalCoordinateSystem::IsExactlyEqual(IUnknown* other, VARIANT_BOOL* 
 HRESULT VerticalCoordinateSystem::Serialize(IXMLSerializeData* data) {
     if (!data) return E_POINTER;
     return AtBoundary([&] {
-        const std::string text = DefinitionText(Current(), projection::TextForm::WithAuthority);
+        const std::string text = Text(projection::TextForm::WithAuthority);
         const XmlVersion version = DocumentVersion(*data);
         Check(data->PutTypeName(kClass.name));
         Check(data->PutTypeNamespace(NamespaceOfVersion(version)));
@@ -168,10 +174,6 @@ HRESULT VerticalCoordinateSystem::Deserialize(IXMLSerializeData* data) {
 
 HRESULT VerticalCoordinateSystem::IsEllipsoidal(VARIANT_BOOL* ellipsoidal) {
     return AnswerOptional(ellipsoidal, Held() && IsAboveSpheroid(*Held()));
-}
-
-HRESULT VerticalCoordinateSystem::GetDefinition(const void** definition) {
-    return Give(definition, static_cast<const projection::Definition*>(Held().get()));
 }
 
 HRESULT VerticalCoordinateSystem::EstimateMemory(VARIANT_BOOL, int32_t, uint64_t* bytes) {

@@ -19,6 +19,7 @@ public:
                                       u"\"zeph.VerticalCoordinateSystem\"", kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kVerticalSystem,
                                              .unreadableText = InvalidArgument(430),
+                                             .importer = IVerticalCoordinateSystem::Id,
                                              .fixedWithinAnother = 0,
                                              .firstDocument = 2,
                                              .firstXml = kXmlVersion93};
@@ -28,6 +29,9 @@ public:
 
     // Heights of which only the unit is known.
     static Definition InUnit(std::shared_ptr<const projection::Unit> unit);
+
+    // Whether both mean the same heights; either may be null or of other origin.
+    static bool AreSame(IUnknown* a, IUnknown* b);
 
     HRESULT GetUsage(BSTR* usage) override { return GiveLabel(usage, labels_.usage); }
     HRESULT GetDatum(IHVDatum** datum) override;
@@ -53,7 +57,7 @@ public:
     HRESULT Serialize(IXMLSerializeData* data) override;
     HRESULT Deserialize(IXMLSerializeData* data) override;
     HRESULT IsEllipsoidal(VARIANT_BOOL* ellipsoidal) override;
-    HRESULT GetDefinition(const void** definition) override;
+    HRESULT GetDefinition(const void** definition) override { return LendDefinition(definition); }
     HRESULT EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t reserved, uint64_t* bytes) override;
 
     // Another system has neither the code nor the labels of the one before.

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
-#include "spatialref/ProjectedCoordinateSystem.h"
 #include "spatialref/TestElement.h"
+#include "spatialref/TestSystems.h"
 #include "spatialref/UnknownCoordinateSystem.h"
 
 namespace ZEPH {
+
+using namespace systems_test;
 
 namespace {
 
@@ -17,36 +19,35 @@ void ExpectReadsWhatItWrites(System& system, const char16_t* otherKind) {
     for (const XmlVersion version : kVersions) {
         const auto element = NewElement(version);
         ASSERT_EQ(system.Serialize(element.Get()), S_OK);
-        EXPECT_EQ(element->Has(u"XYScale"), version > kXmlVersion90) << version;    // no grid in high precision was known
+        EXPECT_EQ(element->Has(u"XYScale"), version > kXmlVersion90) << version;    // high precision was unknown
         EXPECT_EQ(element->Has(u"WKID"), version >= kXmlVersion93) << version;
         EXPECT_EQ(element->Has(u"VCSWKID"), version == kXmlVersionNewest) << version;
 
         const auto read = Create<System>();
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
         EXPECT_EQ(read->Held(), system.Held()) << version;
-        EXPECT_EQ(read->IsExactlyEqual(static_cast<IClone*>(&system), nullptr) == S_OK, version > kXmlVersion90) << version;
+        const bool isExact = read->IsExactlyEqual(static_cast<IClone*>(&system), nullptr) == S_OK;
+        EXPECT_EQ(isExact, version > kXmlVersion90) << version;
 
         if (version < kXmlVersion93) continue;
         element->Remove(u"WKT");                                                    // the codes tell it too
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
         EXPECT_EQ(read->Held(), system.Held()) << version;
+        element->AddString(u"WKT", u"");                                            // also beside an empty text
+        ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
+        EXPECT_EQ(read->Held(), system.Held()) << version;
+        element->Remove(u"WKT");
         element->AddString(u"WKT", otherKind);
         EXPECT_LT(read->Deserialize(element.Get()), 0);
         EXPECT_EQ(read->Held(), system.Held()) << version;
     }
 }
 
-template <class System>
-ComPtr<System> WithHeights(int code) {
-    return Create<System>(projection::SystemPair{projection::ByCode<projection::CoordSys>(code),
-                                                 projection::ByCode<projection::VertCS>(5701)});
-}
-
 }  // namespace
 
 TEST(Xml, OfCoordinateSystems) {
-    const auto geographic = WithHeights<GeographicCoordinateSystem>(4258);
-    const auto projected = WithHeights<ProjectedCoordinateSystem>(27700);
+    const auto geographic = Geographic(4258, 5701);
+    const auto projected = Projected(27700, 5701);
     geographic->PutLeftLongitude(VARIANT_TRUE, 0);
     projected->PutZTolerance(0.5);
     ExpectReadsWhatItWrites(*geographic, ToUtf16(ToText(*projected->Held())).c_str());
@@ -54,9 +55,21 @@ TEST(Xml, OfCoordinateSystems) {
 
     // Older readers may know a system by its previous code only.
     const auto element = NewElement(kXmlVersionNewest);
-    WithHeights<ProjectedCoordinateSystem>(31287)->Serialize(element.Get());
+    Projected(31287)->Serialize(element.Get());
     EXPECT_EQ(FindInteger(*element, u"WKID"), 31297);
     EXPECT_EQ(FindInteger(*element, u"LatestWKID"), 31287);
+}
+
+TEST(Xml, OfSystemsWithoutADefinition) {
+    for (const GUID& classId : {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem,
+                                CLSID_VerticalCoordinateSystem}) {
+        const auto empty = CreateObject<IClone>(classId);
+        TextHolder text;
+        ComPtr<IUnknown> read;
+        ASSERT_EQ(WriteXml(empty.Get(), u"Empty", nullptr, text.Receive()), S_OK);
+        ASSERT_EQ(ReadXml(text.Get(), read.Receive()), S_OK);
+        EXPECT_EQ(empty->IsEqual(Query<IClone>(read).Get(), nullptr), S_OK);
+    }
 }
 
 // This one's scale is not what the library would make of it again.
@@ -80,6 +93,10 @@ TEST(Xml, OfUnits) {
     EXPECT_EQ(degree->Deserialize(element.Get()), SPATIALREF_E_WRONG_UNIT_KIND);
     EXPECT_FALSE(degree->Held());
     EXPECT_EQ(read->Deserialize(NewElement(kXmlVersionNewest).Get()), SPATIALREF_E_NO_UNIT_GIVEN);
+
+    element->Remove(u"WKID");
+    element->AddInteger(u"WKID", 4326);
+    EXPECT_EQ(read->Deserialize(element.Get()), SPATIALREF_E_NOT_A_UNIT);
 
     uint32_t bytes;
     const auto metre = Create<LinearUnit>(), again = Create<LinearUnit>();

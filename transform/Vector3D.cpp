@@ -3,6 +3,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/foundation/Points.h"
+#include "runtime/Answers.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Points.h"
 
@@ -12,59 +14,39 @@ using std::numbers::pi;
 
 const ClassRow kVector3DClass = RowOf<Vector3D>();
 
-static WKSPointZ operator+(const WKSPointZ& a, const WKSPointZ& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-static WKSPointZ operator-(const WKSPointZ& a, const WKSPointZ& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-static WKSPointZ operator*(const WKSPointZ& a, double f) { return {a.x * f, a.y * f, a.z * f}; }
-static double Length(const WKSPointZ& v) { return std::sqrt(v.x * v.x + v.y * v.y + v.z * v.z); }
-static WKSPointZ Cross(const WKSPointZ& a, const WKSPointZ& b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-}
+static WKSPointZ Sum(const WKSPointZ& a, const WKSPointZ& b) { return a + b; }
+static WKSPointZ Difference(const WKSPointZ& a, const WKSPointZ& b) { return a - b; }
+static WKSPointZ Product(const WKSPointZ& a, const WKSPointZ& b) { return Cross(a, b); }
 
 // IVector
 
-HRESULT Vector3D::GetDimension(int32_t* dimension) {
-    if (!dimension) return E_POINTER;
-    *dimension = 3;
-    return S_OK;
-}
-
-HRESULT Vector3D::GetIsEmpty(VARIANT_BOOL* isEmpty) {
-    if (!isEmpty) return E_POINTER;
-    *isEmpty = ToVariantBool(Empty());
-    return Empty() ? S_OK : S_FALSE;
-}
+HRESULT Vector3D::GetDimension(int32_t* dimension) { return Give(dimension, 3); }
+HRESULT Vector3D::GetIsEmpty(VARIANT_BOOL* isEmpty) { return Answer(isEmpty, Empty()); }
 
 HRESULT Vector3D::SetEmpty() {
-    v_.x = kNaN;
+    v_.x = kNoValue;
     return S_OK;
 }
+
+static constexpr double WKSPointZ::*kComponents[] = {&WKSPointZ::x, &WKSPointZ::y, &WKSPointZ::z};
 
 HRESULT Vector3D::GetComponent(int32_t index, double* component) {
     if (!component) return E_POINTER;
-    *component = kNaN;
+    *component = kNoValue;
     if (Empty()) return S_OK;
-    switch (index) {
-    case 0: *component = v_.x; return S_OK;
-    case 1: *component = v_.y; return S_OK;
-    case 2: *component = v_.z; return S_OK;
-    default: return Report<IVector>(kBadIndexArgument);
-    }
+    if (index < 0 || index > 2) return Report<IVector>(kBadIndexArgument);
+    return Give(component, v_.*kComponents[index]);
 }
 
 HRESULT Vector3D::PutComponent(int32_t index, double component) {
-    switch (index) {
-    case 0: v_.x = component; return S_OK;
-    case 1: v_.y = component; return S_OK;
-    case 2: v_.z = component; return S_OK;
-    default: return Report<IVector>(kBadIndexArgument);
-    }
+    if (index < 0 || index > 2) return Report<IVector>(kBadIndexArgument);
+    v_.*kComponents[index] = component;
+    return S_OK;
 }
 
 HRESULT Vector3D::GetMagnitude(double* magnitude) {
     if (!magnitude) return E_POINTER;
-    if (Empty()) return Report<IVector>(kEmptyGeometry);
-    *magnitude = Length(v_);
-    return S_OK;
+    return Empty() ? Report<IVector>(kEmptyGeometry) : Give(magnitude, Length(v_));
 }
 
 HRESULT Vector3D::PutMagnitude(double magnitude) {
@@ -75,7 +57,8 @@ HRESULT Vector3D::PutMagnitude(double magnitude) {
     }
     const double length = Length(v_);
     if (!(length > 0)) return S_FALSE;
-    v_ = v_ * (magnitude / length);
+    // Dividing last keeps what can be exact: (3, 4, 0) comes to (0.6, 0.8, 0).
+    for (const auto component : kComponents) v_.*component = v_.*component * magnitude / length;
     return S_OK;
 }
 
@@ -83,72 +66,54 @@ HRESULT Vector3D::Normalize() { return PutMagnitude(1); }
 
 HRESULT Vector3D::Scale(double factor) {
     if (Empty()) return Report<IVector>(kEmptyGeometry);
-    v_ = v_ * factor;
+    v_ = factor * v_;
     return S_OK;
 }
 
-// Gives `work` the operand's components, from whatever implementation it is.
-template <class Work>
-HRESULT Vector3D::WithOperand(IVector* operand, Work&& work) {
-    VARIANT_BOOL empty;
-    if (operand->GetIsEmpty(&empty) == S_OK) return Report<IVector>(kEmptyGeometry);
-    const auto vector = Query<IVector3D>(operand);
-    if (!vector) return Report<IVector>(kNotAVector3D);
+// From whatever implementation of a vector it is.
+WKSPointZ Vector3D::ComponentsOf(IUnknown* vector) const {
+    const auto inSpace = Query<IVector3D>(vector);
+    if (!inSpace) throw FailedCall{Report<IVector>(kNotAVector3D)};
     WKSPointZ components;
-    const HRESULT result = vector->QueryComponents(&components.x, &components.y, &components.z);
-    return Failed(result) ? result : work(components);
+    Check(inSpace->QueryComponents(&components.x, &components.y, &components.z));
+    return components;
 }
 
-HRESULT Vector3D::Add(IVector* other, IVector3D** sum) {
-    if (!other || !sum) return E_POINTER;
-    *sum = nullptr;
+WKSPointZ Vector3D::Operand(IVector* operand) const {
+    VARIANT_BOOL isEmpty;
+    if (operand->GetIsEmpty(&isEmpty) == S_OK) throw FailedCall{Report<IVector>(kEmptyGeometry)};
+    return ComponentsOf(operand);
+}
+
+template <class Operation>
+HRESULT Vector3D::GiveNew(IVector* other, IVector3D** result, Operation operation) const {
+    if (!result) return E_POINTER;
+    *result = nullptr;
+    if (!other) return E_POINTER;
     if (Empty()) return Report<IVector>(kEmptyGeometry);
-    return AtBoundary([&] {
-        return WithOperand(other, [&](const WKSPointZ& o) {
-            *sum = Create<Vector3D>(v_ + o).Detach();
-            return S_OK;
-        });
-    });
+    return AtBoundary([&] { return Give(result, Create<Vector3D>(operation(v_, Operand(other))).Detach()); });
 }
 
-HRESULT Vector3D::Subtract(IVector* other, IVector3D** difference) {
-    if (!other || !difference) return E_POINTER;
-    *difference = nullptr;
-    if (Empty()) return Report<IVector>(kEmptyGeometry);
-    return AtBoundary([&] {
-        return WithOperand(other, [&](const WKSPointZ& o) {
-            *difference = Create<Vector3D>(v_ - o).Detach();
-            return S_OK;
-        });
-    });
-}
+HRESULT Vector3D::Add(IVector* other, IVector3D** sum) { return GiveNew(other, sum, Sum); }
+HRESULT Vector3D::Subtract(IVector* other, IVector3D** difference) { return GiveNew(other, difference, Difference); }
 
-template <class Work>
-HRESULT Vector3D::Construct(IVector* first, IVector* second, Work&& work) {
+template <class Operation>
+HRESULT Vector3D::Construct(IVector* first, IVector* second, Operation operation) {
     if (!first || !second) return E_POINTER;
-    return WithOperand(first, [&](const WKSPointZ& a) {
-        return WithOperand(second, [&](const WKSPointZ& b) {
-            v_ = work(a, b);
-            return S_OK;
-        });
+    return AtBoundary([&] {
+        const WKSPointZ a = Operand(first), b = Operand(second);
+        v_ = operation(a, b);
+        return S_OK;
     });
 }
 
-HRESULT Vector3D::ConstructSum(IVector* first, IVector* second) {
-    return Construct(first, second, [](const WKSPointZ& a, const WKSPointZ& b) { return a + b; });
-}
-
-HRESULT Vector3D::ConstructDifference(IVector* first, IVector* second) {
-    return Construct(first, second, [](const WKSPointZ& a, const WKSPointZ& b) { return a - b; });
-}
+HRESULT Vector3D::ConstructSum(IVector* first, IVector* second) { return Construct(first, second, Sum); }
+HRESULT Vector3D::ConstructDifference(IVector* first, IVector* second) { return Construct(first, second, Difference); }
 
 HRESULT Vector3D::DotProduct(IVector* other, double* product) {
     if (!other || !product) return E_POINTER;
     if (Empty()) return Report<IVector>(kEmptyGeometry);
-    return WithOperand(other, [&](const WKSPointZ& o) {
-        *product = (v_.y * o.y + v_.x * o.x) + v_.z * o.z;
-        return S_OK;
-    });
+    return AtBoundary([&] { return Give(product, Dot(v_, Operand(other))); });
 }
 
 // IVector3D
@@ -156,12 +121,10 @@ HRESULT Vector3D::DotProduct(IVector* other, double* product) {
 HRESULT Vector3D::GetInclination(double* inclination) {
     if (!inclination) return E_POINTER;
     if (Empty()) return Report<IVector3D>(kEmptyGeometry);
-    if (v_.x == 0 && v_.y == 0) {
-        *inclination = v_.z == 0 ? 0 : std::copysign(pi / 2, v_.z);
-        return v_.z == 0 ? Report<IVector3D>(kPropertyUndefined) : S_OK;
-    }
-    *inclination = std::asin(v_.z / Length(v_));
-    return S_OK;
+    *inclination = 0;
+    if (v_ == WKSPointZ{0, 0, 0}) return Report<IVector3D>(kPropertyUndefined);
+    // By the sine, a steep vector would lose half of its digits.
+    return Give(inclination, std::atan2(v_.z, std::hypot(v_.x, v_.y)));
 }
 
 HRESULT Vector3D::PutInclination(double inclination) {
@@ -180,8 +143,8 @@ HRESULT Vector3D::GetAzimuth(double* azimuth) {
     *azimuth = 0;
     if (v_.x == 0 && v_.y == 0) return Report<IVector3D>(kPropertyUndefined);
     const double fromNorth = pi / 2 - std::atan2(v_.y, v_.x);
-    *azimuth = fromNorth < 0 ? fromNorth + 2 * pi : fromNorth;
-    return S_OK;
+    const double positive = fromNorth < 0 ? fromNorth + 2 * pi : fromNorth;
+    return Give(azimuth, positive == 2 * pi ? 0 : positive);   // a hair west of north rounds to a full turn
 }
 
 HRESULT Vector3D::PutAzimuth(double azimuth) {
@@ -202,8 +165,8 @@ HRESULT Vector3D::Move(double dx, double dy, double dz) {
 HRESULT Vector3D::QueryComponents(double* x, double* y, double* z) {
     if (!x || !y || !z) return E_POINTER;
     *x = v_.x;
-    *y = Empty() ? kNaN : v_.y;
-    *z = Empty() ? kNaN : v_.z;
+    *y = Empty() ? kNoValue : v_.y;
+    *z = Empty() ? kNoValue : v_.z;
     return S_OK;
 }
 
@@ -214,8 +177,7 @@ HRESULT Vector3D::PutComponents(double x, double y, double z) {
 
 // An empty point or a missing height gives NaN: the vector is then as empty as its source.
 static WKSPointZ CoordinatesOf(IPoint* point) {
-    constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    WKSPointZ p{none, none, none};
+    WKSPointZ p = kEmptyPointZ;
     point->QueryCoords(&p.x, &p.y);
     point->GetZ(&p.z);
     return p;
@@ -230,10 +192,10 @@ HRESULT Vector3D::ConstructFromPoints(IPoint* head, IPoint* tail) {
 HRESULT Vector3D::Rotate(double angle, IVector3D* axis) {
     if (!axis) return E_POINTER;
     if (Empty()) return Report<IVector>(kEmptyGeometry);
-    return WithOperand(axis, [&](const WKSPointZ& direction) {
-        const double length = Length(direction);
-        if (length == 0) return Report<IVector3D>(kDegenerate);
-        const WKSPointZ k = direction * (1 / length);
+    return AtBoundary([&] {
+        const WKSPointZ direction = Operand(axis);
+        if (Length(direction) == 0) return Report<IVector3D>(kDegenerate);
+        const WKSPointZ k = Unit(direction);
         const double c = std::cos(angle), s = std::sin(angle), t = 1 - c;
         v_ = {
             (c + k.x * k.x * t) * v_.x + (k.x * k.y * t - k.z * s) * v_.y + (k.x * k.z * t + k.y * s) * v_.z,
@@ -265,59 +227,38 @@ HRESULT Vector3D::MovePolar(double azimuthChange, double inclinationChange, doub
     return PutPolar(azimuth + azimuthChange, inclination + inclinationChange, magnitude + magnitudeChange);
 }
 
-HRESULT Vector3D::CrossProduct(IVector* other, IVector3D** product) {
-    if (!other || !product) return E_POINTER;
-    *product = nullptr;
-    if (Empty()) return Report<IVector>(kEmptyGeometry);
-    return AtBoundary([&] {
-        return WithOperand(other, [&](const WKSPointZ& o) {
-            *product = Create<Vector3D>(Cross(v_, o)).Detach();
-            return S_OK;
-        });
-    });
-}
-
-HRESULT Vector3D::ConstructCrossProduct(IVector* first, IVector* second) { return Construct(first, second, Cross); }
+HRESULT Vector3D::CrossProduct(IVector* other, IVector3D** product) { return GiveNew(other, product, Product); }
+HRESULT Vector3D::ConstructCrossProduct(IVector* first, IVector* second) { return Construct(first, second, Product); }
 
 // IClone
 
 HRESULT Vector3D::Clone(IClone** copy) {
     if (!copy) return E_POINTER;
     *copy = nullptr;
-    return AtBoundary([&] {
-        *copy = Create<Vector3D>(v_).Detach();
-        return S_OK;
-    });
+    return AtBoundary([&] { return Give(copy, Create<Vector3D>(v_).Detach()); });
 }
 
 HRESULT Vector3D::Assign(IClone* source) {
     if (!source) return E_POINTER;
-    const auto vector = Query<IVector3D>(source);
-    if (!vector) return Report<IVector>(kNotAVector3D);
-    WKSPointZ components;
-    const HRESULT result = vector->QueryComponents(&components.x, &components.y, &components.z);
-    if (Succeeded(result)) v_ = components;
-    return result;
+    return AtBoundary([&] {
+        v_ = ComponentsOf(source);
+        return S_OK;
+    });
 }
 
 HRESULT Vector3D::IsEqual(IClone* other, VARIANT_BOOL* equal) {
-    if (!other || !equal) return E_POINTER;
+    if (!equal) return E_POINTER;
     *equal = VARIANT_FALSE;
-    const auto vector = Query<IVector3D>(other);
-    if (!vector) return S_FALSE;
-    WKSPointZ o;
-    const HRESULT result = vector->QueryComponents(&o.x, &o.y, &o.z);
-    if (Failed(result)) return result;
-    const bool same = Empty() ? o.x != o.x : v_ == o;
-    *equal = ToVariantBool(same);
-    return same ? S_OK : S_FALSE;
+    if (!other) return E_POINTER;
+    if (!Query<IVector3D>(other)) return S_FALSE;
+    return AtBoundary([&] {
+        const WKSPointZ its = ComponentsOf(other);
+        return Answer(equal, Empty() ? !HasValue(its.x) : v_ == its);
+    });
 }
 
 HRESULT Vector3D::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
-    if (!other || !identical) return E_POINTER;
-    const bool same = other == static_cast<IClone*>(this);
-    *identical = ToVariantBool(same);
-    return same ? S_OK : S_FALSE;
+    return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
 }
 
 }  // namespace ZEPH

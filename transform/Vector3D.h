@@ -2,8 +2,6 @@
 
 #pragma once
 
-#include <limits>
-
 #include "runtime/Object.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Coordinates.h"
@@ -19,6 +17,7 @@ public:
     Vector3D() = default;
     explicit Vector3D(const WKSPointZ& components) : v_(components) {}
 
+    // IVector
     HRESULT GetDimension(int32_t* dimension) override;
     HRESULT GetIsEmpty(VARIANT_BOOL* isEmpty) override;
     HRESULT SetEmpty() override;
@@ -34,6 +33,7 @@ public:
     HRESULT ConstructDifference(IVector* first, IVector* second) override;
     HRESULT DotProduct(IVector* other, double* product) override;
 
+    // IVector3D
     HRESULT GetX(double* x) override { return GetComponent(0, x); }
     HRESULT PutX(double x) override { return PutComponent(0, x); }
     HRESULT GetY(double* y) override { return GetComponent(1, y); }
@@ -55,21 +55,25 @@ public:
     HRESULT CrossProduct(IVector* other, IVector3D** product) override;
     HRESULT ConstructCrossProduct(IVector* first, IVector* second) override;
 
+    // IClone
     HRESULT Clone(IClone** copy) override;
     HRESULT Assign(IClone* source) override;
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
 
 private:
-    static constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+    bool Empty() const { return !HasValue(v_.x); }   // y and z play no part
 
-    bool Empty() const { return v_.x != v_.x; }   // y and z play no part
-    template <class Work>
-    HRESULT WithOperand(IVector* operand, Work&& work);
-    template <class Work>
-    HRESULT Construct(IVector* first, IVector* second, Work&& work);
+    // These throw FailedCall.
+    WKSPointZ ComponentsOf(IUnknown* vector) const;
+    WKSPointZ Operand(IVector* operand) const;
 
-    WKSPointZ v_{kNaN, kNaN, kNaN};
+    template <class Operation>
+    HRESULT GiveNew(IVector* other, IVector3D** result, Operation operation) const;
+    template <class Operation>
+    HRESULT Construct(IVector* first, IVector* second, Operation operation);
+
+    WKSPointZ v_ = kEmptyPointZ;
 };
 
 }  // namespace ZEPH

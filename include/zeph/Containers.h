@@ -1,4 +1,4 @@
-// Lists of objects, numbers and options as they cross interfaces.
+// Lists of objects, numbers, texts and options as they cross interfaces.
 
 #pragma once
 
@@ -13,6 +13,8 @@ struct VARIANT;
 inline constexpr GUID CLSID_ObjectSet = Uuid("33848E03-983B-11D1-8463-0000F875B9C6");
 inline constexpr GUID CLSID_ObjectArray = Uuid("8F2B6061-AB00-11D2-87F4-0000F8751720");
 inline constexpr GUID CLSID_DoubleArray = Uuid("60C06CA7-E09E-11D2-9F7B-00C04F8ECE27");
+inline constexpr GUID CLSID_IntegerList = Uuid("98BFB808-E91F-11D2-9F81-00C04F8ECE27");
+inline constexpr GUID CLSID_StringList = Uuid("A7F92065-36CE-47B6-A463-4763DA947CC2");
 inline constexpr GUID CLSID_OptionSet = Uuid("588E5A11-D09B-11D1-AA7C-00C04FA33A15");
 
 struct IObjectSet : Interface<IObjectSet> {
@@ -46,6 +48,22 @@ struct IDoubleArray : Interface<IDoubleArray> {
     virtual HRESULT Unused7() { return E_NOTIMPL; }
     virtual HRESULT Add(double value) = 0;
     virtual HRESULT Insert(int32_t index, double value) = 0;
+};
+
+struct IIntegerList : Interface<IIntegerList> {
+    static constexpr GUID Id = Uuid("54F9FFB6-E91F-11D2-9F81-00C04F8ECE27");
+
+    virtual HRESULT GetCount(int32_t* count) = 0;
+    virtual HRESULT GetElement(int32_t index, int32_t* value) = 0;
+    virtual HRESULT Add(int32_t value) = 0;
+};
+
+struct IStringList : Interface<IStringList> {
+    static constexpr GUID Id = Uuid("206216C9-7253-4A4D-92DD-60329FD9D792");
+
+    virtual HRESULT GetCount(int32_t* count) = 0;
+    virtual HRESULT GetElement(int32_t index, BSTR* text) = 0;
+    virtual HRESULT Add(const char16_t* text) = 0;    // null is an empty text
 };
 
 // Values by name.

@@ -202,7 +202,7 @@ struct IProjectedCoordinateSystem5 : Interface<IProjectedCoordinateSystem5, IPro
     virtual HRESULT GetNorthPoleShape(PoleShape* shape) = 0;
     virtual HRESULT GetSouthPoleShape(PoleShape* shape) = 0;
     virtual HRESULT IsRepeating(VARIANT_BOOL* repeating) = 0;   // east and west of the map it begins again
-    virtual HRESULT Unused96() { return E_NOTIMPL; }
+    virtual HRESULT HasReservedProperty(VARIANT_BOOL* has) = 0;   // no projection of this library has it
     virtual HRESULT IsWholeWorld(VARIANT_BOOL* wholeWorld) = 0;
     virtual HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) = 0;
     // In degrees, between grid north and true north.

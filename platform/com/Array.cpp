@@ -1,17 +1,15 @@
 #include <cstring>
 #include <new>
 
-#include "zeph/Automation.h"
+#include "platform/com/ValueTypes.h"
 
 namespace ZEPH {
 
-static uint32_t SizeOf(uint16_t type) {
+static uint16_t FeaturesOf(uint16_t type) {
     switch (type) {
-    case VT_I1: case VT_UI1: return 1;
-    case VT_I2: case VT_UI2: case VT_BOOL: return 2;
-    case VT_I4: case VT_UI4: case VT_INT: case VT_UINT: case VT_R4: case VT_ERROR: return 4;
-    case VT_I8: case VT_UI8: case VT_R8: case VT_DATE: case VT_BSTR: case VT_UNKNOWN: case VT_DISPATCH: return 8;
-    case VT_VARIANT: return sizeof(VARIANT);
+    case VT_BSTR: return ArrayOf::Texts;
+    case VT_UNKNOWN: case VT_DISPATCH: return ArrayOf::Objects;
+    case VT_VARIANT: return ArrayOf::Variants;
     default: return 0;
     }
 }
@@ -19,8 +17,8 @@ static uint32_t SizeOf(uint16_t type) {
 extern "C" {
 
 SAFEARRAY* SafeArrayCreateVector(uint16_t type, int32_t lowerBound, uint32_t elements) {
-    const uint32_t elementSize = SizeOf(type);
-    if (elementSize == 0) return nullptr;
+    const uint32_t elementSize = SizeOfValue(type);
+    if (elementSize == 0 || type & VT_ARRAY) return nullptr;
     const size_t size = size_t{elements} * elementSize;
     void* data = ::operator new(size, std::nothrow);
     if (!data) return nullptr;
@@ -30,21 +28,19 @@ SAFEARRAY* SafeArrayCreateVector(uint16_t type, int32_t lowerBound, uint32_t ele
         return nullptr;
     }
     std::memset(data, 0, size);          // zero is the empty value of every type
-    const uint16_t features = type == VT_BSTR ? 0x0100 : type == VT_UNKNOWN || type == VT_DISPATCH ? 0x0200
-                            : type == VT_VARIANT ? 0x0800 : 0;
-    *array = {1, features, elementSize, 0, static_cast<VariantType>(type), data, elements, lowerBound};
+    *array = {1, FeaturesOf(type), elementSize, 0, static_cast<VariantType>(type), data, elements, lowerBound};
     return array;
 }
 
 HRESULT SafeArrayDestroy(SAFEARRAY* array) {
     if (!array) return S_OK;
     if (array->locks) return E_UNEXPECTED;
-    for (uint32_t i = 0; i < array->elements; ++i) {
-        if (array->features & 0x0100) SysFreeString(static_cast<BSTR*>(array->data)[i]);
-        if (array->features & 0x0200) {
+    for (uint32_t i = 0; array->features & ArrayOf::Resources && i < array->elements; ++i) {
+        if (array->features & ArrayOf::Texts) SysFreeString(static_cast<BSTR*>(array->data)[i]);
+        if (array->features & ArrayOf::Objects) {
             if (IUnknown* object = static_cast<IUnknown**>(array->data)[i]) object->Release();
         }
-        if (array->features & 0x0800) VariantClear(static_cast<VARIANT*>(array->data) + i);
+        if (array->features & ArrayOf::Variants) VariantClear(static_cast<VARIANT*>(array->data) + i);
     }
     ::operator delete(array->data);
     delete array;

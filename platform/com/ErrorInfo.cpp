@@ -1,10 +1,10 @@
 #include <new>
 #include <utility>
 
+#include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
-#include "zeph/Automation.h"
-#include "zeph/ComPtr.h"
+#include "platform/os/ThreadEnd.h"
 
 namespace ZEPH {
 
@@ -12,36 +12,33 @@ namespace {
 
 class ErrorInfo final : public PlainObject<ErrorInfo, ICreateErrorInfo, IErrorInfo> {
 public:
-    HRESULT SetGUID(const GUID& interfaceId) override { interfaceId_ = interfaceId; return S_OK; }
+    HRESULT SetGUID(const GUID& interfaceId) override {
+        interfaceId_ = interfaceId;
+        return S_OK;
+    }
     HRESULT SetSource(const char16_t* source) override { return Put(source_, source); }
     HRESULT SetDescription(const char16_t* description) override { return Put(description_, description); }
     HRESULT SetHelpFile(const char16_t* helpFile) override { return Put(helpFile_, helpFile); }
-    HRESULT SetHelpContext(uint32_t helpContext) override { helpContext_ = helpContext; return S_OK; }
+    HRESULT SetHelpContext(uint32_t helpContext) override {
+        helpContext_ = helpContext;
+        return S_OK;
+    }
 
-    HRESULT GetGUID(GUID* interfaceId) override { return Get(interfaceId_, interfaceId); }
+    HRESULT GetGUID(GUID* interfaceId) override { return Give(interfaceId, interfaceId_); }
     HRESULT GetSource(BSTR* source) override { return Get(source_, source); }
     HRESULT GetDescription(BSTR* description) override { return Get(description_, description); }
     HRESULT GetHelpFile(BSTR* helpFile) override { return Get(helpFile_, helpFile); }
-    HRESULT GetHelpContext(uint32_t* helpContext) override { return Get(helpContext_, helpContext); }
+    HRESULT GetHelpContext(uint32_t* helpContext) override { return Give(helpContext, helpContext_); }
 
 private:
     static HRESULT Put(TextHolder& held, const char16_t* text) {
         BSTR copy = SysAllocString(text);
         if (text && !copy) return E_OUTOFMEMORY;
-        SysFreeString(held.Detach());
         *held.Receive() = copy;
         return S_OK;
     }
-    template <class T>
-    static HRESULT Get(const T& held, T* value) {
-        if (!value) return E_POINTER;
-        *value = held;
-        return S_OK;
-    }
     static HRESULT Get(const TextHolder& held, BSTR* text) {
-        if (!text) return E_POINTER;
-        *text = held.Get() ? SysAllocStringLen(held.Get(), SysStringLen(held.Get())) : nullptr;
-        return held.Get() && !*text ? E_OUTOFMEMORY : S_OK;
+        return held.Get() ? GiveText(text, held.View()) : Give(text, nullptr);
     }
 
     GUID interfaceId_{};
@@ -49,22 +46,15 @@ private:
     uint32_t helpContext_ = 0;
 };
 
-// Plain values: the objects that a thread lets go of last may still report failures, when whatever has a destructor is
-// gone. Nobody can read those, so they are not kept.
+// A plain pointer: the objects that a thread lets go of last may still report failures.
 constinit thread_local IErrorInfo* current = nullptr;
-constinit thread_local bool ended = false;
 
 void Hold(IErrorInfo* error) {
     if (error) error->AddRef();
     if (IErrorInfo* const before = std::exchange(current, error)) before->Release();
 }
 
-struct ThreadEnd {
-    ~ThreadEnd() {
-        ended = true;
-        Hold(nullptr);
-    }
-};
+void LetGo() { Hold(nullptr); }
 
 }  // namespace
 
@@ -77,8 +67,8 @@ HRESULT CreateErrorInfo(ICreateErrorInfo** error) {
 }
 
 HRESULT SetErrorInfo(uint32_t, IErrorInfo* error) {
-    static thread_local const ThreadEnd end;
-    Hold(ended ? nullptr : error);
+    if (!CallAtThreadEnd<LetGo>()) return E_OUTOFMEMORY;
+    Hold(error);
     return S_OK;
 }
 

@@ -12,7 +12,8 @@
 
 namespace ZEPH {
 
-inline std::u16string_view View(const char16_t* text) { return text ? std::u16string_view(text, SysStringLen(text)) : u""; }
+// Of a BSTR, which knows its length.
+inline std::u16string_view View(const char16_t* text) { return {text ? text : u"", SysStringLen(text)}; }
 
 // For out-parameters: a text of its own, or std::bad_alloc.
 inline BSTR NewText(std::u16string_view text) {

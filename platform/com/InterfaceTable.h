@@ -13,7 +13,7 @@ namespace ZEPH {
 
 struct InterfaceSlot {
     GUID id;
-    void* (*cast)(void* object);   // null: a free slot
+    void* (*cast)(void* object);   // null: a free slot; answers null for what the object withholds
 };
 
 // Looks an interface up in any class's table.
@@ -21,11 +21,16 @@ struct InterfaceLookup {
     const InterfaceSlot* slots;
     size_t mask;
 
-    void* Find(void* object, const GUID& id) const {
+    const InterfaceSlot* SlotOf(const GUID& id) const {
         for (size_t i = id.data1 & mask; slots[i].cast; i = (i + 1) & mask) {
-            if (slots[i].id == id) return slots[i].cast(object);
+            if (slots[i].id == id) return &slots[i];
         }
         return nullptr;
+    }
+
+    void* Find(void* object, const GUID& id) const {
+        const InterfaceSlot* const slot = SlotOf(id);
+        return slot ? slot->cast(object) : nullptr;
     }
 };
 

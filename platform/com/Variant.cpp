@@ -7,9 +7,23 @@
 
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
+#include "platform/com/ValueTypes.h"
 #include "platform/foundation/Text.h"
 
 namespace ZEPH {
+
+VARIANT Dereferenced(const VARIANT& source) {
+    if (!(source.vt & VT_BYREF) || !source.byref) return source;
+    const uint16_t type = source.vt & ~VT_BYREF;
+    if (type == VT_VARIANT) {
+        const VARIANT& inner = *static_cast<const VARIANT*>(source.byref);
+        return inner.vt == source.vt ? inner : Dereferenced(inner);
+    }
+    VARIANT value{};
+    value.vt = type;
+    std::memcpy(&value.llVal, source.byref, SizeOfValue(type));
+    return value;
+}
 
 namespace {
 
@@ -27,38 +41,16 @@ Kind KindOf(uint16_t type) {
     }
 }
 
-size_t SizeOf(uint16_t type) {
-    switch (type) {
-    case VT_I1: case VT_UI1: return 1;
-    case VT_I2: case VT_UI2: case VT_BOOL: return 2;
-    case VT_I4: case VT_UI4: case VT_INT: case VT_UINT: case VT_R4: case VT_ERROR: return 4;
-    case VT_VARIANT: return sizeof(VARIANT);
-    default: return 8;
-    }
-}
-
-// The value behind an address becomes a value of its own; nothing is counted or copied. An address of a variant that
-// is one itself stays as it is, and is no value.
-VARIANT Dereferenced(const VARIANT& source) {
-    if (!(source.vt & VT_BYREF) || !source.byref) return source;
-    const uint16_t type = source.vt & ~VT_BYREF;
-    if (type == VT_VARIANT) {
-        const VARIANT& inner = *static_cast<const VARIANT*>(source.byref);
-        return inner.vt == source.vt ? inner : Dereferenced(inner);
-    }
-    VARIANT value{};
-    value.vt = type;
-    std::memcpy(&value.llVal, source.byref, SizeOf(type));
-    return value;
-}
-
 // Every integer type fits; unsigned ones of 64 bits are the only ones beyond int64_t.
 struct Whole {
     bool negative;
     uint64_t magnitude;
 };
 
-Whole WholeOf(int64_t value) { return {value < 0, value < 0 ? 0 - static_cast<uint64_t>(value) : static_cast<uint64_t>(value)}; }
+Whole WholeOf(int64_t value) {
+    const auto bits = static_cast<uint64_t>(value);
+    return {value < 0, value < 0 ? 0 - bits : bits};
+}
 
 Whole ReadWhole(const VARIANT& v) {
     switch (v.vt) {
@@ -75,16 +67,12 @@ Whole ReadWhole(const VARIANT& v) {
 
 double ReadReal(const VARIANT& v) { return v.vt == VT_R4 ? static_cast<double>(v.fltVal) : v.dblVal; }
 
-std::u16string_view WithoutBlanksAround(std::u16string_view text) {
-    constexpr std::u16string_view kBlanks = u" \t";
-    const size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? u"" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
-}
+std::string ReadText(const VARIANT& v) { return std::string(WithoutBlanksAround(ToUtf8(View(v.bstrVal)))); }
 
 template <class T>
 HRESULT PutWhole(const Whole& whole, T& target) {
-    const uint64_t limit = static_cast<uint64_t>(std::numeric_limits<T>::max()) + (whole.negative && std::is_signed_v<T>);
-    if (whole.magnitude > limit || (whole.negative && !std::is_signed_v<T> && whole.magnitude)) return DISP_E_OVERFLOW;
+    constexpr uint64_t kHighest = std::numeric_limits<T>::max(), kLowest = std::is_signed_v<T> ? kHighest + 1 : 0;
+    if (whole.magnitude > (whole.negative ? kLowest : kHighest)) return DISP_E_OVERFLOW;
     target = static_cast<T>(whole.negative ? 0 - whole.magnitude : whole.magnitude);
     return S_OK;
 }
@@ -103,7 +91,7 @@ HRESULT ToWhole(const VARIANT& source, uint16_t type, VARIANT& target) {
     case Kind::Integer: rounded = ReadWhole(source); break;
     case Kind::Real: rounded = Rounded(ReadReal(source)); break;
     case Kind::Text: {
-        const std::string text = ToUtf8(WithoutBlanksAround(View(source.bstrVal)));
+        const std::string text = ReadText(source);
         const auto value = ParseNumber(text);
         if (!value) return DISP_E_TYPEMISMATCH;
         // Whole numbers are taken digit by digit: a double would lose the last ones of a long one.
@@ -137,14 +125,15 @@ HRESULT ToWhole(const VARIANT& source, uint16_t type, VARIANT& target) {
 
 HRESULT ToBool(const VARIANT& source, VARIANT& target) {
     if (source.vt == VT_BSTR) {
-        const std::u16string_view text = WithoutBlanksAround(View(source.bstrVal));
-        const bool yes = EqualNoCase(text, "true") || EqualNoCase(text, "#true#");
-        const bool no = EqualNoCase(text, "false") || EqualNoCase(text, "#false#");
+        const std::string text = ReadText(source);
+        const auto is = [&](const char* word) { return EqualNoCase(std::string_view(text), word); };
+        const bool yes = is("true") || is("#true#");
+        const bool no = is("false") || is("#false#");
         if (yes || no) {
             target.boolVal = ToVariantBool(yes);
             return S_OK;
         }
-        const auto value = ParseNumber(ToUtf8(text));
+        const auto value = ParseNumber(text);
         if (!value) return DISP_E_TYPEMISMATCH;
         target.boolVal = ToVariantBool(*value != 0);
         return S_OK;
@@ -168,7 +157,7 @@ HRESULT ToReal(const VARIANT& source, uint16_t type, VARIANT& target) {
     }
     case Kind::Real: value = ReadReal(source); break;
     case Kind::Text: {
-        const auto parsed = ParseNumber(ToUtf8(WithoutBlanksAround(View(source.bstrVal))));
+        const auto parsed = ParseNumber(ReadText(source));
         if (!parsed) return DISP_E_TYPEMISMATCH;
         value = *parsed;
         break;
@@ -210,7 +199,7 @@ HRESULT ToText(const VARIANT& source, VARIANT& target) {
 // With elements of its own; null without memory.
 SAFEARRAY* CopyOf(const SAFEARRAY& array) {
     SAFEARRAY* const copy = SafeArrayCreateVector(array.type, array.lowerBound, array.elements);
-    if (!copy) return nullptr;
+    if (!copy || array.elements == 0) return copy;
     auto* const from = static_cast<char*>(array.data);
     auto* const to = static_cast<char*>(copy->data);
     if (!copy->features) {
@@ -268,6 +257,8 @@ HRESULT VariantCopy(VARIANT* target, const VARIANT* source) {
     } else if ((source->vt == VT_UNKNOWN || source->vt == VT_DISPATCH) && source->punkVal) {
         source->punkVal->AddRef();
     } else if ((source->vt & VT_ARRAY) && !(source->vt & VT_BYREF) && source->parray) {
+        // An array that its caller has put together may hold records of any size.
+        if (source->parray->elementSize != SizeOfValue(source->parray->type)) return E_INVALIDARG;
         copy.parray = CopyOf(*source->parray);
         if (!copy.parray) return E_OUTOFMEMORY;
     }

@@ -1,4 +1,4 @@
-// The plain containers in which callers get and give lists of objects, numbers and options.
+// The plain containers in which callers get and give lists of objects, numbers, texts and options.
 
 #pragma once
 
@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
 #include "zeph/ComPtr.h"
@@ -14,57 +15,82 @@
 
 namespace ZEPH {
 
-class ObjectSet final : public PlainObject<ObjectSet, IObjectSet> {
+// What all of them are inside. An index outside of the list is refused with E_INVALIDARG.
+template <class Class, class I, class Element>
+class PlainList : public PlainObject<Class, I> {
 public:
-    HRESULT Add(IUnknown* object) override;
-    HRESULT GetCount(int32_t* count) override;
+    HRESULT GetCount(int32_t* count) override { return Give(count, static_cast<int32_t>(elements_.size())); }
+
+protected:
+    bool Has(int32_t index) const { return index >= 0 && static_cast<size_t>(index) < elements_.size(); }
+
+    template <class Value>
+    HRESULT InsertAt(size_t index, const Value& value) {
+        return AtBoundary([&] {
+            elements_.emplace(elements_.begin() + index, value);
+            return S_OK;
+        });
+    }
+    template <class Value>
+    HRESULT Append(const Value& value) { return InsertAt(elements_.size(), value); }
+
+    std::vector<Element> elements_;
+};
+
+class ObjectSet final : public PlainList<ObjectSet, IObjectSet, ComPtr<IUnknown>> {
+public:
+    HRESULT Add(IUnknown* object) override { return Append(object); }
     HRESULT Next(IUnknown** object) override;
     HRESULT Reset() override;
 
 private:
-    std::vector<ComPtr<IUnknown>> objects_;
-    size_t next_ = 0;
+    int32_t next_ = 0;
 };
 
-// An index outside of an array is refused with E_INVALIDARG.
-class ObjectArray final : public PlainObject<ObjectArray, IObjectArray> {
+class ObjectArray final : public PlainList<ObjectArray, IObjectArray, ComPtr<IUnknown>> {
 public:
-    HRESULT GetCount(int32_t* count) override;
     HRESULT GetElement(int32_t index, IUnknown** object) override;
-    HRESULT Add(IUnknown* object) override;
+    HRESULT Add(IUnknown* object) override { return Append(object); }
     HRESULT Remove(int32_t index) override;
-
-private:
-    std::vector<ComPtr<IUnknown>> objects_;
 };
 
-class DoubleArray final : public PlainObject<DoubleArray, IDoubleArray> {
+template <class Class, class I, class Number>
+class NumberList : public PlainList<Class, I, Number> {
 public:
-    HRESULT GetCount(int32_t* count) override;
-    HRESULT GetElement(int32_t index, double* value) override;
-    HRESULT Add(double value) override;
-    HRESULT Insert(int32_t index, double value) override;
+    HRESULT GetElement(int32_t index, Number* value) override {
+        if (!value) return E_POINTER;
+        return this->Has(index) ? Give(value, this->elements_[index]) : E_INVALIDARG;
+    }
+    HRESULT Add(Number value) override { return this->Append(value); }
+};
 
-private:
-    std::vector<double> values_;
+class DoubleArray final : public NumberList<DoubleArray, IDoubleArray, double> {
+public:
+    HRESULT Insert(int32_t index, double value) override;
+};
+
+class IntegerList final : public NumberList<IntegerList, IIntegerList, int32_t> {};
+
+class StringList final : public PlainList<StringList, IStringList, std::u16string> {
+public:
+    HRESULT GetElement(int32_t index, BSTR* text) override;
+    HRESULT Add(const char16_t* text) override;
+};
+
+struct NamedOption {
+    std::u16string name;
+    std::unique_ptr<VariantHolder> value;
 };
 
 // Names are compared without regard to case, and keep the order in which they came.
-class OptionSet final : public PlainObject<OptionSet, IOptionSet> {
+class OptionSet final : public PlainList<OptionSet, IOptionSet, NamedOption> {
 public:
-    HRESULT GetCount(int32_t* count) override;
     HRESULT GetNameAt(int32_t index, BSTR* name) override;
     HRESULT GetProperty(const char16_t* name, VARIANT* value) override;
     HRESULT SetProperty(const char16_t* name, const VARIANT* value) override;
 
 private:
-    struct Option {
-        std::u16string name;
-        std::unique_ptr<VariantHolder> value;
-    };
-    const Option* Find(std::u16string_view name) const;
-
-    std::vector<Option> options_;
+    NamedOption* Find(std::u16string_view name);
 };
 
 }  // namespace ZEPH

@@ -25,14 +25,15 @@ static constexpr struct {
     {CLSID_ObjectSet, Make<ObjectSet>},
     {CLSID_ObjectArray, Make<ObjectArray>},
     {CLSID_DoubleArray, Make<DoubleArray>},
+    {CLSID_IntegerList, Make<IntegerList>},
+    {CLSID_StringList, Make<StringList>},
     {CLSID_OptionSet, Make<OptionSet>},
 };
 
-HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object) {
-    if (!object) return E_POINTER;
-    *object = nullptr;
+HRESULT CreateFoundationObject(const GUID& classId, IUnknown* outer, const GUID& id, void** object) {
     for (const auto& row : kClasses) {
-        if (row.classId == classId) return AtBoundary([&] { return row.make(id, object); });
+        if (row.classId != classId) continue;
+        return outer ? CLASS_E_NOAGGREGATION : AtBoundary([&] { return row.make(id, object); });
     }
     return REGDB_E_CLASSNOTREG;
 }

@@ -6,7 +6,7 @@
 
 namespace ZEPH {
 
-// REGDB_E_CLASSNOTREG for an ID that is none of them.
-HRESULT CreateFoundationObject(const GUID& classId, const GUID& id, void** object);
+// REGDB_E_CLASSNOTREG for an ID that is none of them. No other object can take one into itself.
+HRESULT CreateFoundationObject(const GUID& classId, IUnknown* outer, const GUID& id, void** object);
 
 }  // namespace ZEPH

@@ -4,13 +4,14 @@
 #include <utility>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Text.h"
 #include "zeph/Errors.h"
 
 namespace ZEPH {
 
-static std::string Utf8(const char16_t* text) { return text ? ToUtf8(text) : std::string(); }
+static std::string Utf8(const char16_t* text) { return ToUtf8(ViewOrEmpty(text)); }
 
 // Leaves the text as the calling thread's error information.
 static HRESULT SyntaxError(const GUID& interfaceId, const std::string& text) {
@@ -38,28 +39,20 @@ HRESULT JSONReader::SkipToken() { return AtBoundary([&] { return Answer(reader_.
 HRESULT JSONReader::SkipArray() { return AtBoundary([&] { return Answer(reader_.SkipArray()); }); }
 HRESULT JSONReader::SkipObject() { return AtBoundary([&] { return Answer(reader_.SkipObject()); }); }
 
-HRESULT JSONReader::PeekToken(int32_t* kind) {
-    if (!kind) return E_POINTER;
-    *kind = static_cast<int32_t>(reader_.PeekToken());
+// A question consumes nothing, and fails when a call before it has.
+template <class T>
+HRESULT JSONReader::Tell(T* answer, T value) const {
+    if (!answer) return E_POINTER;
+    *answer = value;
     return AtBoundary([&] { return Answer(reader_.Error().empty()); });
 }
 
-HRESULT JSONReader::IsArrayStart(VARIANT_BOOL* isStart) {
-    if (!isStart) return E_POINTER;
-    *isStart = ToVariantBool(reader_.IsArrayStart());
-    return AtBoundary([&] { return Answer(reader_.Error().empty()); });
-}
+HRESULT JSONReader::PeekToken(int32_t* kind) { return Tell(kind, static_cast<int32_t>(reader_.PeekToken())); }
+HRESULT JSONReader::IsArrayStart(VARIANT_BOOL* isStart) { return Tell(isStart, ToVariantBool(reader_.IsArrayStart())); }
+HRESULT JSONReader::IsNull(VARIANT_BOOL* isNull) { return Tell(isNull, ToVariantBool(reader_.IsNull())); }
 
 HRESULT JSONReader::IsObjectStart(VARIANT_BOOL* isStart) {
-    if (!isStart) return E_POINTER;
-    *isStart = ToVariantBool(reader_.IsObjectStart());
-    return AtBoundary([&] { return Answer(reader_.Error().empty()); });
-}
-
-HRESULT JSONReader::IsNull(VARIANT_BOOL* isNull) {
-    if (!isNull) return E_POINTER;
-    *isNull = ToVariantBool(reader_.IsNull());
-    return AtBoundary([&] { return Answer(reader_.Error().empty()); });
+    return Tell(isStart, ToVariantBool(reader_.IsObjectStart()));
 }
 
 HRESULT JSONReader::ReadMemberName(BSTR* name) {
@@ -280,31 +273,35 @@ HRESULT JSONArray::Load(IJSONReader* reader) {
     });
 }
 
-HRESULT JSONArray::GetCount(int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = static_cast<int32_t>(items_.size());
-    return S_OK;
+HRESULT JSONArray::GetCount(int32_t* count) { return Give(count, static_cast<int32_t>(items_.size())); }
+
+static VARIANT VariantOf(const JsonValue& item) {
+    VARIANT variant{};
+    const auto put = [&](VariantType type, auto& field, auto value) {
+        field = value;
+        variant.vt = type;
+    };
+    if (const auto* flag = std::get_if<bool>(&item.content)) {
+        put(VT_BOOL, variant.boolVal, ToVariantBool(*flag));
+    } else if (const auto* number = std::get_if<double>(&item.content)) {
+        put(VT_R8, variant.dblVal, *number);
+    } else if (const auto* text = std::get_if<std::string>(&item.content)) {
+        put(VT_BSTR, variant.bstrVal, NewText(ToUtf16(*text)));
+    } else if (const auto* array = std::get_if<JsonArray>(&item.content)) {
+        put(VT_UNKNOWN, variant.punkVal, new JSONArray(*array));
+    } else if (const auto* object = std::get_if<JsonObject>(&item.content)) {
+        put(VT_UNKNOWN, variant.punkVal, static_cast<IJSONObject*>(new JSONObject(*object)));
+    } else {
+        variant.vt = VT_NULL;
+    }
+    return variant;
 }
 
 HRESULT JSONArray::GetItem(int32_t index, VARIANT* item) {
     if (!item) return E_POINTER;
     VariantInit(item);
     if (index < 0 || static_cast<size_t>(index) >= items_.size()) return DISP_E_BADINDEX;
-
-    const struct {
-        VARIANT* item;
-        void operator()(std::monostate) const { item->vt = VT_NULL; }
-        void operator()(bool value) const { item->boolVal = ToVariantBool(value), item->vt = VT_BOOL; }
-        void operator()(double value) const { item->dblVal = value, item->vt = VT_R8; }
-        void operator()(const std::string& value) const { item->bstrVal = NewText(ToUtf16(value)), item->vt = VT_BSTR; }
-        void operator()(const JsonArray& value) const { Put(static_cast<IJSONArray*>(new JSONArray(value))); }
-        void operator()(const JsonObject& value) const { Put(static_cast<IJSONObject*>(new JSONObject(value))); }
-        void Put(IUnknown* object) const { item->punkVal = object, item->vt = VT_UNKNOWN; }
-    } store{item};
-    return AtBoundary([&] {
-        std::visit(store, items_[static_cast<size_t>(index)].content);
-        return S_OK;
-    });
+    return AtBoundary([&] { return Give(item, VariantOf(items_[index])); });
 }
 
 }  // namespace ZEPH

@@ -36,6 +36,7 @@ public:
 
 private:
     HRESULT Answer(bool succeeded) const;
+    template <class T> HRESULT Tell(T* answer, T value) const;
 
     JsonReader reader_;
 };

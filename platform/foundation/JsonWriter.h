@@ -44,7 +44,10 @@ private:
     };
 
     char* Room(size_t size);
-    void Append(char c) { *Room(1) = c, ++size_; }
+    void Append(char c) {
+        *Room(1) = c;
+        ++size_;
+    }
     void Append(std::string_view text);
     void AppendQuoted(std::string_view text);
     bool Begin(std::string_view name);

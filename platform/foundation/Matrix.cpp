@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "platform/foundation/Numbers.h"
+
 namespace ZEPH {
 
 namespace detail {
@@ -19,7 +21,6 @@ public:
         : values_(values), unknowns_(unknowns), count_(values.size() / (unknowns + 1)) {}
 
     double& At(size_t row, size_t column) { return values_[row * (unknowns_ + 1) + column]; }
-    size_t Count() const { return count_; }
 
     // The length of a column from a row on.
     double Norm(size_t column, size_t firstRow) {
@@ -28,14 +29,57 @@ public:
         return std::sqrt(sum);
     }
 
-    void SwapRows(size_t a, size_t b) {
-        if (a != b) std::swap_ranges(&At(a, 0), &At(a, 0) + unknowns_ + 1, &At(b, 0));
+    // Brings a column to a length near 1, and answers by which power of two it was divided. That rounds nothing.
+    int Balance(size_t column) {
+        int exponent = 0;
+        std::frexp(Norm(column, 0), &exponent);
+        for (size_t row = 0; row < count_; ++row) At(row, column) = std::ldexp(At(row, column), -exponent);
+        return exponent;
     }
+
+    // Of the columns from k on, the one of which most is left from row k on.
+    size_t LongestColumn(size_t k) {
+        size_t longest = k;
+        for (size_t column = k + 1; column < unknowns_; ++column) {
+            if (Norm(column, k) > Norm(longest, k)) longest = column;
+        }
+        return longest;
+    }
+
     void SwapColumns(size_t a, size_t b) {
         for (size_t row = 0; row < count_; ++row) std::swap(At(row, a), At(row, b));
     }
 
+    // Frees the rows below k of the unknown k. With as many equations as unknowns, elimination rounds less, and small
+    // whole numbers often not at all.
+    void Reduce(size_t k) { count_ == unknowns_ ? Eliminate(k) : Reflect(k); }
+
 private:
+    void Eliminate(size_t k) {
+        size_t largest = k;
+        for (size_t row = k + 1; row < count_; ++row) {
+            if (std::abs(At(row, k)) > std::abs(At(largest, k))) largest = row;
+        }
+        if (largest != k) std::swap_ranges(&At(k, 0), &At(k, 0) + unknowns_ + 1, &At(largest, 0));
+        for (size_t row = k + 1; row < count_; ++row) {
+            const double factor = At(row, k) / At(k, k);
+            for (size_t column = k; column <= unknowns_; ++column) At(row, column) -= factor * At(k, column);
+        }
+    }
+
+    // A reflection turns the column into its first element.
+    void Reflect(size_t k) {
+        const double reflected = At(k, k) > 0 ? -Norm(k, k) : Norm(k, k);
+        At(k, k) -= reflected;
+        const double scale = -reflected * At(k, k);
+        for (size_t column = k + 1; column <= unknowns_; ++column) {
+            double sum = 0;
+            for (size_t row = k; row < count_; ++row) sum += At(row, k) * At(row, column);
+            for (size_t row = k; row < count_; ++row) At(row, column) -= sum / scale * At(row, k);
+        }
+        At(k, k) = reflected;
+    }
+
     std::span<double> values_;
     size_t unknowns_, count_;
 };
@@ -46,62 +90,21 @@ bool SolveEquations(std::span<double> rows, size_t unknowns, std::span<double> s
     if (!std::all_of(rows.begin(), rows.end(), [](double value) { return std::isfinite(value); })) return false;
     Equations equations(rows, unknowns);
 
-    // Columns of like size make the rank limit mean the same for all; powers of two do it without rounding.
+    // Columns of like size make the rank limit mean the same for all.
     std::vector<int> exponents(unknowns);
-    for (size_t column = 0; column < unknowns; ++column) {
-        std::frexp(equations.Norm(column, 0), &exponents[column]);
-        for (size_t row = 0; row < equations.Count(); ++row) {
-            equations.At(row, column) = std::ldexp(equations.At(row, column), -exponents[column]);
-        }
-    }
+    for (size_t column = 0; column < unknowns; ++column) exponents[column] = equations.Balance(column);
 
     std::vector<size_t> order(unknowns);
     std::iota(order.begin(), order.end(), 0);
     double firstPivot = 0;
     for (size_t k = 0; k < unknowns; ++k) {
-        size_t best = k;
-        double pivot = 0;
-        for (size_t column = k; column < unknowns; ++column) {
-            const double norm = equations.Norm(column, k);
-            if (norm > pivot) {
-                pivot = norm;
-                best = column;
-            }
-        }
+        const size_t longest = equations.LongestColumn(k);
+        const double pivot = equations.Norm(longest, k);
         if (k == 0) firstPivot = pivot;
         if (!(pivot > rankLimit * firstPivot)) return false;
-        equations.SwapColumns(k, best);
-        std::swap(order[k], order[best]);
-
-        if (equations.Count() == unknowns) {
-            // As many equations as unknowns: elimination rounds less, and small whole numbers often not at all.
-            size_t largest = k;
-            for (size_t row = k + 1; row < unknowns; ++row) {
-                if (std::abs(equations.At(row, k)) > std::abs(equations.At(largest, k))) largest = row;
-            }
-            equations.SwapRows(k, largest);
-            for (size_t row = k + 1; row < unknowns; ++row) {
-                const double factor = equations.At(row, k) / equations.At(k, k);
-                for (size_t column = k; column <= unknowns; ++column) {
-                    equations.At(row, column) -= factor * equations.At(k, column);
-                }
-            }
-        } else {
-            // A reflection turns the column into its first element.
-            const double reflected = equations.At(k, k) > 0 ? -pivot : pivot;
-            equations.At(k, k) -= reflected;
-            const double scale = -reflected * equations.At(k, k);
-            for (size_t column = k + 1; column <= unknowns; ++column) {
-                double sum = 0;
-                for (size_t row = k; row < equations.Count(); ++row) {
-                    sum += equations.At(row, k) * equations.At(row, column);
-                }
-                for (size_t row = k; row < equations.Count(); ++row) {
-                    equations.At(row, column) -= sum / scale * equations.At(row, k);
-                }
-            }
-            equations.At(k, k) = reflected;
-        }
+        equations.SwapColumns(k, longest);
+        std::swap(order[k], order[longest]);
+        equations.Reduce(k);
     }
     for (size_t k = unknowns; k-- > 0;) {
         double value = equations.At(k, unknowns);
@@ -115,12 +118,6 @@ bool SolveEquations(std::span<double> rows, size_t unknowns, std::span<double> s
 }
 
 }  // namespace detail
-
-// a b - c d, with what rounding takes from the second product added again.
-static double DifferenceOfProducts(double a, double b, double c, double d) {
-    const double product = c * d;
-    return std::fma(a, b, -product) + std::fma(-c, d, product);
-}
 
 Matrix3 Adjugate(const Matrix3& m) {
     Matrix3 adjugate;
@@ -156,15 +153,8 @@ Column Beside(const Column& u, const Column& v) {
     return {candidate[0] / length, candidate[1] / length, candidate[2] / length};
 }
 
-}  // namespace
-
-std::optional<SingularValues> Decompose(const Matrix3& m) {
-    for (const auto& row : m) {
-        if (!std::isfinite(row[0] + row[1] + row[2])) return std::nullopt;
-    }
-    // Rotations of two columns at a time make all of them orthogonal; their lengths are then the singular values. Both
-    // matrices are held by columns here.
-    Matrix3 columns = Transposed(m), right = kIdentity3;
+// Rotates two columns at a time until all are orthogonal, and those of `right` with them.
+void MakeOrthogonal(Matrix3& columns, Matrix3& right) {
     constexpr int kMostSweeps = 30;               // a handful is enough for every matrix
     bool turned = true;
     for (int sweep = 0; sweep < kMostSweeps && turned; ++sweep) {
@@ -186,6 +176,17 @@ std::optional<SingularValues> Decompose(const Matrix3& m) {
             }
         }
     }
+}
+
+}  // namespace
+
+std::optional<SingularValues> Decompose(const Matrix3& m) {
+    for (const auto& row : m) {
+        if (!std::isfinite(row[0] + row[1] + row[2])) return std::nullopt;
+    }
+    // The lengths of orthogonal columns are the singular values. Both matrices are held by columns here.
+    Matrix3 columns = Transposed(m), right = kIdentity3;
+    MakeOrthogonal(columns, right);
     SingularValues result;
     std::array<size_t, 3> order{0, 1, 2};
     for (size_t i = 0; i < 3; ++i) result.values[i] = std::sqrt(Dot(columns[i], columns[i]));

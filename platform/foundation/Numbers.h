@@ -26,6 +26,12 @@ constexpr int CompareWithNaNLast(double a, double b) {
     return static_cast<int>(a != a) - static_cast<int>(b != b);
 }
 
+// a b - c d to the last digit, also where almost all of it cancels: what rounding takes from a product is added again.
+inline double DifferenceOfProducts(double a, double b, double c, double d) {
+    const double product = c * d;
+    return std::fma(a, b, -product) + std::fma(-c, d, product);
+}
+
 // The same direction in (-pi, pi], or in (-turn/2, turn/2] when angles count otherwise. Infinity gives NaN.
 inline double WrapAngle(double angle, double turn = 2 * std::numbers::pi) {
     const double wrapped = std::remainder(angle, turn);

@@ -57,7 +57,7 @@ int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions) {
     return versions.begin()[std::clamp(DocumentVersion(stream), 0, last)];
 }
 
-void SaveObject(IStream& stream, IUnknown* object) {
+void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
     const DepthLimit within;             // an object may hold itself
     GUID classId{};
     ComPtr<IPersistStream> persistent;
@@ -68,7 +68,7 @@ void SaveObject(IStream& stream, IUnknown* object) {
     }
     Write(stream, classId);
     Write(stream, uint32_t{0});
-    if (persistent) Check(persistent->Save(&stream, false));
+    if (persistent) Check(persistent->Save(&stream, clearDirty));
 }
 
 ComPtr<IUnknown> LoadObject(IStream& stream) {

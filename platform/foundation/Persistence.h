@@ -64,7 +64,7 @@ int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions);
 
 // An object within a stream: its class ID, a 32-bit word, its own bytes. Null is allowed. Objects
 // within objects are limited to a depth of 100.
-void SaveObject(IStream& stream, IUnknown* object);
+void SaveObject(IStream& stream, IUnknown* object, bool clearDirty = false);
 ComPtr<IUnknown> LoadObject(IStream& stream);
 
 // An object that does not answer the interface is a damaged stream.

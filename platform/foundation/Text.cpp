@@ -105,6 +105,13 @@ bool IsUtf8(std::string_view text) {
     }
 }
 
+std::string_view WithoutBlanksAround(std::string_view text) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    const size_t first = text.find_first_not_of(kBlanks);
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
 std::string_view Cut(std::string_view text, size_t most) {
     if (text.size() <= most) return text;
     size_t end = most;

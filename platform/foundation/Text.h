@@ -19,6 +19,11 @@ std::u16string ToUtf16(std::string_view text);
 
 bool IsUtf8(std::string_view text);
 
+// Of a text that ends with a zero, as callers pass them; null is an empty one.
+constexpr std::u16string_view ViewOrEmpty(const char16_t* text) { return text ? text : u""; }
+
+std::string_view WithoutBlanksAround(std::string_view text);   // nor tabs and line ends
+
 // The longest start of at most `most` units that splits no character.
 std::string_view Cut(std::string_view text, size_t most);
 std::u16string_view Cut(std::u16string_view text, size_t most);

@@ -108,6 +108,8 @@ char* WriteNumber(char* text, double value) {
         if (value >= 1e-3) return WriteCoordinate(text, value);
         if (value >= 1e-5) return std::to_chars(text, end, value, std::chars_format::fixed).ptr;
     }
+    // Other readers take digits without a point or an exponent for an integer, and refuse more than 64 bits of it.
+    if (value >= 0x1p63) return std::to_chars(text, end, value, std::chars_format::scientific).ptr;
     return std::to_chars(text, end, value).ptr;
 }
 
@@ -149,7 +151,7 @@ static bool IsTooLarge(std::string_view text) {
     if (std::from_chars(power.begin(), power.end(), exponent).ec == std::errc::result_out_of_range) {
         return !power.starts_with('-');
     }
-    return point - first + exponent > 0;
+    return exponent > first - point;
 }
 
 const char* ReadNumber(const char* text, const char* end, double& value) {

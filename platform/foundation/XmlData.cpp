@@ -39,7 +39,9 @@ XmlVersion DocumentVersion(IXMLSerializeData& data) {
 
 static std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name) {
     int32_t index = 0;
-    return data.Find(name, &index) == S_OK ? std::optional(index) : std::nullopt;
+    const HRESULT result = data.Find(name, &index);
+    if (result == E_OUTOFMEMORY) throw std::bad_alloc();   // any other failure is a way to say that there is none
+    return result == S_OK ? std::optional(index) : std::nullopt;
 }
 
 std::optional<std::u16string> FindString(IXMLSerializeData& data, const char16_t* name) {
@@ -50,28 +52,27 @@ std::optional<std::u16string> FindString(IXMLSerializeData& data, const char16_t
     return std::u16string(value.View());
 }
 
-std::optional<int32_t> FindInteger(IXMLSerializeData& data, const char16_t* name) {
+template <class T>
+static std::optional<T> FindValue(IXMLSerializeData& data, const char16_t* name,
+                                  HRESULT (IXMLSerializeData::*get)(int32_t index, T* value)) {
     const auto child = FindChild(data, name);
     if (!child) return std::nullopt;
-    int32_t value = 0;
-    Check(data.GetInteger(*child, &value));
+    T value{};
+    Check((data.*get)(*child, &value));
     return value;
+}
+
+std::optional<int32_t> FindInteger(IXMLSerializeData& data, const char16_t* name) {
+    return FindValue(data, name, &IXMLSerializeData::GetInteger);
 }
 
 std::optional<double> FindDouble(IXMLSerializeData& data, const char16_t* name) {
-    const auto child = FindChild(data, name);
-    if (!child) return std::nullopt;
-    double value = 0;
-    Check(data.GetDouble(*child, &value));
-    return value;
+    return FindValue(data, name, &IXMLSerializeData::GetDouble);
 }
 
 std::optional<bool> FindBoolean(IXMLSerializeData& data, const char16_t* name) {
-    const auto child = FindChild(data, name);
-    if (!child) return std::nullopt;
-    VARIANT_BOOL value = VARIANT_FALSE;
-    Check(data.GetBoolean(*child, &value));
-    return value != VARIANT_FALSE;
+    const auto value = FindValue(data, name, &IXMLSerializeData::GetBoolean);
+    return value ? std::optional(*value != VARIANT_FALSE) : std::nullopt;
 }
 
 }  // namespace ZEPH

@@ -1,8 +1,12 @@
 #include "platform/foundation/XmlElement.h"
 
+#include <cstring>
 #include <new>
 #include <pugixml.hpp>
 #include <utility>
+
+#include "platform/foundation/DepthLimit.h"
+#include "platform/foundation/XmlValues.h"
 
 namespace ZEPH {
 
@@ -26,25 +30,52 @@ static pugi::xml_node ElementFrom(pugi::xml_node node) {
     return node;
 }
 
+// Each name is looked up among the attributes of all elements around it, and each object keeps its namespace. Without
+// bounds on these, a document of one megabyte takes minutes.
+static bool IsWithinLimits(pugi::xml_document& document) {
+    struct : pugi::xml_tree_walker {
+        bool for_each(pugi::xml_node& node) override {
+            constexpr size_t kMostAttributes = 100, kLongestNamespace = 2000;
+            size_t count = 0;
+            for (const pugi::xml_attribute& attribute : node.attributes()) {
+                const bool declares = std::string_view(attribute.name()).starts_with("xmlns");
+                if (++count > kMostAttributes) return false;
+                if (declares && std::strlen(attribute.value()) > kLongestNamespace) return false;
+            }
+            // The outermost element has depth 0, and so the deepest object can still hold values.
+            return node.type() != pugi::node_element || depth() <= DepthLimit::kDeepest;
+        }
+    } walker;
+    return document.traverse(walker);
+}
+
 XmlElement XmlElement::Parse(std::string_view text) {
     const auto document = std::make_shared<pugi::xml_document>();
     constexpr unsigned kOptions = pugi::parse_default | pugi::parse_ws_pcdata_single;   // texts of blanks are kept
-    const auto result = document->load_buffer(text.data(), text.size(), kOptions);
+    // The text is decoded already, whatever encoding its declaration names.
+    const auto result = document->load_buffer(text.data(), text.size(), kOptions, pugi::encoding_utf8);
     if (result.status == pugi::status_out_of_memory) throw std::bad_alloc();
     const pugi::xml_node root = ElementFrom(document->first_child());
-    if (!result || ElementFrom(root.next_sibling())) return {};
+    if (!result || ElementFrom(root.next_sibling()) || !IsWithinLimits(*document)) return {};
     return {document, root};
 }
 
 XmlElement XmlElement::Create(const std::string& name) {
     const auto document = std::make_shared<pugi::xml_document>();
-    return {document, Made(document->append_child(name.c_str()))};
+    return {document, Made(document->append_child(CheckedXmlName(name).c_str()))};
 }
 
 std::string XmlElement::ToText() const {
     struct : pugi::xml_writer {
         std::string text;
-        void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
+        void write(const void* data, size_t size) override {
+            std::string_view markup(static_cast<const char*>(data), size);
+            // Reading would take a plain carriage return for a line break.
+            for (size_t at; (at = markup.find('\r')) != markup.npos; markup.remove_prefix(at + 1)) {
+                text.append(markup.substr(0, at)).append("&#13;");
+            }
+            text += markup;
+        }
     } writer;
     Node().print(writer, "", pugi::format_raw | pugi::format_no_declaration, pugi::encoding_utf8);
     return std::move(writer.text);
@@ -94,7 +125,9 @@ XmlElement XmlElement::Parent() const {
 XmlElement XmlElement::FirstChild() const { return {document_, ElementFrom(Node().first_child())}; }
 XmlElement XmlElement::NextSibling() const { return {document_, ElementFrom(Node().next_sibling())}; }
 
-XmlElement XmlElement::Add(const std::string& name) { return {document_, Made(Node().append_child(name.c_str()))}; }
+XmlElement XmlElement::Add(const std::string& name) {
+    return {document_, Made(Node().append_child(CheckedXmlName(name).c_str()))};
+}
 
 void XmlElement::PutText(const std::string& text) { Made(Node().text().set(text.c_str())); }
 

@@ -26,7 +26,8 @@ class XmlElement {
 public:
     XmlElement() = default;
 
-    // The outermost element of a text, or of a new document. None if the text is no well-formed XML.
+    // The outermost element of a text, or of a new document. None if the text is no well-formed XML, is nested more
+    // than 100 deep, or has an element with more than 100 attributes. A name that is none throws FailedCall.
     static XmlElement Parse(std::string_view text);
     static XmlElement Create(const std::string& name);
 

@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Base64.h"
 #include "platform/foundation/DepthLimit.h"
@@ -18,8 +19,6 @@ namespace ZEPH {
 
 // Where documents name types and say that an element stands for nothing.
 static constexpr const char* kInstance = "http://www.w3.org/2001/XMLSchema-instance";
-
-static std::u16string Copy(const char16_t* text) { return text ? text : u""; }
 
 XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties)
     : element_(std::move(element)), documentNamespace_(std::move(documentNamespace)),
@@ -38,23 +37,8 @@ ComPtr<XmlSerializeData> XmlSerializeData::Within(const XmlElement& child,
     return ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(child, documentNamespace, properties_));
 }
 
-HRESULT XmlSerializeData::GetTypeName(BSTR* typeName) {
-    if (!typeName) return E_POINTER;
-    *typeName = nullptr;
-    return AtBoundary([&] {
-        *typeName = NewText(typeName_);
-        return S_OK;
-    });
-}
-
-HRESULT XmlSerializeData::GetTypeNamespace(BSTR* typeNamespace) {
-    if (!typeNamespace) return E_POINTER;
-    *typeNamespace = nullptr;
-    return AtBoundary([&] {
-        *typeNamespace = NewText(TypeNamespace());
-        return S_OK;
-    });
-}
+HRESULT XmlSerializeData::GetTypeName(BSTR* typeName) { return GiveText(typeName, typeName_); }
+HRESULT XmlSerializeData::GetTypeNamespace(BSTR* typeNamespace) { return GiveText(typeNamespace, TypeNamespace()); }
 
 void XmlSerializeData::WriteType() {
     if (typeName_.empty()) return;
@@ -65,7 +49,7 @@ void XmlSerializeData::WriteType() {
 
 HRESULT XmlSerializeData::PutTypeName(const char16_t* typeName) {
     return AtBoundary([&] {
-        typeName_ = Copy(typeName);
+        typeName_ = ViewOrEmpty(typeName);
         WriteType();
         return S_OK;
     });
@@ -73,7 +57,7 @@ HRESULT XmlSerializeData::PutTypeName(const char16_t* typeName) {
 
 HRESULT XmlSerializeData::PutTypeNamespace(const char16_t* typeNamespace) {
     return AtBoundary([&] {
-        typeNamespace_ = Copy(typeNamespace);
+        typeNamespace_ = ViewOrEmpty(typeNamespace);
         WriteType();
         return S_OK;
     });
@@ -85,7 +69,7 @@ HRESULT XmlSerializeData::Find(const char16_t* name, int32_t* index) {
     if (!index) return E_POINTER;
     *index = -1;
     return AtBoundary([&] {
-        const std::string wanted = ToUtf8(Copy(name));
+        const std::string wanted = ToUtf8(ViewOrEmpty(name));
         const auto found = std::ranges::find(children_, wanted, &XmlElement::LocalName);
         if (found == children_.end()) return S_FALSE;
         *index = static_cast<int32_t>(found - children_.begin());
@@ -93,11 +77,7 @@ HRESULT XmlSerializeData::Find(const char16_t* name, int32_t* index) {
     });
 }
 
-HRESULT XmlSerializeData::GetCount(int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = static_cast<int32_t>(children_.size());
-    return S_OK;
-}
+HRESULT XmlSerializeData::GetCount(int32_t* count) { return Give(count, static_cast<int32_t>(children_.size())); }
 
 const XmlElement& XmlSerializeData::Child(int32_t index) const {
     if (index < 0 || static_cast<size_t>(index) >= children_.size()) throw FailedCall{E_INVALIDARG};
@@ -107,10 +87,7 @@ const XmlElement& XmlSerializeData::Child(int32_t index) const {
 HRESULT XmlSerializeData::GetString(int32_t index, BSTR* value) {
     if (!value) return E_POINTER;
     *value = nullptr;
-    return AtBoundary([&] {
-        *value = NewText(ToUtf16(Child(index).Text()));
-        return S_OK;
-    });
+    return AtBoundary([&] { return GiveText(value, ToUtf16(Child(index).Text())); });
 }
 
 HRESULT XmlSerializeData::GetBoolean(int32_t index, VARIANT_BOOL* value) {
@@ -149,8 +126,8 @@ HRESULT XmlSerializeData::GetDouble(int32_t index, double* value) {
 
 ComPtr<IUnknown> XmlSerializeData::ReadObject(const char16_t* typeName) {
     const DepthLimit within;
-    if (element_.Attribute(kInstance, "nil") == "true") return nullptr;
-    const GUID* const classId = ClassOfXmlType(ToUtf8(typeName_.empty() ? Copy(typeName) : typeName_));
+    if (const auto nil = element_.Attribute(kInstance, "nil"); nil == "true" || nil == "1") return nullptr;
+    const GUID* const classId = ClassOfXmlType(ToUtf8(typeName_.empty() ? ViewOrEmpty(typeName) : typeName_));
     if (!classId) throw FailedCall{REGDB_E_CLASSNOTREG};
     ComPtr<IXMLSerialize> object;
     Check(CoCreateInstance(*classId, nullptr, IXMLSerialize::Id, reinterpret_cast<void**>(object.Receive())));
@@ -191,7 +168,7 @@ HRESULT XmlSerializeData::GetVariant(int32_t index, VARIANT* value) {
 // Writing
 
 XmlElement XmlSerializeData::Add(const char16_t* name) {
-    children_.push_back(element_.Add(ToUtf8(Copy(name))));
+    children_.push_back(element_.Add(ToUtf8(ViewOrEmpty(name))));
     return children_.back();
 }
 
@@ -203,16 +180,14 @@ HRESULT XmlSerializeData::AddText(const char16_t* name, std::string_view text) {
 }
 
 HRESULT XmlSerializeData::AddString(const char16_t* name, const char16_t* value) {
-    return AtBoundary([&] { return AddText(name, ToUtf8(Copy(value))); });
+    return AtBoundary([&] { return AddText(name, ToUtf8(ViewOrEmpty(value))); });
 }
 
 HRESULT XmlSerializeData::AddBoolean(const char16_t* name, VARIANT_BOOL value) {
     return AddText(name, value ? "true" : "false");
 }
 
-HRESULT XmlSerializeData::AddInteger(const char16_t* name, int32_t value) {
-    return AddText(name, std::to_string(value));
-}
+HRESULT XmlSerializeData::AddInteger(const char16_t* name, int32_t value) { return AddDouble(name, value); }
 
 HRESULT XmlSerializeData::AddDouble(const char16_t* name, double value) {
     return AtBoundary([&] { return AddText(name, XmlNumberText(value)); });
@@ -245,7 +220,7 @@ HRESULT XmlSerializeData::AddBinary(const char16_t* name, SAFEARRAY* bytes) {
 
 HRESULT XmlSerializeData::PutProperty(const char16_t* name, VARIANT_BOOL value) {
     return AtBoundary([&] {
-        properties_.emplace_back(Copy(name), value);   // the last one of a name counts
+        properties_.emplace_back(ViewOrEmpty(name), value);   // the last one of a name counts
         return S_OK;
     });
 }
@@ -253,13 +228,10 @@ HRESULT XmlSerializeData::PutProperty(const char16_t* name, VARIANT_BOOL value) 
 HRESULT XmlSerializeData::GetProperty(const char16_t* name, VARIANT_BOOL* value) {
     if (!value) return E_POINTER;
     *value = VARIANT_FALSE;
-    return AtBoundary([&] {
-        const std::u16string wanted = Copy(name);
-        for (const auto& [known, put] : properties_) {
-            if (known == wanted) *value = put;
-        }
-        return S_OK;
-    });
+    for (const auto& [known, put] : properties_) {
+        if (known == ViewOrEmpty(name)) *value = put;
+    }
+    return S_OK;
 }
 
 extern "C" {
@@ -268,7 +240,7 @@ HRESULT WriteXml(IUnknown* object, const char16_t* name, const char16_t* documen
     if (!text) return E_POINTER;
     *text = nullptr;
     return AtBoundary([&] {
-        const XmlElement root = XmlElement::Create(ToUtf8(Copy(name)));
+        const XmlElement root = XmlElement::Create(ToUtf8(ViewOrEmpty(name)));
         const std::u16string ownNamespace = documentNamespace ? documentNamespace : kXmlNamespace;
         ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(root, ownNamespace))->WriteObject(object);
         *text = NewText(ToUtf16(root.ToText()));
@@ -280,7 +252,7 @@ HRESULT ReadXml(const char16_t* text, IUnknown** object) {
     if (!object) return E_POINTER;
     *object = nullptr;
     return AtBoundary([&] {
-        const XmlElement root = XmlElement::Parse(ToUtf8(Copy(text)));
+        const XmlElement root = XmlElement::Parse(ToUtf8(ViewOrEmpty(text)));
         if (!root) return E_INVALIDARG;
         const std::u16string name = ToUtf16(root.LocalName());
         const auto data = ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(root, u""));

@@ -3,23 +3,21 @@
 #include <algorithm>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/Give.h"
 #include "platform/com/Holders.h"
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlValues.h"
 
 namespace ZEPH {
 
-static std::string Utf8(const char16_t* text) { return text ? ToUtf8(text) : std::string(); }
+static std::string Utf8(const char16_t* text) { return ToUtf8(ViewOrEmpty(text)); }
 
 // For every method that hands out a text.
 template <class Work>
-static HRESULT GiveText(BSTR* text, Work&& work) {
+static HRESULT GiveUtf8(BSTR* text, Work&& work) {
     if (!text) return E_POINTER;
     *text = nullptr;
-    return AtBoundary([&] {
-        *text = NewText(ToUtf16(work()));
-        return S_OK;
-    });
+    return AtBoundary([&] { return GiveText(text, ToUtf16(work())); });
 }
 
 template <class List>
@@ -30,14 +28,10 @@ static const auto& At(const List& list, int32_t index) {
 
 // IXMLAttributes
 
-HRESULT XMLAttributes::GetCount(int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = static_cast<int32_t>(attributes_.size());
-    return S_OK;
-}
+HRESULT XMLAttributes::GetCount(int32_t* count) { return Give(count, static_cast<int32_t>(attributes_.size())); }
 
 HRESULT XMLAttributes::GetValue(int32_t index, BSTR* value) {
-    return GiveText(value, [&] { return At(attributes_, index).value; });
+    return GiveUtf8(value, [&] { return At(attributes_, index).value; });
 }
 
 HRESULT XMLAttributes::Find(const char16_t* localName, const char16_t* xmlNamespace, int32_t* index) {
@@ -63,11 +57,7 @@ HRESULT XMLAttributes::Add(const char16_t* localName, const char16_t* xmlNamespa
 
 // IXMLNamespaces
 
-HRESULT XMLNamespaces::GetCount(int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = static_cast<int32_t>(declarations_.size());
-    return S_OK;
-}
+HRESULT XMLNamespaces::GetCount(int32_t* count) { return Give(count, static_cast<int32_t>(declarations_.size())); }
 
 HRESULT XMLNamespaces::GetNamespace(int32_t index, BSTR* prefix, BSTR* xmlNamespace) {
     if (!prefix || !xmlNamespace) return E_POINTER;
@@ -91,15 +81,15 @@ HRESULT XMLNamespaces::Add(const char16_t* prefix, const char16_t* xmlNamespace)
 // IXMLReader
 
 HRESULT XMLReader::GetLocalName(BSTR* localName) {
-    return GiveText(localName, [&] { return current_.LocalName(); });
+    return GiveUtf8(localName, [&] { return current_.LocalName(); });
 }
 
 HRESULT XMLReader::GetNamespace(BSTR* xmlNamespace) {
-    return GiveText(xmlNamespace, [&] { return current_.Namespace(); });
+    return GiveUtf8(xmlNamespace, [&] { return current_.Namespace(); });
 }
 
 HRESULT XMLReader::GetText(BSTR* text) {
-    return GiveText(text, [&] { return current_.Text(); });
+    return GiveUtf8(text, [&] { return current_.Text(); });
 }
 
 HRESULT XMLReader::GetAttributes(IXMLAttributes** attributes) {
@@ -123,11 +113,7 @@ HRESULT XMLReader::GetNumber(double* number) {
 
 HRESULT XMLReader::HasChildren() { return current_.FirstChild() ? S_OK : S_FALSE; }
 
-HRESULT XMLReader::IsLast(VARIANT_BOOL* last) {
-    if (!last) return E_POINTER;
-    *last = ToVariantBool(!current_.NextSibling());
-    return S_OK;
-}
+HRESULT XMLReader::IsLast(VARIANT_BOOL* last) { return Give(last, ToVariantBool(!current_.NextSibling())); }
 
 // Without such an element the cursor stays where it is.
 HRESULT XMLReader::MoveTo(XmlElement element) {
@@ -148,8 +134,8 @@ void XMLWriter::Write(std::string_view markup) {
     }
 }
 
-// For texts and for the values of attributes.
-static std::string Escaped(std::string_view text) {
+// Reading would change control characters into blanks or line breaks; those of `plain` may stand as they are.
+static std::string Escaped(std::string_view text, std::string_view plain = "") {
     std::string result;
     for (const char c : text) {
         switch (c) {
@@ -157,8 +143,9 @@ static std::string Escaped(std::string_view text) {
             case '<': result += "&lt;"; break;
             case '>': result += "&gt;"; break;
             case '"': result += "&quot;"; break;
-            case '\r': result += "&#13;"; break;   // reading would take it for a line break
-            default: result += c;
+            default:
+                if (static_cast<uint8_t>(c) >= ' ' || plain.find(c) != plain.npos) result += c;
+                else result += "&#" + std::to_string(c) + ';';
         }
     }
     return result;
@@ -184,7 +171,8 @@ const XmlDeclaration* XMLWriter::Declared(std::string_view xmlNamespace) const {
 
 std::string XMLWriter::Qualified(const std::string& localName, const std::string& xmlNamespace) const {
     const XmlDeclaration* const declaration = xmlNamespace.empty() ? nullptr : Declared(xmlNamespace);
-    return !declaration || declaration->prefix.empty() ? localName : declaration->prefix + ":" + localName;
+    const bool hasPrefix = declaration && !declaration->prefix.empty();
+    return (hasPrefix ? declaration->prefix + ":" : "") + CheckedXmlName(localName);
 }
 
 HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNamespace, IXMLAttributes* attributes,
@@ -207,7 +195,8 @@ HRESULT XMLWriter::StartElement(const char16_t* localName, const char16_t* xmlNa
         std::string markup = "<" + name;
         for (size_t i = before; i < declarations_.size(); ++i) {
             const auto& [prefix, declared] = declarations_[i];
-            markup += (prefix.empty() ? " xmlns" : " xmlns:" + prefix) + "=\"" + Escaped(declared) + "\"";
+            markup += prefix.empty() ? " xmlns" : " xmlns:" + CheckedXmlName(prefix);
+            markup += "=\"" + Escaped(declared) + "\"";
         }
         for (const XmlAttribute& attribute : list ? *list : XmlAttributeList()) {
             markup += " " + Qualified(attribute.localName, attribute.xmlNamespace);
@@ -233,7 +222,7 @@ HRESULT XMLWriter::EndElement() {
 
 HRESULT XMLWriter::WriteText(const char16_t* text) {
     return AtBoundary([&] {
-        Write(Escaped(Utf8(text)));
+        Write(Escaped(Utf8(text), "\t\n"));
         return S_OK;
     });
 }

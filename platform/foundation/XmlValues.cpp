@@ -1,16 +1,19 @@
 #include "platform/foundation/XmlValues.h"
 
+#include <algorithm>
 #include <cmath>
 
+#include "platform/com/Boundary.h"
 #include "platform/foundation/Text.h"
+#include "zeph/Coordinates.h"
 
 namespace ZEPH {
 
-std::string_view WithoutBlanksAround(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(kBlanks);
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+const std::string& CheckedXmlName(const std::string& name) {
+    const auto begins = [](uint8_t c) { return c > 0x7F || c == '_' || (ToLower(c) >= 'a' && ToLower(c) <= 'z'); };
+    const auto follows = [&](uint8_t c) { return begins(c) || c == '-' || c == '.' || (c >= '0' && c <= ':'); };
+    if (!begins(name[0]) || !std::ranges::all_of(name, follows)) throw FailedCall{E_INVALIDARG};
+    return name;
 }
 
 std::string XmlNumberText(double value) {
@@ -21,7 +24,7 @@ std::string XmlNumberText(double value) {
 
 std::optional<double> ParseXmlNumber(std::string_view text) {
     text = WithoutBlanksAround(text);
-    if (text == "NaN") return std::nan("");
+    if (text == "NaN") return kNoValue;
     if (text == "INF") return HUGE_VAL;
     if (text == "-INF") return -HUGE_VAL;
     return ParseNumber(text);

@@ -1,4 +1,4 @@
-// Values as XML texts hold them: numbers with NaN and INF, and blanks around them that do not count.
+// Names and values as XML texts hold them: numbers with NaN and INF, and blanks around them that do not count.
 
 #pragma once
 
@@ -8,7 +8,8 @@
 
 namespace ZEPH {
 
-std::string_view WithoutBlanksAround(std::string_view text);
+// Names go into markup as they stand: one that is none throws FailedCall.
+const std::string& CheckedXmlName(const std::string& name);
 
 std::string XmlNumberText(double value);
 std::optional<double> ParseXmlNumber(std::string_view text);

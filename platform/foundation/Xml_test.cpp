@@ -53,10 +53,36 @@ TEST(Xml, RefusesWhatIsNoDocument) {
     EXPECT_EQ(ElementOf("<!DOCTYPE a [<!ENTITY x SYSTEM \"file:///etc/hostname\">]><a>&x;</a>").Text(), "&x;");
 }
 
+static std::string Repeated(const std::string& text, int times) {
+    return times > 0 ? text + Repeated(text, times - 1) : "";
+}
+
+TEST(Xml, BoundsWhatADocumentMayCost) {
+    EXPECT_TRUE(XmlElement::Parse(Repeated("<a>", 101) + "text" + Repeated("</a>", 101)));
+    EXPECT_FALSE(XmlElement::Parse(Repeated("<a>", 102) + Repeated("</a>", 102)));
+    EXPECT_FALSE(XmlElement::Parse("<a" + Repeated(" b=''", 101) + "/>"));
+    EXPECT_FALSE(XmlElement::Parse("<a xmlns='" + std::string(2001, 'n') + "'/>"));
+}
+
+TEST(Xml, TextsAreNotDecodedTwice) {
+    EXPECT_EQ(ElementOf("<?xml version='1.0' encoding='ISO-8859-1'?><a>\u00e9</a>").Text(), "\u00e9");
+}
+
+TEST(Xml, NamesCannotBringMarkupWithThem) {
+    ComPtr<IStream> stream;
+    ComPtr<IXMLWriter> writer;
+    CreateMemoryStream(stream.Receive());
+    CreateXmlWriter(stream.Get(), writer.Receive());
+    for (const char16_t* name : {u"", u"1st", u"a b='c'", u"a><b"}) {
+        EXPECT_EQ(DataOf(XmlElement::Create("Root"))->AddInteger(name, 1), E_INVALIDARG);
+        EXPECT_EQ(writer->StartElement(name, nullptr, nullptr, nullptr), E_INVALIDARG);
+    }
+}
+
 TEST(Xml, ValuesComeBackAsTheyWere) {
     const XmlElement root = XmlElement::Create("Root");
     const auto data = DataOf(root);
-    data->AddString(u"Text", u" <\u00e9> & \" ");
+    data->AddString(u"Text", u" <\u00e9> & \"\r\n");
     data->AddDouble(u"Number", 0.1);
     data->AddDouble(u"Number", std::nan(""));
     data->AddDouble(u"Number", -HUGE_VAL);
@@ -66,7 +92,8 @@ TEST(Xml, ValuesComeBackAsTheyWere) {
     ArrayHolder bytes(VT_UI1, 2);
     static_cast<uint8_t*>(bytes->data)[1] = 0xFF;
     data->AddBinary(u"Bytes", bytes.Get());
-    EXPECT_EQ(root.ToText(), "<Root><Text> &lt;\u00e9&gt; &amp; \" </Text><Number>0.1</Number><Number>NaN</Number>"
+    EXPECT_EQ(root.ToText(), "<Root><Text> &lt;\u00e9&gt; &amp; \"&#13;\n</Text>"
+                             "<Number>0.1</Number><Number>NaN</Number>"
                              "<Number>-INF</Number><Integer>-2147483648</Integer><Flag>true</Flag><Blank> </Blank>"
                              "<Bytes>AP8=</Bytes></Root>");
 
@@ -90,7 +117,7 @@ TEST(Xml, ValuesComeBackAsTheyWere) {
     EXPECT_EQ(read->GetBoolean(5, &flag), S_OK);
     EXPECT_EQ(flag, VARIANT_TRUE);
     EXPECT_EQ(read->GetString(0, text.Receive()), S_OK);
-    EXPECT_EQ(text.View(), u" <\u00e9> & \" ");
+    EXPECT_EQ(text.View(), u" <\u00e9> & \"\r\n");
     EXPECT_EQ(read->GetString(6, text.Receive()), S_OK);
     EXPECT_EQ(text.View(), u" ");
     VariantHolder value;
@@ -151,14 +178,6 @@ TEST(Xml, MakesOnlyWhatTheLibraryKnows) {
         EXPECT_EQ(ReadXml(c.text, object.Receive()), c.result) << c.name;
         EXPECT_EQ(static_cast<bool>(object), c.result == S_OK) << c.name;
     }
-
-    std::string nested = "<ArrayOfGeometry/>";
-    for (int i = 0; i < 200; ++i) {
-        nested = "<Geometry i:type='ArrayOfGeometry'>" + nested + "</Geometry>";
-    }
-    nested = "<ArrayOfGeometry xmlns:i='http://www.w3.org/2001/XMLSchema-instance'>" + nested + "</ArrayOfGeometry>";
-    ComPtr<IUnknown> object;
-    EXPECT_EQ(ReadXml(ToUtf16(nested).c_str(), object.Receive()), E_FAIL);
 }
 
 TEST(Xml, OptionsHoldForAnElementAndAllBelow) {

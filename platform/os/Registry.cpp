@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <fstream>
 #include <system_error>
 
+#include "platform/foundation/Text.h"
 #include "platform/os/Files.h"
 
 namespace ZEPH {
 
-static char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+static constexpr size_t kMostBytes = 16 << 20;
 
 // A key's subkeys follow it at once: the separator comes before all other characters.
 bool Registry::WithoutCase::operator()(std::string_view a, std::string_view b) const {
-    return std::ranges::lexicographical_compare(a, b, {}, [](char c) { return c == '\\' ? 0 : 1 + static_cast<uint8_t>(Lower(c)); },
-                                                [](char c) { return c == '\\' ? 0 : 1 + static_cast<uint8_t>(Lower(c)); });
+    const auto rank = [](uint8_t c) { return c == '\\' ? 0 : 1 + ToLower(c); };
+    return std::ranges::lexicographical_compare(a, b, {}, rank, rank);
 }
 
 static std::filesystem::path RegistryFile() {
@@ -53,24 +53,41 @@ static std::string Unescaped(std::string_view text) {
     return plain;
 }
 
-Registry::Registry() {
-    std::ifstream file(RegistryFile(), std::ios::binary);
+// Takes what stands before the separator off the text, and the separator too.
+static std::string_view TakeUpTo(char separator, std::string_view& text) {
+    const std::string_view taken = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(taken.size() + 1, text.size()));
+    return taken;
+}
+
+void Registry::Parse(std::string_view content) {
     Values* values = nullptr;
-    for (std::string line; std::getline(file, line);) {
-        if (line.size() >= 2 && line.front() == '[' && line.back() == ']') {
-            values = &keys_[Unescaped(std::string_view(line).substr(1, line.size() - 2))];
-            continue;
+    while (!content.empty()) {
+        std::string_view line = TakeUpTo('\n', content);
+        if (line.starts_with('[') && line.ends_with(']')) {
+            values = &keys_[Unescaped(line.substr(1, line.size() - 2))];
+        } else if (values && std::ranges::count(line, '\t') >= 2) {
+            const std::string_view type = TakeUpTo('\t', line), name = TakeUpTo('\t', line);
+            for (const auto known : {RegistryValue::Text, RegistryValue::ExpandableText, RegistryValue::Number}) {
+                if (type == std::to_string(known)) (*values)[Unescaped(name)] = {known, Unescaped(line)};
+            }
         }
-        const size_t first = line.find('\t'), second = first == line.npos ? line.npos : line.find('\t', first + 1);
-        if (!values || first != 1 || second == line.npos) continue;
-        const auto type = static_cast<RegistryValue::Type>(line[0] - '0');
-        if (type != RegistryValue::Text && type != RegistryValue::ExpandableText && type != RegistryValue::Number) continue;
-        const std::string_view rest = line;
-        (*values)[Unescaped(rest.substr(2, second - 2))] = {type, Unescaped(rest.substr(second + 1))};
+    }
+}
+
+Registry::Registry() {
+    const auto path = RegistryFile();
+    std::error_code unknown;             // shows when the file is read
+    if (status(path, unknown).type() == std::filesystem::file_type::not_found) return;
+    try {
+        Parse(ReadFile(path, kMostBytes));
+    } catch (const std::system_error&) {
+        isUnreadable_ = true;
     }
 }
 
 bool Registry::Save() const {
+    if (isUnreadable_) return false;
     std::string content;
     for (const auto& [key, values] : keys_) {
         content += '[' + Escaped(key) + "]\n";
@@ -89,19 +106,23 @@ bool Registry::Save() const {
     }
 }
 
-bool Registry::HasKey(std::string_view key) const { return keys_.contains(key); }
+// The key and all below it. Nothing else comes between a key and the same with the lowest character added.
+auto Registry::Tree(std::string_view key) const -> std::pair<Keys::const_iterator, Keys::const_iterator> {
+    return {keys_.lower_bound(key), keys_.lower_bound(std::string(key) + '\0')};
+}
+
+bool Registry::HasKey(std::string_view key) const {
+    const auto [first, end] = Tree(key);
+    return first != end;
+}
 
 void Registry::CreateKey(std::string_view key) { keys_.try_emplace(std::string(key)); }
 
-void Registry::DeleteTree(std::string_view key) {
-    const std::string below = std::string(key) + '\\';
-    const WithoutCase before;
-    auto end = keys_.lower_bound(key);
-    const auto begin = end;
-    if (end != keys_.end() && !before(key, end->first)) ++end;
-    while (end != keys_.end() && end->first.size() > below.size() &&
-           !before(below, std::string_view(end->first).substr(0, below.size()))) ++end;
-    keys_.erase(begin, end);
+bool Registry::DeleteTree(std::string_view key) {
+    const auto [first, end] = Tree(key);
+    if (first == end) return false;
+    keys_.erase(first, end);
+    return true;
 }
 
 std::optional<RegistryValue> Registry::Get(std::string_view key, std::string_view name) const {

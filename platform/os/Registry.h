@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace ZEPH {
 
@@ -25,12 +26,13 @@ public:
     // What the file holds now. A missing file is an empty registry; lines that make no sense are passed over.
     Registry();
 
-    // Writes everything aside and puts it in the file's place. False when that fails; the file is then as it was.
+    // Writes everything aside and puts it in the file's place. False when that fails, or when the file could not be
+    // read; it is then as it was.
     bool Save() const;
 
-    bool HasKey(std::string_view key) const;
+    bool HasKey(std::string_view key) const;     // also one that only leads to others
     void CreateKey(std::string_view key);
-    void DeleteTree(std::string_view key);
+    bool DeleteTree(std::string_view key);       // false when there is no such key
 
     // The unnamed value is the key's default one.
     std::optional<RegistryValue> Get(std::string_view key, std::string_view name = "") const;
@@ -42,8 +44,13 @@ private:
         bool operator()(std::string_view a, std::string_view b) const;
     };
     using Values = std::map<std::string, RegistryValue, WithoutCase>;
+    using Keys = std::map<std::string, Values, WithoutCase>;
 
-    std::map<std::string, Values, WithoutCase> keys_;
+    void Parse(std::string_view content);
+    std::pair<Keys::const_iterator, Keys::const_iterator> Tree(std::string_view key) const;
+
+    Keys keys_;
+    bool isUnreadable_ = false;
 };
 
 }  // namespace ZEPH

@@ -233,7 +233,8 @@ std::shared_ptr<const Projection> Read(Of<Projection>, const TextNode& text) {
     // The code tells apart what shares a name.
     const auto authority = ReadAuthority(text);
     const Method* claimed = authority ? FindMethod(authority->code) : nullptr;
-    return Find(Of<Projection>{}, claimed && claimed->name == method->name ? claimed->code : method->code);
+    auto found = Find(Of<Projection>{}, claimed && claimed->name == method->name ? claimed->code : method->code);
+    return authority && !Names(*authority, *found) ? WithAuthority(*found, *authority) : found;
 }
 
 std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {

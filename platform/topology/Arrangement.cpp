@@ -6,7 +6,8 @@
 
 namespace ZEPH::topology {
 
-Arrangement::Arrangement(const Frame& frame, Sources sources, const Progress& progress) : state_(std::make_unique<State>()) {
+Arrangement::Arrangement(const Frame& frame, Sources sources, const Progress& progress)
+    : state_(std::make_unique<State>()) {
     Reset(frame, sources, progress);
 }
 
@@ -21,22 +22,33 @@ void Arrangement::Reset(const Frame& frame, Sources sources, const Progress& pro
     state_->inputs.Clear();
 }
 
-uint32_t Arrangement::AddRing(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Ring, path, feature); }
-uint32_t Arrangement::AddBorder(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Border, path, feature); }
-uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Line, path, feature); }
-uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature) { return state_->inputs.Add(operand, PathKind::Points, path, feature); }
+uint32_t Arrangement::AddRing(int operand, const Path& path, uint32_t feature) {
+    return state_->inputs.Add(operand, PathKind::Ring, path, feature);
+}
+uint32_t Arrangement::AddBorder(int operand, const Path& path, uint32_t feature) {
+    return state_->inputs.Add(operand, PathKind::Border, path, feature);
+}
+uint32_t Arrangement::AddLine(int operand, const Path& path, uint32_t feature) {
+    return state_->inputs.Add(operand, PathKind::Line, path, feature);
+}
+uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature) {
+    return state_->inputs.Add(operand, PathKind::Points, path, feature);
+}
 
 void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
-    const PathKind kind = feature.kind == Kind::Area ? PathKind::Ring : feature.kind == Kind::Lines ? PathKind::Line : PathKind::Points;
+    constexpr PathKind kPathKinds[] = {PathKind::Points, PathKind::Line, PathKind::Ring};       // by Kind
+    const PathKind kind = kPathKinds[static_cast<int>(feature.kind)];
     for (const Path& path : feature.paths) state_->inputs.Add(operand, kind, path, number);
 }
 
 void Arrangement::Build() {
     state_->Store();
     std::vector<Edge>& edges = state_->loose;
-    edges.clear();
-    edges.reserve(state_->inputs.PointCount());
-    for (const Inputs::Entry& entry : state_->inputs.Entries()) state_->AddEdges(entry, edges);
+    MakeRoom(edges, state_->inputs.PointCount());
+    for (const Inputs::Entry& entry : state_->inputs.Entries()) {
+        state_->AddEdges(entry, edges);
+        state_->MergeEarly(edges);
+    }
     state_->Link(edges, Watch(state_->progress));
 }
 
@@ -44,6 +56,14 @@ void Arrangement::State::Store() {
     inputs.Store(frame, store);
     lists.Reset(inputs.PointCount());
     net.KeepSources(sources == Sources::All ? &lists : nullptr);
+    mergeAt = std::max<size_t>(store.Size() / 8, 4096);
+}
+
+// Fresh memory costs more than merging does, and edges that cancel never need much of it.
+void Arrangement::State::MergeEarly(std::vector<Edge>& edges) {
+    if (edges.size() < mergeAt || !IsCoverage()) return;
+    net.MergeLoose(edges);
+    mergeAt = std::max(mergeAt, 2 * edges.size());
 }
 
 void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>& edges) const {
@@ -56,8 +76,12 @@ void Arrangement::State::AddEdges(const Inputs::Entry& entry, std::vector<Edge>&
         }
         return;
     }
-    const bool ring = entry.kind == PathKind::Ring;
-    Edge edge{0, 0, {ring && !entry.operand, ring && entry.operand}, 0, static_cast<uint8_t>(ring ? 0 : entry.operand ? kLine1 : kLine0)};
+    Edge edge{};
+    if (entry.kind == PathKind::Ring) {
+        edge.cover[entry.operand] = 1;
+    } else {
+        edge.marks = entry.operand ? kLine1 : kLine0;
+    }
     for (uint32_t i = 0; i < size; ++i) {
         if (i + 1 == size && entry.kind == PathKind::Line) break;
         edge.from = inputs.VertexOf(entry.first + i);
@@ -99,13 +123,13 @@ uint32_t Arrangement::FaceOf(uint32_t side) const { return state_->graph.FaceOf(
 Cover Arrangement::FaceCover(uint32_t face) const { return state_->graph.CoverOf(face); }
 
 WKSPoint Arrangement::NodePoint(uint32_t node) const {
-    const uint32_t point = state_->inputs.PointAt(state_->net.vertices[node]);
-    return point == kNone ? state_->inputs.GridOfJob().FromGrid(state_->net.points[node]) : state_->inputs.CoordinatesOf(point);
+    return state_->inputs.CoordinatesAt(state_->net.vertices[node], state_->net.points[node]);
 }
 
 EdgeView Arrangement::ViewEdge(uint32_t edge) const {
     const uint8_t marks = state_->net.edges[edge].marks;
-    return {edge, FaceCover(FaceOf(2 * edge + 1)), FaceCover(FaceOf(2 * edge)), {(marks & kLine0) != 0, (marks & kLine1) != 0}};
+    const Cover left = FaceCover(FaceOf(2 * edge + 1)), right = FaceCover(FaceOf(2 * edge));
+    return {edge, left, right, {(marks & kLine0) != 0, (marks & kLine1) != 0}};
 }
 
 NodeView Arrangement::ViewNode(uint32_t node) const {

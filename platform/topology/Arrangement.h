@@ -78,7 +78,9 @@ public:
     template <std::invocable<const FaceView&> Rule>
     Shape Faces(Rule&& label) const {
         std::vector<uint32_t> labels(FaceCount());
-        for (uint32_t f = 0; f < labels.size(); ++f) labels[f] = static_cast<uint32_t>(label(FaceView{f, FaceCover(f)}));
+        for (uint32_t f = 0; f < labels.size(); ++f) {
+            labels[f] = static_cast<uint32_t>(label(FaceView{f, FaceCover(f)}));
+        }
         return TakeFaces(labels);
     }
 

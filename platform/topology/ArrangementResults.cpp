@@ -9,44 +9,45 @@ namespace ZEPH::topology {
 
 namespace {
 
+// A kept edge, turned the way of its input line.
+struct Step {
+    uint32_t line;
+    double place;       // on that line
+    uint32_t side;
+
+    auto operator<=>(const Step&) const = default;
+};
+
 // Follows input lines for as long as their edges are in the result.
-void JoinAlongSources(const FaceGraph& graph, const Inputs& inputs, std::span<const uint32_t> labels, ShapeBuilder& builder) {
-    struct Item {
-        uint32_t line;
-        double place;
-        uint32_t side;
-    };
-    std::vector<Item> items;
+void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t> labels, ShapeBuilder& builder) {
+    const FaceGraph& graph = state.graph;
+    const Inputs& inputs = state.inputs;
+    std::vector<Step> steps;
     for (uint32_t e = 0; e < labels.size(); ++e) {
         if (!labels[e]) continue;
         const ShapeBuilder::Stretch source = builder.SourceOf(2 * e);
         const uint32_t side = 2 * e + source.reversed;
-        items.push_back({source.line, builder.PlaceOn(inputs.EndsOf(source.line), graph.Origin(side)), side});
+        steps.push_back({source.line, builder.PlaceOn(inputs.EndsOf(source.line), graph.Origin(side)), side});
     }
-    std::sort(items.begin(), items.end(), [](const Item& a, const Item& b) { return a.line != b.line ? a.line < b.line : a.place != b.place ? a.place < b.place : a.side < b.side; });
+    std::sort(steps.begin(), steps.end());
 
-    std::vector<uint32_t> sides;
-    for (size_t i = 0; i < items.size();) {
-        // One path at a time: a closed one that is kept on both sides of its start goes on there.
-        const Inputs::Entry& entry = inputs.EntryOf(items[i].line);
-        sides.clear();
-        std::vector<size_t> starts;
-        for (; i < items.size() && items[i].line < entry.first + entry.Size(); ++i) {
-            const uint32_t side = items[i].side;
-            if (sides.empty() || graph.Target(sides.back()) != graph.Origin(side) || labels[sides.back() >> 1] != labels[side >> 1]) starts.push_back(sides.size());
-            sides.push_back(side);
+    const auto breaksOff = [&](uint32_t side, uint32_t next) {
+        return graph.Target(side) != graph.Origin(next) || labels[side >> 1] != labels[next >> 1];
+    };
+    std::vector<uint32_t> sides;        // of one path
+    for (auto step = steps.begin(); step != steps.end();) {
+        const Inputs::Entry& path = inputs.EntryOf(step->line);
+        for (sides.clear(); step != steps.end() && step->line < path.End(); ++step) sides.push_back(step->side);
+        // A closed path that is kept on both sides of its start goes on there.
+        if ((path.kind != PathKind::Line || inputs.EndsAtStart(path)) && !breaksOff(sides.back(), sides[0])) {
+            size_t lastStart = sides.size() - 1;
+            while (lastStart > 0 && !breaksOff(sides[lastStart - 1], sides[lastStart])) --lastStart;
+            std::rotate(sides.begin(), sides.begin() + lastStart, sides.end());
         }
-        size_t last = starts.size();
-        const bool closed = entry.kind != PathKind::Line || inputs.VertexOf(entry.first) == inputs.VertexOf(entry.first + entry.Size() - 1);
-        if (closed && starts.size() > 1 && graph.Target(sides.back()) == graph.Origin(sides[0]) && labels[sides.back() >> 1] == labels[sides[0] >> 1]) {
-            const size_t moved = starts.back();
-            std::rotate(sides.begin(), sides.begin() + moved, sides.end());
-            for (size_t k = 1; k < starts.size(); ++k) starts[k] += sides.size() - moved;
-            --last;
-        }
-        for (size_t k = 0; k < last; ++k) {
-            const size_t end = k + 1 < last ? starts[k + 1] : sides.size();
-            builder.AddLine(std::span(sides).subspan(starts[k], end - starts[k]), labels[sides[starts[k]] >> 1]);
+        for (size_t first = 0, end = 1; end <= sides.size(); ++end) {
+            if (end < sides.size() && !breaksOff(sides[end - 1], sides[end])) continue;
+            builder.AddLine(std::span(sides).subspan(first, end - first), labels[sides[first] >> 1]);
+            first = end;
         }
     }
 }
@@ -70,11 +71,12 @@ void CutAtNodes(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeB
         builder.AddLine(sides, labels[start >> 1]);
     };
     for (uint32_t e = 0; e < labels.size(); ++e) {
-        if (!labels[e]) continue;
+        if (!labels[e] || done[e]) continue;
         // Back to where the line begins, then along it.
         uint32_t start = 2 * e + builder.SourceOf(2 * e).reversed;
-        if (done[e]) continue;
-        for (uint32_t back = onwards(start ^ 1); back != kNone && back >> 1 != e; back = onwards(back)) start = back ^ 1;
+        for (uint32_t back = onwards(start ^ 1); back != kNone && back >> 1 != e; back = onwards(back)) {
+            start = back ^ 1;
+        }
         take(start);
     }
 }
@@ -90,7 +92,7 @@ Shape Arrangement::TakeFaces(std::span<const uint32_t> labels) const {
 Shape Arrangement::TakeEdges(std::span<const uint32_t> labels, Joining joining) const {
     ShapeBuilder builder(state_->inputs, state_->net, state_->graph, state_->lists);
     if (joining == Joining::AlongSources) {
-        JoinAlongSources(state_->graph, state_->inputs, labels, builder);
+        JoinAlongSources(*state_, labels, builder);
     } else {
         CutAtNodes(state_->graph, labels, builder);
     }
@@ -99,7 +101,7 @@ Shape Arrangement::TakeEdges(std::span<const uint32_t> labels, Joining joining) 
 
 Shape Arrangement::TakeNodes(std::span<const uint32_t> labels) const {
     ShapeBuilder builder(state_->inputs, state_->net, state_->graph, state_->lists);
-    std::vector<uint32_t> nodes(labels.size()), part;
+    std::vector<uint32_t> nodes(labels.size());
     std::iota(nodes.begin(), nodes.end(), 0);
     std::erase_if(nodes, [&](uint32_t node) { return !labels[node]; });
     std::stable_sort(nodes.begin(), nodes.end(), [&](uint32_t a, uint32_t b) { return labels[a] < labels[b]; });

@@ -24,10 +24,16 @@ struct Arrangement::State {
     std::vector<PointAt> points;            // by node
     std::vector<uint8_t> nodeMarks;
 
+    size_t mergeAt = 0;                     // so many loose edges
+
+    // Where most corners are shared, so are the lines between them.
+    bool IsCoverage() const { return store.Size() <= inputs.PointCount() / 4 * 3; }
+
     // Building, in three steps: points into the store, lines into edges between its vertices, and
     // edges into a graph.
     void Store();
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
+    void MergeEarly(std::vector<Edge>&);    // after adding some, where neighbours share their borders
     void Link(std::vector<Edge>&, const Watch&);
     void BuildGraph();
 };

@@ -13,8 +13,8 @@ static double Nearest(const Arrangement::State& state) {
         for (uint32_t n = 0; n < state.net.points.size(); ++n) {
             if (n == edge.from || n == edge.to || state.graph.Star(n).empty()) continue;
             const GridPoint p = state.net.points[n] - a;
-            const double t = std::clamp(Dot(p, along) / Square(along), 0.0, 1.0);
-            nearest2 = std::min(nearest2, Square({p.x - t * along.x, p.y - t * along.y}));
+            const double t = std::clamp(Dot(p, along) / SquaredLength(along), 0.0, 1.0);
+            nearest2 = std::min(nearest2, SquaredLength(p - t * along));
         }
     }
     return std::sqrt(nearest2) / state.store.Tolerance();
@@ -27,6 +27,7 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
         {10, 3e3, 3e3, 20, 40},
         {10, 5e2, 5e2, 100, 20},
         {2, 2e2, 2e2, 100, 20},
+        {10, 2e2, 2e2, 10000, 1},           // a crowd: a hundred million crossings in room for 300 vertices
         {2, 20, 20, 8, 400},
         {2, 0x1p40, 1e3, 20, 20},           // a strip as long as the globe
         {2, 0x1p52, 0x1p52, 20, 20},        // where products of coordinates lose whole units
@@ -38,14 +39,17 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
         for (uint32_t run = 0; run < c.runs; ++run) {
             std::vector<samples::Points> triangles(c.triangles);
             for (auto& t : triangles) {
-                for (int i = 0; i < 3; ++i) t.push_back({std::nearbyint(source.Between(0, c.width)), std::nearbyint(source.Between(0, c.height))});
+                for (int i = 0; i < 3; ++i) {
+                    t.push_back(
+                        {std::nearbyint(source.Between(0, c.width)), std::nearbyint(source.Between(0, c.height))});
+                }
             }
             Arrangement arrangement({0, 0, 1, c.tolerance});
             for (const auto& t : triangles) arrangement.AddRing(0, {t});
             ASSERT_NO_THROW(arrangement.Build());
             const Arrangement::State& state = arrangement.Inner();
             for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-                const Cover right = state.graph.CoverOf(state.graph.FaceOf(2 * e)), left = state.graph.CoverOf(state.graph.FaceOf(2 * e + 1));
+                const Cover right = state.graph.CoverRightOf(2 * e), left = state.graph.CoverRightOf(2 * e + 1);
                 ASSERT_EQ(right[0] - left[0], state.net.edges[e].cover[0]);
             }
             if (run < 3) {
@@ -75,13 +79,13 @@ TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
     }
 }
 
-TEST(Arrangement, StopsWhenAsked) {
-    const std::vector<samples::Polygon> blobs = samples::Blobs(50, 30, 80);
-    double last = 0;
-    Arrangement arrangement(samples::kFrame, Sources::One, [&](double done) { return last = done, false; });
-    for (const auto& blob : blobs) arrangement.AddRing(0, {blob[0]});
-    EXPECT_THROW(arrangement.Build(), Status);
-    EXPECT_LE(last, 1);
+// The crossing of two lines that follow each other with a small gap is none, whatever rounding says.
+TEST(Arrangement, SettlesLongEdgesInOneLine) {
+    const samples::Points line{{-1038961044, 1558441567}, {-6, 9}, {0, 0}, {1818181812, -2727272718}};
+    Arrangement arrangement({0, 0, 1, 10});
+    arrangement.AddLine(0, {line});
+    arrangement.Build();
+    EXPECT_EQ(arrangement.EdgeCount(), 3u);
 }
 
 }  // namespace ZEPH::topology

@@ -7,15 +7,36 @@
 
 namespace ZEPH::topology {
 
-// `size` items whose old values do not matter. Growing a vector as it stands would copy them and double
-// its room.
+// Clearing a vector, or assigning `{}`, would keep its memory.
+template <class T>
+void Release(std::vector<T>& items) {
+    std::vector<T>().swap(items);
+}
+
+void AskForLargePages(void* block, size_t bytes);
+
+// Empties the vector and makes room for so many items and some more. A large job touches most of its memory just
+// once or twice, and with small pages would spend half its time on getting them.
+template <class T>
+void MakeRoom(std::vector<T>& items, size_t size) {
+    items.clear();
+    if (size <= items.capacity()) return;
+    Release(items);
+    items.reserve(size + size / 8);
+    AskForLargePages(items.data(), items.capacity() * sizeof(T));
+}
+
+// `size` items whose old values do not matter. Growing a vector as it stands would copy them and double its room.
 template <class T>
 void SetSize(std::vector<T>& items, size_t size) {
-    if (size > items.capacity()) {
-        items = {};
-        items.reserve(size + size / 8);
-    }
+    if (size > items.capacity()) MakeRoom(items, size);
     items.resize(size);
+}
+
+template <class T>
+void SetAll(std::vector<T>& items, size_t size, const T& value) {
+    MakeRoom(items, size);
+    items.assign(size, value);
 }
 
 // For what nearly always has little to sort. Equal items keep their order.

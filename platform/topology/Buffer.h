@@ -22,16 +22,18 @@ struct BufferStyle {
     double mitreLimit = 5;      // distances that a mitre may reach out before it is cut off
     double deviation = 0;       // how far a line may lie from its arc; 0 is a thousandth of the distance
     bool arcs = false;          // results tell which of their lines stand for arcs
-    bool outsideOnly = false;   // buffers of areas leave out the areas themselves
+    bool outsideOnly = false;   // of an area, just the band that it gains or loses
 };
 
 struct Circle {
     WKSPoint centre;
     double radius;
+
+    friend bool operator==(const Circle&, const Circle&) = default;
 };
 
-// A curve piece lies on the circle whose number it has. It runs clockwise, and the other way round where
-// an area has shrunk.
+// A curve piece lies on the circle whose number it has. It runs from 0 to 1 where it turns clockwise, and
+// from 1 to 0 where it turns the other way.
 struct BufferShape {
     Shape shape;
     std::vector<Circle> circles;
@@ -51,7 +53,9 @@ public:
     BufferShape Unite(std::span<const Feature>, std::span<const double> distances);
 
 private:
-    struct Work;
+    class Work;
+    Frame frame_;
+    Progress progress_;
     std::unique_ptr<Work> work_;
 };
 

@@ -1,9 +1,16 @@
 #include "platform/topology/BufferWheel.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace ZEPH::topology {
+
+static constexpr double kWiggle = 0.25;        // the longest line of one, in radii
+
+Wheel::Wheel(double radius, double slack, bool careful)
+    : careful_(careful), radius_(radius), radius2_(radius * radius) {
+    const double core = std::max(radius - slack, 0.0);
+    give_ = radius2_ - core * core;
+}
 
 // Whether a line leaves the wheel alone that begins on its rim and runs `towardsHub` for each unit of length.
 bool Wheel::Clears(double towardsHub, double length) const {
@@ -13,56 +20,57 @@ bool Wheel::Clears(double towardsHub, double length) const {
 
 // At the tip of a spike the wheel could do either, but it has to go round on one of the two sides. It may turn
 // by more than half a circle, so that directions alone do not tell.
-bool Wheel::IsInner(const Stop& from, const Stop& corner, const Stop& to) {
-    const double ax = corner.at.x - from.at.x, ay = corner.at.y - from.at.y, bx = to.at.x - corner.at.x, by = to.at.y - corner.at.y;
-    return ax * by - ay * bx > 0 && Cross(corner.in, corner.out) > (Dot(corner.in, corner.out) < 0 ? 1e-9 : 0);
+static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
+    const double leastTurn = Dot(corner.in, corner.out) < 0 ? 1e-9 : 0;
+    const bool inner = Cross(corner.at - from.at, to.at - corner.at) > 0 && Cross(corner.in, corner.out) > leastTurn;
+    return inner ? Corner::Inner : Corner::Outer;
 }
 
 // Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
 bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
-    if (!IsInner(from, corner, to)) return false;
-    const double dx = to.at.x - from.at.x, dy = to.at.y - from.at.y, gap2 = dx * dx + dy * dy;
-    if (!(gap2 > 0 && gap2 < 4 * reach_)) return false;         // it falls through
-    const double cx = corner.at.x - from.at.x, cy = corner.at.y - from.at.y;
+    const WKSPoint gap = to.at - from.at;
+    const double gap2 = SquaredLength(gap);
+    const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
+    if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
+    if (careful_ && std::max(corner.before, corner.after) > kWiggle * radius_) return false;
 
-    const double rise = std::sqrt(reach_ / gap2 - 0.25);
-    const double hx = dx / 2 - dy * rise, hy = dy / 2 + dx * rise;      // the hub, from `from`
-    if (corner.before > 0 && !Clears(hx * corner.in.y - hy * corner.in.x, corner.before)) return false;
-    if (corner.after > 0 && !Clears((dx - hx) * corner.out.y - (dy - hy) * corner.out.x, corner.after)) return false;
-    if (corner.before == 0 && corner.after == 0 && (hx - cx) * (hx - cx) + (hy - cy) * (hy - cy) < reach_ - give_) return false;
-    from.out = {hx / radius_, hy / radius_};
-    to.in = {(hx - dx) / radius_, (hy - dy) / radius_};
+    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);       // seen from `from`
+    if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
+    if (corner.after > 0 && !Clears(Cross(gap - hub, corner.out), corner.after)) return false;
+    const bool betweenPits = corner.before == 0 && corner.after == 0;
+    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_ - give_) return false;
+    from.out = 1 / radius_ * hub;
+    to.in = 1 / radius_ * (hub - gap);
     from.after = to.before = 0;
     return true;
 }
 
-size_t Wheel::Roll(std::span<const WKSPoint> path, bool closed, bool fixedEnds, std::vector<Stop>& stops) const {
-    const size_t base = stops.size(), fixed = base + fixedEnds;
-    size_t size = path.size();
-    while (size > 1 && path[size - 1] == path[size - 2]) --size;
-    for (size_t i = 0; i < size + closed; ++i) {
-        const WKSPoint p = path[i < size ? i : 0];
-        Stop next{p, {}, {}, 0, 0};
-        if (stops.size() > base) {
-            Stop& last = stops.back();
-            const double dx = p.x - last.at.x, dy = p.y - last.at.y, length = std::sqrt(dx * dx + dy * dy);
-            if (length == 0) continue;
-            last.out = next.in = {-dy / length, dx / length};
-            last.after = next.before = length;
-            if (i + 1 < size + closed || !fixedEnds) {
-                while (stops.size() > fixed + 1 && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
-            }
-        }
+void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const {
+    const size_t fixed = stops.size() + (careful_ ? 2 : 1);
+    stops.push_back({path[0]});
+    for (const WKSPoint& point : path.subspan(1)) {
+        Stop next{point};
+        Stop& last = stops.back();
+        last.after = next.before = Distance(last.at, point);
+        last.out = next.in = 1 / next.before * LeftNormal(point - last.at);
+        const bool maySkip = !careful_ || &point != &path.back();
+        while (maySkip && stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }
-    if (stops.size() == base + 1) stops.pop_back();
-    if (stops.size() == base) return 0;
-    if (!closed) {
-        for (size_t i = base + 1; i + 1 < stops.size(); ++i) stops[i].inner = IsInner(stops[i - 1], stops[i], stops[i + 1]);
-        return stops.size() - base;
-    }
+}
 
-    // The last stop is the first again.
+void Wheel::RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const {
+    const size_t first = stops.size();
+    Roll(line, stops);
+    for (size_t i = first + 1; i + 1 < stops.size(); ++i) {
+        stops[i].corner = CornerAt(stops[i - 1], stops[i], stops[i + 1]);
+    }
+}
+
+void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const {
+    const size_t base = stops.size();
+    Roll(ring, stops);
+    // The last stop is the first again, and may lie in a pit as well.
     size_t first = base;
     stops[first].in = stops.back().in;
     stops[first].before = stops.back().before;
@@ -77,10 +85,10 @@ size_t Wheel::Roll(std::span<const WKSPoint> path, bool closed, bool fixedEnds, 
         }
     }
     stops.erase(stops.begin() + base, stops.begin() + first);
-    for (size_t i = base; i < stops.size(); ++i) {
-        stops[i].inner = IsInner(stops[i > base ? i - 1 : stops.size() - 1], stops[i], stops[i + 1 < stops.size() ? i + 1 : base]);
+    const std::span<Stop> own = std::span(stops).subspan(base);
+    for (size_t i = 0; i < own.size(); ++i) {
+        own[i].corner = CornerAt(i > 0 ? own[i - 1] : own.back(), own[i], i + 1 < own.size() ? own[i + 1] : own[0]);
     }
-    return stops.size() - base;
 }
 
 }  // namespace ZEPH::topology

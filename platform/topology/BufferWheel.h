@@ -1,4 +1,4 @@
-// One side of a path as a wheel meets it that rolls along it: the lines and corners that it touches. Its
+// The left side of a path as a wheel meets it that rolls along it: the lines and corners that it touches. Its
 // radius is the buffer's distance, and its hub draws the buffer's outline. What lies in pits too narrow for
 // the wheel has no part in the outline, and is left out before any line is drawn.
 
@@ -7,41 +7,49 @@
 #include <span>
 #include <vector>
 
-#include "zeph/Coordinates.h"
+#include "platform/foundation/Points.h"
 
 namespace ZEPH::topology {
 
-struct Direction {      // of length 1
-    double x, y;
-};
+using Direction = WKSPoint;     // of length 1
 
-inline double Cross(Direction a, Direction b) { return a.x * b.y - a.y * b.x; }
-inline double Dot(Direction a, Direction b) { return a.x * b.x + a.y * b.y; }
+enum class Corner : uint8_t {
+    Outer,                      // the wheel turns about it
+    Inner,                      // the wheel gets stuck before it
+    RoundEnd,                   // of a line, where the wheel goes on along the other side
+    FlatEnd,
+};
 
 // A corner that the wheel touches.
 struct Stop {
     WKSPoint at;
-    Direction in, out;          // from here to the hub, as the wheel arrives and as it leaves
-    double before, after;       // lengths of the lines on both sides; 0 where the wheel rolls over a pit
-    bool inner = false;         // the wheel gets stuck here instead of turning about the corner
-    bool end = false;           // of a line, where it goes on along the other side
+    Direction in = {}, out = {};        // from here to the hub, as the wheel arrives and as it leaves
+    double before = 0, after = 0;       // lengths of the lines on both sides; 0 where the wheel rolls over a pit
+    Corner corner = Corner::Outer;
 };
 
 class Wheel {
 public:
-    // The wheel may sink into the path by `slack`.
-    Wheel(double radius, double slack) : radius_(radius), reach_(radius * radius), give_(slack * (2 * radius - slack)) {}
+    // A mere point stops at every corner. Mitres and bevels need that: no wheel draws them.
+    Wheel() = default;
 
-    // Appends the left side of a path of at least two places. The first and the last line of an open path
-    // with `fixedEnds` stay. Answers how many stops were added: none for a path that is but one place.
-    size_t Roll(std::span<const WKSPoint> path, bool closed, bool fixedEnds, std::vector<Stop>& stops) const;
+    // The wheel may sink into the path by `slack`. Where a line has flat ends or one side only, the outline runs
+    // where no wheel comes, and pits have a part in it: a careful wheel passes over none but small wiggles, and
+    // keeps the first and the last line, which give the ends their direction.
+    Wheel(double radius, double slack, bool careful = false);
+
+    // Each appends the stops of a path of two or more places, none of them twice in a row. A ring ends where it began.
+    void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
+    void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
 private:
-    static bool IsInner(const Stop& from, const Stop& corner, const Stop& to);
+    void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
     bool Clears(double towardsHub, double length) const;
 
-    double radius_, reach_, give_;
+    bool careful_ = false;
+    double radius_ = 0, radius2_ = 0;
+    double give_ = 0;           // what the slack takes from the squared radius
 };
 
 }  // namespace ZEPH::topology

@@ -6,11 +6,20 @@
 
 namespace ZEPH::topology {
 
-static bool HasManyAreas(std::span<const Feature> features) {
-    return std::count_if(features.begin(), features.end(), [](const Feature& feature) { return feature.kind == Kind::Area; }) > 1;
+Feature AsItRelates(const Frame& frame, const Feature& feature) {
+    const double tolerance = Grid(frame).Tolerance() / frame.units;
+    const auto isOnePlace = [&](const Path& path) {
+        return std::ranges::all_of(path.points, [&](WKSPoint p) { return Distance(p, path.points[0]) <= tolerance; });
+    };
+    return std::ranges::all_of(feature.paths, isOnePlace) ? Feature{Kind::Points, feature.paths} : feature;
 }
 
-void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Windows& windows, const Progress& progress) {
+static bool HasManyAreas(std::span<const Feature> features) {
+    return std::ranges::count(features, Kind::Area, &Feature::kind) > 1;
+}
+
+void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                       const Windows& windows, const Progress& progress) {
     arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
@@ -21,14 +30,12 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
     const FaceGraph& graph = State().graph;
     faces_.assign(graph.Faces(), {false, false});
     if (State().sources == Sources::One) {
-        for (uint32_t f = 0; f < faces_.size(); ++f) faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        for (uint32_t f = 0; f < faces_.size(); ++f) {
+            faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        }
         return;
     }
-    std::vector<uint32_t> areaOf(State().inputs.PointCount(), kNone);
-    for (const Inputs::Entry& entry : State().inputs.Entries()) {
-        if (entry.kind == PathKind::Ring) std::fill_n(areaOf.begin() + entry.first, entry.Size(), entry.feature);
-    }
-    WalkCovers(graph, State().lists, areaOf, number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
+    WalkCovers(State(), number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
         for (uint32_t area : covering) faces_[face][area >= first.size()] = true;
     });
 }

@@ -7,19 +7,25 @@
 
 namespace ZEPH::topology {
 
+// A line or an area that lies within the tolerance of its first point has no edge in an arrangement. It is still
+// somewhere, and relates as that point.
+Feature AsItRelates(const Frame&, const Feature&);
+
 class Collections {
 public:
     using Inside = std::array<bool, 2>;     // of each collection
 
     // Where an operand has a window, nothing is asked about it outside.
     using Windows = std::array<std::optional<WKSEnvelope>, 2>;
-    Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress = {}) {
+    Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                const Progress& progress = {}) {
         Load(frame, first, second, {}, progress);
     }
 
     // For one pair after another in the same memory.
     Collections() = default;
-    void Load(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows&, const Progress&);
+    void Load(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows&,
+              const Progress&);
 
     const Arrangement& Graph() const { return arrangement_; }
     const Arrangement::State& State() const { return arrangement_.Inner(); }

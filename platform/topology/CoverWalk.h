@@ -6,53 +6,68 @@
 
 namespace ZEPH::topology {
 
-// Needs Sources::All. `areaOf` gives each input line's area, below `areas`, or kNone for what is none.
+// The areas that a walker is in.
+class Covering {
+public:
+    explicit Covering(uint32_t areas) : placeOf_(areas, kNone) {}
+
+    void CrossBorderOf(uint32_t area) {
+        uint32_t& place = placeOf_[area];
+        if (place == kNone) {
+            place = static_cast<uint32_t>(areas_.size());
+            areas_.push_back(area);
+            return;
+        }
+        areas_[place] = areas_.back();
+        placeOf_[areas_.back()] = place;
+        areas_.pop_back();
+        place = kNone;
+    }
+
+    std::span<const uint32_t> Areas() const { return areas_; }
+
+private:
+    std::vector<uint32_t> areas_, placeOf_;
+};
+
+// Needs Sources::All; the features of the rings are the areas, all below `areas`.
 // visit(face, covering areas in no order, sides of the face)
 template <class Visit>
-void WalkCovers(const FaceGraph& graph, const SourceLists& lists, std::span<const uint32_t> areaOf, uint32_t areas, Visit&& visit) {
-    // Sides by face.
-    std::vector<uint32_t> starts(graph.Faces() + 2, 0), sides(graph.Sides());
-    for (uint32_t side = 0; side < sides.size(); ++side) ++starts[graph.FaceOf(side) + 2];
-    for (size_t i = 2; i < starts.size(); ++i) starts[i] += starts[i - 1];
-    for (uint32_t side = 0; side < sides.size(); ++side) sides[starts[graph.FaceOf(side) + 1]++] = side;
-
-    std::vector<uint32_t> covering, placeOf(areas, kNone);
-    auto cross = [&](uint32_t side) {
-        lists.ForEach(graph.Edges()[side >> 1].source, [&](uint32_t line, bool) {
-            const uint32_t area = areaOf[line];
-            if (area == kNone) return;
-            uint32_t& place = placeOf[area];
-            if (place == kNone) {
-                place = static_cast<uint32_t>(covering.size());
-                covering.push_back(area);
-            } else {
-                placeOf[covering[place] = covering.back()] = place;
-                covering.pop_back();
-                place = kNone;
-            }
+void WalkCovers(const Arrangement::State& state, uint32_t areas, Visit&& visit) {
+    const FaceGraph& graph = state.graph;
+    Buckets sidesOf;
+    sidesOf.Fill(graph.Faces(), [&](auto put) {
+        for (uint32_t side = 0; side < graph.Sides(); ++side) put(graph.FaceOf(side), side);
+    });
+    Covering covering(areas);
+    const auto cross = [&](uint32_t side) {
+        state.lists.ForEach(graph.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+            const Inputs::Entry& entry = state.inputs.EntryOf(line);
+            if (entry.kind == PathKind::Ring) covering.CrossBorderOf(entry.feature);
         });
     };
 
     // From the face round everything into its neighbours, and back the same way.
-    struct Step { uint32_t face, next, entry; };
+    struct Step {
+        uint32_t face, sidesDone, entry;
+    };
+    std::vector<Step> way;
     std::vector<bool> seen(graph.Faces());
-    std::vector<Step> way{{0, starts[0], kNone}};
-    seen[0] = true;
-    auto sidesOf = [&](uint32_t face) { return std::span<const uint32_t>(sides.data() + starts[face], sides.data() + starts[face + 1]); };
-    visit(0, std::span<const uint32_t>(covering), sidesOf(0));
+    const auto enter = [&](uint32_t face, uint32_t entry) {
+        seen[face] = true;
+        visit(face, covering.Areas(), sidesOf[face]);
+        way.push_back({face, 0, entry});
+    };
+    enter(0, kNone);
     while (!way.empty()) {
         Step& step = way.back();
-        if (step.next == starts[step.face + 1]) {
+        if (step.sidesDone == sidesOf[step.face].size()) {
             if (step.entry != kNone) cross(step.entry);
             way.pop_back();
-            continue;
+        } else if (const uint32_t side = sidesOf[step.face][step.sidesDone++]; !seen[graph.FaceOf(side ^ 1)]) {
+            cross(side);
+            enter(graph.FaceOf(side ^ 1), side);
         }
-        const uint32_t side = sides[step.next++], face = graph.FaceOf(side ^ 1);
-        if (seen[face]) continue;
-        seen[face] = true;
-        cross(side);
-        visit(face, std::span<const uint32_t>(covering), sidesOf(face));
-        way.push_back({face, starts[face], side});
     }
 }
 

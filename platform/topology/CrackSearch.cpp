@@ -1,7 +1,6 @@
 #include "platform/topology/CrackSearch.h"
 
 #include <array>
-#include <limits>
 #include <numeric>
 
 #include "platform/topology/Arrays.h"
@@ -10,26 +9,44 @@ namespace ZEPH::topology {
 
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
 static constexpr size_t kMany = 64;         // edges that are worth sorting
-static constexpr int kMostCells = 2048;     // in a row
-static constexpr double kWide = 0x1p42;     // from here on the products of doubles lose whole units
+static constexpr double kEdgesInCell = 8;
+static constexpr double kNarrowestCell = 4; // in tolerances
+static constexpr double kAboveHalf = 0.500001;
 
-std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach) {
+void CrackSearch::Begin(Net& net, double reach) {
     net_ = &net;
     edges_ = net.edges.data();
     points_ = net.points.data();
     tolerance_ = net.store_.Tolerance();
     reach2_ = reach * reach * tolerance_ * tolerance_;
     cracks_.clear();
+}
+
+std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, const Raster& raster, const Buckets& nodes) {
+    Begin(net, 1);
+    wide_ = false;      // crowds are small
+    for (uint32_t e = 0; e < net.edges.size(); ++e) {
+        const GridPoint from = points_[edges_[e].from], to = points_[edges_[e].to];
+        ForEachCell(e, raster, [&](size_t cell) {
+            for (uint32_t node : nodes[cell]) {
+                if (IsBeside(points_[node], from, to)) Crack(e, node);
+            }
+        });
+    }
+    return cracks_;
+}
+
+std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, const Watch& watch) {
+    Begin(net, reach);
     SetSize(boxes_, net.edges.size());
-    constexpr double kFar = std::numeric_limits<double>::infinity();
-    Box all{kFar, kFar, -kFar, -kFar};
+    Box all = Box::Empty();
     for (size_t e = 0; e < boxes_.size(); ++e) {
-        const Box& box = boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * 0.500001);
-        all = {std::min(all.x0, box.x0), std::min(all.y0, box.y0), std::max(all.x1, box.x1), std::max(all.y1, box.y1)};
+        boxes_[e] = Box::Round(points_[edges_[e].from], points_[edges_[e].to], tolerance_ * kAboveHalf);
+        all.Add(boxes_[e]);
     }
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     SortByNeed();
-    Divide(order_, all);
+    Divide(order_, all, watch);
     return cracks_;
 }
 
@@ -66,77 +83,34 @@ void CrackSearch::SortByNeed() {
 
 // The cells that an edge comes near to: a vertex that cuts it is the business of the cell that holds the vertex.
 template <class Visit>
-void CrackSearch::ForEachCell(uint32_t e, const Raster& raster, Visit&& visit) const {
-    const Box& box = boxes_[e];
-    const double more = tolerance_ * 0.500001;
-    const int x0 = raster.Column(box.x0 - more), x1 = raster.Column(box.x1 + more), y0 = raster.Row(box.y0 - more), y1 = raster.Row(box.y1 + more);
-    if (x0 == x1 || y0 == y1) {
-        for (int y = y0; y <= y1; ++y)
-            for (int x = x0; x <= x1; ++x) visit(raster.CellAt(x, y));
-        return;
-    }
-    GridPoint low = points_[edges_[e].from], high = points_[edges_[e].to];
-    if (low.y > high.y) std::swap(low, high);
-    const double slope = (high.x - low.x) / std::max(high.y - low.y, 1.0), margin = 2 * more, aside = tolerance_ * (2 + std::fabs(slope));
-    for (int y = y0; y <= y1; ++y) {
-        const double from = std::max(low.y, raster.box.y0 + y * raster.height - margin);
-        const double to = std::min(high.y, raster.box.y0 + (y + 1) * raster.height + margin);
-        const double xa = low.x + (from - low.y) * slope, xb = low.x + (to - low.y) * slope;
-        const int first = std::max(x0, raster.Column(std::min(xa, xb) - aside)), last = std::min(x1, raster.Column(std::max(xa, xb) + aside));
-        for (int x = first; x <= last; ++x) visit(raster.CellAt(x, y));
-    }
+void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit) const {
+    raster.ForEachCell(points_[edges_[edge].from], points_[edges_[edge].to], 2 * kAboveHalf * tolerance_, visit);
 }
 
-CrackSearch::Raster::Raster(const Box& area, double cells, double narrowest) : box(area) {
-    const double w = box.x1 - box.x0, h = box.y1 - box.y0, size = std::max(std::sqrt(w * h / cells), narrowest);
-    auto count = [&](double length) { return static_cast<int>(std::clamp(length / size + 0.5, 1.0, double{kMostCells})); };
-    columns = count(w);
-    rows = count(h);
-    width = w / columns;
-    height = h / rows;
-    perWidth = width > 0 ? 1 / width : 0;
-    perHeight = height > 0 ? 1 / height : 0;
-}
-
-// Neighbours have their common border from the same formula, so that no point lies between them.
-Box CrackSearch::Raster::BoxOf(size_t cell) const {
-    const auto x = static_cast<int>(cell % columns), y = static_cast<int>(cell / columns);
-    return {box.x0 + x * width, box.y0 + y * height, x + 1 < columns ? box.x0 + (x + 1) * width : box.x1, y + 1 < rows ? box.y0 + (y + 1) * height : box.y1};
-}
-
-void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box) {
+void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const Watch& watch) {
     if (edges.size() <= kFew) return TestAll(edges, box);
-    const Raster raster(box, edges.size() / 8.0, 4 * tolerance_);
+    const Raster raster(box, static_cast<double>(edges.size()) / kEdgesInCell, kNarrowestCell * tolerance_);
     if (raster.Cells() == 1) return TestMany(edges, box);
 
-    // Tested edges come only into cells where somebody needs them.
-    constexpr uint8_t kSome = 1, kEvery = 2;
-    std::vector<uint32_t> starts(raster.Cells() + 2, 0);
-    std::vector<uint8_t> needed(raster.Cells());
-    auto comesIn = [&](Need need, size_t cell) { return need <= kFresh || needed[cell] & (need == kNeighbours ? kSome | kEvery : kEvery); };
-    for (uint32_t e : edges) {
-        const Need need = needs_[e];
-        ForEachCell(e, raster, [&](size_t cell) {
-            if (need <= kFresh) needed[cell] |= need == kAll ? kEvery : kSome;
-            starts[cell + 2] += comesIn(need, cell);
-        });
-    }
-    double pairs = 0;
-    for (size_t i = 2; i < starts.size(); ++i) {
-        pairs += static_cast<double>(starts[i]) * starts[i];
-        starts[i] += starts[i - 1];
-    }
+    // Tested edges come only into cells where somebody needs them. Those who do come first.
+    std::vector<Need> neediest(raster.Cells(), kUntested);
+    const auto forEachEntry = [&](auto put) {
+        for (uint32_t edge : edges) {
+            const Need need = needs_[edge];
+            ForEachCell(edge, raster, [&](size_t cell) {
+                if (need <= kFresh) neediest[cell] = std::min(neediest[cell], need);
+                if (neediest[cell] == kAll || (neediest[cell] == kFresh && need != kUntested)) put(cell, edge);
+            });
+        }
+    };
+    Buckets cells;
+    cells.Count(raster.Cells(), forEachEntry);
     // Long edges side by side come together in every cell.
-    if (pairs > static_cast<double>(edges.size()) * edges.size() / 2) return TestMany(edges, box);
-    std::vector<uint32_t> items(starts.back());
-    for (uint32_t e : edges) {
-        ForEachCell(e, raster, [&](size_t cell) {
-            if (comesIn(needs_[e], cell)) items[starts[cell + 1]++] = e;
-        });
-    }
+    if (cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) return TestMany(edges, box);
+    cells.Place(forEachEntry);
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
-        const std::span<const uint32_t> here(items.data() + starts[cell], items.data() + starts[cell + 1]);
-        if (here.size() > 1) Divide(here, raster.BoxOf(cell));
+        watch.Step(cell, raster.Cells());
+        if (cells[cell].size() > 1) Divide(cells[cell], raster.BoxOf(cell));
     }
 }
 
@@ -152,31 +126,34 @@ void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
 void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
     if (edges.size() <= kMany) return TestAll(edges, cell);
     std::vector<uint32_t> sorted(edges.begin(), edges.end());
-    std::sort(sorted.begin(), sorted.end(), [&](uint32_t i, uint32_t j) { return boxes_[i].x0 != boxes_[j].x0 ? boxes_[i].x0 < boxes_[j].x0 : i < j; });
+    std::ranges::sort(sorted, {}, [&](uint32_t edge) { return std::pair(boxes_[edge].x0, edge); });
     for (size_t i = 0; i < sorted.size(); ++i) {
         const Box box = boxes_[sorted[i]];
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
-            if (box.Meets(boxes_[sorted[j]]) && std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh) TestPair(sorted[i], sorted[j], cell);
+            const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;
+            if (needed && box.Meets(boxes_[sorted[j]])) TestPair(sorted[i], sorted[j], cell);
         }
     }
 }
 
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
-    return wide_ ? static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x) : topology::Cross(a, b);
+    if (!wide_) return ZEPH::Cross(a, b);
+    return static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x);
 }
 
 bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
     const GridPoint along = b - a, fromA = p - a, fromB = p - b;
-    const double length2 = Square(along), offset = Cross(along, fromA);
+    const double length2 = SquaredLength(along), offset = Cross(along, fromA);
     if (!(offset * offset <= reach2_ * length2)) return false;
     // Both pieces have to be shorter than the edge, so that cutting comes to an end.
     const double place = Dot(along, fromA);
-    return place > 0 && place < length2 && Square(fromA) < length2 && Square(fromB) < length2;
+    return place > 0 && place < length2 && SquaredLength(fromA) < length2 && SquaredLength(fromB) < length2;
 }
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const Edge &p = edges_[i], &q = edges_[j];
-    const uint32_t shared = (p.from == q.from) | (p.from == q.to) ? p.from : (p.to == q.from) | (p.to == q.to) ? p.to : kNone;
+    const auto isEndOfQ = [&](uint32_t node) { return (node == q.from) | (node == q.to); };
+    const uint32_t shared = isEndOfQ(p.from) ? p.from : isEndOfQ(p.to) ? p.to : kNone;
     if (shared == kNone) {
         if (p.cohort != q.cohort || !p.cohort) TestApart(i, j, cell);
         return;
@@ -185,28 +162,32 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     const uint32_t endP = p.from ^ p.to ^ shared, endQ = q.from ^ q.to ^ shared;
     const GridPoint node = points_[shared], toP = points_[endP] - node, toQ = points_[endQ] - node;
     if (Dot(toP, toQ) <= 0 || endP == endQ) return;
-    const bool first = Square(toP) < Square(toQ);
-    const uint32_t end = first ? endP : endQ;
-    if (cell.Holds(points_[end]) && IsBeside(points_[end], node, points_[first ? endQ : endP])) Crack(first ? j : i, end);
+    const bool pIsShorter = SquaredLength(toP) < SquaredLength(toQ);
+    const uint32_t near = pIsShorter ? endP : endQ, far = pIsShorter ? endQ : endP;
+    if (cell.Holds(points_[near]) && IsBeside(points_[near], node, points_[far])) Crack(pIsShorter ? j : i, near);
 }
 
 void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
     // Apart when the ends of one lie on the same side of the other, and none of them near to it.
     const Edge &p = edges_[i], &q = edges_[j];
-    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to], ab = b - a, cd = d - c;
-    auto isAside = [](double from, double to, double near2) { return (from > 0) == (to > 0) && from * from > near2 && to * to > near2; };
+    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to];
+    const GridPoint ab = b - a, cd = d - c;
+    auto isAside = [](double from, double to, double near2) {
+        return (from > 0) == (to > 0) && from * from > near2 && to * to > near2;
+    };
     const double sideC = Cross(ab, c - a), sideD = Cross(ab, d - a);
-    if (isAside(sideC, sideD, reach2_ * Square(ab))) return;
+    if (isAside(sideC, sideD, reach2_ * SquaredLength(ab))) return;
     const double sideA = Cross(cd, a - c), sideB = Cross(cd, b - c);
-    if (isAside(sideA, sideB, reach2_ * Square(cd))) return;
+    if (isAside(sideA, sideB, reach2_ * SquaredLength(cd))) return;
 
     TestEnds(i, j, cell);
     TestEnds(j, i, cell);
     if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
-    const long double t = static_cast<long double>(sideA) / (static_cast<long double>(sideA) - sideB);
-    const GridPoint crossing{static_cast<double>(a.x + t * ab.x), static_cast<double>(a.y + t * ab.y)};
+    const GridPoint crossing = CrossingOf(a, b, sideA, sideB);
+    // Of two edges that follow each other along one line, rounding may give any signs.
+    if (!cell.Holds(crossing) || Dot(crossing - c, crossing - d) >= 0) return;
     // Where an end lies beside the other edge, the two meet there and not at a point nearby.
-    if (!cell.Holds(crossing) || IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
+    if (IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
     const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
     points_ = net_->points.data();
     if (node != p.from && node != p.to) Crack(i, node);

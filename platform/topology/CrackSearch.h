@@ -2,8 +2,9 @@
 
 #pragma once
 
-#include "platform/topology/Box.h"
+#include "platform/topology/Buckets.h"
 #include "platform/topology/Net.h"
+#include "platform/topology/Raster.h"
 
 namespace ZEPH::topology {
 
@@ -11,7 +12,10 @@ class CrackSearch {
 public:
     // A vertex cuts an edge when it lies within `reach` tolerances of it. Each crack is the edge's
     // number, in the upper half, and the node's. New nodes come into the net.
-    std::vector<uint64_t>& Run(Net&, double reach);
+    std::vector<uint64_t>& Run(Net&, double reach, const Watch&);
+
+    // The same without crossings: `nodes` has its nodes by cell of the raster.
+    std::vector<uint64_t>& RunAtNodes(Net&, const Raster&, const Buckets& nodes);
 
 private:
     // What an edge has to be tested against. Lists of edges are in this order.
@@ -22,27 +26,12 @@ private:
         kUntested,
     };
 
-    // Nearly square cells over a box.
-    struct Raster {
-        Raster(const Box&, double cells, double narrowest);
-
-        Box box;
-        int columns, rows;
-        double width, height, perWidth, perHeight;
-
-        int Column(double x) const { return Clamp((x - box.x0) * perWidth, columns); }
-        int Row(double y) const { return Clamp((y - box.y0) * perHeight, rows); }
-        static int Clamp(double v, int count) { return !(v > 0) ? 0 : v >= count ? count - 1 : static_cast<int>(v); }
-        size_t CellAt(int column, int row) const { return static_cast<size_t>(row) * columns + column; }
-        size_t Cells() const { return static_cast<size_t>(rows) * columns; }
-        Box BoxOf(size_t cell) const;
-    };
-
+    void Begin(Net&, double reach);
     void SortByNeed();
 
     // Each looks for the cracks inside a cell only; edges that pass through several cells meet there
     // again and again.
-    void Divide(std::span<const uint32_t> edges, const Box& cell);
+    void Divide(std::span<const uint32_t> edges, const Box& cell, const Watch& = {});
     void TestAll(std::span<const uint32_t> edges, const Box& cell);
     void TestMany(std::span<const uint32_t> edges, const Box& cell);
     void TestPair(uint32_t i, uint32_t j, const Box& cell);

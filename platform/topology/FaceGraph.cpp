@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "platform/topology/SideBelow.h"
-#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -17,33 +16,31 @@ void FaceGraph::Build(std::span<const GridPoint> points, std::span<const Edge> e
     PlacePieces();
 }
 
-// Round the compass from the west by the south.
-static bool Before(GridPoint a, GridPoint b) {
+// Of two sides from one node, round the compass from the west by the south.
+bool FaceGraph::IsBefore(uint32_t side, uint32_t other) const {
+    const GridPoint centre = points_[Origin(side)];
+    const GridPoint a = points_[Target(side)] - centre, b = points_[Target(other)] - centre;
     const bool upperA = a.y > 0 || (a.y == 0 && a.x > 0), upperB = b.y > 0 || (b.y == 0 && b.x > 0);
     return upperA != upperB ? upperB : Cross(a, b) > 0;
 }
 
 void FaceGraph::LinkSides() {
-    const size_t sides = edges_.size() * 2;
-    starts_.assign(points_.size() + 2, 0);
-    for (const Edge& edge : edges_) ++starts_[edge.from + 2], ++starts_[edge.to + 2];
-    for (size_t i = 2; i < starts_.size(); ++i) starts_[i] += starts_[i - 1];
-    SetSize(star_, sides);
-    for (uint32_t side = 0; side < sides; ++side) star_[starts_[Origin(side) + 1]++] = side;
-
-    SetSize(next_, sides);
-    for (size_t node = 0; node < points_.size(); ++node) {
-        const std::span<uint32_t> star(star_.data() + starts_[node], star_.data() + starts_[node + 1]);
-        if (star.size() > 2) {
-            const GridPoint centre = points_[node];
-            SortFew(star.begin(), star.end(), [&](uint32_t a, uint32_t b) { return Before(points_[Target(a)] - centre, points_[Target(b)] - centre); });
+    stars_.Fill(points_.size(), [&](auto put) {
+        for (uint32_t e = 0; e < edges_.size(); ++e) {
+            put(edges_[e].from, 2 * e);
+            put(edges_[e].to, 2 * e + 1);
         }
+    });
+    SetSize(next_, 2 * edges_.size());
+    for (size_t node = 0; node < points_.size(); ++node) {
+        const std::span<uint32_t> star = stars_[node];
+        if (star.size() > 2) SortFew(star.begin(), star.end(), [&](uint32_t a, uint32_t b) { return IsBefore(a, b); });
         for (size_t i = 0; i < star.size(); ++i) next_[star[i] ^ 1] = star[i + 1 < star.size() ? i + 1 : 0];
     }
 }
 
 void FaceGraph::FindLoops() {
-    face_.assign(next_.size(), kNone);
+    SetAll(face_, next_.size(), kNone);
     loops_.clear();
     for (uint32_t side = 0; side < next_.size(); ++side) {
         if (face_[side] != kNone) continue;
@@ -55,11 +52,7 @@ void FaceGraph::FindLoops() {
 
 // The side that leaves a piece's leftmost node at the right hand of whoever comes from outside.
 uint32_t FaceGraph::FirstOutward(uint32_t node) const {
-    uint32_t first = star_[starts_[node]];
-    for (uint32_t i = starts_[node] + 1; i < starts_[node + 1]; ++i) {
-        if (Before(points_[Target(star_[i])] - points_[node], points_[Target(first)] - points_[node])) first = star_[i];
-    }
-    return first;
+    return std::ranges::min(Star(node), [&](uint32_t a, uint32_t b) { return IsBefore(a, b); });
 }
 
 void FaceGraph::FindPieces() {
@@ -95,7 +88,7 @@ void FaceGraph::FindPieces() {
 std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) const {
     std::vector<uint32_t> faces(nodes.size(), 0);
     if (nodes.empty() || edges_.empty()) return faces;
-    const SideBelow below(points_, edges_);
+    const SideBelow below(points_, edges_, nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i) {
         const uint32_t side = below(points_[nodes[i]], [](uint32_t) { return false; });
         if (side != kNone) faces[i] = face_[side];
@@ -103,36 +96,42 @@ std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) con
     return faces;
 }
 
+std::span<const uint32_t> FaceGraph::LoopsOf(uint32_t piece) const {
+    const size_t end = piece + 1 < pieces_.size() ? pieces_[piece + 1].firstLoop : order_.size();
+    return {order_.data() + pieces_[piece].firstLoop, order_.data() + end};
+}
+
+// Its outer loop belongs to the face round it, and each other loop makes a new face.
+void FaceGraph::PlacePiece(uint32_t piece, uint32_t faceAround) {
+    const Cover outside = covers_[faceAround], own = loops_[pieces_[piece].outer].cover;
+    for (uint32_t number : LoopsOf(piece)) {
+        Loop& loop = loops_[number];
+        if (number == pieces_[piece].outer) {
+            loop.face = faceAround;
+            continue;
+        }
+        loop.face = static_cast<uint32_t>(covers_.size());
+        covers_.push_back({outside[0] + loop.cover[0] - own[0], outside[1] + loop.cover[1] - own[1]});
+    }
+}
+
 void FaceGraph::PlacePieces() {
     covers_.assign(1, {0, 0});
-    auto place = [&](size_t piece, uint32_t around) {
-        const size_t end = piece + 1 < pieces_.size() ? pieces_[piece + 1].firstLoop : order_.size();
-        const Cover outside = covers_[around], own = loops_[pieces_[piece].outer].cover;
-        for (size_t i = pieces_[piece].firstLoop; i < end; ++i) {
-            Loop& loop = loops_[order_[i]];
-            if (order_[i] == pieces_[piece].outer) {
-                loop.face = around;
-                continue;
-            }
-            loop.face = static_cast<uint32_t>(covers_.size());
-            covers_.push_back({outside[0] + loop.cover[0] - own[0], outside[1] + loop.cover[1] - own[1]});
-        }
-    };
     if (pieces_.size() == 1) {
-        place(0, 0);
+        PlacePiece(0, 0);
     } else if (!pieces_.empty()) {
         // From left to right, so that whatever lies round a piece has its faces before it.
         std::vector<uint32_t> leftToRight(pieces_.size()), pieceOf(loops_.size());
         std::iota(leftToRight.begin(), leftToRight.end(), 0);
-        std::sort(leftToRight.begin(), leftToRight.end(), [&](uint32_t a, uint32_t b) { return LeftOf(points_[pieces_[a].leftmost], points_[pieces_[b].leftmost]); });
-        for (uint32_t piece = 0, i = 0; i < order_.size(); ++i) {
-            if (piece + 1 < pieces_.size() && i == pieces_[piece + 1].firstLoop) ++piece;
-            pieceOf[order_[i]] = piece;
-        }
-        const SideBelow below(points_, edges_);
+        std::ranges::sort(leftToRight, LeftOf, [&](uint32_t piece) { return points_[pieces_[piece].leftmost]; });
         for (uint32_t piece : leftToRight) {
-            const uint32_t side = below(points_[pieces_[piece].leftmost], [&](uint32_t e) { return pieceOf[face_[2 * e]] == piece; });
-            place(piece, side == kNone ? 0 : loops_[face_[side]].face);
+            for (uint32_t loop : LoopsOf(piece)) pieceOf[loop] = piece;
+        }
+        const SideBelow below(points_, edges_, pieces_.size());
+        for (uint32_t piece : leftToRight) {
+            const auto isOwn = [&](uint32_t edge) { return pieceOf[face_[2 * edge]] == piece; };
+            const uint32_t side = below(points_[pieces_[piece].leftmost], isOwn);
+            PlacePiece(piece, side == kNone ? 0 : loops_[face_[side]].face);
         }
     }
     for (uint32_t& face : face_) face = loops_[face].face;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/topology/Arrangement.h"
+#include "platform/topology/Buckets.h"
 #include "platform/topology/Net.h"
 
 namespace ZEPH::topology {
@@ -18,6 +19,7 @@ public:
     uint32_t Next(uint32_t side) const { return next_[side]; }
     uint32_t FaceOf(uint32_t side) const { return face_[side]; }
     const Cover& CoverOf(uint32_t face) const { return covers_[face]; }
+    const Cover& CoverRightOf(uint32_t side) const { return covers_[face_[side]]; }
 
     uint32_t Sides() const { return static_cast<uint32_t>(next_.size()); }
     uint32_t Faces() const { return static_cast<uint32_t>(covers_.size()); }
@@ -25,16 +27,16 @@ public:
     std::span<const Edge> Edges() const { return edges_; }
 
     // The sides that begin at a node, counterclockwise.
-    std::span<const uint32_t> Star(uint32_t node) const { return {star_.data() + starts_[node], star_.data() + starts_[node + 1]}; }
+    std::span<const uint32_t> Star(uint32_t node) const { return stars_[node]; }
 
     // The faces in which points lie that no edge touches.
     std::vector<uint32_t> FacesRound(std::span<const uint32_t> nodes) const;
 
 private:
     struct Piece {              // of the graph, connected through its edges
-        uint32_t leftmost;      // its lowest of them
+        uint32_t leftmost;      // node; of several, the lowest
         uint32_t outer;         // the loop round it
-        uint32_t firstLoop;     // of a row in loops_
+        uint32_t firstLoop;     // of a row in order_
     };
     struct Loop {
         uint32_t side;          // one of its own
@@ -42,15 +44,18 @@ private:
         Cover cover;            // beside the first loop of the same piece
     };
 
+    bool IsBefore(uint32_t side, uint32_t other) const;
     void LinkSides();
     void FindLoops();
     void FindPieces();
     void PlacePieces();
+    void PlacePiece(uint32_t piece, uint32_t faceAround);
+    std::span<const uint32_t> LoopsOf(uint32_t piece) const;
     uint32_t FirstOutward(uint32_t node) const;
 
     std::span<const GridPoint> points_;
     std::span<const Edge> edges_;
-    std::vector<uint32_t> starts_, star_;       // sides by origin, counterclockwise
+    Buckets stars_;                             // sides by origin, counterclockwise
     std::vector<uint32_t> next_, face_;         // face_ holds loops until these have their faces
     std::vector<Cover> covers_;
     std::vector<Loop> loops_;

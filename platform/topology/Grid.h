@@ -7,22 +7,16 @@
 #include <bit>
 #include <cmath>
 
+#include "platform/foundation/Points.h"
 #include "platform/topology/Records.h"
 
 namespace ZEPH::topology {
 
-struct GridPoint {
-    double x, y;
-
-    friend bool operator==(const GridPoint&, const GridPoint&) = default;
-};
+using GridPoint = WKSPoint;
 
 inline constexpr double kFarthest = 0x1p53;     // from the corner, so that every place is exact
+inline constexpr double kWide = 0x1p42;         // from this extent on the products of doubles lose whole units
 
-inline GridPoint operator-(GridPoint a, GridPoint b) { return {a.x - b.x, a.y - b.y}; }
-inline double Cross(GridPoint a, GridPoint b) { return a.x * b.y - a.y * b.x; }
-inline double Dot(GridPoint a, GridPoint b) { return a.x * b.x + a.y * b.y; }
-inline double Square(GridPoint a) { return Dot(a, a); }
 inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }
 
 // The nearest whole number. The library's own function is a call on plain x86-64, and this stands in
@@ -31,6 +25,12 @@ inline double Round(double v) {
     constexpr double kWhole = 0x1p52;   // from here on every double is whole
     const double shift = std::copysign(kWhole, v);
     return std::fabs(v) < kWhole ? (v + shift) - shift : v;
+}
+
+// Where the way from a to b crosses a line, from how far its ends lie on either side of that.
+inline GridPoint CrossingOf(GridPoint a, GridPoint b, long double sideA, long double sideB) {
+    const long double t = sideA / (sideA - sideB);
+    return {static_cast<double>(a.x + t * (b.x - a.x)), static_cast<double>(a.y + t * (b.y - a.y))};
 }
 
 class Grid {
@@ -42,11 +42,9 @@ public:
               std::isfinite(frame.x0) && std::isfinite(frame.y0))) throw kOutOfBounds;
     }
 
-    void SetCorner(WKSPoint p) { corner_ = {Round((p.x - frame_.x0) * frame_.units), Round((p.y - frame_.y0) * frame_.units)}; }
+    void SetCorner(WKSPoint p) { corner_ = FromOrigin(p); }
 
-    GridPoint ToGrid(WKSPoint p) const {
-        return {Round((p.x - frame_.x0) * frame_.units) - corner_.x, Round((p.y - frame_.y0) * frame_.units) - corner_.y};
-    }
+    GridPoint ToGrid(WKSPoint p) const { return FromOrigin(p) - corner_; }
     WKSPoint FromGrid(GridPoint p) const {
         return {frame_.x0 + (p.x + corner_.x) / frame_.units, frame_.y0 + (p.y + corner_.y) / frame_.units};
     }
@@ -54,6 +52,10 @@ public:
     double Tolerance() const { return tolerance_; }     // in grid units
 
 private:
+    GridPoint FromOrigin(WKSPoint p) const {
+        return {Round((p.x - frame_.x0) * frame_.units), Round((p.y - frame_.y0) * frame_.units)};
+    }
+
     Frame frame_{};
     GridPoint corner_{};
     double tolerance_ = 0;

@@ -1,6 +1,6 @@
 #include "platform/topology/Inputs.h"
 
-#include <algorithm>
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -33,14 +33,12 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
 }
 
 void Inputs::Store(const Frame& frame, VertexStore& store) {
-    auto isBefore = [](const Entry& a, const Entry& b) { return a.operand < b.operand; };
-    if (!std::is_sorted(entries_.begin(), entries_.end(), isBefore)) std::stable_sort(entries_.begin(), entries_.end(), isBefore);
+    if (!std::ranges::is_sorted(entries_, {}, &Entry::operand)) std::ranges::stable_sort(entries_, {}, &Entry::operand);
     grid_ = Grid(frame);
     store.Reset(grid_.Tolerance(), total_);
-    vertices_.resize(total_);
-    firstPoints_.clear();
-    firstPoints_.reserve(total_);
-    const auto start = std::find_if(entries_.begin(), entries_.end(), [](const Entry& entry) { return entry.Size() > 0; });
+    SetSize(vertices_, total_);
+    MakeRoom(firstPoints_, total_);
+    const auto start = std::ranges::find_if(entries_, [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
     const double margin = 8 * grid_.Tolerance() / frame.units;
     uint32_t point = 0;
@@ -76,34 +74,26 @@ void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
     }
 }
 
+// One bit for each side of the window that the point lies beyond.
+static int SidesBeyond(const WKSEnvelope& window, WKSPoint p) {
+    return (p.x < window.xMin) | (p.x > window.xMax) << 1 | (p.y < window.yMin) << 2 | (p.y > window.yMax) << 3;
+}
+
 // A run of points that all lie beyond one side of the window shrinks to its ends: the line between these
 // stays on that side. The points between become the run's first, so that their lines vanish.
 void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStore& store) {
     const std::span<const WKSPoint> points = entry.path.points;
-    uint32_t* const vertices = &vertices_[entry.first];
-    int beyond = 0, lastBeyond = 0;     // sides that the run lies beyond, and its last point
-    uint32_t first = 0;                 // the run's first vertex
-    bool waiting = false;               // whether the last point has not been stored yet
+    uint32_t* const vertices = vertices_.data() + entry.first;
+    int run = 0;        // the sides that all points lie beyond, from the last one stored to the one at hand
     for (size_t i = 0; i < points.size(); ++i) {
-        const WKSPoint& p = points[i];
-        const int sides = (p.x < window.xMin) | (p.x > window.xMax) << 1 | (p.y < window.yMin) << 2 | (p.y > window.yMax) << 3;
-        if (beyond & sides && i + 1 < points.size()) {
-            beyond &= sides;
-            lastBeyond = sides;
-            vertices[i] = first;
-            waiting = true;
-            continue;
+        const int next = i + 1 < points.size() ? SidesBeyond(window, points[i + 1]) : 0;
+        if (run & next) {
+            vertices[i] = vertices[i - 1];
+            run &= next;
+        } else {
+            vertices[i] = store.Add(PlaceOf(points[i]));
+            run = SidesBeyond(window, points[i]) & next;
         }
-        if (waiting && !(beyond & sides)) {         // the run ends with the point before, which may begin another
-            first = vertices[i - 1] = store.Add(PlaceOf(points[i - 1]));
-            beyond = lastBeyond;
-            waiting = false;
-            --i;
-            continue;
-        }
-        vertices[i] = first = store.Add(PlaceOf(p));
-        beyond = sides;
-        waiting = false;
     }
 }
 
@@ -127,12 +117,12 @@ void Inputs::GatherValues() {
 }
 
 const Inputs::Entry& Inputs::EntryOf(uint32_t point) const {
-    return *std::prev(std::upper_bound(entries_.begin(), entries_.end(), point, [](uint32_t p, const Entry& e) { return p < e.first; }));
+    return *std::prev(std::ranges::upper_bound(entries_, point, {}, &Entry::first));
 }
 
 Inputs::LineEnds Inputs::EndsOf(uint32_t line) const {
     const Entry& entry = EntryOf(line);
-    const bool closing = line + 1 == entry.first + entry.Size();
+    const bool closing = line + 1 == entry.End();
     return {&entry, line, closing ? entry.first : line + 1};
 }
 
@@ -140,11 +130,12 @@ Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
     const Entry& entry = EntryOf(line);
     const std::span<const CurveRun> runs = entry.path.curves;
     const uint32_t own = line - entry.first;
-    const auto after = std::upper_bound(runs.begin(), runs.end(), own, [](uint32_t l, const CurveRun& run) { return l < run.first; });
+    const auto after = std::ranges::upper_bound(runs, own, {}, &CurveRun::first);
     if (after == runs.begin()) return {};
     const CurveRun& run = *std::prev(after);
-    if (own - run.first >= run.count) return {};
-    return {&run, static_cast<double>(own - run.first) / run.count, static_cast<double>(own - run.first + 1) / run.count};
+    const double before = own - run.first;
+    if (before >= run.count) return {};
+    return {&run, before / run.count, (before + 1) / run.count};
 }
 
 WKSPoint Inputs::CoordinatesOf(uint32_t point) const {

@@ -4,7 +4,6 @@
 #pragma once
 
 #include <array>
-#include <limits>
 #include <optional>
 
 #include "platform/topology/VertexStore.h"
@@ -13,8 +12,6 @@ namespace ZEPH::topology {
 
 // A border is a ring of which only the line counts.
 enum class PathKind : uint8_t { Ring, Border, Line, Points };
-
-inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
 
 class Inputs {
 public:
@@ -27,6 +24,8 @@ public:
         PathKind kind;
 
         uint32_t Size() const { return static_cast<uint32_t>(path.points.size()); }
+        uint32_t Last() const { return first + Size() - 1; }
+        uint32_t End() const { return first + Size(); }
     };
 
     // A line goes by the number of the point that it starts from.
@@ -39,6 +38,7 @@ public:
     };
 
     void Clear();
+    void Reserve(size_t paths) { entries_.reserve(paths); }
     uint32_t Add(int operand, PathKind, const Path&, uint32_t feature);
 
     // Only what lies in the window counts of an operand: its lines outside may be drawn more simply.
@@ -50,6 +50,9 @@ public:
     std::span<const Entry> Entries() const { return entries_; }
     uint32_t PointCount() const { return static_cast<uint32_t>(vertices_.size()); }
     uint32_t VertexOf(uint32_t point) const { return vertices_[point]; }
+    bool EndsAtStart(const Entry& path) const {
+        return path.Size() > 1 && VertexOf(path.first) == VertexOf(path.Last());
+    }
     const Grid& GridOfJob() const { return grid_; }
 
     const Entry& EntryOf(uint32_t point) const;
@@ -61,9 +64,12 @@ public:
     bool HasIds() const { return hasIds_; }
     bool HasCurves() const { return hasCurves_; }
 
-    // The input point that made the vertex, or kNone for one that the core has made.
-    uint32_t PointAt(uint32_t vertex) const { return vertex < firstPoints_.size() ? firstPoints_[vertex] : kNone; }
     WKSPoint CoordinatesOf(uint32_t point) const;
+
+    // Those of the input point that made the vertex; for one that the core has made, those of its place.
+    WKSPoint CoordinatesAt(uint32_t vertex, GridPoint place) const {
+        return vertex < firstPoints_.size() ? CoordinatesOf(firstPoints_[vertex]) : grid_.FromGrid(place);
+    }
 
     // Where several input points have become one vertex, the first value that there is counts. NaN or 0
     // without any.

@@ -4,13 +4,15 @@
 #include <utility>
 
 #include "platform/topology/CrackSearch.h"
-#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
 static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
+static constexpr size_t kCrowd = 1000;          // edges
+static constexpr double kLinesInCrowd = 4;      // through a square as wide as the tolerance
+static constexpr size_t kBatch = 64;            // edges of a crowd
 static constexpr int kLongChain = 32;
 static constexpr uint32_t kEndless = kNone - 1;
 
@@ -48,10 +50,10 @@ Net::~Net() = default;
 
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
-    nodeOf_.resize(store_.Size(), kNone);
-    points.clear();
     vertices.clear();
+    nodeOf_.resize(store_.Size(), kNone);
     edges.swap(input);
+    // Merging first leaves fewer nodes, but needs a chain for each vertex of the store.
     if (edges.size() > store_.Size() / 4) {
         Merge(store_.Size());
         Compact();
@@ -61,21 +63,73 @@ void Net::Load(std::vector<Edge>& input) {
     }
 }
 
-bool Net::Settle(const Watch& watch, double reach) {
-    for (int pass = 0; pass < kMostPasses; ++pass) {
-        watch.At(1 - 1.0 / (pass + 1));
+void Net::MergeLoose(std::vector<Edge>& loose) {
+    edges.swap(loose);
+    Merge(store_.Size());
+    edges.swap(loose);
+}
+
+// Where many lines pass through every place, their crossings are far more than the vertices that there is room for.
+bool Net::IsCrowded() const {
+    if (edges.size() < kCrowd) return false;
+    const double tolerance = store_.Tolerance();
+    const Box field = Box::Round(points, tolerance);
+    double length = 0;
+    for (const Edge& edge : edges) length += Distance(points[edge.from], points[edge.to]);
+    return length * tolerance > kLinesInCrowd * (field.x1 - field.x0) * (field.y1 - field.y0);
+}
+
+// Cuts the edges at the nodes beside them alone, a few at a time. Their pieces are then mostly the same, and short.
+void Net::ThinCrowd(const Watch& watch) {
+    const Raster raster(Box::Round(points, 0), static_cast<double>(points.size()), store_.Tolerance());
+    Buckets nodes;
+    nodes.Fill(raster.Cells(), [&](auto put) {
+        for (uint32_t node = 0; node < points.size(); ++node) put(raster.CellOf(points[node]), node);
+    });
+    const std::vector<Edge> waiting = std::exchange(edges, {});
+    std::vector<Edge> pieces;
+    size_t mergeAt = 0;
+    const size_t batches = (waiting.size() + kBatch - 1) / kBatch;
+    for (size_t batch = 0; batch < batches; ++batch) {
+        watch.Step(batch, batches);
+        const size_t first = batch * kBatch, end = std::min(first + kBatch, waiting.size());
+        edges.assign(waiting.begin() + first, waiting.begin() + end);
+        Split(search_->RunAtNodes(*this, raster, nodes), false);
+        pieces.insert(pieces.end(), edges.begin(), edges.end());
+        if (pieces.size() < mergeAt) continue;
+        MergeLoose(pieces);
+        mergeAt = 4 * std::max(pieces.size(), store_.Size());
+    }
+    edges.swap(pieces);
+    for (Edge& edge : edges) edge.cohort = 0;
+    Merge(points.size());
+}
+
+void Net::Settle(Watch watch) {
+    if (!IsCrowded()) return Cut(1, watch);
+    ThinCrowd(watch.Part(0, 0.5));
+    Cut(kSettledReach, watch.Part(0.5, 1));
+}
+
+// A little less strictly than it is settled, so that rounding never speaks against a result.
+bool Net::IsSettled() { return search_->Run(*this, 0.98 * kSettledReach, {}).empty(); }
+
+void Net::Cut(double firstReach, Watch watch) {
+    for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
+        watch.At(0);
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        std::vector<uint64_t>& cracks = search_->Run(*this, pass == 0 ? reach : kSettledReach);
+        const double reach = pass == 0 ? firstReach : kSettledReach;
+        std::vector<uint64_t>& cracks = search_->Run(*this, reach, watch.Part(0, 0.5));
         if (cracks.empty()) {
             if (edges.size() > kLarge) ReleaseScratch();
-            return pass > 0;
+            return;
         }
         for (Edge& edge : edges) {
             edge.tested = Tested::Yes;
             edge.cohort = 0;
         }
-        Split(cracks, pass == 0 && reach == 1 && store_.Tolerance() >= kSpacious);
+        Split(cracks, reach == 1 && store_.Tolerance() >= kSpacious);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
@@ -83,41 +137,36 @@ bool Net::Settle(const Watch& watch, double reach) {
 
 void Net::ReleaseScratch() {
     search_ = std::make_unique<CrackSearch>();
-    spare_ = {};
-    heads_ = {};
-    chain_ = {};
+    Release(spare_);
+    Release(heads_);
+    Release(chain_);
+}
+
+uint32_t Net::NodeOf(uint32_t vertex) {
+    uint32_t& node = nodeOf_[vertex];
+    if (node == kNone) {
+        points.push_back(store_[vertex]);
+        vertices.push_back(vertex);
+        node = static_cast<uint32_t>(points.size() - 1);
+    }
+    return node;
 }
 
 // Numbers the vertices in use from 0, in the order of their edges.
 void Net::Compact() {
     const size_t most = std::min(store_.Size(), 2 * edges.size());
-    points.reserve(most + most / 8);            // crossings bring new ones
-    vertices.reserve(points.capacity());
-    auto node = [&](uint32_t vertex) {
-        uint32_t& n = nodeOf_[vertex];
-        if (n == kNone) {
-            n = static_cast<uint32_t>(points.size());
-            points.push_back(store_[vertex]);
-            vertices.push_back(vertex);
-        }
-        return n;
-    };
+    MakeRoom(points, most);
+    MakeRoom(vertices, most);
     for (Edge& edge : edges) {
-        edge.from = node(edge.from);
-        edge.to = node(edge.to);
+        edge.from = NodeOf(edge.from);
+        edge.to = NodeOf(edge.to);
     }
 }
 
 uint32_t Net::NodeAt(GridPoint p) {
     const uint32_t vertex = store_.Add(p);
     if (vertex >= nodeOf_.size()) nodeOf_.resize(vertex + 1, kNone);
-    uint32_t& node = nodeOf_[vertex];
-    if (node == kNone) {
-        node = static_cast<uint32_t>(points.size());
-        points.push_back(store_[vertex]);
-        vertices.push_back(vertex);
-    }
-    return node;
+    return NodeOf(vertex);
 }
 
 static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
@@ -147,7 +196,7 @@ static uint32_t High(const Edge& edge) { return std::max(edge.from, edge.to); }
 // Leaves one edge between any two nodes.
 void Net::Merge(size_t nodes) {
     // Each edge hangs in a chain at its lower node.
-    heads_.assign(nodes, kNone);
+    SetAll(heads_, nodes, kNone);
     SetSize(chain_, edges.size());
     uint32_t kept = 0;
     auto equal = [&](const Edge& edge) {
@@ -176,16 +225,18 @@ void Net::Merge(size_t nodes) {
     }
     edges.resize(kept);
     std::erase_if(edges, [&](const Edge& edge) {
-        return edge.from == edge.to ? edge.marks < kPoint0 : !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
+        if (edge.from == edge.to) return !(edge.marks & (kPoint0 | kPoint1));
+        return !lists_ && !edge.cover[0] && !edge.cover[1] && !edge.marks;
     });
 }
 
 // For nodes where very many edges meet.
 void Net::MergeSorted() {
-    std::stable_sort(edges.begin(), edges.end(), [](const Edge& a, const Edge& b) { return Low(a) != Low(b) ? Low(a) < Low(b) : High(a) < High(b); });
+    const auto endsOf = [](const Edge& edge) { return std::pair(Low(edge), High(edge)); };
+    std::ranges::stable_sort(edges, {}, endsOf);
     size_t kept = 0;
     for (size_t next = 0; next < edges.size(); ++next) {
-        if (kept && Low(edges[kept - 1]) == Low(edges[next]) && High(edges[kept - 1]) == High(edges[next])) {
+        if (kept && endsOf(edges[kept - 1]) == endsOf(edges[next])) {
             Absorb(edges[kept - 1], edges[next], lists_);
         } else {
             edges[kept++] = edges[next];
@@ -196,10 +247,9 @@ void Net::MergeSorted() {
 
 // Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
 void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
-    SortFew(cracks.begin(), cracks.end(), std::less<>());
+    std::ranges::sort(cracks);
     cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
-    spare_.clear();
-    spare_.reserve(edges.size() + cracks.size());
+    MakeRoom(spare_, edges.size() + cracks.size());
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
@@ -214,10 +264,10 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
             const double offset = Cross(points[node] - start, along);
-            if (offset * offset > kClose * kClose * Square(along)) piece.tested = Tested::No;
+            if (offset * offset > kClose * kClose * SquaredLength(along)) piece.tested = Tested::No;
             stops_.push_back({Dot(points[node] - start, along), node});
         }
-        SortFew(stops_.begin(), stops_.end(), std::less<>());
+        std::ranges::sort(stops_);
         stops_.push_back({0, last});
         for (const auto& [distance, node] : stops_) {
             piece.to = node;
@@ -226,7 +276,6 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         }
     }
     edges.swap(spare_);
-    if (edges.size() > kLarge) spare_ = {};
 }
 
 }  // namespace ZEPH::topology

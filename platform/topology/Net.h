@@ -43,7 +43,9 @@ public:
     template <class Visit>
     void ForEach(uint32_t source, Visit&& visit) const {
         if (source < lines_) return visit(source, false);
-        for (uint32_t i = source - lines_; i != kEnd; i = items_[i].next) visit(items_[i].line, items_[i].reversed != 0);
+        for (uint32_t i = source - lines_; i != kEnd; i = items_[i].next) {
+            visit(items_[i].line, items_[i].reversed != 0);
+        }
     }
 
 private:
@@ -69,20 +71,27 @@ public:
     // Takes edges between vertices of the store, and leaves one between any two.
     void Load(std::vector<Edge>& edges);
 
+    // The same for edges that are not to be loaded yet.
+    void MergeLoose(std::vector<Edge>& edges);
+
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
-    // and no two edges cross. Answers whether there was anything to cut. At first a vertex cuts what it
-    // has within `reach` tolerances.
-    bool Settle(const Watch&, double reach = 1);
+    // and no two edges cross. At first a vertex cuts what it has within the whole tolerance.
+    void Settle(Watch);
+    bool IsSettled();
 
     static constexpr double kSettledReach = 0.7;
 
 private:
     friend class CrackSearch;
 
+    bool IsCrowded() const;
+    void ThinCrowd(const Watch&);
+    void Cut(double firstReach, Watch);
     void Compact();
     void Merge(size_t nodes);
     void MergeSorted();
     void Split(std::vector<uint64_t>& cracks, bool followsClosely);
+    uint32_t NodeOf(uint32_t vertex);
     uint32_t NodeAt(GridPoint);
     void ReleaseScratch();
 

@@ -32,74 +32,68 @@ inline Geometry Checked(GEOSGeometry* geometry) {
     return Geometry(geometry);
 }
 
-// Points, lines and rings of a geometry of any nesting, as features that view `points`.
+// The points, lines and polygons of a geometry of any nesting. Features are valid while this object lives.
 class Features {
 public:
     explicit Features(const GEOSGeometry* geometry) { Add(geometry); }
 
-    // Valid while this object stays where it is.
     std::vector<Feature> All() const {
         std::vector<Feature> features;
-        for (const Item& item : items_) features.push_back({item.kind, item.paths});
+        for (const Member& member : members_) {
+            features.push_back({member.kind, std::span(paths_).subspan(member.firstPath, member.paths)});
+        }
         return features;
     }
 
-    WKSEnvelope Extent() const {
-        WKSEnvelope e{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-        for (const Item& item : items_) {
-            for (const Path& path : item.paths) {
-                for (const WKSPoint& p : path.points) e = {std::min(e.xMin, p.x), std::min(e.yMin, p.y), std::max(e.xMax, p.x), std::max(e.yMax, p.y)};
-            }
-        }
-        return e;
-    }
+    // Of a geometry whose members are of one kind.
+    Feature Whole() const { return {members_.at(0).kind, paths_}; }
 
 private:
-    struct Item {
+    struct Member {
         Kind kind;
-        std::vector<std::vector<WKSPoint>> storage;
-        std::vector<Path> paths;
+        size_t firstPath, paths;
     };
 
-    void AddPath(Item& item, const GEOSGeometry* line) {
+    void AddPath(const GEOSGeometry* line) {
         const GEOSCoordSequence* sequence = GEOSGeom_getCoordSeq(line);
         unsigned size = 0;
         GEOSCoordSeq_getSize(sequence, &size);
-        if (size == 0) return;
-        std::vector<WKSPoint> points(size);
+        std::vector<WKSPoint>& points = points_.emplace_back(size);
         for (unsigned i = 0; i < size; ++i) GEOSCoordSeq_getXY(sequence, i, &points[i].x, &points[i].y);
-        item.storage.push_back(std::move(points));
+        paths_.push_back({points});
+        ++members_.back().paths;
     }
 
     void Add(const GEOSGeometry* geometry) {
         if (GEOSisEmpty(geometry)) return;
-        const int type = GEOSGeomTypeId(geometry);
-        if (type >= GEOS_MULTIPOINT) {
+        if (GEOSGeomTypeId(geometry) >= GEOS_MULTIPOINT) {
             for (int i = 0; i < GEOSGetNumGeometries(geometry); ++i) Add(GEOSGetGeometryN(geometry, i));
             return;
         }
-        Item item{type == GEOS_POLYGON ? Kind::Area : type == GEOS_POINT ? Kind::Points : Kind::Lines, {}, {}};
-        if (type == GEOS_POLYGON) {
-            AddPath(item, GEOSGetExteriorRing(geometry));
-            for (int i = 0; i < GEOSGetNumInteriorRings(geometry); ++i) AddPath(item, GEOSGetInteriorRingN(geometry, i));
-        } else {
-            AddPath(item, geometry);
-        }
-        for (const auto& points : item.storage) item.paths.push_back({points});
-        items_.push_back(std::move(item));
+        members_.push_back({static_cast<Kind>(GEOSGeom_getDimensions(geometry)), paths_.size(), 0});
+        if (members_.back().kind != Kind::Area) return AddPath(geometry);
+        AddPath(GEOSGetExteriorRing(geometry));
+        for (int i = 0; i < GEOSGetNumInteriorRings(geometry); ++i) AddPath(GEOSGetInteriorRingN(geometry, i));
     }
 
-    std::vector<Item> items_;
+    std::vector<std::vector<WKSPoint>> points_;
+    std::vector<Path> paths_;
+    std::vector<Member> members_;
 };
 
 inline GEOSCoordSequence* Sequence(std::span<const WKSPoint> points) {
     return GEOSCoordSeq_copyFromBuffer(&points[0].x, static_cast<unsigned>(points.size()), false, false);
 }
 
+inline Geometry Point(const WKSPoint& p) { return Checked(GEOSGeom_createPointFromXY(p.x, p.y)); }
+
+inline Geometry Line(std::span<const WKSPoint> points) { return Checked(GEOSGeom_createLineString(Sequence(points))); }
+
 inline Geometry Polygon(std::span<const std::vector<WKSPoint>> rings) {
     std::vector<GEOSGeometry*> holes;
     for (const auto& ring : rings.subspan(1)) holes.push_back(GEOSGeom_createLinearRing(Sequence(ring)));
-    return Checked(GEOSGeom_createPolygon(GEOSGeom_createLinearRing(Sequence(rings[0])), holes.data(), static_cast<unsigned>(holes.size())));
+    return Checked(GEOSGeom_createPolygon(GEOSGeom_createLinearRing(Sequence(rings[0])), holes.data(),
+                                          static_cast<unsigned>(holes.size())));
 }
 
 inline Geometry Collect(int type, std::vector<Geometry> parts) {
@@ -124,18 +118,14 @@ inline Geometry FromAreas(const Shape& shape) {
 
 inline Geometry FromLines(const Shape& shape) {
     std::vector<Geometry> lines;
-    for (const Part& part : shape.parts) lines.push_back(Checked(GEOSGeom_createLineString(Sequence(std::span(shape.points).subspan(part.first, part.count)))));
+    for (const Part& part : shape.parts) lines.push_back(Line(std::span(shape.points).subspan(part.first, part.count)));
     return Collect(GEOS_MULTILINESTRING, std::move(lines));
 }
 
 inline Geometry FromPoints(const Shape& shape) {
     std::vector<Geometry> points;
-    for (const WKSPoint& p : shape.points) points.push_back(Checked(GEOSGeom_createPointFromXY(p.x, p.y)));
+    for (const WKSPoint& p : shape.points) points.push_back(Point(p));
     return Collect(GEOS_MULTIPOINT, std::move(points));
-}
-
-inline Geometry FromHex(const std::string& hex) {
-    return Geometry(GEOSGeomFromHEX_buf(reinterpret_cast<const unsigned char*>(hex.data()), hex.size()));
 }
 
 inline Geometry FromText(const std::string& text) {
@@ -166,8 +156,14 @@ inline Geometry Random(samples::Source& source, uint32_t field) {
         std::string text;
         switch (source.Below(3)) {
             case 0: text = "MULTIPOINT" + points(1 + source.Below(3), false); break;
-            case 1: text = "MULTILINESTRING(" + points(2 + source.Below(4), false) + "," + points(2 + source.Below(4), source.Below(3) == 0) + ")"; break;
-            case 2: text = "POLYGON(" + points(3 + source.Below(5), true) + (source.Below(3) ? ")" : "," + points(3, true) + ")"); break;
+            case 1:
+                text = "MULTILINESTRING(" + points(2 + source.Below(4), false) + "," +
+                       points(2 + source.Below(4), source.Below(3) == 0) + ")";
+                break;
+            case 2:
+                text = "POLYGON(" + points(3 + source.Below(5), true) +
+                       (source.Below(3) ? ")" : "," + points(3, true) + ")");
+                break;
         }
         Geometry geometry = FromText(text);
         if (GEOSisValid(geometry.get()) == 1 && GEOSisSimple(geometry.get()) == 1) return geometry;
@@ -178,7 +174,8 @@ inline Geometry Random(samples::Source& source, uint32_t field) {
 inline std::string Normal(const GEOSGeometry* geometry) {
     const Geometry copy = Checked(GEOSGeom_clone(geometry));
     GEOSNormalize(copy.get());
-    const std::unique_ptr<GEOSWKTWriter, decltype(&GEOSWKTWriter_destroy)> writer(GEOSWKTWriter_create(), GEOSWKTWriter_destroy);
+    const std::unique_ptr<GEOSWKTWriter, decltype(&GEOSWKTWriter_destroy)> writer(GEOSWKTWriter_create(),
+                                                                                  GEOSWKTWriter_destroy);
     GEOSWKTWriter_setTrim(writer.get(), 1);
     GEOSWKTWriter_setRoundingPrecision(writer.get(), 3);
     const std::unique_ptr<char, decltype(&GEOSFree)> text(GEOSWKTWriter_write(writer.get(), copy.get()), GEOSFree);
@@ -195,6 +192,27 @@ inline double Length(const GEOSGeometry* geometry) {
     double length = 0;
     GEOSLength(geometry, &length);
     return length;
+}
+
+inline double Distance(const WKSPoint& p, const GEOSGeometry* geometry) {
+    double distance = 0;
+    if (!GEOSDistance(Point(p).get(), geometry, &distance)) throw std::runtime_error("the oracle cannot measure");
+    return distance;
+}
+
+// How far the outlines of two areas lie apart in the mean: what only one of them covers, along the longer outline.
+inline double Gap(const GEOSGeometry* a, const GEOSGeometry* b) {
+    const double difference = Area(Checked(GEOSSymDifference(a, b)).get());
+    return difference == 0 ? 0 : difference / std::max(Length(a), Length(b));
+}
+
+// All that the areas cover, in a form that the oracle can compute with.
+inline Geometry Repaired(const GEOSGeometry* areas) {
+    const std::unique_ptr<GEOSMakeValidParams, decltype(&GEOSMakeValidParams_destroy)> how(
+        GEOSMakeValidParams_create(), GEOSMakeValidParams_destroy);
+    GEOSMakeValidParams_setMethod(how.get(), GEOS_MAKE_VALID_STRUCTURE);
+    GEOSMakeValidParams_setKeepCollapsed(how.get(), false);
+    return Checked(GEOSisValid(areas) == 1 ? GEOSGeom_clone(areas) : GEOSMakeValidWithParams(areas, how.get()));
 }
 
 }  // namespace ZEPH::topology::oracle

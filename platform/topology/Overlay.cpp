@@ -1,6 +1,7 @@
 #include "platform/topology/Overlay.h"
 
 #include "platform/topology/Collections.h"
+#include "platform/topology/PlainClip.h"
 
 namespace ZEPH::topology {
 
@@ -19,7 +20,9 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
     if (lowest == Kind::Area) return result;
 
     std::vector<uint32_t> edges(state.net.edges.size());
-    for (uint32_t e = 0; e < edges.size(); ++e) edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
+    }
     result.lines = pair.Graph().TakeEdges(edges, Joining::AlongSources);
     if (lowest == Kind::Lines) return result;
 
@@ -35,43 +38,53 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
         }
         nodes[n] = rule(inside) && !covered;
     }
-    for (const auto& [node, face] : pair.LoneNodes()) nodes[node] = rule(either(pair.PointsOn(node), pair.OnFace(face))) && !faces[face];
+    for (const auto& [node, face] : pair.LoneNodes()) {
+        nodes[node] = rule(either(pair.PointsOn(node), pair.OnFace(face))) && !faces[face];
+    }
     result.points = pair.Graph().TakeNodes(nodes);
     return result;
 }
 
-static WKSEnvelope ExtentOf(std::span<const Feature> features) {
-    WKSEnvelope e{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+static Box ExtentOf(std::span<const Feature> features) {
+    Box extent = Box::Empty();
     for (const Feature& feature : features) {
-        for (const Path& path : feature.paths) {
-            for (const WKSPoint& p : path.points) e = {std::min(e.xMin, p.x), std::min(e.yMin, p.y), std::max(e.xMax, p.x), std::max(e.yMax, p.y)};
-        }
+        for (const Path& path : feature.paths) extent.Add(Box::Round(path.points, 0));
     }
-    return e;
+    return extent;
 }
 
 // Outside of where each operand can matter, its lines need no care.
-static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first, std::span<const Feature> second) {
+static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first,
+                                       std::span<const Feature> second) {
     if (operation != Operation::Intersection && operation != Operation::Difference) return {};
-    const WKSEnvelope a = ExtentOf(first), b = ExtentOf(second);
-    if (!std::isfinite(a.xMin + a.yMin) || !std::isfinite(b.xMin + b.yMin)) return {};      // one of them is empty
-    if (operation == Operation::Difference) return {std::nullopt, a};
-    const WKSEnvelope common{std::max(a.xMin, b.xMin), std::max(a.yMin, b.yMin), std::min(a.xMax, b.xMax), std::min(a.yMax, b.yMax)};
+    const Box a = ExtentOf(first), b = ExtentOf(second);
+    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};       // empty, or unusable
+    if (operation == Operation::Difference) return {std::nullopt, WKSEnvelope{a.x0, a.y0, a.x1, a.y1}};
+    const WKSEnvelope common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
     return {common, common};
 }
 
-OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
-                      Kind lowest, const Progress& progress) {
+OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first,
+                      std::span<const Feature> second, Kind lowest, const Progress& progress) {
     return Overlayer()(frame, operation, first, second, lowest, progress);
 }
 
-Overlayer::Overlayer() : pair_(std::make_unique<Collections>()) {}
+struct Overlayer::Memory {
+    PlainClip plain;
+    std::optional<Collections> pair;        // not made for plain pairs
+};
+
+Overlayer::Overlayer() : memory_(std::make_unique<Memory>()) {}
 Overlayer::~Overlayer() = default;
 
-OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first, std::span<const Feature> second,
-                                    Kind lowest, const Progress& progress) {
-    const Collections& pair = *pair_;
-    pair_->Load(frame, first, second, WindowsFor(operation, first, second), progress);
+OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first,
+                                    std::span<const Feature> second, Kind lowest, const Progress& progress) {
+    if (first.size() == 1 && second.size() == 1) {
+        std::optional<Shape> areas = memory_->plain(frame, operation, first[0], second[0]);
+        if (areas) return {std::move(*areas), {}, {}};
+    }
+    Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
+    pair.Load(frame, first, second, WindowsFor(operation, first, second), progress);
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });

@@ -28,7 +28,8 @@ public:
                              Kind lowest = Kind::Points, const Progress& = {});
 
 private:
-    std::unique_ptr<class Collections> pair_;
+    struct Memory;
+    std::unique_ptr<Memory> memory_;
 };
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/topology/Oracle.h"
+#include "platform/topology/ShapePaths.h"
 
 namespace ZEPH::topology {
 
@@ -31,12 +32,14 @@ TEST_F(Overlays, WithinTheTolerance) {
         {"a line that nearly follows a side runs along it",
          "LINESTRING(0 5,10 5.05,20 5)", "POLYGON((5 0,5 5,15 5,15 0,5 0))", Operation::Difference,
          "GEOMETRYCOLLECTION(MULTILINESTRING((0 5,5 5),(15 5,20 5)))"},
-        {"a point beside a line is on it", "POINT(5 0.05)", "LINESTRING(0 0,10 0)", Operation::Difference, "GEOMETRYCOLLECTION EMPTY"},
+        {"a point beside a line is on it", "POINT(5 0.05)", "LINESTRING(0 0,10 0)", Operation::Difference,
+         "GEOMETRYCOLLECTION EMPTY"},
     };
     for (const auto& c : cases) {
         const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());
         const OverlayResult result = Overlay(kTenth, c.operation, first.All(), second.All());
-        EXPECT_EQ(oracle::Normal(oracle::FromResult(result).get()), oracle::Normal(oracle::FromText(c.expected).get())) << c.name;
+        EXPECT_EQ(oracle::Normal(oracle::FromResult(result).get()), oracle::Normal(oracle::FromText(c.expected).get()))
+            << c.name;
     }
 }
 
@@ -44,20 +47,28 @@ TEST_F(Overlays, WithinTheTolerance) {
 TEST_F(Overlays, MatchTheOracle) {
     constexpr Frame kFine{0, 0, 0x1p30, 0x1p-28};
     using Call = GEOSGeometry* (*)(const GEOSGeometry*, const GEOSGeometry*);
-    const std::pair<Operation, Call> operations[] = {
-        {Operation::Union, GEOSUnion}, {Operation::Intersection, GEOSIntersection}, {Operation::Difference, GEOSDifference}, {Operation::SymmetricDifference, GEOSSymDifference}};
+    const std::pair<Operation, Call> operations[] = {{Operation::Union, GEOSUnion},
+                                                     {Operation::Intersection, GEOSIntersection},
+                                                     {Operation::Difference, GEOSDifference},
+                                                     {Operation::SymmetricDifference, GEOSSymDifference}};
     samples::Source source(1);
     for (int run = 0; run < 2000; ++run) {
-        const oracle::Geometry first = oracle::Random(source, 4 + run % 8), second = oracle::Random(source, 4 + run % 8);
+        const oracle::Geometry first = oracle::Random(source, 4 + run % 8),
+                               second = oracle::Random(source, 4 + run % 8);
         const oracle::Features a(first.get()), b(second.get());
         for (const auto& [operation, call] : operations) {
-            const oracle::Geometry expected = oracle::Checked(call(first.get(), second.get())), result = oracle::FromResult(Overlay(kFine, operation, a.All(), b.All()));
+            const oracle::Geometry expected = oracle::Checked(call(first.get(), second.get())),
+                                   result = oracle::FromResult(Overlay(kFine, operation, a.All(), b.All()));
             double distance = 0;
-            if (!GEOSisEmpty(expected.get()) && !GEOSisEmpty(result.get())) GEOSHausdorffDistance(expected.get(), result.get(), &distance);
-            ASSERT_TRUE(GEOSisEmpty(expected.get()) == GEOSisEmpty(result.get()) && distance < 1e-6 && GEOSisValid(result.get()) == 1 &&
+            if (!GEOSisEmpty(expected.get()) && !GEOSisEmpty(result.get())) {
+                GEOSHausdorffDistance(expected.get(), result.get(), &distance);
+            }
+            ASSERT_TRUE(GEOSisEmpty(expected.get()) == GEOSisEmpty(result.get()) && distance < 1e-6 &&
+                        GEOSisValid(result.get()) == 1 &&
                         std::fabs(oracle::Area(expected.get()) - oracle::Area(result.get())) < 1e-6 &&
                         std::fabs(oracle::Length(expected.get()) - oracle::Length(result.get())) < 1e-6)
-                << static_cast<int>(operation) << ' ' << oracle::Normal(first.get()) << ' ' << oracle::Normal(second.get());
+                << static_cast<int>(operation) << ' ' << oracle::Normal(first.get()) << ' '
+                << oracle::Normal(second.get());
         }
     }
 }
@@ -73,24 +84,34 @@ TEST_F(Overlays, OtherCalls) {
     const Call lines = [](Features a, Features b) { return oracle::FromLines(MeetingLines(kTenth, a, b)); };
     const Call unite = [](Features a, Features) { return oracle::FromAreas(Unite(kTenth, a)); };
     const struct { const char* name; Call call; const char *first, *second, *expected; } cases[] = {
-        {"a line that ends inside cuts nothing", cut, "POLYGON((0 0,0 10,10 10,10 0,0 0))", "MULTILINESTRING((-5 5,15 5),(5 5,5 8))",
+        {"a line that ends inside cuts nothing", cut, "POLYGON((0 0,0 10,10 10,10 0,0 0))",
+         "MULTILINESTRING((-5 5,15 5),(5 5,5 8))",
          "MULTIPOLYGON(((0 0,0 5,5 5,10 5,10 0,0 0)),((0 5,0 10,10 10,10 5,5 5,0 5)))"},
-        {"a closed line cuts a hole and its filling", cut, "POLYGON((0 0,0 10,10 10,10 0,0 0))", "LINESTRING(2 2,2 4,4 4,4 2,2 2)",
+        {"a closed line cuts a hole and its filling", cut, "POLYGON((0 0,0 10,10 10,10 0,0 0))",
+         "LINESTRING(2 2,2 4,4 4,4 2,2 2)",
          "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(2 2,4 2,4 4,2 4,2 2)),((2 2,2 4,4 4,4 2,2 2)))"},
         {"new areas close against old ones, an old gap stays", complete,
-         "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(2 2,4 2,4 4,2 4,2 2)))", "MULTILINESTRING((10 2,15 2,15 8,10 8),(0 5,-5 5))",
+         "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0),(2 2,4 2,4 4,2 4,2 2)))",
+         "MULTILINESTRING((10 2,15 2,15 8,10 8),(0 5,-5 5))",
          "MULTIPOLYGON(((10 2,10 8,15 8,15 2,10 2)))"},
-        {"arcs: a shared border once", arcs, "MULTIPOLYGON(((0 0,0 5,5 5,5 0,0 0)),((5 0,5 5,9 5,9 0,5 0)))", "POINT EMPTY",
+        {"arcs: a shared border once", arcs, "MULTIPOLYGON(((0 0,0 5,5 5,5 0,0 0)),((5 0,5 5,9 5,9 0,5 0)))",
+         "POINT EMPTY",
          "MULTILINESTRING((5 0,0 0,0 5,5 5),(5 5,5 0),(5 5,9 5,9 0,5 0))"},
-        {"points where lines cross, not where they run together", points, "LINESTRING(0 0,10 0,10 10,20 10)", "LINESTRING(5 -5,5 5,15 5,15 10,17 10)", "MULTIPOINT(5 0,10 5)"},
-        {"the stretch that two borders share", lines, "POLYGON((0 0,0 5,5 5,5 0,0 0))", "POLYGON((5 1,5 9,9 9,9 1,5 1))", "MULTILINESTRING((5 5,5 1))"},
+        {"points where lines cross, not where they run together", points, "LINESTRING(0 0,10 0,10 10,20 10)",
+         "LINESTRING(5 -5,5 5,15 5,15 10,17 10)", "MULTIPOINT(5 0,10 5)"},
+        {"the stretch that two borders share", lines, "POLYGON((0 0,0 5,5 5,5 0,0 0))",
+         "POLYGON((5 1,5 9,9 9,9 1,5 1))", "MULTILINESTRING((5 5,5 1))"},
         {"a union of untidy areas: one turns the wrong way, one crosses itself", unite,
-         "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",
-         "MULTIPOLYGON(((0 0,0 10,5 10,5 15,15 15,15 5,10 5,10 0,0 0)),((20 0,20 10,25 5,20 0)),((25 5,30 10,30 0,25 5)))"},
+         "GEOMETRYCOLLECTION(POLYGON((0 0,10 0,10 10,0 10,0 0)),POLYGON((5 5,5 15,15 15,15 5,5 5)),"
+         "POLYGON((20 0,30 10,30 0,20 10,20 0)))", "POINT EMPTY",
+         "MULTIPOLYGON(((0 0,0 10,5 10,5 15,15 15,15 5,10 5,10 0,0 0)),"
+         "((20 0,20 10,25 5,20 0)),((25 5,30 10,30 0,25 5)))"},
     };
     for (const auto& c : cases) {
         const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());
-        EXPECT_EQ(oracle::Normal(c.call(first.All(), second.All()).get()), oracle::Normal(oracle::FromText(c.expected).get())) << c.name;
+        EXPECT_EQ(oracle::Normal(c.call(first.All(), second.All()).get()),
+                  oracle::Normal(oracle::FromText(c.expected).get()))
+            << c.name;
     }
 }
 
@@ -99,13 +120,13 @@ TEST_F(Overlays, PartsAddUp) {
     const samples::Features features(blobs);
     for (size_t i = 0; i + 1 < blobs.size(); ++i) {
         const auto area = [&](Operation operation, size_t a, size_t b) {
-            const Shape shape = Overlay(samples::kFrame, operation, {&features.all[a], 1}, {&features.all[b], 1}, Kind::Area).areas;
-            std::vector<Path> paths;
-            for (const Part& part : shape.parts) paths.push_back({std::span(shape.points).subspan(part.first, part.count)});
-            EXPECT_EQ(Validate(samples::kFrame, {Kind::Area, paths}), Validity::Simple);
+            const Shape shape =
+                Overlay(samples::kFrame, operation, {&features.all[a], 1}, {&features.all[b], 1}, Kind::Area).areas;
+            EXPECT_EQ(Validate(samples::kFrame, ShapePaths(shape).AsArea()), Validity::Simple);
             return oracle::Area(oracle::FromAreas(shape).get());
         };
-        const double first = oracle::Area(oracle::Polygon(blobs[i]).get()), common = area(Operation::Intersection, i, i + 1), rest = area(Operation::Difference, i, i + 1);
+        const double first = oracle::Area(oracle::Polygon(blobs[i]).get()),
+                     common = area(Operation::Intersection, i, i + 1), rest = area(Operation::Difference, i, i + 1);
         ASSERT_NEAR(first, common + rest, 1e-2);
         ASSERT_NEAR(area(Operation::Union, i, i + 1), rest + oracle::Area(oracle::Polygon(blobs[i + 1]).get()), 1e-2);
     }
@@ -114,7 +135,8 @@ TEST_F(Overlays, PartsAddUp) {
 // Two squares of ten; the first has Zs and IDs and a true curve along its right side, the second Zs and Ms.
 TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     const double nan = std::nan("");
-    const samples::Points first{{0, 0}, {0, 10}, {10, 10}, {10, 8}, {10, 0}, {0, 0}}, second{{5, 5.0001}, {5, 15}, {15, 15}, {15, 5.0001}, {5, 5.0001}};
+    const samples::Points first{{0, 0}, {0, 10}, {10, 10}, {10, 8}, {10, 0}, {0, 0}},
+        second{{5, 5.0001}, {5, 15}, {15, 15}, {15, 5.0001}, {5, 5.0001}};
     const std::vector<double> firstZ{1, 1, 1, 1, 9, 1}, secondZ{4, 4, 4, 4, 4}, secondM{0, 10, 20, 30, 40};
     const std::vector<int32_t> ids{1, 2, 3, 4, 5, 1};
     const CurveRun run{2, 2, 77};
@@ -122,10 +144,11 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     const Feature areas[] = {{Kind::Area, {&a, 1}}, {Kind::Area, {&b, 1}}};
     const Shape shape = Overlay(kTenth, Operation::Intersection, {&areas[0], 1}, {&areas[1], 1}, Kind::Area).areas;
 
-    const struct { WKSPoint point; double z, m; int32_t id; } expected[] = {
-        {{10, 10}, 1, nan, 3},                  // the first square's corner, which lies inside the second
+    const struct { WKSPoint point; double z, m; int32_t id;
+    } expected[] = {
+        {{10, 10}, 1, nan, 3},  // the first square's corner, which lies inside the second
         {{10, 8}, 1, nan, 4},
-        {{10, 5}, 4, 35, 0},                  // new: from the first square's side, and the second's where that has nothing
+        {{10, 5}, 4, 35, 0},  // new: from the first square's side, and the second's where that has nothing
         {{5, 5.0001}, 4, 0, 0},
         {{5, 10}, 1, 5, 0},
     };

@@ -23,6 +23,10 @@ struct Frame {
 // The finest sound frame for data without a grid of its own.
 Frame FrameFor(const WKSEnvelope& extent);
 
+// For questions that make no new points: as fine as the size of the extent allows, wherever it lies, and so
+// mostly finer than the last place of its coordinates.
+Frame ExactFrameFor(const WKSEnvelope& extent);
+
 // `count` lines from point `first` on stand for one piece of a true curve.
 struct CurveRun {
     uint32_t first, count;

@@ -23,6 +23,12 @@ bool Matrix::Matches(std::string_view pattern) const {
     return matches;
 }
 
+std::string Matrix::Text() const {
+    std::string text;
+    for (int8_t dimension : dimensions) text += "F012"[dimension + 1];
+    return text;
+}
+
 bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
     const auto& d = matrix.dimensions;
     const int interiors = d[0], borders = std::max({d[1], d[3], d[4]});
@@ -46,52 +52,71 @@ bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
     return false;
 }
 
-Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
-    const Collections pair(frame, first, second);
-    const Arrangement::State& state = pair.State();
-    const FaceGraph& graph = state.graph;
-    Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
-    auto meet = [&](Place a, Place b, int8_t dimension) {
-        int8_t& entry = matrix.dimensions[a * 3 + b];
-        entry = std::max(entry, dimension);
-    };
+namespace {
 
-    for (uint32_t f = 1; f < graph.Faces(); ++f) {
-        const auto inside = pair.OnFace(f);
-        meet(inside[0] ? kInterior : kExterior, inside[1] ? kInterior : kExterior, 2);
-    }
-    for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-        const auto right = pair.OnFace(graph.FaceOf(2 * e)), left = pair.OnFace(graph.FaceOf(2 * e + 1)), on = pair.OnEdge(e);
-        auto place = [&](int i) { return right[i] != left[i] ? kBorder : on[i] ? kInterior : kExterior; };
-        meet(place(0), place(1), 1);
-    }
+using Ends = std::vector<std::array<bool, 2>>;      // by vertex and operand
 
-    // A line ends where an odd number of its parts do.
-    std::vector<std::array<bool, 2>> ends(state.store.Size());
+// A line ends where an odd number of its parts do.
+Ends EndsOf(const Arrangement::State& state) {
+    Ends ends(state.store.Size());
     for (const Inputs::Entry& entry : state.inputs.Entries()) {
         if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
-        for (uint32_t point : {entry.first, entry.first + entry.Size() - 1}) ends[state.inputs.VertexOf(point)][entry.operand] ^= true;
+        for (uint32_t point : {entry.first, entry.Last()}) ends[state.inputs.VertexOf(point)][entry.operand] ^= true;
     }
-    for (uint32_t n = 0; n < state.net.points.size(); ++n) {
-        if (graph.Star(n).empty()) continue;
-        const auto points = pair.PointsOn(n);
-        auto place = [&](int i) {
-            bool some = false, all = true, line = false;
-            for (uint32_t side : graph.Star(n)) {
-                const bool covered = pair.OnFace(graph.FaceOf(side))[i];
-                some |= covered;
-                all &= covered;
-                line |= pair.OnEdge(side >> 1)[i];
-            }
-            if (some) return all ? kInterior : kBorder;
-            if (line) return ends[state.net.vertices[n]][i] ? kBorder : kInterior;
-            return points[i] ? kInterior : kExterior;
-        };
-        meet(place(0), place(1), 0);
+    return ends;
+}
+
+Place PlaceOfEdge(const Collections& pair, uint32_t edge, int operand) {
+    const FaceGraph& graph = pair.State().graph;
+    const uint32_t right = graph.FaceOf(2 * edge), left = graph.FaceOf(2 * edge + 1);
+    if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBorder;
+    return pair.OnEdge(edge)[operand] ? kInterior : kExterior;
+}
+
+// Of a node that has edges. Areas count before lines, and lines before points.
+Place PlaceOfNode(const Collections& pair, const Ends& ends, uint32_t node, int operand) {
+    const FaceGraph& graph = pair.State().graph;
+    bool someFace = false, allFaces = true, line = false;
+    for (uint32_t side : graph.Star(node)) {
+        const bool covered = pair.OnFace(graph.FaceOf(side))[operand];
+        someFace |= covered;
+        allFaces &= covered;
+        line |= pair.OnEdge(side >> 1)[operand];
     }
-    for (const auto& [node, face] : pair.LoneNodes()) {
-        const auto points = pair.PointsOn(node), inside = pair.OnFace(face);
-        meet(points[0] || inside[0] ? kInterior : kExterior, points[1] || inside[1] ? kInterior : kExterior, 0);
+    if (someFace) return allFaces ? kInterior : kBorder;
+    if (line) return ends[pair.State().net.vertices[node]][operand] ? kBorder : kInterior;
+    return pair.PointsOn(node)[operand] ? kInterior : kExterior;
+}
+
+std::vector<Feature> AsTheyRelate(const Frame& frame, std::span<const Feature> features) {
+    std::vector<Feature> all;
+    for (const Feature& feature : features) all.push_back(AsItRelates(frame, feature));
+    return all;
+}
+
+}  // namespace
+
+Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
+    const Collections pair(frame, AsTheyRelate(frame, first), AsTheyRelate(frame, second));
+    const FaceGraph& graph = pair.State().graph;
+    Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
+    const auto meet = [&](int8_t dimension, auto placeIn) {
+        int8_t& entry = matrix.dimensions[placeIn(0) * 3 + placeIn(1)];
+        entry = std::max(entry, dimension);
+    };
+    for (uint32_t face = 1; face < graph.Faces(); ++face) {
+        meet(2, [&](int operand) { return pair.OnFace(face)[operand] ? kInterior : kExterior; });
+    }
+    for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
+        meet(1, [&](int operand) { return PlaceOfEdge(pair, edge, operand); });
+    }
+    const Ends ends = EndsOf(pair.State());
+    for (uint32_t node = 0; node < graph.Points().size(); ++node) {
+        if (!graph.Star(node).empty()) meet(0, [&](int operand) { return PlaceOfNode(pair, ends, node, operand); });
+    }
+    for (const Collections::Lone& lone : pair.LoneNodes()) {
+        const Collections::Inside points = pair.PointsOn(lone.node), areas = pair.OnFace(lone.face);
+        meet(0, [&](int operand) { return points[operand] || areas[operand] ? kInterior : kExterior; });
     }
     return matrix;
 }

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <string_view>
 
 #include "platform/topology/Records.h"
@@ -17,6 +18,8 @@ struct Matrix {
 
     // A pattern of nine characters out of T, F, *, 0, 1 and 2; anything else throws kWrongKind.
     bool Matches(std::string_view pattern) const;
+
+    std::string Text() const;       // the narrowest pattern that matches
 
     friend bool operator==(const Matrix&, const Matrix&) = default;
 };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "platform/topology/Collections.h"
 #include "platform/topology/CoverWalk.h"
 #include "platform/topology/Relate.h"
 
@@ -19,6 +20,8 @@ struct Meeting {
     uint32_t first, second;
     std::array<int8_t, 4> dimensions{-1, -1, -1, -1};       // interiors and borders with each other
     std::array<Extent, 2> shared;                           // how much of each lies in the other
+
+    std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
 };
 
 // The meetings by their pair of geometries.
@@ -28,7 +31,7 @@ public:
 
     Meeting& operator()(uint32_t first, uint32_t second) {
         // What meets along one edge mostly meets along the next.
-        if (last_ < all_.size() && all_[last_].first == first && all_[last_].second == second) return all_[last_];
+        if (last_ < all_.size() && all_[last_].Pair() == std::pair(first, second)) return all_[last_];
         uint32_t slot = SlotOf(first, second);
         if (slots_[slot] == kNone) {
             if (all_.size() * 2 >= slots_.size()) {
@@ -44,7 +47,7 @@ public:
     }
 
     std::vector<Meeting> Take() {
-        std::sort(all_.begin(), all_.end(), [](const Meeting& a, const Meeting& b) { return a.first != b.first ? a.first < b.first : a.second < b.second; });
+        std::ranges::sort(all_, {}, &Meeting::Pair);
         return std::move(all_);
     }
 
@@ -53,7 +56,7 @@ private:
         const uint64_t hash = (uint64_t{first} << 32 | second) * 0x9E3779B97F4A7C15;
         const auto mask = static_cast<uint32_t>(slots_.size() - 1);
         uint32_t slot = static_cast<uint32_t>(hash >> 32) & mask;
-        while (slots_[slot] != kNone && (all_[slots_[slot]].first != first || all_[slots_[slot]].second != second)) slot = (slot + 1) & mask;
+        while (slots_[slot] != kNone && all_[slots_[slot]].Pair() != std::pair(first, second)) slot = (slot + 1) & mask;
         return slot;
     }
 
@@ -64,35 +67,8 @@ private:
 
 class Relator {
 public:
-    Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress)
-        : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
-        for (const Feature& feature : first) kinds_.push_back(feature.kind);
-        for (const Feature& feature : second) kinds_.push_back(feature.kind);
-        for (uint32_t i = 0; i < kinds_.size(); ++i) arrangement_.Add(i >= split_, i < split_ ? first[i] : second[i - split_], i);
-        arrangement_.Build();
-        extents_.resize(kinds_.size());
-        areaOf_.resize(State().inputs.PointCount(), kNone);
-        geometryOf_.resize(State().inputs.PointCount());
-        for (const Inputs::Entry& entry : State().inputs.Entries()) {
-            std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
-            if (entry.kind == PathKind::Ring) std::fill_n(areaOf_.begin() + entry.first, entry.Size(), entry.feature);
-        }
-        FindNodes();
-    }
-
-    std::vector<RelatedPair> Run() {
-        WalkCovers(State().graph, State().lists, areaOf_, static_cast<uint32_t>(kinds_.size()),
-                   [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
-                       MeetOnFace(covering);
-                       for (uint32_t side : sides) {
-                           if (!(side & 1)) MeetOnEdge(side >> 1, covering);
-                       }
-                       for (uint32_t i = nodeStarts_[face]; i < nodeStarts_[face + 1]; ++i) MeetAtNode(nodes_[i], covering);
-                   });
-        std::vector<RelatedPair> pairs;
-        for (const Meeting& meeting : meetings_.Take()) pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
-        return pairs;
-    }
+    Relator(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress&);
+    std::vector<RelatedPair> Run();
 
 private:
     struct Part {
@@ -106,8 +82,11 @@ private:
 
     const Arrangement::State& State() const { return arrangement_.Inner(); }
 
+    void FindEnds();
     void FindNodes();
-    bool IsEnd(uint32_t vertex, uint32_t geometry) const { return std::binary_search(ends_.begin(), ends_.end(), End{vertex, geometry}); }
+    bool IsEnd(uint32_t vertex, uint32_t geometry) const {
+        return std::ranges::binary_search(ends_, End{vertex, geometry});
+    }
     bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
     void AddPartsOf(uint32_t edge);
     void MeetOnFace(std::span<const uint32_t> covering);
@@ -120,17 +99,56 @@ private:
     uint32_t split_;                            // the first geometry of the second collection
     std::vector<Kind> kinds_;
     std::vector<Extent> extents_;
-    std::vector<uint32_t> areaOf_, geometryOf_; // by input line
-    std::vector<uint32_t> nodeStarts_, nodes_;  // where more happens than that a border goes on, by a face beside them
+    std::vector<uint32_t> geometryOf_;          // by input line
+    Buckets nodes_;                             // where more happens than that a border goes on, by a face beside them
     std::vector<End> ends_;                     // of lines, by vertex
     Meetings meetings_;
     std::vector<Part> parts_;                   // what runs along the edge or through the node at hand
 };
 
-void Relator::FindNodes() {
+Relator::Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                 const Progress& progress)
+    : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
+    arrangement_.Inner().inputs.Reserve(first.size() + second.size());
+    for (int operand : {0, 1}) {
+        for (const Feature& given : operand ? second : first) {
+            const Feature feature = AsItRelates(frame, given);
+            arrangement_.Add(operand, feature, static_cast<uint32_t>(kinds_.size()));
+            kinds_.push_back(feature.kind);
+        }
+    }
+    arrangement_.Build();
+    extents_.resize(kinds_.size());
+    geometryOf_.resize(State().inputs.PointCount());
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
+    }
+    FindEnds();
+    FindNodes();
+}
+
+std::vector<RelatedPair> Relator::Run() {
+    const auto visit = [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
+        MeetOnFace(covering);
+        for (uint32_t side : sides) {
+            if (!(side & 1)) MeetOnEdge(side >> 1, covering);
+        }
+        for (uint32_t node : nodes_[face]) MeetAtNode(node, covering);
+    };
+    WalkCovers(State(), static_cast<uint32_t>(kinds_.size()), visit);
+    std::vector<RelatedPair> pairs;
+    for (const Meeting& meeting : meetings_.Take()) {
+        pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
+    }
+    return pairs;
+}
+
+void Relator::FindEnds() {
     for (const Inputs::Entry& entry : State().inputs.Entries()) {
         if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
-        for (uint32_t point : {entry.first, entry.first + entry.Size() - 1}) ends_.push_back({State().inputs.VertexOf(point), entry.feature});
+        for (uint32_t point : {entry.first, entry.Last()}) {
+            ends_.push_back({State().inputs.VertexOf(point), entry.feature});
+        }
     }
     // Where an even number of its parts end, a line goes on.
     std::sort(ends_.begin(), ends_.end());
@@ -140,6 +158,9 @@ void Relator::FindNodes() {
         if ((next - i) % 2) ends_[kept++] = ends_[i];
     }
     ends_.resize(kept);
+}
+
+void Relator::FindNodes() {
     std::vector<bool> isEnd(State().store.Size());
     for (const End& end : ends_) isEnd[end.vertex] = true;
 
@@ -156,15 +177,11 @@ void Relator::FindNodes() {
     const std::vector<uint32_t> around = graph.FacesRound(lone);
     for (size_t i = 0; i < lone.size(); ++i) faces[lone[i]] = around[i];
 
-    nodeStarts_.assign(graph.Faces() + 2, 0);
-    for (uint32_t face : faces) {
-        if (face != kNone) ++nodeStarts_[face + 2];
-    }
-    for (size_t i = 2; i < nodeStarts_.size(); ++i) nodeStarts_[i] += nodeStarts_[i - 1];
-    nodes_.resize(nodeStarts_.back());
-    for (uint32_t n = 0; n < faces.size(); ++n) {
-        if (faces[n] != kNone) nodes_[nodeStarts_[faces[n] + 1]++] = n;
-    }
+    nodes_.Fill(graph.Faces(), [&](auto put) {
+        for (uint32_t n = 0; n < faces.size(); ++n) {
+            if (faces[n] != kNone) put(faces[n], n);
+        }
+    });
 }
 
 void Relator::MeetOnFace(std::span<const uint32_t> covering) {
@@ -185,8 +202,8 @@ void Relator::AddPartsOf(uint32_t edge) {
     const size_t before = parts_.size();
     State().lists.ForEach(State().net.edges[edge].source, [&](uint32_t line, bool) {
         const uint32_t geometry = geometryOf_[line];
-        const bool area = areaOf_[line] != kNone;
-        const auto known = std::find_if(parts_.begin() + before, parts_.end(), [&](const Part& part) { return part.geometry == geometry; });
+        const bool area = kinds_[geometry] == Kind::Area;
+        const auto known = std::ranges::find(parts_.begin() + before, parts_.end(), geometry, &Part::geometry);
         if (known == parts_.end()) {
             parts_.push_back({geometry, area});
         } else if (area) {
@@ -206,12 +223,12 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
     const uint32_t vertex = State().net.vertices[node];
     for (uint32_t side : State().graph.Star(node)) AddPartsOf(side >> 1);
     if (State().nodeMarks[node]) {
-        const auto& points = State().points;
-        const auto here = std::lower_bound(points.begin(), points.end(), node, [](const auto& point, uint32_t n) { return point.node < n; });
-        State().lists.ForEach(here->source, [&](uint32_t point, bool) { parts_.push_back({geometryOf_[point], false}); });
+        const auto here = std::ranges::lower_bound(State().points, node, {}, &Arrangement::State::PointAt::node);
+        const auto add = [&](uint32_t point, bool) { parts_.push_back({geometryOf_[point], false}); };
+        State().lists.ForEach(here->source, add);
     }
-    std::sort(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) { return a.geometry < b.geometry; });
-    parts_.erase(std::unique(parts_.begin(), parts_.end(), [](const Part& a, const Part& b) { return a.geometry == b.geometry; }), parts_.end());
+    std::ranges::sort(parts_, {}, &Part::geometry);
+    parts_.erase(std::ranges::unique(parts_, {}, &Part::geometry).begin(), parts_.end());
     for (Part& part : parts_) part.border |= kinds_[part.geometry] == Kind::Lines && IsEnd(vertex, part.geometry);
     MeetEachOther(0, covering);
 }
@@ -236,7 +253,7 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
         }
         for (uint32_t area : covering) {
             if (IsSecond(area) == second) continue;
-            const bool runsHere = std::any_of(parts_.begin(), parts_.end(), [&](const Part& other) { return other.geometry == area; });
+            const bool runsHere = std::ranges::find(parts_, area, &Part::geometry) != parts_.end();
             if (!runsHere) second ? meet({area, false}, part) : meet(part, {area, false});
         }
     }
@@ -247,8 +264,9 @@ Matrix Relator::MatrixOf(const Meeting& meeting) const {
         const uint32_t geometry = i ? meeting.second : meeting.first;
         const Extent& whole = extents_[geometry];
         const auto kind = static_cast<int8_t>(kinds_[geometry]);
-        return std::array<int8_t, 2>{whole.interior > meeting.shared[i].interior ? kind : int8_t{-1},
-                                     whole.border > meeting.shared[i].border ? static_cast<int8_t>(kind - 1) : int8_t{-1}};
+        const int8_t interior = whole.interior > meeting.shared[i].interior ? kind : -1;
+        const int8_t border = whole.border > meeting.shared[i].border ? kind - 1 : -1;
+        return std::array{interior, border};
     };
     const auto& d = meeting.dimensions;
     const auto first = outside(0), second = outside(1);
@@ -257,7 +275,8 @@ Matrix Relator::MatrixOf(const Meeting& meeting) const {
 
 }  // namespace
 
-std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second, const Progress& progress) {
+std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                                   const Progress& progress) {
     return Relator(frame, first, second, progress).Run();
 }
 

@@ -6,12 +6,6 @@
 
 namespace ZEPH::topology {
 
-static std::string Text(const Matrix& matrix) {
-    std::string text;
-    for (int8_t d : matrix.dimensions) text += d < 0 ? 'F' : static_cast<char>('0' + d);
-    return text;
-}
-
 // All pairs at once, each pair for itself, and the oracle agree.
 TEST(Relate, MatchesTheOracle) {
     oracle::Start();
@@ -19,32 +13,39 @@ TEST(Relate, MatchesTheOracle) {
     for (uint32_t field : {4, 6, 12}) {
         samples::Source source(field);
         std::vector<oracle::Geometry> geometries;
-        std::vector<std::vector<Path>> paths;
         std::vector<Feature> features;
         std::vector<oracle::Features> views;
         for (int i = 0; i < 80; ++i) geometries.push_back(oracle::Random(source, field));
         for (const auto& geometry : geometries) views.emplace_back(geometry.get());
-        for (const auto& view : views) {        // the parts of one geometry as one feature
-            paths.emplace_back();
-            for (const Feature& part : view.All()) paths.back().insert(paths.back().end(), part.paths.begin(), part.paths.end());
-        }
-        for (size_t i = 0; i < views.size(); ++i) features.push_back({views[i].All()[0].kind, paths[i]});
+        for (const auto& view : views) features.push_back(view.Whole());
 
         const std::span<const Feature> first = std::span(features).first(40), second = std::span(features).subspan(40);
         const std::vector<RelatedPair> pairs = RelateAll(kFine, first, second);
         size_t next = 0;
         for (uint32_t a = 0; a < first.size(); ++a) {
             for (uint32_t b = 0; b < second.size(); ++b) {
-                const std::unique_ptr<char, decltype(&GEOSFree)> expected(GEOSRelate(geometries[a].get(), geometries[40 + b].get()), GEOSFree);
+                const std::unique_ptr<char, decltype(&GEOSFree)> expected(
+                    GEOSRelate(geometries[a].get(), geometries[40 + b].get()), GEOSFree);
                 const Matrix matrix = Relate(kFine, first.subspan(a, 1), second.subspan(b, 1));
-                ASSERT_EQ(Text(matrix), expected.get()) << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
+                ASSERT_EQ(matrix.Text(), expected.get())
+                    << oracle::Normal(geometries[a].get()) << ' ' << oracle::Normal(geometries[40 + b].get());
                 if (matrix.Matches("FF*FF****")) continue;
                 ASSERT_LT(next, pairs.size());
                 ASSERT_EQ(std::pair(pairs[next].first, pairs[next].second), std::pair(a, b));
-                ASSERT_EQ(Text(pairs[next++].matrix), Text(matrix)) << a << ' ' << b;
+                ASSERT_EQ(pairs[next++].matrix.Text(), matrix.Text()) << a << ' ' << b;
             }
         }
         EXPECT_EQ(next, pairs.size());
+    }
+}
+
+TEST(Relate, WhatIsSmallerThanTheToleranceIsAPoint) {
+    const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}}, speck{{5, 5}, {5, 5.0004}, {5.0004, 5}};
+    const Path paths[] = {{speck}, {square}};
+    for (Kind kind : {Kind::Lines, Kind::Area}) {
+        const Feature first{kind, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
+        EXPECT_EQ(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Text(), "0FFFFF212");
+        EXPECT_EQ(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Text(), "0FFFFF212");
     }
 }
 
@@ -56,7 +57,8 @@ TEST(Relate, RelationsAndPatterns) {
         EXPECT_TRUE(matrix.Matches(text));
         EXPECT_FALSE(matrix.Matches("FFFFFFFFF"));
         std::vector<Relation> relations;
-        for (Relation relation : {Disjoint, Intersects, InteriorsMeet, Touches, TouchesAtPoints, TouchesAlongLines, In, Within, Overlaps, Crosses, SharesLine}) {
+        for (Relation relation : {Disjoint, Intersects, InteriorsMeet, Touches, TouchesAtPoints, TouchesAlongLines, In,
+                                  Within, Overlaps, Crosses, SharesLine}) {
             if (Holds(relation, matrix, first, second)) relations.push_back(relation);
         }
         return relations;
@@ -64,18 +66,23 @@ TEST(Relate, RelationsAndPatterns) {
     const struct { const char *name, *matrix; Kind first, second; std::vector<Relation> relations; } cases[] = {
         {"areas apart", "FF2FF1212", Kind::Area, Kind::Area, {Disjoint}},
         {"areas with a common corner", "FF2F01212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAtPoints}},
-        {"areas with a common side", "FF2F11212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAlongLines, SharesLine}},
+        {"areas with a common side", "FF2F11212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAlongLines,
+         SharesLine}},
         {"areas that overlap", "212101212", Kind::Area, Kind::Area, {Intersects, InteriorsMeet, Overlaps}},
         {"an area inside another", "2FF1FF212", Kind::Area, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
         {"a line across an area", "101FF0212", Kind::Lines, Kind::Area, {Intersects, InteriorsMeet, Crosses}},
         {"an area that a line crosses", "1F20F1102", Kind::Area, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
-        {"a line on an area's border", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines, Within, SharesLine}},
+        {"a line on an area's border", "F1FF0F212", Kind::Lines, Kind::Area, {Intersects, Touches, TouchesAlongLines,
+         Within, SharesLine}},
         {"lines that cross", "0F1FF0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Crosses}},
-        {"lines with a common stretch", "1010F0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Overlaps, SharesLine}},
+        {"lines with a common stretch", "1010F0102", Kind::Lines, Kind::Lines, {Intersects, InteriorsMeet, Overlaps,
+         SharesLine}},
         {"a point in an area", "0FFFFF212", Kind::Points, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
     };
     for (const auto& c : cases) EXPECT_EQ(holding(c.matrix, c.first, c.second), c.relations) << c.name;
-    for (const char* pattern : {"", "FF*FF***", "FF*FF****0", "FF*FF***X", "ff*ff****"}) EXPECT_THROW(Matrix{}.Matches(pattern), Status) << pattern;
+    for (const char* pattern : {"", "FF*FF***", "FF*FF****0", "FF*FF***X", "ff*ff****"}) {
+        EXPECT_THROW(Matrix{}.Matches(pattern), Status) << pattern;
+    }
 }
 
 }  // namespace ZEPH::topology

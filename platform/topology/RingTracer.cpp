@@ -8,6 +8,7 @@ namespace ZEPH::topology {
 
 void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
     graph_ = &graph;
+    path_.clear();
     sides_.clear();
     rings_.clear();
     FindBorders(labels);
@@ -18,7 +19,9 @@ void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels,
     for (Ring& ring : rings_) ring.label = labels[graph.FaceOf(sides_[ring.first])];
     if (rings_.size() > 1) SortByRegion();
     builder.Reserve(sides_.size() + rings_.size(), rings_.size());
-    for (const Ring& ring : rings_) builder.AddRing(std::span(sides_).subspan(ring.first, ring.count), ring.label, ring.hole);
+    for (const Ring& ring : rings_) {
+        builder.AddRing(std::span(sides_).subspan(ring.first, ring.count), ring.label, ring.hole);
+    }
 }
 
 uint32_t RingTracer::RegionOf(uint32_t face) {
@@ -62,9 +65,11 @@ void RingTracer::Add(std::span<const uint32_t> ring) {
     for (size_t i = 1; i < ring.size(); ++i) {
         if (LeftOf(PointAt(ring[i]), PointAt(ring[leftmost]))) leftmost = i;
     }
-    const GridPoint before = PointAt(ring[leftmost ? leftmost - 1 : ring.size() - 1]), here = PointAt(ring[leftmost]), after = PointAt(ring[leftmost] ^ 1);
+    const GridPoint before = PointAt(ring[leftmost ? leftmost - 1 : ring.size() - 1]);
+    const GridPoint here = PointAt(ring[leftmost]), after = PointAt(ring[leftmost] ^ 1);
     const bool hole = Cross(here - before, after - here) > 0;
-    rings_.push_back({RegionOf(graph_->FaceOf(ring[0])), 0, static_cast<uint32_t>(sides_.size()), static_cast<uint32_t>(ring.size()), hole});
+    const auto first = static_cast<uint32_t>(sides_.size()), count = static_cast<uint32_t>(ring.size());
+    rings_.push_back({RegionOf(graph_->FaceOf(ring[0])), 0, first, count, hole});
     sides_.insert(sides_.end(), ring.begin(), ring.end());
 }
 
@@ -76,7 +81,10 @@ void RingTracer::SortByRegion() {
         if (rank[ring.region] == kNone) rank[ring.region] = next++;
         ring.region = rank[ring.region];
     }
-    SortFew(rings_.begin(), rings_.end(), [](const Ring& a, const Ring& b) { return a.region != b.region ? a.region < b.region : a.hole < b.hole; });
+    const auto isBefore = [](const Ring& a, const Ring& b) {
+        return std::pair(a.region, a.hole) < std::pair(b.region, b.hole);
+    };
+    SortFew(rings_.begin(), rings_.end(), isBefore);
 }
 
 }  // namespace ZEPH::topology

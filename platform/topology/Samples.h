@@ -6,6 +6,7 @@
 #include <numbers>
 #include <random>
 
+#include "platform/foundation/Points.h"
 #include "platform/topology/Records.h"
 
 namespace ZEPH::topology::samples {
@@ -21,7 +22,9 @@ public:
     explicit Source(uint64_t seed) : engine_(seed) {}
     double Between(double from, double to) { return from + (to - from) * (engine_() >> 11) * 0x1p-53; }
     uint32_t Below(uint32_t end) { return static_cast<uint32_t>(engine_() % end); }
-    WKSPoint Near(double x, double y, double distance) { return {OnGrid(x + Between(-distance, distance)), OnGrid(y + Between(-distance, distance))}; }
+    WKSPoint Near(double x, double y, double distance) {
+        return {OnGrid(x + Between(-distance, distance)), OnGrid(y + Between(-distance, distance))};
+    }
     static double OnGrid(double v) { return std::nearbyint(v * 1e4) / 1e4; }
 
 private:
@@ -77,10 +80,12 @@ inline std::vector<Polygon> Blobs(uint32_t count, uint32_t points, double radius
     const double width = std::sqrt(count) * 100;
     std::vector<Polygon> blobs;
     for (uint32_t i = 0; i < count; ++i) {
-        const double x = 4.5e5 + source.Between(0, width), y = 5.4e6 + source.Between(0, width), a = source.Between(0, 6), b = source.Between(0, 6);
+        const double x = 4.5e5 + source.Between(0, width), y = 5.4e6 + source.Between(0, width);
+        const double a = source.Between(0, 6), b = source.Between(0, 6);
         Points ring;
         for (uint32_t k = 0; k < points; ++k) {
-            const double t = -2 * std::numbers::pi * k / points, r = radius * (1 + 0.3 * std::sin(2 * t + a) + 0.15 * std::sin(5 * t + b));
+            const double t = -2 * std::numbers::pi * k / points;
+            const double r = radius * (1 + 0.3 * std::sin(2 * t + a) + 0.15 * std::sin(5 * t + b));
             ring.push_back({Source::OnGrid(x + r * std::cos(t)), Source::OnGrid(y + r * std::sin(t))});
         }
         ring.push_back(ring[0]);
@@ -104,6 +109,20 @@ inline std::vector<Points> Rivers(uint32_t count, uint32_t points, uint64_t seed
             p = {Source::OnGrid(p.x + 10 * std::cos(heading)), Source::OnGrid(p.y + 10 * std::sin(heading))};
         }
         lines.push_back(line);
+    }
+    return lines;
+}
+
+// Lines of two points, anywhere in a field, that reach at most `length` along each axis.
+inline std::vector<Points> Scratches(uint32_t count, double width, double height, double length) {
+    Source source(1);
+    std::vector<Points> lines;
+    for (uint32_t i = 0; i < count; ++i) {
+        const WKSPoint start{source.Between(0, width), source.Between(0, height)};
+        const auto along = [&](double from, double size) {
+            return source.Between(std::max(from - length, 0.0), std::min(from + length, size));
+        };
+        lines.push_back({start, {along(start.x, width), along(start.y, height)}});
     }
     return lines;
 }

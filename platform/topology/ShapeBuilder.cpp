@@ -19,11 +19,12 @@ double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const 
     if (vertex == inputs_.VertexOf(line.to)) return 1;
     const Grid& grid = inputs_.GridOfJob();
     const GridPoint a = grid.ToGrid(inputs_.CoordinatesOf(line.from)), b = grid.ToGrid(inputs_.CoordinatesOf(line.to));
-    const double length2 = Square(b - a);
+    const double length2 = SquaredLength(b - a);
     return length2 > 0 ? std::clamp(Dot(net_.points[node] - a, b - a) / length2, 0.0, 1.0) : 0;
 }
 
-double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node, std::span<const double> Path::*values) const {
+double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node,
+                              std::span<const double> Path::*values) const {
     const std::span<const double> own = line.entry->path.*values;
     if (own.empty()) return kNoValue;
     const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
@@ -47,8 +48,8 @@ double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*v
 }
 
 void ShapeBuilder::AddPoint(uint32_t node, uint32_t side) {
-    const uint32_t vertex = net_.vertices[node], point = inputs_.PointAt(vertex);
-    shape_.points.push_back(point == kNone ? inputs_.GridOfJob().FromGrid(net_.points[node]) : inputs_.CoordinatesOf(point));
+    const uint32_t vertex = net_.vertices[node];
+    shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
     Inputs::LineEnds own{};

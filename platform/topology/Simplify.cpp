@@ -10,13 +10,13 @@ namespace ZEPH::topology {
 // Rings have their inside on the right, by the odd rule, and come to no point twice.
 static bool AreRingsSound(const Arrangement::State& state) {
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-        const bool right = state.graph.CoverOf(state.graph.FaceOf(2 * e))[0] & 1, left = state.graph.CoverOf(state.graph.FaceOf(2 * e + 1))[0] & 1;
+        const bool right = state.graph.CoverRightOf(2 * e)[0] & 1, left = state.graph.CoverRightOf(2 * e + 1)[0] & 1;
         if (left || !right) return false;
     }
     std::vector<uint32_t> ringAt(state.store.Size(), kNone);
     for (uint32_t ring = 0; ring < state.inputs.Entries().size(); ++ring) {
         const Inputs::Entry& entry = state.inputs.Entries()[ring];
-        const bool closed = entry.Size() > 1 && state.inputs.VertexOf(entry.first) == state.inputs.VertexOf(entry.first + entry.Size() - 1);
+        const bool closed = state.inputs.EndsAtStart(entry);
         for (uint32_t i = closed; i < entry.Size(); ++i) {
             const uint32_t vertex = state.inputs.VertexOf(entry.first + i);
             if (i > closed && vertex == state.inputs.VertexOf(entry.first + i - 1)) continue;
@@ -50,7 +50,7 @@ Validity Validate(const Frame& frame, const Feature& feature) {
     }
     const size_t before = edges.size();
     state.net.Load(edges);
-    if (state.net.edges.size() != before || state.net.Settle({}, Net::kSettledReach)) return Validity::NotSimple;
+    if (state.net.edges.size() != before || !state.net.IsSettled()) return Validity::NotSimple;
     state.BuildGraph();
     if (feature.kind == Kind::Area && !AreRingsSound(state)) return Validity::NotSimple;
     return tooShort ? Validity::TooShort : Validity::Simple;

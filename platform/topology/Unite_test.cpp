@@ -9,7 +9,8 @@ namespace ZEPH::topology {
 // Clean coverages, overlapping areas, and both on top of each other, in whatever order.
 TEST(Unite, MatchesTheOracle) {
     oracle::Start();
-    const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4), blobs = samples::Blobs(600, 40, 60), shifted = samples::Parcels(12, 2, 133);
+    const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4), blobs = samples::Blobs(600, 40, 60),
+                                        shifted = samples::Parcels(12, 2, 133);
     std::vector<samples::Polygon> mixed = parcels;
     mixed.insert(mixed.end(), blobs.begin(), blobs.end());
     mixed.insert(mixed.end(), shifted.begin(), shifted.end());
@@ -29,13 +30,46 @@ TEST(Unite, MatchesTheOracle) {
     }
 }
 
-TEST(Unite, KeepsInputPointsBitForBit) {
-    const std::vector<samples::Polygon> parcels = samples::Parcels(10, 4);
-    const samples::Features features(parcels);
+// Heights lie in one plane and each ring is one curve, so that every point of the result can be checked, after
+// however many levels of uniting.
+TEST(Unite, KeepsSourcesThroughAllLevels) {
+    const auto heightAt = [](const WKSPoint& p) { return p.x + 2 * p.y; };
+    const std::vector<samples::Polygon> blobs = samples::Blobs(600, 40, 70);
+    samples::Features features(blobs);
+    std::vector<std::vector<double>> heights(blobs.size());
+    std::vector<CurveRun> runs(blobs.size());
+    for (size_t i = 0; i < blobs.size(); ++i) {
+        for (const WKSPoint& p : blobs[i][0]) heights[i].push_back(heightAt(p));
+        runs[i] = {0, 40, static_cast<int32_t>(i)};
+        features.paths[i] = {.points = blobs[i][0], .z = heights[i], .curves = {&runs[i], 1}};
+    }
     const Shape shape = Unite(samples::kFrame, features.all);
+    for (size_t i = 0; i < shape.points.size(); ++i) ASSERT_NEAR(shape.z[i], heightAt(shape.points[i]), 0.01);
+
+    const auto pointAt = [&](int32_t curve, double place) {
+        const auto line = std::min(static_cast<size_t>(place * 40), size_t{39});
+        const samples::Points& ring = blobs[curve][0];
+        return ring[line] + (place * 40 - line) * (ring[line + 1] - ring[line]);
+    };
+    size_t lines = 0;
+    for (const CurvePiece& piece : shape.curves) {
+        ASSERT_LT(Distance(pointAt(piece.curve, piece.from), shape.points[piece.first]), 0.01);
+        ASSERT_LT(Distance(pointAt(piece.curve, piece.to), shape.points[piece.first + piece.count]), 0.01);
+        lines += piece.count;
+    }
+    EXPECT_EQ(lines + shape.parts.size(), shape.points.size());
+}
+
+TEST(Unite, KeepsInputPointsBitForBit) {
+    const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4);
+    const samples::Features features(parcels);
+    const Shape shape = Unite({0.1, 0.2, 333, 0.01}, features.all);        // a grid that none of them lies on
     ASSERT_EQ(shape.parts.size(), 1u);
+    EXPECT_EQ(shape.points.size(), 4 * 20 * 5 + 1u);
     for (const WKSPoint& p : shape.points) {
-        EXPECT_TRUE(std::any_of(parcels.begin(), parcels.end(), [&](const auto& parcel) { return std::find(parcel[0].begin(), parcel[0].end(), p) != parcel[0].end(); }));
+        EXPECT_TRUE(std::any_of(parcels.begin(), parcels.end(), [&](const auto& parcel) {
+            return std::find(parcel[0].begin(), parcel[0].end(), p) != parcel[0].end();
+        }));
     }
 }
 

@@ -1,6 +1,6 @@
 #include "platform/topology/VertexStore.h"
 
-#include <algorithm>
+#include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
 
@@ -12,15 +12,13 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     tolerance_ = tolerance;
     reach2_ = tolerance * tolerance * (1 + 1e-9);       // a distance of just the tolerance counts
     width_ = kWidest * tolerance;
-    points_.clear();
-    next_.clear();
-    points_.reserve(expected + expected / 8);       // crossings bring new ones
-    next_.reserve(points_.capacity());
+    MakeRoom(points_, expected);
+    MakeRoom(next_, expected);
     Rebuild(expected);
 }
 
 void VertexStore::Rebuild(size_t slots) {
-    slots_.assign(std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
+    SetAll(slots_, std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
     perWidth_ = 1 / width_;
     edge_ = width_ / 2 - tolerance_ * (1 + 1e-9);
     shift_ = 64 - std::countr_zero(slots_.size());
@@ -58,7 +56,7 @@ VertexStore::Slot& VertexStore::SlotOf(uint64_t hash) {
 int VertexStore::Look(const Slot& slot, GridPoint p, uint32_t& nearest, double& distance2) const {
     int length = 0;
     for (uint32_t v = slot.first; v != kNone; v = next_[v], ++length) {
-        const double d2 = Square(points_[v] - p);
+        const double d2 = SquaredLength(points_[v] - p);
         if (d2 < distance2 || (d2 == distance2 && v < nearest)) {
             nearest = v;
             distance2 = d2;
@@ -95,7 +93,8 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
 }
 
 void VertexStore::LookAside(GridPoint p, const Cell& cell, uint32_t& nearest, double& distance2) {
-    const int sx = cell.dx > edge_ ? 1 : cell.dx < -edge_ ? -1 : 0, sy = cell.dy > edge_ ? 1 : cell.dy < -edge_ ? -1 : 0;
+    const auto stepFor = [&](double offset) { return (offset > edge_) - (offset < -edge_); };
+    const int sx = stepFor(cell.dx), sy = stepFor(cell.dy);
     const auto [x, y] = cell.centre;
     if (sx) Look(SlotOf(Hash({x + sx, y})), p, nearest, distance2);
     if (sy) Look(SlotOf(Hash({x, y + sy})), p, nearest, distance2);

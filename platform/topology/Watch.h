@@ -23,7 +23,14 @@ public:
         if (progress_ && !(*progress_)(from_ + done * (to_ - from_))) throw kCancelled;
     }
 
+    // In a loop over many things: tells a few times.
+    void Step(size_t done, size_t all) const {
+        if (progress_ && done % (all / kSteps + 1) == 0) At(static_cast<double>(done) / static_cast<double>(all));
+    }
+
 private:
+    static constexpr size_t kSteps = 16;
+
     const Progress* progress_ = nullptr;
     double from_ = 0, to_ = 1;
 };

@@ -1,0 +1,49 @@
+// What the hit tests of all geometries have in common.
+
+#pragma once
+
+#include <limits>
+
+#include "platform/com/Boundary.h"
+#include "zeph/Operators.h"
+#include "zeph/Points.h"
+
+namespace ZEPH {
+
+// The parts of a geometry that a point can stand for.
+inline constexpr uint32_t kHitPartsOfPoints = HitVertex | HitBoundary | HitMidpoint | HitCentroid;
+
+// A search radius of -1 reaches however far.
+constexpr double ReachOf(double searchRadius) {
+    return searchRadius == -1 ? std::numeric_limits<double>::max() : searchRadius;
+}
+
+// Place and height for a caller's point, which keeps all else. Throws FailedCall.
+inline void PutPositionZ(IPoint& point, const WKSPointZ& place) {
+    Check(point.PutCoords(place.x, place.y));
+    Check(point.PutZ(place.z));
+}
+
+// Where the caller wants to be told of a hit. Each may be null.
+struct HitAnswers {
+    IPoint* point;
+    double* distance;
+    int32_t *partIndex, *segmentIndex;
+    VARIANT_BOOL* hit;
+
+    // For a hit test that has filled the point.
+    HRESULT Tell(double hitDistance, int32_t part, int32_t segment, VARIANT_BOOL flag = VARIANT_TRUE) const {
+        if (distance) *distance = hitDistance;
+        if (partIndex) *partIndex = part;
+        if (segmentIndex) *segmentIndex = segment;
+        if (hit) *hit = flag;
+        return S_OK;
+    }
+    // Rays have always answered 1 in place of VARIANT_TRUE.
+    HRESULT TellOfRay(const WKSPointZ& place, double hitDistance, int32_t part, int32_t segment) const {
+        if (point) PutPositionZ(*point, place);
+        return Tell(hitDistance, part, segment, 1);
+    }
+};
+
+}  // namespace ZEPH

@@ -1,0 +1,13 @@
+// The union of raw curves, for the rest of the core.
+
+#pragma once
+
+#include "platform/topology/Arrangement.h"
+
+namespace ZEPH::topology {
+
+// Builds an arrangement of rings of its first operand, and answers with all that they wind round clockwise. The
+// rings of one feature follow each other; they may cross, but together wind round nothing the other way.
+Shape UniteWindings(Arrangement&);
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,47 @@
+#include <gtest/gtest.h>
+
+#include "platform/topology/Buffer.h"
+#include "platform/topology/Overlay.h"
+#include "platform/topology/Relate.h"
+#include "platform/topology/Samples.h"
+
+namespace ZEPH::topology {
+
+TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
+    using samples::kFrame;
+    const std::vector<samples::Polygon> blobPoints = samples::Blobs(200, 20, 80), parcelPoints = samples::Parcels(8, 2);
+    const samples::Features blobs(blobPoints), parcels(parcelPoints);
+    const double distance = 30;
+    const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
+        {"overlay", [&](const Progress& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area,
+         p); }},
+        {"unite by levels", [&](const Progress& p) { Unite(kFrame, blobs.all, p); }},
+        {"unite a coverage", [&](const Progress& p) { Unite(kFrame, parcels.all, p); }},
+        {"relate", [&](const Progress& p) { RelateAll(kFrame, blobs.all, parcels.all, p); }},
+        {"integrate", [&](const Progress& p) { Integrate(kFrame, blobs.all, p); }},
+        {"buffers", [&](const Progress& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
+    };
+    for (const auto& [name, job] : jobs) {
+        SCOPED_TRACE(name);
+        std::vector<double> told;
+        job([&](double done) {
+            told.push_back(done);
+            return true;
+        });
+        ASSERT_TRUE(told.size() > 10 && told.size() < 500) << told.size();
+        EXPECT_TRUE(std::ranges::is_sorted(told));
+        EXPECT_TRUE(told.front() >= 0 && told.back() > 0.4 && told.back() <= 1) << told.back();
+        for (size_t stopAt : {size_t{1}, told.size() / 2, told.size()}) {
+            size_t calls = 0;
+            try {
+                job([&](double) { return ++calls < stopAt; });
+                ADD_FAILURE() << "not stopped at " << stopAt;
+            } catch (Status status) {
+                EXPECT_EQ(status, kCancelled);
+                EXPECT_EQ(calls, stopAt);
+            }
+        }
+    }
+}
+
+}  // namespace ZEPH::topology
