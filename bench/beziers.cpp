@@ -34,12 +34,7 @@ static void Each(benchmark::State& state, Ask&& ask) {
     }
 }
 
-static Tolerances Millimetre() {
-    Tolerances tolerances;
-    tolerances.xy = 0.001;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static constexpr Tolerances kMillimetre{.xy = 0.001, .xyInForce = true};
 
 static void BM_BezierLength(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore&) { return a.Length(); });
@@ -51,12 +46,15 @@ static void BM_BezierNearest(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore& b) { return a.Nearest(b.from, Extension::None, {}); });
 }
 static void BM_BezierMeetsBezier(benchmark::State& state) {
-    Each(state, [](const BezierCore& a, const BezierCore& b) { return Intersect(a, 0, b, 0, Millimetre()).Count(); });
+    Each(state, [](const BezierCore& a, const BezierCore& b) { return Intersect(a, 0, b, 0, kMillimetre).Count(); });
 }
 static void BM_BezierMeetsLine(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore& b) {
-        return Intersect(LineCore{a.from, a.to}, 0, b, 0, Millimetre()).Count();
+        return Intersect(LineCore{a.from, a.to}, 0, b, 0, kMillimetre).Count();
     });
+}
+static void BM_BezierMeetsItself(benchmark::State& state) {
+    Each(state, [](const BezierCore& a, const BezierCore&) { return Intersect(a, 0, a, 0, kMillimetre).overlap; });
 }
 static void BM_BezierLengthOfObject(benchmark::State& state) {
     const auto curve = Create<BezierCurve>(Curves(state.range(0))[0]);
@@ -68,6 +66,7 @@ BENCHMARK(BM_BezierLengthOfObject)->Arg(0);
 BENCHMARK(BM_BezierPlaceAtLength)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierNearest)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierMeetsBezier)->Arg(0)->Arg(1);
+BENCHMARK(BM_BezierMeetsItself)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierMeetsLine)->Arg(0)->Arg(1);
 
 }  // namespace ZEPH

@@ -31,12 +31,7 @@ static void Each(benchmark::State& state, Ask&& ask) {
     }
 }
 
-static Tolerances Millimetre() {
-    Tolerances tolerances;
-    tolerances.xy = 0.001;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static constexpr Tolerances kMillimetre{.xy = 0.001, .xyInForce = true};
 
 static void BM_EllipseLength(benchmark::State& state) {
     Each(state, [](const EllipticArcCore& a, const EllipticArcCore&) { return a.Length(); });
@@ -57,12 +52,12 @@ static void BM_EllipseRay(benchmark::State& state) {
 }
 static void BM_EllipseMeetsLine(benchmark::State& state) {
     Each(state, [](const EllipticArcCore& a, const EllipticArcCore& b) {
-        return Intersect(LineCore{a.from, a.to}, 0, b, 0, Millimetre()).Count();
+        return Intersect(LineCore{a.from, a.to}, 0, b, 0, kMillimetre).Count();
     });
 }
 static void BM_EllipseMeetsEllipse(benchmark::State& state) {
     Each(state, [](const EllipticArcCore& a, const EllipticArcCore& b) {
-        return Intersect(a, 0, b, 0, Millimetre()).Count();
+        return Intersect(a, 0, b, 0, kMillimetre).Count();
     });
 }
 BENCHMARK(BM_EllipseLength)->Arg(997)->Arg(500)->Arg(10);

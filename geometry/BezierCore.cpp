@@ -5,6 +5,8 @@
 #include <limits>
 
 #include "geometry/BernsteinPolynomial.h"
+#include "geometry/BezierBends.h"
+#include "geometry/CurvePlaces.h"
 #include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
@@ -112,11 +114,9 @@ SegmentTurns BezierCore::Inflections() const {
                        Cross(steps.second, steps.third));
 }
 
-// How the way from p to the curve stands to the velocity there: a third of their dot or cross product.
-static double Along(const WKSPoint& way, const WKSPoint& velocity) { return Dot(way, velocity); }
-static double Across(const WKSPoint& way, const WKSPoint& velocity) { return Cross(way, velocity); }
-static BernsteinPolynomial<5> ProductFrom(const WKSPoint& p, const BezierCore& curve,
-                                          double (*product)(const WKSPoint&, const WKSPoint&)) {
+// A third of the dot or cross product of the way from p to the curve with the velocity there.
+template <double (*product)(const WKSPoint&, const WKSPoint&)>
+static BernsteinPolynomial<5> ProductFrom(const WKSPoint& p, const BezierCore& curve) {
     const auto [first, second, third] = Steps(curve);
     const WKSPoint p0 = curve.from - p, p1 = curve.fromControl - p, p2 = curve.toControl - p, p3 = curve.to - p;
     return {{product(p0, first), (2 * product(p0, second) + 3 * product(p1, first)) / 5,
@@ -128,7 +128,7 @@ static BernsteinPolynomial<5> ProductFrom(const WKSPoint& p, const BezierCore& c
 // The parameters where the curve comes nearest to p (visit(t, true)), or starts to come back to it.
 template <class Visit>
 static void ForEachExtremeDistance(const BezierCore& curve, const WKSPoint& p, Visit&& visit) {
-    ProductFrom(p, curve, Along).ForEachSignChange(visit);
+    ProductFrom<Dot>(p, curve).ForEachSignChange(visit);
 }
 
 NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
@@ -156,18 +156,8 @@ NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const To
             squared = SquaredDistance(p, place);
         }
     }
-    NearestPlace nearest{place, parameter, std::sqrt(squared), Cross(DirectionAt(parameter), p - place) < 0};
-
-    const auto tryTangent = [&](const WKSPoint& end, const WKSPoint& outwards, double endParameter, double sign) {
-        const double along = Dot(p - end, outwards);
-        const WKSPoint foot = end + along * outwards;
-        if (!(along > 0) || !(Distance(p, foot) < nearest.distance)) return;
-        nearest = {foot, endParameter + sign * along / Length(), Distance(p, foot),
-                   sign * Cross(outwards, p - end) < 0};
-    };
-    if (extension & Extension::TangentAtStart) tryTangent(from, -1 * DirectionAt(0), 0, -1);
-    if (extension & Extension::TangentAtEnd) tryTangent(to, DirectionAt(1), 1, 1);
-    return nearest;
+    const bool right = Cross(DirectionAt(parameter), p - place) < 0;
+    return OrOnTangents({place, parameter, std::sqrt(squared), right}, *this, p, extension);
 }
 
 TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
@@ -190,7 +180,7 @@ TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tole
         if (isOnCurve && nearest.parameter >= last && nearest.parameter < next) add(nearest.parameter, nearest.point);
         last = next;
     };
-    ProductFrom(p, *this, Across).ForEachSignChange([&](double t, bool) {
+    ProductFrom<Cross>(p, *this).ForEachSignChange([&](double t, bool) {
         const WKSPoint place = PointAt(t);
         // Seen from a point beside the curve, it turns away on both sides close by.
         if (isOnCurve && tolerance >= Nearest(Midpoint(p, place), Extension::None, tolerances).distance) return;
@@ -213,11 +203,13 @@ bool BezierCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start, con
 }
 
 double BezierCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
-    if (tolerances.xy >= std::abs(p.x - from.x)) return from.y;
-    if (tolerances.xy >= std::abs(p.x - to.x)) return to.y;
+    const double tolerance = tolerances.XYInForceOr(0);
+    if (tolerance >= std::abs(p.x - from.x)) return from.y;
+    if (tolerance >= std::abs(p.x - to.x)) return to.y;
     double y = std::numeric_limits<double>::infinity();
-    BernsteinPolynomial<3>{{from.x - p.x, fromControl.x - p.x, toControl.x - p.x, to.x - p.x}}.ForEachSignChange(
-        [&](double t, bool) { if (std::isinf(y)) y = PointAt(t).y; });
+    ForEachPlaceAt(*this, Axis::X, p.x, tolerance, [&](const SegmentPlace& place) {
+        if (std::isinf(y)) y = place.point.y;
+    });
     return y;
 }
 
@@ -237,12 +229,11 @@ FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b,
     const WKSPoint along = b - a;
     const SegmentTurns turns = part.TurnsAcross(RightNormal(along));
     for (int i = 0; i < turns.count; ++i) consider(turns.places[i].parameter, turns.places[i].point);
-    for (const auto& [end, inwards] : {std::pair{a, along}, {b, -1 * along}}) {
-        const auto isBeside = [&](const WKSPoint& p) { return Dot(p - end, inwards) >= 0; };
-        if (along != WKSPoint{0, 0} && isBeside(part.from) && isBeside(part.fromControl) && isBeside(part.toControl) &&
-            isBeside(part.to))
-            continue;
-        ForEachExtremeDistance(part, end, [&](double t, bool rises) {
+    for (const auto& [tip, inwards] : {std::pair{a, along}, {b, -1 * along}}) {
+        const auto isBeside = [&](const WKSPoint& p) { return Dot(p - tip, inwards) >= 0; };
+        const WKSPoint hull[] = {part.from, part.fromControl, part.toControl, part.to};
+        if (a != b && std::ranges::all_of(hull, isBeside)) continue;
+        ForEachExtremeDistance(part, tip, [&](double t, bool rises) {
             if (!rises) consider(t, part.PointAt(t));
         });
     }
@@ -272,6 +263,8 @@ int BezierCore::LineCount(const Fineness& fineness) const {
     need(fastest / fineness.maxLength);
     need(std::sqrt(strongest / 8 / fineness.maxDeviation));
     if (fineness.maxTurn > 0) {
+        // The ends of a step may point the same way although it turns between them, as those of an S do.
+        need(std::ceil(BendsOf(*this).TotalTurn() / fineness.maxTurn));
         constexpr double kMost = 4096;         // at a cusp, no step is short enough
         while (lines < std::min<double>(fineness.mostLines, kMost) &&
                !TurnsSlowly(*this, fineness.maxTurn, static_cast<int>(lines))) {
@@ -285,8 +278,9 @@ int BezierCore::LineCount(const Fineness& fineness) const {
 
 BezierCore BezierCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
     const bool keepsFrom = keepsFromTangent && start.parameter == 0, keepsTo = keepsToTangent && end.parameter == 1;
-    if (start.parameter == 0 && end.parameter == 1)
+    if (start.parameter == 0 && end.parameter == 1) {
         return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};
+    }
     const Steps steps(*this);
     const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
     return {start.point, start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),
@@ -301,29 +295,41 @@ void BezierCore::Map(const Affine2& mapping) {
     for (WKSPoint* p : {&from, &fromControl, &toControl, &to}) *p = mapping.Map(*p);
 }
 
-bool BezierCore::IsStraight(const Tolerances& tolerances) const {
+static bool KeepsToChordLine(const BezierCore& curve, const Tolerances& tolerances) {
     const double tolerance = tolerances.XYInForceOr(0);
-    const auto isOnChord = [&](const WKSPoint& p) {
-        return tolerance * tolerance >= ProjectOnLine(p, from, to).squaredDistance || Orientation(from, to, p) == 0;
+    const auto isOnLine = [&](const WKSPoint& p) {
+        return tolerance * tolerance >= ProjectOnLine(p, curve.from, curve.to).squaredDistance ||
+               Orientation(curve.from, curve.to, p) == 0;
     };
-    return isOnChord(fromControl) && isOnChord(toControl);
+    return isOnLine(curve.fromControl) && isOnLine(curve.toControl) && Distance(curve.from, curve.to) > tolerance;
+}
+
+bool BezierCore::IsStraight(const Tolerances& tolerances) const {
+    return KeepsToChordLine(*this, tolerances) && TurnsAcross(to - from).count == 0;
+}
+
+void BezierCore::Straighten(const Tolerances& tolerances) {
+    if (!KeepsToChordLine(*this, tolerances)) return;
+    const double first = ProjectOnLine(fromControl, from, to).ratio, second = ProjectOnLine(toControl, from, to).ratio;
+    if (!(first >= 0 && first <= second && second <= 1)) *this = Straight(from, to);
 }
 
 void BezierCore::Settle(const Tolerances& tolerances) {
     keepsFromTangent = keepsToTangent = false;
-    const double tolerance = tolerances.XYInForceOr(0);
-    if (tolerance >= Distance(from, to)) {
-        // Closed. Seen from its start, one of the controls may lie behind the other, or beside it.
-        const bool leaves = Distance(from, fromControl) > tolerance;
-        const WKSPoint &far = leaves ? fromControl : toControl, &other = leaves ? toControl : fromControl;
-        const double besides = tolerance * Distance(from, far);
-        if (besides >= std::abs(Cross(far - from, other - from))) *this = Straight(from, to);
-        return;
+    const double tolerance = tolerances.XYInForceOr(0), chord = Distance(from, to);
+    if (2 * tolerance >= chord && tolerance >= MaxDimension(Envelope())) {
+        *this = AtPoint(Midpoint(from, to));
+    } else if (tolerance >= chord) {
+        to = from;
+        const WKSPoint first = fromControl - from, second = toControl - from;
+        const double longer = std::max(ZEPH::Length(first), ZEPH::Length(second));
+        if (tolerance * longer >= std::abs(Cross(first, second))) *this = AtPoint(from);
+    } else {
+        Straighten(tolerances);
     }
-    if (!IsStraight(tolerances)) return;
-    const double first = ProjectOnLine(fromControl, from, to).ratio, second = ProjectOnLine(toControl, from, to).ratio;
-    if (!(first >= 0 && first <= second && second <= 1)) *this = Straight(from, to);
 }
+
+// Stored records
 
 void BezierCore::WriteRecord(uint8_t* record) const {
     const WKSPoint controls[] = {fromControl, toControl};
@@ -331,13 +337,17 @@ void BezierCore::WriteRecord(uint8_t* record) const {
     std::memcpy(record + 4, controls, sizeof controls);
 }
 
-BezierCore BezierCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record, const Tolerances&) {
+// The ends stay, however near they are: they are vertices that the curve shares with its neighbours.
+BezierCore BezierCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
+                                  const Tolerances& tolerances) {
     WKSPoint controls[2];
     std::memcpy(controls, record + 4, sizeof controls);
     for (const WKSPoint& p : controls) {
         if (!std::isfinite(p.x) || !std::isfinite(p.y)) return {};
     }
-    return {from, controls[0], controls[1], to};
+    BezierCore curve{from, controls[0], controls[1], to};
+    curve.Straighten(tolerances);
+    return curve;
 }
 
 }  // namespace ZEPH

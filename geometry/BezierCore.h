@@ -2,8 +2,6 @@
 
 #pragma once
 
-#include <array>
-
 #include "geometry/CircularArcCore.h"
 
 namespace ZEPH {
@@ -20,6 +18,7 @@ struct BezierCore {
         const WKSPoint third = (1 / 3.0) * (to - from);
         return {from, from + third, to - third, to};
     }
+    static BezierCore AtPoint(const WKSPoint& p) { return {p, p, p, p}; }
 
     bool IsEmpty() const { return !HasValue(from.x); }
 
@@ -46,7 +45,7 @@ struct BezierCore {
     WKSPoint DirectionAt(double parameter) const;
     double CurvatureAt(double parameter) const;        // infinite at a cusp
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
-    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
+    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;   // of an end, else of the first place there
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const { return TurnsAcross(axis == Axis::X ? WKSPoint{1, 0} : WKSPoint{0, 1}); }
     // Where it neither advances nor falls back along the direction.
@@ -67,19 +66,25 @@ struct BezierCore {
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
 
-    // A curve that is no larger than the tolerance, or runs along one line only, but to and fro, becomes its chord.
-    void Settle(const Tolerances& tolerances);
+    // It leads from one point to another along their line, without turning back.
     bool IsStraight(const Tolerances& tolerances) const;
+    // Controls on the line of its chord come to lie in order between the ends.
+    void Straighten(const Tolerances& tolerances);
+    // Beside that, ends within the tolerance become one; and a curve that is no larger, or that only runs out and back
+    // along a line, becomes a point.
+    void Settle(const Tolerances& tolerances);
 
     static constexpr uint32_t kRecordKind = 4, kRecordSize = 36;
     void WriteRecord(uint8_t* record) const;
-    static BezierCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record, const Tolerances&);
+    static BezierCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
+                                 const Tolerances& tolerances);
 
     friend bool operator==(const BezierCore&, const BezierCore&) = default;
 };
 
 static_assert(SegmentCore<BezierCore>);
 
+// In order along the Bezier curve; of two, along the first.
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,

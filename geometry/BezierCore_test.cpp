@@ -6,14 +6,11 @@
 #include <random>
 #include <vector>
 
+#include "geometry/CurvePlaces.h"
+
 namespace ZEPH {
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
@@ -131,17 +128,34 @@ TEST(BezierCore, NearestPlaces) {
 }
 
 TEST(BezierCore, TangentsFromAPoint) {
+    // The tangent at t = 1/4 runs from (25/16, 9/4) along (15, 8).
     const struct { const char* name; WKSPoint p; std::vector<double> parameters; } cases[] = {
-        {"over the top", {5, 10}, {0.25, 0.75}},
+        {"over the top", {5, 49 / 12.0}, {0.25, 0.75}},
         {"under it", {5, 1}, {}},
         {"on its top", {5, 3}, {0.5}},
-        {"on a little beside its top", {5, 3.0005}, {0.5}},
+        {"a little beside its top", {5, 3.0005}, {0.5}},
         {"on the tangent at its start", {0, -2}, {0}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const TangentPlaces tangents = kBow.TangentsFrom(c.p, InForce(0.001));
         ASSERT_EQ(tangents.count, static_cast<int>(c.parameters.size()));
+        for (int i = 0; i < tangents.count; ++i) EXPECT_NEAR(tangents.places[i].parameter, c.parameters[i], 1e-14);
+    }
+}
+
+TEST(BezierCore, HeightsAtAnX) {
+    const BezierCore hook{{0, 0}, {4, 0}, {4, 10}, {0, 10}};
+    const struct { const char* name; BezierCore curve; double x, tolerance, y; } cases[] = {
+        {"between the ends", kBow, 5, 0.001, 3},
+        {"at an end, without a tolerance", kS, 10, kNoValue, 0},
+        {"beside it", kBow, 11, 0.001, kInfinity},
+        {"the first of two", hook, 2.25, 0.001, 1.5625},
+        {"where it only touches", hook, 3.0005, 0.001, 5},
+    };
+    for (const auto& c : cases) {
+        const Tolerances tolerances = HasValue(c.tolerance) ? InForce(c.tolerance) : Tolerances{};
+        EXPECT_DOUBLE_EQ(c.curve.YAtX({c.x, 0}, tolerances), c.y) << c.name;
     }
 }
 
@@ -158,21 +172,23 @@ TEST(BezierCore, PiecesJoin) {
     }
 }
 
-TEST(BezierCore, SettlesOnItsChord) {
-    const struct { const char* name; BezierCore curve; bool becomesChord; } cases[] = {
-        {"a bow", kBow, false},
-        {"controls in order along the chord", {{0, 0}, {1, 0}, {8, 0}, {10, 0}}, false},
-        {"out of order", {{0, 0}, {8, 0}, {1, 0}, {10, 0}}, true},
-        {"beyond the end", {{0, 0}, {5, 0}, {11, 0}, {10, 0}}, true},
-        {"out of order, but aside", {{0, 0}, {8, 0.01}, {1, 0}, {10, 0}}, false},
-        {"smaller than the tolerance", {{0, 0}, {0, 0.0005}, {0.0005, 0}, {0.0005, 0.0005}}, true},
-        {"out and back along a line", {{0, 0}, {5, 0}, {3, 0}, {0, 0}}, true},
-        {"a closed loop", {{0, 0}, {5, 0}, {0, 5}, {0, 0}}, false},
+TEST(BezierCore, Settles) {
+    const BezierCore chord = BezierCore::Straight({0, 0}, {10, 0}), loop{{0, 0}, {5, 0}, {0, 5}, {0, 0}};
+    const struct { const char* name; BezierCore curve; std::optional<BezierCore> changed; } cases[] = {
+        {"a bow", kBow, {}},
+        {"controls in order along the chord", {{0, 0}, {1, 0}, {8, 0}, {10, 0}}, {}},
+        {"out of order", {{0, 0}, {8, 0}, {1, 0}, {10, 0}}, chord},
+        {"beyond the end", {{0, 0}, {5, 0}, {11, 0}, {10, 0}}, chord},
+        {"out of order, but aside", {{0, 0}, {8, 0.01}, {1, 0}, {10, 0}}, {}},
+        {"smaller than the tolerance", {{0, 0}, {0, 8e-4}, {8e-4, 0}, {8e-4, 8e-4}}, BezierCore::AtPoint({4e-4, 4e-4})},
+        {"out and back along a line", {{0, 0}, {5, 0}, {3, 0}, {0, 0}}, BezierCore::AtPoint({0, 0})},
+        {"a closed loop", loop, {}},
+        {"one that nearly closes", {{0, 0}, {5, 0}, {0, 5}, {0, 0.0005}}, loop},
     };
     for (const auto& c : cases) {
         BezierCore settled = c.curve;
         settled.Settle(InForce(0.001));
-        EXPECT_EQ(settled, c.becomesChord ? BezierCore::Straight(c.curve.from, c.curve.to) : c.curve) << c.name;
+        EXPECT_EQ(settled, c.changed.value_or(c.curve)) << c.name;
     }
 }
 
@@ -189,10 +205,11 @@ TEST(BezierCore, FollowedByLines) {
             EXPECT_LE(ProjectOnLine(kBow.PointAt((i + 0.5) / lines), a, b).squaredDistance, 1e-4);
         }
     }
+    EXPECT_GE(kS.LineCount({.maxTurn = 0.5}), 8);          // although both its ends point the same way
     EXPECT_LE((BezierCore{{0, 0}, {10, 10}, {0, 10}, {10, 0}}.LineCount({.maxTurn = 0.01})), 6000);      // a cusp
     EXPECT_NEAR(kBow.FarthestFromLine({0, 0}, {10, 0}, 0, 1).distance, 3, 1e-14);
     EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance,
-                Distance(kBow.PointAt(kBow.ParameterAt(0.2)), {5, 0}), 1e-14);
+                Distance(kBow.PointAt(0.2), {5, 0}), 1e-14);
 }
 
 TEST(BezierCore, AtTheBorder) {
@@ -201,16 +218,29 @@ TEST(BezierCore, AtTheBorder) {
         {"over the bottom", {-1, 2, 11, 9}, {1 - up, up}},            // round the border, not along the curve
         {"all of it within", {-1, -1, 11, 4}, {}},
         {"past it within the tolerance", {-1, 2.9995, 11, 9}, {}},
-        {"out of the top within the tolerance", {-1, -1, 11, 2.9995}, {}},
+        {"against the top from within", {-1, -1, 11, 2.9995}, {0.5, 0.5}},
+        {"that, between two sides", {1.5625, -1, 8.4375, 3}, {0.25, 0.5, 0.5, 0.75}},
         {"starting on the border", {0, -1, 20, 9}, {0}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const BorderCrossings crossings = kBow.CrossBorder(c.window, false, InForce(0.001));
         ASSERT_EQ(crossings.count, static_cast<int>(c.parameters.size()));
-        for (int i = 0; i < crossings.count; ++i)
+        for (int i = 0; i < crossings.count; ++i) {
             EXPECT_NEAR(crossings.ratios[i], kBow.RatioAt(c.parameters[i]), 1e-14);
+        }
     }
+}
+
+TEST(BezierCore, MissesRectangles) {
+    const struct { const char* name; WKSEnvelope window; bool misses; } cases[] = {
+        {"under the bow", {3, 0, 7, 2}, true},
+        {"in a corner of its extent", {0, 2.8, 1, 3}, true},
+        {"about its top", {4, 2, 6, 4}, false},
+        {"about all of it", {-1, -1, 11, 4}, false},
+        {"over it within the tolerance", {4, 3.0005, 6, 4}, false},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Disjoint(c.window, kBow, InForce(0.001)), c.misses) << c.name;
 }
 
 TEST(BezierCore, StoredRecords) {

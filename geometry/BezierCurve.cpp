@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "geometry/LineApproximation.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/Comparison.h"
 #include "zeph/Collections.h"
@@ -26,7 +25,7 @@ static BezierCore CurveOf(const std::array<WKSPoint, 4>& points) {
 
 // The control beside the end follows it.
 static BezierCore WithStartAt(const BezierCore& core, const WKSPoint& p, double tolerance) {
-    if (core.IsEmpty()) return {p, p, p, p};
+    if (core.IsEmpty()) return BezierCore::AtPoint(p);
     if (core.IsNoLongerThan(tolerance)) return BezierCore::Straight(p, core.to);
     return {p, core.fromControl + (p - core.from), core.toControl, core.to};
 }
@@ -62,74 +61,13 @@ HRESULT BezierCurve::PutEndPoints(IPoint* from, IPoint* to) {
     if (core_.IsEmpty()) {
         next = BezierCore::Straight(a, b);
     } else if (!core_.IsClosed(Scope()) && core_.from != core_.to && a != b) {
-        const WKSPoint old = core_.to - core_.from, chord = b - a;
-        const double cosine = Dot(old, chord) / SquaredLength(old), sine = Cross(old, chord) / SquaredLength(old);
-        const auto follow = [&](const WKSPoint& control) {
-            const WKSPoint way = control - core_.from;
-            return a + cosine * way + sine * LeftNormal(way);
-        };
-        next.fromControl = follow(core_.fromControl);
-        next.toControl = follow(core_.toControl);
+        // Seen from the start, the controls keep the digits of coordinates in the millions.
+        const Affine2 turn = SimilarityOf({{0, 0}, core_.to - core_.from}, {{0, 0}, b - a});
+        next.fromControl = a + turn.Map(core_.fromControl - core_.from);
+        next.toControl = a + turn.Map(core_.toControl - core_.from);
     }
     Take(next);
     return S_OK;
-}
-
-HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
-                                           double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
-    if (query && extension & Extension::BothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
-    return SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong, distanceFrom,
-                                                rightSide);
-}
-
-// ISegment
-
-HRESULT BezierCurve::ChordArea(double* area) {
-    double x, y;
-    return ChordAreaMoments(&x, &y, area);
-}
-
-// Callers know those of 200 lines along the curve. BezierCore::Moments has the exact ones.
-HRESULT BezierCurve::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
-    if (!xMoment || !yMoment || !area) return E_POINTER;
-    constexpr int kLines = 200;
-    ChordMoments sum;
-    WKSPoint last{0, 0};                           // seen from the start of the curve
-    for (int i = 1; i <= kLines && !core_.IsEmpty(); ++i) {
-        const WKSPoint next = core_.PointAt(static_cast<double>(i) / kLines) - core_.from;
-        const double part = Cross(next, last) / 2;
-        sum.area += part;
-        sum.x += part / 3 * (last.x + next.x);
-        sum.y += part / 3 * (last.y + next.y);
-        last = next;
-    }
-    *area = sum.area;
-    *xMoment = core_.IsEmpty() ? 0 : sum.x + sum.area * core_.from.x;
-    *yMoment = core_.IsEmpty() ? 0 : sum.y + sum.area * core_.from.y;
-    return S_OK;
-}
-
-// As few lines as will do; more than there may be become lines of equal steps.
-std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
-    std::vector<SegmentPlace> places;
-    if (HasValue(fineness.maxDeviation)) {
-        const AnySegment chain[] = {core_};
-        const auto found = ApproximateByLines(chain,
-                                              {.maxDeviation = fineness.maxDeviation,
-                                               .mostLines = static_cast<size_t>(fineness.mostLines),
-                                               .joinsShortLines = true},
-                                              tolerances);
-        if (found) {
-            for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
-        }
-    }
-    return places.empty() ? SegmentObject::Follow(fineness, tolerances) : places;
-}
-
-// ITopologicalSegment2
-
-HRESULT BezierCurve::IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) {
-    return Answer(isCounterClockwise, Orientation(core_.from, core_.fromControl, core_.toControl) > 0);
 }
 
 // IClone
@@ -139,6 +77,11 @@ HRESULT BezierCurve::Assign(IClone* source) {
     const HRESULT result = SegmentObject::Assign(source);
     if (Succeeded(result)) core_.keepsFromTangent = core_.keepsToTangent = false;
     return result;
+}
+
+HRESULT BezierCurve::IsEqual(IClone* other, VARIANT_BOOL* equal) {
+    const HRESULT result = SegmentObject::IsEqual(other, equal);
+    return result == S_OK ? Answer(equal, SpatialReferencesMatch(AsGeometry(), Query<IGeometry>(other).Get())) : result;
 }
 
 // IBezierCurve3, IBezierCurveGEN
@@ -154,7 +97,7 @@ HRESULT BezierCurve::QueryControlPoints(IPoint* const* points) {
 
 HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
     if (!points) return E_POINTER;
-    if (count <= 0) return Report<IBezierCurve>(kEmptyGeometry);
+    if (count <= 0) return ReportNone();
     const int32_t given = std::min(count, 4);
     for (int32_t i = 0; i < given; ++i) {
         if (!points[i]) return E_POINTER;
@@ -165,10 +108,11 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
         ComPtr<ISpatialReference> own;
         points[i]->GetSpatialReference(own.Receive());
         if (i == 0) reference = own;
-        if (reference && own && !SpatialReferencesEqual(reference.Get(), own.Get()))
+        if (reference && own && !SpatialReferencesEqual(reference.Get(), own.Get())) {
             return Report<IBezierCurve>(kDifferentSpatialReferences);
+        }
         places[i] = PositionOf(points[i]);
-        if (ZEPH::IsEmpty(places[i])) return Report<IBezierCurve>(kEmptyGeometry);
+        if (ZEPH::IsEmpty(places[i])) return ReportNone();
         if (IsFinite(places[i])) continue;
         SetEmpty();
         return Report<ICurve2>(kUndefinedControlPoint);
@@ -188,14 +132,15 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
 
 HRESULT BezierCurve::QueryCoords(WKSPoint* controlPoints) {
     if (!controlPoints) return E_POINTER;
-    if (core_.IsEmpty()) return Report<IBezierCurve>(kEmptyGeometry);
+    if (core_.IsEmpty()) return ReportNone();
     std::ranges::copy(PointsOf(core_), controlPoints);
     return S_OK;
 }
 
 HRESULT BezierCurve::PutCoords(const WKSPoint* controlPoints) {
     if (!controlPoints) return E_POINTER;
-    Take({controlPoints[0], controlPoints[1], controlPoints[2], controlPoints[3]});
+    const bool isWhole = std::none_of(controlPoints, controlPoints + 4, [](const auto& p) { return ZEPH::IsEmpty(p); });
+    Take(isWhole ? BezierCore{controlPoints[0], controlPoints[1], controlPoints[2], controlPoints[3]} : BezierCore{});
     return S_OK;
 }
 
@@ -231,25 +176,21 @@ HRESULT BezierCurve::PutControlPoint(int32_t index, IPoint* point) {
 // Tangents count in thirds of the chord.
 static double TangentUnit(const BezierCore& core) { return Distance(core.from, core.to) / 3; }
 
-HRESULT BezierCurve::QueryTangentVector(const WKSPoint& end, const WKSPoint& control, double ratio, IPoint* tangent) {
+// The vector gets the attributes that the curve has as far from that end as the vector is long.
+HRESULT BezierCurve::QueryTangentVector(IPoint* tangent, VARIANT_BOOL* locked, bool atFrom) {
+    if (core_.IsEmpty()) return S_OK;
+    if (locked) *locked = ToVariantBool(atFrom ? core_.keepsFromTangent : core_.keepsToTangent);
+    if (!tangent) return S_OK;
+    tangent->SetEmpty();
     const double unit = TangentUnit(core_);
-    const WKSPoint vector = unit > 0 ? (1 / unit) * (control - end) : kEmptyPoint;
-    PutResult(tangent, vector, nullptr, RecordAt(unit > 0 ? ratio : kNoValue, Scope()));
-    return S_OK;
+    if (unit == 0) return S_OK;
+    const WKSPoint way = atFrom ? core_.fromControl - core_.from : core_.toControl - core_.to;
+    tangent->PutCoords(way.x / unit, way.y / unit);
+    const double distance = ZEPH::Length(way) / unit;
+    return InterpolatePointAttributes(atFrom ? distance : core_.Length() - distance, VARIANT_FALSE, tangent);
 }
 
-HRESULT BezierCurve::QueryFromTangent(IPoint* tangent, VARIANT_BOOL* locked) {
-    if (core_.IsEmpty()) return S_OK;
-    if (locked) *locked = ToVariantBool(core_.keepsFromTangent);
-    return tangent ? QueryTangentVector(core_.from, core_.fromControl, 0, tangent) : S_OK;
-}
-
-HRESULT BezierCurve::QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) {
-    if (core_.IsEmpty()) return S_OK;
-    if (locked) *locked = ToVariantBool(core_.keepsToTangent);
-    return tangent ? QueryTangentVector(core_.to, core_.toControl, 1, tangent) : S_OK;
-}
-
+// The lock at the other end stays as it is.
 HRESULT BezierCurve::PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool atFrom) {
     (atFrom ? core_.keepsFromTangent : core_.keepsToTangent) = false;
     const WKSPoint vector = tangent ? PositionOf(tangent) : kEmptyPoint;
@@ -263,53 +204,58 @@ HRESULT BezierCurve::PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool
     return S_OK;
 }
 
+// What lies within the tolerance of an end does not count, nor the two that close in on a cusp.
+static std::optional<SegmentPlace> FirstInflection(const BezierCore& curve, const Tolerances& tolerances) {
+    const SegmentTurns all = curve.Inflections();
+    const bool isCusp = all.count == 2 && tolerances.xy >= Distance(all.places[0].point, all.places[1].point);
+    if (isCusp || curve.IsStraight(tolerances)) return std::nullopt;
+    const CurveCuts apart = CutsApart(curve, {all}, tolerances.xy);
+    return apart.count > 0 ? std::optional(apart.places[0]) : std::nullopt;
+}
+
 HRESULT BezierCurve::QueryInflectionPoint(IPoint* point) {
     if (!point) return E_POINTER;
-    const SegmentTurns inflections = core_.Inflections();
-    const bool exists = inflections.count > 0;
-    const double ratio = exists ? core_.RatioAt(inflections.places[0].parameter) : kNoValue;
-    PutResult(point, exists ? inflections.places[0].point : kEmptyPoint, reference_.Get(), RecordAt(ratio, Scope()));
+    const auto& tolerances = Scope();
+    const auto [parameter, place] = FirstInflection(core_, tolerances).value_or(SegmentPlace{kNoValue, kEmptyPoint});
+    PutResult(point, place, reference_.Get(), RecordAt(core_.RatioAt(parameter), tolerances));
     return S_OK;
 }
 
 HRESULT BezierCurve::IsLineLike(VARIANT_BOOL* isLineLike) {
     if (!isLineLike) return E_POINTER;
-    if (core_.IsEmpty()) return Report<IBezierCurve2>(kEmptyGeometry);
-    const auto& tolerances = Scope();
-    return Answer(isLineLike, !core_.IsNoLongerThan(tolerances.xy) && core_.IsStraight(tolerances));
+    return core_.IsEmpty() ? Report<IBezierCurve2>(kEmptyGeometry) : Answer(isLineLike, core_.IsStraight(Scope()));
 }
 
+// Beyond the end of a straight curve, the parameter goes on as the ratio does.
 HRESULT BezierCurve::GetParameterAtDistance(double distance, VARIANT_BOOL asRatio, double* parameter) {
-    const bool isAtStart = distance <= 0 || core_.IsNoLongerThan(0);
-    return Give(parameter, isAtStart ? 0 : core_.ParameterAt(RatioOf(core_, distance, asRatio)));
+    if (distance <= 0) return Give(parameter, 0.0);
+    if (asRatio && distance >= 1) return Give(parameter, 1.0);
+    if (core_.IsNoLongerThan(0)) return Give(parameter, 0.0);
+    const double ratio = RatioOf(core_, distance, asRatio);
+    return Give(parameter, ratio > 1 && core_.IsStraight(Scope()) ? ratio : core_.ParameterAt(ratio));
 }
 
-// The first four elements of an array of points.
-static HRESULT ReadPoints(SAFEARRAY** array, std::array<ComPtr<IPoint>, 4>& points) {
-    if (!array || !*array || (*array)->elements < points.size() || !(*array)->data) return E_POINTER;
+// Calls use(points) with the first four elements of an array of points. The array stays as it is.
+template <class Use>
+static HRESULT WithPointsOf(SAFEARRAY** array, Use&& use) {
+    if (!array || !*array || (*array)->elements < 4 || !(*array)->data) return E_POINTER;
     constexpr uint16_t kObjects = 0x0200;
     if (!((*array)->features & kObjects) || (*array)->elementSize != sizeof(IUnknown*)) return E_INVALIDARG;
-    for (size_t i = 0; i < points.size(); ++i) {
-        points[i] = Query<IPoint>(static_cast<IUnknown**>((*array)->data)[i]);
-        if (!points[i]) return E_POINTER;
+    ComPtr<IPoint> held[4];
+    IPoint* points[4];
+    for (int i = 0; i < 4; ++i) {
+        held[i] = Query<IPoint>(static_cast<IUnknown**>((*array)->data)[i]);
+        points[i] = held[i].Get();
     }
-    return S_OK;
+    return use(points);
 }
 
 HRESULT BezierCurve::QueryControlPoints(SAFEARRAY** array) {
-    std::array<ComPtr<IPoint>, 4> points;
-    const HRESULT result = ReadPoints(array, points);
-    if (Failed(result)) return result;
-    IPoint* const plain[] = {points[0].Get(), points[1].Get(), points[2].Get(), points[3].Get()};
-    return QueryControlPoints(plain);
+    return WithPointsOf(array, [&](IPoint* const* points) { return QueryControlPoints(points); });
 }
 
 HRESULT BezierCurve::PutControlPoints(SAFEARRAY** array) {
-    std::array<ComPtr<IPoint>, 4> points;
-    const HRESULT result = ReadPoints(array, points);
-    if (Failed(result)) return result;
-    IPoint* const plain[] = {points[0].Get(), points[1].Get(), points[2].Get(), points[3].Get()};
-    return PutControlPoints(4, plain);
+    return WithPointsOf(array, [&](IPoint* const* points) { return PutControlPoints(4, points); });
 }
 
 // IConstructBezierCurve
@@ -318,9 +264,10 @@ HRESULT BezierCurve::ConstructFromTangents(ILine* fromTangent, ILine* toTangent)
     const auto first = Query<ISegment>(fromTangent), second = Query<ISegment>(toTangent);
     if (!first || !second) return E_POINTER;
     LineCore leaving, arriving;
-    if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving))
+    if (!ReadSegment(first.Get(), leaving) || !ReadSegment(second.Get(), arriving)) {
         return Report<IBezierCurve>(kWrongGeometryKind);
-    if (leaving.IsEmpty() || arriving.IsEmpty()) return Report<IBezierCurve>(kEmptyGeometry);
+    }
+    if (leaving.IsEmpty() || arriving.IsEmpty()) return ReportNone();
     PutValues(attributes_.from, AttributesOf(first.Get()).from);
     PutValues(attributes_.to, AttributesOf(second.Get()).to);
     Take({leaving.from, leaving.from + (1 / 3.0) * (leaving.to - leaving.from),

@@ -1,12 +1,17 @@
 #include <algorithm>
 
 #include "geometry/BezierCurve.h"
-#include "platform/foundation/Numbers.h"
-#include "zeph/Transformations.h"
+#include "geometry/CurveDrawing.h"
 
 namespace ZEPH {
 
 // IGeometry
+
+HRESULT BezierCurve::Project(ISpatialReference* target) {
+    // The tolerance is in the unit of the old reference: in degrees, a millimetre would swallow a whole street.
+    const ToleranceScope exact(0.0, Enclosing::Replace);
+    return SegmentObject::Project(target);
+}
 
 // The controls stay where they are.
 HRESULT BezierCurve::SnapToSpatialReference() {
@@ -20,15 +25,28 @@ HRESULT BezierCurve::SnapToSpatialReference() {
 
 // ITopologicalSegment
 
+// A curve that lies in the west as a whole stays there.
 HRESULT BezierCurve::ShiftAcrossPeriod(double longitude) {
     WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
+    const bool reachesEast = std::ranges::any_of(points, [&](const WKSPoint& p) { return p.x >= longitude; });
     const HRESULT result = ShiftVertices(points, longitude);
-    if (Succeeded(result))
-        core_ = {points[0], points[1], points[2], points[3], core_.keepsFromTangent, core_.keepsToTangent};
+    if (Succeeded(result) && reachesEast) Take({points[0], points[1], points[2], points[3]});
     return result;
 }
 
 // ITransform2D
+
+HRESULT BezierCurve::Scale(IPoint* origin, double sx, double sy) {
+    const HRESULT result = SegmentObject::Scale(origin, sx, sy);
+    if (Succeeded(result)) Take(core_);
+    return result;
+}
+
+HRESULT BezierCurve::Rotate(IPoint* origin, double angle) {
+    const HRESULT result = SegmentObject::Rotate(origin, angle);
+    if (Succeeded(result) && angle != 0) Take(core_);
+    return result;
+}
 
 HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;
@@ -44,25 +62,19 @@ HRESULT BezierCurve::Transform(TransformDirection direction, ITransformation* tr
 
 HRESULT BezierCurve::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
                                      VARIANT_BOOL, VARIANT_BOOL*) {
-    if (!size || !buffer || !*buffer) return E_POINTER;
+    if (!size) return E_POINTER;
     *size = 0;
-    if (core_.IsEmpty()) return S_OK;
-    WKSPoint points[] = {core_.from, core_.fromControl, core_.toControl, core_.to};
-    if (display) {
-        const HRESULT result =
-            display->TransformCoordinates(TransformDirection::Forward, 4, &points[0].x, &points[0].x);
-        if (Failed(result)) return result;
-    }
-    struct { int32_t kind = 8, count = 4, places[4][2]; } record;
-    for (int i = 0; i < 4; ++i) {
-        record.places[i][0] = static_cast<int32_t>(Clamp(std::round(points[i].x), INT32_MIN, INT32_MAX));
-        record.places[i][1] = static_cast<int32_t>(Clamp(std::round(points[i].y), INT32_MIN, INT32_MAX));
-    }
-    const bool isDot = std::ranges::all_of(record.places, [&](const auto& place) {
-        return place[0] == record.places[0][0] && place[1] == record.places[0][1];
+    if (core_.IsEmpty() || core_.IsNoLongerThan(0)) return S_OK;
+    if (!buffer || !*buffer) return E_INVALIDARG;
+    return AtBoundary([&] {
+        struct {
+            int32_t kind = 8, count = 4;
+            DevicePoint points[4];
+        } record;
+        PutOnDevice(display, std::array{core_.from, core_.fromControl, core_.toControl, core_.to}, record.points);
+        const bool isDot = std::ranges::count(record.points, record.points[0]) == 4;
+        return isDot ? S_OK : GiveDrawing(record, size, *buffer);
     });
-    if (!isDot) std::memcpy(*buffer, &record, *size = sizeof record);
-    return S_OK;
 }
 
 }  // namespace ZEPH

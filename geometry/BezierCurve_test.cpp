@@ -7,6 +7,7 @@
 #include <limits>
 #include <vector>
 
+#include "geometry/CircularArc.h"
 #include "geometry/Line.h"
 #include "runtime/ThreadSettings.h"
 
@@ -62,8 +63,9 @@ TEST(BezierCurve, ArraysOfPoints) {
     const auto curve = Create<BezierCurve>(kBow);
     SAFEARRAY* array = SafeArrayCreateVector(VT_UNKNOWN, 0, 4);
     EXPECT_EQ(curve->QueryControlPoints(&array), E_POINTER);             // no points in it yet
-    for (int i = 0; i < 4; ++i)
-        static_cast<IUnknown**>(array->data)[i] = static_cast<IPoint*>(Create<Point>().Detach());
+    for (IUnknown*& element : std::span(static_cast<IUnknown**>(array->data), 4)) {
+        element = static_cast<IPoint*>(Create<Point>().Detach());
+    }
     EXPECT_EQ(curve->QueryControlPoints(&array), S_OK);
     const auto copy = Create<BezierCurve>();
     EXPECT_EQ(copy->PutControlPoints(&array), S_OK);
@@ -108,23 +110,21 @@ TEST(BezierCurve, Tangents) {
 }
 
 TEST(BezierCurve, FollowsItsEnds) {
-    const struct { const char* name; HRESULT (*change)(BezierCurve&); BezierCore before, after;
+    const struct {
+        const char* name;
+        HRESULT (*change)(BezierCurve&);
+        BezierCore before, after;
     } cases[] = {
         {"the control beside an end moves with it", [](BezierCurve& c) { return c.PutFromPoint(At(1, 2).Get()); }, kBow,
          Curve({1, 2}, {1, 6}, {10, 4}, {10, 0})},
         {"at the other end", [](BezierCurve& c) { return c.PutToPoint(At(12, 0).Get()); }, kBow,
          Curve({0, 0}, {0, 4}, {12, 4}, {12, 0})},
-        {"a first point",
-         [](BezierCurve& c) { return c.PutToPoint(At(1, 2).Get()); },
-         {},
-         Curve({1, 2}, {1, 2}, {1, 2}, {1, 2})},
+        {"a first point", [](BezierCurve& c) { return c.PutToPoint(At(1, 2).Get()); }, {}, BezierCore::AtPoint({1, 2})},
         {"a second point", [](BezierCurve& c) { return c.PutToPoint(At(4, 2).Get()); },
          Curve({1, 2}, {1, 2}, {1, 2}, {1, 2}), Curve({1, 2}, {2, 2}, {3, 2}, {4, 2})},
         {"turned and scaled", [](BezierCurve& c) { return c.PutEndPoints(At(1, 1).Get(), At(1, 21).Get()); }, kBow,
          Curve({1, 1}, {-7, 1}, {-7, 21}, {1, 21})},
-        {"both ends of nothing",
-         [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); },
-         {},
+        {"both ends of nothing", [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); }, {},
          Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
         {"reversed", [](BezierCurve& c) { return c.ReverseOrientation(); }, kBow,
          Curve({10, 0}, {10, 4}, {0, 4}, {0, 0})},
@@ -150,11 +150,11 @@ TEST(BezierCurve, Answers) {
     EXPECT_EQ(empty->IsLineLike(&answer), GEOMETRY_E_EMPTY);
     EXPECT_EQ(curve->IsLineLike(&answer), S_FALSE);
     EXPECT_EQ(Create<BezierCurve>(BezierCore::Straight({0, 0}, {7, 3}))->IsLineLike(&answer), S_OK);
+    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {5, 0}, {0, 5}, {0, 0}))->IsLineLike(&answer), S_FALSE);     // no chord
     EXPECT_EQ(curve->IsCounterClockwise(&answer), S_FALSE);
 
     // It runs on along its tangents, but not along itself.
-    const struct { uint32_t extension; double distance; WKSPoint expected;
-    } places[] = {
+    const struct { uint32_t extension; double distance; WKSPoint expected; } places[] = {
         {Extension::TangentAtStart, -5, {0, -5}},
         {Extension::CurveAtStart, -5, {0, 0}},
         {Extension::CurveAtEnd, 99, {10, 0}},
@@ -171,11 +171,68 @@ TEST(BezierCurve, Answers) {
               S_OK);
     EXPECT_NEAR(along, 0.5, 1e-14);
     EXPECT_NEAR(from, 2, 1e-14);
+    EXPECT_EQ(curve->QueryPointAndDistance(0, At(10, 0).Get(), VARIANT_TRUE, nullptr, &along, &from, &answer), S_OK);
+    EXPECT_TRUE(along == 1 && from == 0 && answer);
+    EXPECT_EQ(Create<BezierCurve>(BezierCore::AtPoint({1, 1}))
+                  ->QueryPointAndDistance(Extension::TangentAtStart, point.Get(), VARIANT_TRUE, nullptr, &along, &from,
+                                          nullptr),
+              GEOMETRY_S_UNDEFINED);
+
+    // Twice as many as half a circle needs, which is about as long, and one.
+    int32_t lines, linesOfArc;
+    const auto round = Create<BezierCurve>(Curve({0, 0}, {0, 20 / 3.0}, {10, 20 / 3.0}, {10, 0}));
+    EXPECT_EQ(round->ChordCountForDeviation(0.01, &lines), S_OK);
+    Create<CircularArc>(ArcOverChord({0, 0}, {10, 0}, std::numbers::pi))->ChordCountForDeviation(0.01, &linesOfArc);
+    EXPECT_NEAR(lines, 2 * linesOfArc + 1, 2);
 
     EXPECT_EQ(curve->QueryInflectionPoint(point.Get()), S_OK);
     EXPECT_TRUE(IsEmpty(point->Position()));
     EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {4, 6}, {6, -6}, {10, 0}))->QueryInflectionPoint(point.Get()), S_OK);
     EXPECT_LE(Distance(point->Position(), {5, 0}), 1e-14);
+    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {0.1, 0.3}, {0.7, 2.1}, {1.1, 3.3}))->QueryInflectionPoint(point.Get()),
+              S_OK);
+    EXPECT_TRUE(IsEmpty(point->Position()));                             // of a straight one, whatever the rounding
+}
+
+TEST(BezierCurve, Curvature) {
+    const struct { const char* name; BezierCore curve; double curvature; WKSPoint towards; } cases[] = {
+        {"a right turn", kBow, -8 / 75.0, {5, 2}},
+        {"too slight to tell: to the left", Curve({0, 0}, {3, 1e-11}, {6, 1e-11}, {9, 0}), 0, {4.5, 1}},
+    };
+    for (const auto& c : cases) {
+        const auto normal = Create<Line>();
+        double curvature;
+        EXPECT_EQ(Create<BezierCurve>(c.curve)->QueryCurvature(0.5, VARIANT_TRUE, &curvature, normal.Get()), S_OK);
+        EXPECT_DOUBLE_EQ(curvature, c.curvature) << c.name;
+        EXPECT_LE(Distance(normal->Core().to, c.towards), 1e-10) << c.name;
+    }
+}
+
+TEST(BezierCurve, MonotoneParts) {
+    const struct { const char* name; BezierCore curve; int32_t count; } cases[] = {
+        {"from right to left", Curve({10, 0}, {10, 4}, {0, 4}, {0, 0}), 1},
+        {"an S that turns back", Curve({0, 0}, {20, 3}, {-10, 6}, {10, 9}), 3},
+        {"a loop, also where it crosses itself", Curve({0, 0}, {15, 8}, {-5, 8}, {10, 0}), 5},
+        {"no sliver where it starts a hair backwards", Curve({0, 0}, {-1e-12, 4}, {10, 4}, {10, 0}), 1},
+        {"upright at its inflection", Curve({0, 0}, {0.7, 1}, {0, 2}, {0.7 - 1e-16, 3}), 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        ISegment* parts[5];
+        VARIANT_BOOL reversed[5];
+        int32_t count;
+        ASSERT_EQ(Create<BezierCurve>(c.curve)->QueryMonotoneParts(&count, parts, reversed), S_OK);
+        EXPECT_EQ(count, c.count);
+        std::vector<WKSPoint> joints{c.curve.from};
+        for (int32_t i = 0; i < count; ++i) {
+            const BezierCore part = Own<BezierCurve>(ComPtr<ISegment>::Adopt(parts[i]))->Core();
+            EXPECT_LT(part.from.x, part.to.x);
+            EXPECT_EQ(reversed[i] ? part.to : part.from, joints.back());
+            joints.push_back(reversed[i] ? part.from : part.to);
+        }
+        EXPECT_EQ(joints.back(), c.curve.to);
+        EXPECT_TRUE(count < 5 || joints[1] == joints[4]);
+    }
 }
 
 // A parabola, whose area under 200 lines falls short by a share of 1 / 200^2.
@@ -189,30 +246,40 @@ TEST(BezierCurve, AreaOfLinesAlongIt) {
 }
 
 TEST(BezierCurve, FollowedByLines) {
-    const auto curve = Create<BezierCurve>(kBow);
-    const struct { int32_t most; double deviation; bool byAngle; int32_t least; } cases[] = {
-        {4, 0, false, 4}, {1000, 0.001, false, 30}, {5, 0.001, false, 5}, {1000, 0.1, true, 25},
+    const BezierCore s{{0, 0}, {4, 4}, {6, -4}, {10, 0}}, cusp{{0, 0}, {10, 10}, {0, 10}, {10, 0}};
+    const struct {
+        const char* name;
+        BezierCore curve;
+        int32_t room;
+        double deviation;
+        bool byAngle;
+        int32_t least, most;
+    } cases[] = {
+        {"of one length", kBow, 4, 0, false, 4, 4},
+        {"within a deviation", kBow, 1000, 0.001, false, 60, 128},
+        {"for which there is no room", kBow, 5, 0.001, false, 3, 5},
+        {"half a turn by tenths", kBow, 1000, 0.1, true, 32, 32},
+        {"an S, whose ends point the same way", s, 1000, 0.5, true, 6, 6},
+        {"without room for that", s, 4, 0.5, true, 2, 4},
+        {"without room for its bends", s, 1, 0.5, true, 1, 1},
+        {"an eighth of a turn up to a cusp, and down", cusp, 1000, 0.1, true, 16, 16},
+        {"a straight one turns nowhere", BezierCore::Straight({0, 0}, {9, 1}), 1000, 0.1, true, 1, 1},
     };
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
         ThreadSettings::Current().densifyByAngle = c.byAngle;
-        std::vector<ILine*> lines(c.most);
+        std::vector<ILine*> lines(c.room);
         int32_t count;
-        EXPECT_EQ(curve->Densify(c.most, c.deviation, &count, lines.data()), S_OK);
+        EXPECT_EQ(Create<BezierCurve>(c.curve)->Densify(c.room, c.deviation, &count, lines.data()), S_OK);
         EXPECT_TRUE(count >= c.least && count <= c.most) << count;
-        WKSPoint last = kBow.from;
+        WKSPoint last = c.curve.from;
         for (int32_t i = 0; i < count; ++i) {
-            const auto line = ComPtr<ILine>::Adopt(lines[i]);
-            EXPECT_EQ(Own<Line>(line)->Core().from, last);
-            last = Own<Line>(line)->Core().to;
+            const LineCore line = Own<Line>(ComPtr<ILine>::Adopt(lines[i]))->Core();
+            EXPECT_EQ(line.from, last);
+            EXPECT_LE(c.curve.Nearest(last = line.to, Extension::None, {}).distance, 1e-12);
         }
-        EXPECT_EQ(last, kBow.to);
+        EXPECT_EQ(last, c.curve.to);
     }
-    // A straight one turns nowhere, and still is one line.
-    ILine* line;
-    int32_t count;
-    EXPECT_EQ(Create<BezierCurve>(BezierCore::Straight({0, 0}, {9, 0}))->Densify(1, 0.1, &count, &line), S_OK);
-    EXPECT_EQ(count, 1);
-    line->Release();
     ThreadSettings::Current().densifyByAngle = false;
 }
 

@@ -77,13 +77,14 @@ BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviati
 // Along both tangents, with the arms that come closest to all vertices. None when that is not close enough.
 std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDeviation, const Tolerances& tolerances) {
     const Vertex &first = run.front(), &last = run.back();
+    if (first.point == last.point) return std::nullopt;
     const auto inner = run.subspan(1, run.size() - 2);
-    if (std::ranges::all_of(inner, [&](const Vertex& vertex) {
-            return tolerances.xy * tolerances.xy >=
-                   ProjectPointOnLine(vertex.point, first.point, last.point, Extension::None, {}).squaredDistance;
-        })) {
-        return BezierCore::Straight(first.point, last.point);
-    }
+    const LineCore straight{first.point, last.point};
+    const auto isOnChord = [&](const Vertex& vertex) {
+        return tolerances.xy >= straight.Nearest(vertex.point, Extension::None, {}).distance;
+    };
+    if (std::ranges::all_of(inner, isOnChord)) return BezierCore::Straight(first.point, last.point);
+
     const WKSPoint leaving = Unit(first.tangent), arriving = Unit(last.tangent);
     std::vector<std::array<double, 3>> equations;
     equations.reserve(2 * inner.size());

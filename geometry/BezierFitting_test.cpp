@@ -6,12 +6,7 @@
 
 namespace ZEPH {
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static std::vector<WKSPoint> Along(int lines, WKSPoint (*place)(double)) {
     std::vector<WKSPoint> points;
@@ -33,19 +28,9 @@ TEST(BezierFitting, StaysNearTheLine) {
         size_t least, most;
     } cases[] = {
         {"two vertices", {{0, 0}, {9, 3}}, 1, false, 1, 1},
-        {"a straight line",
-         Along(100,
-               [](double t) {
-                   return WKSPoint{t, 2 * t};
-               }),
-         0.1, false, 1, 1},
+        {"a straight line", Along(100, [](double t) { return WKSPoint{t, 2 * t}; }), 0.1, false, 1, 1},
         {"a circle", Along(1000, OnCircle), 0.1, true, 5, 8},
-        {"a wave",
-         Along(500,
-               [](double t) {
-                   return WKSPoint{100 * t, 5 * std::sin(20 * t)};
-               }),
-         0.05, false, 6, 30},
+        {"a wave", Along(500, [](double t) { return WKSPoint{100 * t, 5 * std::sin(20 * t)}; }), 0.05, false, 6, 30},
         {"corners", {{0, 0}, {10, 0}, {10, 10}, {20, 10}, {20, 20}}, 0.5, false, 2, 4},
         {"corners that leave no room", {{0, 0}, {10, 0}, {10, 10}, {20, 10}, {20, 20}}, 0, false, 4, 4},
         {"a short edge among long ones", {{0, 0}, {10, 0}, {10.01, 0.01}, {10, 10}}, 1, false, 1, 3},

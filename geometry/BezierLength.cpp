@@ -36,8 +36,9 @@ public:
         for (const WKSPoint& root : roots_) {
             // At a root on the way, the curve turns round on the spot: the speed has a kink, or nearly so.
             if (std::abs(root.y) < 1e-9) {
-                if (root.x - start > 1e-9 * width && end - root.x > 1e-9 * width)
+                if (root.x - start > 1e-9 * width && end - root.x > 1e-9 * width) {
                     return Integral(start, root.x) + Integral(root.x, end);
+                }
             } else if (Distance(root, {start, 0}) + Distance(root, {end, 0}) < 1.75 * width && width > 1e-9) {
                 const double middle = (start + end) / 2;
                 return Integral(start, middle) + Integral(middle, end);
@@ -70,8 +71,9 @@ private:
         };
         const double middle = (start + end) / 2, half = (end - start) / 2;
         double sum = 0;
-        for (const auto& [place, weight] : kRule)
+        for (const auto& [place, weight] : kRule) {
             sum += weight * (At(middle - half * place) + At(middle + half * place));
+        }
         return half * sum;
     }
 

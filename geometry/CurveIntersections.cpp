@@ -31,7 +31,7 @@ bool StaysAside(const CurvePiece& a, const CurvePiece& b, double tolerance) {
 struct Comparison {
     double s, t;
     WKSPoint onA, onB;
-    double x, xPerS;
+    double x, xPerS, xPerT;
     double gap, slopeA, slopeB;        // the gap is positive where the first one is higher
 
     double Slope() const { return slopeA - slopeB; }
@@ -54,27 +54,36 @@ struct Cubic {
     }
 };
 
+// Where a curve nearly stands still, as at a cusp, its height is like no polynomial.
+bool MoveEvenly(const Comparison& l, const Comparison& r) {
+    const auto areAlike = [](double a, double b) { return a / b < 4 && b / a < 4; };
+    return areAlike(l.xPerS, r.xPerS) && areAlike(l.xPerT, r.xPerT);
+}
+
 class Meeting {
 public:
-    Meeting(const CurveView& a, const CurveView& b, const Tolerances& tolerances) : a_(a), b_(b), within_(tolerances) {
+    Meeting(const CurveView& a, const CurveView& b, double tolerance) : a_(a), b_(b) {
         const auto magnitude = [](const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); };
-        rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size);
-        within_.xy = std::max(within_.xy, rounding_);
+        rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size) + kLeastLength;
+        tolerance_ = std::max(tolerance, rounding_);
     }
 
     SegmentIntersections Find() {
         if (!(rounding_ < 1e100)) return {};           // beyond, and for NaN, nothing can be compared
-        MeetEnds();
-        FindOverlaps();
+        const WKSEnvelope extentA = ExtentOf(a_), extentB = ExtentOf(b_);
+        if (Disjoint(extentA, extentB)) return {};
+        MeetEnds(extentA, extentB);
+        const bool overlap = FindOverlaps();
+        MeetTips();
         MeetPieces();
         KeepNearMisses();
 
         std::sort(found_, found_ + foundCount_, [](const Found& l, const Found& r) { return l.s < r.s; });
         SegmentIntersections result;
-        result.overlap = result.sameCarrier = overlapCount_ > 0;
+        result.overlap = result.sameCarrier = overlap;
         for (int i = 0; i < foundCount_; ++i) {
             const Found& f = found_[i];
-            result.Add({f.point, f.s, f.t, result.overlap || f.touches});
+            result.Add({f.point, f.s, f.t, overlap || f.touches});
         }
         return result;
     }
@@ -85,40 +94,49 @@ private:
         WKSPoint point;
         bool isEnd, isParallel, touches;
     };
+    // They come within the tolerance here, perhaps without meeting.
+    struct NearMiss {
+        double s, t;
+        WKSPoint onA, onB;
+
+        bool operator<(const NearMiss& other) const {
+            return SquaredDistance(onA, onB) < SquaredDistance(other.onA, other.onB);
+        }
+    };
 
     // Ends
 
-    void MeetEnds() {
+    void MeetEnds(const WKSEnvelope& extentA, const WKSEnvelope& extentB) {
         for (const double s : {0.0, 1.0}) {
             for (const double t : {0.0, 1.0}) {
                 const WKSPoint &p = s == 0 ? a_.from : a_.to, &q = t == 0 ? b_.from : b_.to;
-                if (within_.xy >= Distance(p, q)) AddEnd(s, t, p == q ? p : Midpoint(p, q));
+                if (tolerance_ >= Distance(p, q)) AddEnd(s, t, p == q ? p : Midpoint(p, q));
             }
         }
-        const WKSEnvelope extentA = ExtentOf(a_), extentB = ExtentOf(b_);
         for (const double end : {0.0, 1.0}) {
             const WKSPoint &p = end == 0 ? a_.from : a_.to, &q = end == 0 ? b_.from : b_.to;
             if (Contains(extentB, p)) {
-                const NearestPlace nearest = b_.Nearest(p, within_);
-                if (within_.xy >= nearest.distance) AddEnd(end, nearest.parameter, nearest.point);
+                const NearestPlace nearest = b_.Nearest(p);
+                if (tolerance_ >= nearest.distance) AddEnd(end, nearest.parameter, nearest.point);
             }
             if (Contains(extentA, q)) {
-                const NearestPlace nearest = a_.Nearest(q, within_);
-                if (within_.xy >= nearest.distance) AddEnd(nearest.parameter, end, nearest.point);
+                const NearestPlace nearest = a_.Nearest(q);
+                if (tolerance_ >= nearest.distance) AddEnd(nearest.parameter, end, nearest.point);
             }
         }
     }
 
     WKSEnvelope ExtentOf(const CurveView& curve) const {
         WKSEnvelope extent = EnvelopeOf(curve.from, curve.to);
-        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.At(curve.breaks[i]).point);
-        return Expanded(extent, within_.xy);
+        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.places[i].point);
+        return Expanded(extent, tolerance_);
     }
 
     void AddEnd(double s, double t, const WKSPoint& p) {
-        if (endCount_ < kMostEnds) ends_[endCount_++] = s;
+        endsOnA_[endCount_] = s;
+        endsOnB_[endCount_++] = t;
         for (int i = 0; i < foundCount_; ++i) {
-            if (within_.xy >= Distance(found_[i].point, p)) return;
+            if (tolerance_ >= Distance(found_[i].point, p)) return;
         }
         const bool isCorner = (s == 0 || s == 1) && (t == 0 || t == 1);
         const double sine = std::abs(Cross(a_.DirectionAt(s), b_.DirectionAt(t)));
@@ -126,21 +144,31 @@ private:
     }
 
     // Curves that lie on one another do so from an end of one to an end of one.
-    void FindOverlaps() {
-        std::sort(ends_, ends_ + endCount_);
+    template <class Visit>
+    void ForEachStretchAlong(const CurveView& curve, double* ends, const CurveView& other, Visit&& visit) const {
+        static constexpr double kParts[] = {0.5, 0.27, 0.73, 0.11, 0.89, 0.03, 0.97, 0.39, 0.61};
+        std::sort(ends, ends + endCount_);
         for (int i = 1; i < endCount_; ++i) {
-            const double start = ends_[i - 1], length = ends_[i] - start;
-            if (!(length * a_.size > within_.xy)) continue;
-            bool isNear = true;
-            for (const double part : {0.5, 0.27, 0.73, 0.11, 0.89, 0.03, 0.97, 0.39, 0.61}) {
-                isNear = isNear && IsNear(start + part * length, within_.xy);
-            }
-            if (isNear) overlaps_[overlapCount_++] = {start, ends_[i]};
+            const double start = ends[i - 1], length = ends[i] - start;
+            const auto pointAt = [&](double part) { return curve.At(start + part * length).point; };
+            const auto isNear = [&](double part) { return tolerance_ >= other.Nearest(pointAt(part)).distance; };
+            const auto leadsAway = [&](double part) { return Distance(pointAt(0), pointAt(part)) > tolerance_; };
+            if (std::ranges::any_of(kParts, leadsAway) && std::ranges::all_of(kParts, isNear)) visit(start, ends[i]);
         }
     }
 
+    bool FindOverlaps() {
+        ForEachStretchAlong(a_, endsOnA_, b_, [&](double start, double end) {
+            overlaps_[overlapCount_++] = {start, end};
+        });
+        // A curve that folds back on itself can hold the other one all along and still stray between its ends.
+        bool found = overlapCount_ > 0;
+        if (!found) ForEachStretchAlong(b_, endsOnB_, a_, [&](double, double) { found = true; });
+        return found;
+    }
+
     bool IsNear(double s, double distance) const {
-        return distance >= b_.Nearest(a_.At(s).point, within_).distance;
+        return distance >= b_.Nearest(a_.At(s).point).distance;
     }
 
     // Whether the first curve stays that near to the second between two places.
@@ -148,21 +176,45 @@ private:
         for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
             if (!IsNear(s0 + part * (s1 - s0), distance)) return false;
         }
-        return true;
+        // Of two hairpins that lie on one another, one may reach farther.
+        return std::all_of(a_.breaks, a_.breaks + a_.breakCount,
+                           [&](double s) { return (s - s0) * (s - s1) >= 0 || IsNear(s, distance); });
+    }
+
+    // Where a curve turns round on the spot, it may point at the other one, and has no height beside it.
+    template <class Visit>
+    void ForEachTipNear(const CurveView& curve, const CurveView& other, Visit&& visit) const {
+        for (int i = 1; i + 1 < curve.breakCount; ++i) {
+            const CurveView::Place& tip = curve.places[i];
+            if (Length(tip.velocity) > 0.01 * curve.size) continue;
+            const NearestPlace nearest = other.Nearest(tip.point);
+            if (tolerance_ >= nearest.distance) visit(SegmentPlace{curve.breaks[i], tip.point}, nearest);
+        }
+    }
+
+    void MeetTips() {
+        const auto add = [&](const auto& onA, const auto& onB) {
+            if (LiesInOverlap(onA.parameter, onA.parameter)) return;
+            AddNearMiss(NearMiss{onA.parameter, onB.parameter, onA.point, onB.point});
+        };
+        ForEachTipNear(a_, b_, add);
+        ForEachTipNear(b_, a_, [&](const SegmentPlace& onB, const NearestPlace& onA) { add(onA, onB); });
     }
 
     // Pieces
 
     void MeetPieces() {
         for (int i = 1; i < a_.breakCount; ++i) {
-            const CurvePiece a(a_, i);
-            for (int k = 1; k < b_.breakCount; ++k) MeetPieces(a, CurvePiece(b_, k));
+            const WKSEnvelope reach = Expanded(a_.ExtentOfPiece(i), tolerance_);
+            for (int k = 1; k < b_.breakCount; ++k) {
+                if (!Disjoint(reach, b_.ExtentOfPiece(k))) MeetPieces(CurvePiece(a_, i), CurvePiece(b_, k));
+            }
         }
     }
 
     void MeetPieces(const CurvePiece& a, const CurvePiece& b) {
-        if (Disjoint(Expanded(a.Extent(), within_.xy), b.Extent())) return;
-        if (StaysAside(a, b, within_.xy) || StaysAside(b, a, within_.xy)) return;
+        if (Disjoint(Expanded(a.Extent(), tolerance_), b.Extent())) return;
+        if (StaysAside(a, b, tolerance_) || StaysAside(b, a, tolerance_)) return;
         const double turnA = a.CosineOfTurn(), turnB = b.CosineOfTurn();
         if (!(std::min(turnA, turnB) < kLeastCosine)) {
             CompareHeights(a, b);
@@ -170,7 +222,7 @@ private:
         }
         const bool cutsA = turnA < turnB;
         const CurvePiece& whole = cutsA ? a : b;
-        if (rounding_ >= MaxDimension(whole.Extent())) return;
+        if (rounding_ >= MaxDimension(whole.Extent()) || ++halvings_ > kMostHalvings) return;
         if (const auto halves = whole.Halves(cutsA ? a_ : b_)) {
             MeetPieces(cutsA ? halves->first : a, cutsA ? b : halves->first);
             MeetPieces(cutsA ? halves->second : a, cutsA ? b : halves->second);
@@ -187,7 +239,7 @@ private:
         const double slopeA = Dot(a.velocity, up) / speedA, slopeB = Dot(b.velocity, up) / speedB;
         const WKSPoint apart = a.point - b.point;
         const double gap = Dot(apart, up) - slopeB * Dot(apart, along_);
-        return {s, t, a.point, b.point, X(a.point), speedA, gap, slopeA, slopeB};
+        return {s, t, a.point, b.point, X(a.point), speedA, speedB, gap, slopeA, slopeB};
     }
 
     // Where the curve has reached x, from a place at lower to one at higher x.
@@ -238,22 +290,26 @@ private:
         const auto [lowA, highA] = std::minmax(l.slopeA, r.slopeA);
         const auto [lowB, highB] = std::minmax(l.slopeB, r.slopeB);
         if (lowA > highB || lowB > highA) return SearchMonotone(l, r);
+        const double reach = tolerance_ * std::sqrt(1 + std::max(lowA * lowA, highA * highA));
+        const double width = r.x - l.x, mostChange = width * std::max(highA - lowB, highB - lowA);
+        if (std::abs(l.gap + r.gap) - mostChange > 2 * reach || LiesInOverlap(l.s, r.s)) return;
+
         const double middle = (l.s + r.s) / 2;
         if (!(middle > l.s && middle < r.s)) return;
         const Comparison m = CompareAt(middle, l, r);
-        if (!(m.x > l.x && m.x < r.x)) return;
+        if (!(m.x > l.x && m.x < r.x)) return SearchMonotone(l, r);
+        if (rounding_ >= mostChange || depth == kDeepest || ++halvings_ > kMostHalvings) return SearchBend(l, m, r);
 
-        const Cubic first(l, m), second(m, r);
-        const double jump = std::abs(second.bendAtStart - first.bendAtEnd), width = r.x - l.x;
-        const double error = width * width / 16 * jump;
-        const double low = std::min(first.low, second.low) - error, high = std::max(first.high, second.high) + error;
-        const double reach = within_.xy * std::sqrt(1 + std::max({lowA * lowA, highA * highA}));
-        if (low > reach || high < -reach) return;
-
-        const auto [leastBend, mostBend] =
-            std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
-        const bool isConvex = leastBend > 2 * jump || mostBend < -2 * jump;
-        if (isConvex || rounding_ >= error || depth == 40) return SearchBend(l, m, r);
+        if (MoveEvenly(l, r)) {
+            const Cubic first(l, m), second(m, r);
+            const double jump = std::abs(second.bendAtStart - first.bendAtEnd), error = width * width / 16 * jump;
+            const double low = std::min(first.low, second.low), high = std::max(first.high, second.high);
+            if (low - error > reach || high + error < -reach) return;
+            const auto [leastBend, mostBend] =
+                std::minmax({first.bendAtStart, first.bendAtEnd, second.bendAtStart, second.bendAtEnd});
+            const bool isConvex = leastBend > 2 * jump || mostBend < -2 * jump;
+            if (isConvex || rounding_ >= error) return SearchBend(l, m, r);
+        }
         Search(l, m, depth + 1);
         Search(m, r, depth + 1);
     }
@@ -288,20 +344,19 @@ private:
 
     // Results
 
-    bool LiesInOverlap(double s) const {
-        for (int i = 0; i < overlapCount_; ++i) {
-            if (s >= overlaps_[i].start && s <= overlaps_[i].end) return true;
-        }
-        return false;
+    bool LiesInOverlap(double start, double end) const {
+        return std::any_of(overlaps_, overlaps_ + overlapCount_,
+                           [&](const auto& overlap) { return start >= overlap.start && end <= overlap.end; });
     }
+    bool IsContact(const Comparison& at) const { return tolerance_ >= at.Distance() && !LiesInOverlap(at.s, at.s); }
 
     void AddCrossing(const Comparison& at) {
-        if (!(within_.xy >= at.Distance()) || LiesInOverlap(at.s)) return;
+        if (!IsContact(at)) return;
         const WKSPoint p = Midpoint(at.onA, at.onB);
         const bool isParallel = kParallel >= std::abs(at.Slope());
         for (int i = 0; i < foundCount_; ++i) {
             const Found& known = found_[i];
-            if ((known.isEnd ? 2 : 1) * within_.xy >= Distance(known.point, p)) return;
+            if ((known.isEnd ? 2 : 1) * tolerance_ >= Distance(known.point, p)) return;
             // Where they part slowly, rounding makes crossings far along.
             if (isParallel && known.isParallel && StaysNear(known.s, at.s, 8 * rounding_)) return;
         }
@@ -311,8 +366,8 @@ private:
     // Whether the first curve comes from one side of the second and leaves to the other.
     bool ChangesSide(double s) const {
         const auto sideFrom = [&](double way) {
-            for (double step = way * within_.xy / a_.size; s + step > 0 && s + step < 1; step *= 2) {
-                const NearestPlace nearest = b_.Nearest(a_.At(s + step).point, within_);
+            for (double step = way * tolerance_ / a_.size; s + step > 0 && s + step < 1; step *= 2) {
+                const NearestPlace nearest = b_.Nearest(a_.At(s + step).point);
                 if (nearest.distance > 8 * rounding_) return nearest.right ? -1 : 1;
             }
             return 0;
@@ -321,24 +376,25 @@ private:
     }
 
     void AddNearMiss(const Comparison& at) {
-        if (!(within_.xy >= at.Distance()) || LiesInOverlap(at.s)) return;
-        if (missCount_ < kMost) misses_[missCount_++] = at;
+        if (!IsContact(at)) return;
+        // The place square across from the second curve is nearer than the one over it, unless the way bends sharply.
+        const WKSPoint velocity = a_.At(at.s).velocity;
+        const double s = std::clamp(at.s + Dot(at.onB - at.onA, velocity) / SquaredLength(velocity), 0.0, 1.0);
+        AddNearMiss(std::min(NearMiss{at.s, at.t, at.onA, at.onB}, NearMiss{s, at.t, a_.At(s).point, at.onB}));
+    }
+    void AddNearMiss(const NearMiss& miss) {
+        if (2 * tolerance_ >= Distance(miss.onA, miss.onB) && missCount_ < kMost) misses_[missCount_++] = miss;
     }
 
     // Of each stretch along which they are near without meeting, the nearest place.
     void KeepNearMisses() {
-        std::sort(misses_, misses_ + missCount_,
-                  [](const Comparison& l, const Comparison& r) { return l.Distance() < r.Distance(); });
-        for (int i = 0; i < missCount_; ++i) {
-            const Comparison& miss = misses_[i];
-            bool isKnown = false;
-            for (int k = 0; k < foundCount_ && !isKnown; ++k) {
-                isKnown = within_.xy >= Distance(found_[k].point, miss.onA) ||
-                          StaysNear(found_[k].s, miss.s, within_.xy);
-            }
-            if (isKnown) continue;
-            const NearestPlace opposite = a_.Nearest(miss.onB, within_);
-            Add({opposite.parameter, miss.t, Midpoint(opposite.point, miss.onB), false, true, true});
+        std::sort(misses_, misses_ + missCount_);
+        for (const NearMiss& miss : std::span(misses_, missCount_)) {
+            const WKSPoint p = Midpoint(miss.onA, miss.onB);
+            const bool isKnown = std::any_of(found_, found_ + foundCount_, [&](const Found& known) {
+                return tolerance_ >= Distance(known.point, p) || StaysNear(known.s, miss.s, tolerance_);
+            });
+            if (!isKnown) Add({miss.s, miss.t, p, false, true, true});
         }
     }
 
@@ -346,24 +402,25 @@ private:
         if (foundCount_ < kMost) found_[foundCount_++] = found;
     }
 
-    static constexpr int kMost = 64, kMostEnds = 8;
+    static constexpr int kMost = 64, kDeepest = 40;
+    static constexpr int kMostEnds = 8;                    // four pairs of ends, and each end against the other curve
 
     const CurveView &a_, &b_;
-    Tolerances within_;
+    double tolerance_;
     double rounding_;                  // of coordinates: what is nearer is one point
     WKSPoint origin_{}, along_{};      // of the heights
 
     Found found_[kMost];
-    Comparison misses_[kMost];
-    double ends_[kMostEnds];           // places on the first curve where an end lies on the other curve
+    NearMiss misses_[kMost];
+    double endsOnA_[kMostEnds], endsOnB_[kMostEnds];       // places where an end of either lies on the other curve
     struct { double start, end; } overlaps_[kMostEnds];
-    int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0;
+    int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0, halvings_ = 0;
 };
 
 }  // namespace
 
-SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, const Tolerances& tolerances) {
-    return Meeting(a, b, tolerances).Find();
+SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, double tolerance) {
+    return Meeting(a, b, tolerance).Find();
 }
 
 }  // namespace ZEPH

@@ -17,8 +17,15 @@
 
 namespace ZEPH {
 
-// The curves as they are, without extensions, for a tolerance that is in force. In order along the first one.
-SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, const Tolerances& tolerances);
+// The curves as they are, without extensions. In order along the first one.
+SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, double tolerance);
+
+// Where none is in force, one that suits the sizes of two segments.
+inline Tolerances InForceFor(Tolerances tolerances, double sizes) {
+    tolerances.xy = tolerances.XYInForceOr(1e-10 * sizes);
+    tolerances.xyInForce = true;
+    return tolerances;
+}
 
 // Extensions
 
@@ -60,6 +67,7 @@ double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, do
 template <class A, class Other>
 void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA, const Other& other,
                    uint32_t extensionOther, bool isSecond, const Tolerances& tolerances) {
+    if (!(extensionA & Extension::BothTangents)) return;
     const double length = a.Length();
     for (const double end : {0.0, 1.0}) {
         if (!(extensionA & (end == 0 ? Extension::TangentAtStart : Extension::TangentAtEnd)) || !(length > 0)) continue;
@@ -80,16 +88,12 @@ template <class A, class B>
 SegmentIntersections IntersectCurves(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB,
                                      const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    Tolerances within = tolerances;
-    if (!within.xyInForce) {
-        within.xy = 1e-10 * (a.Size() + b.Size());
-        within.xyInForce = true;
-    }
+    const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
     const uint32_t onA = std::same_as<A, LineCore> ? extensionA : CurvesAlone(extensionA),
                    onB = CurvesAlone(extensionB);
     const auto wholeB = RunOn(b, onB, kEmptyEnvelope);
-    const auto wholeA = RunOn(a, onA, wholeB.Envelope());
-    const SegmentIntersections met = IntersectCurves(CurveView(wholeA), CurveView(wholeB), within);
+    const auto wholeA = onA ? RunOn(a, onA, wholeB.Envelope()) : a;
+    const SegmentIntersections met = IntersectCurves(CurveView(wholeA), CurveView(wholeB), within.xy);
     SegmentIntersections found;
     found.overlap = met.overlap;
     found.sameCarrier = met.sameCarrier;
@@ -100,6 +104,7 @@ SegmentIntersections IntersectCurves(const A& a, uint32_t extensionA, const B& b
     }
     if constexpr (!std::same_as<A, LineCore>) AddOnTangents(found, a, extensionA, b, extensionB, false, within);
     AddOnTangents(found, b, extensionB, a, onA, true, within);
+    std::ranges::sort(found.Found(), {}, &SegmentIntersection::parameterA);
     return found;
 }
 

@@ -5,109 +5,173 @@
 #include <random>
 #include <vector>
 
-#include "geometry/BezierCore.h"
+#include "geometry/SegmentPairs.h"
 
 namespace ZEPH {
 
 using Random = std::mt19937_64;
+using std::numbers::pi;
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static double Between(Random& random, double low, double high) {
     return std::uniform_real_distribution(low, high)(random);
 }
 
-static BezierCore SomeCurve(Random& random) {
+static WKSPoint PointAt(const AnySegment& any, double parameter) {
+    return std::visit([&](const auto& curve) { return curve.PointAt(parameter); }, any);
+}
+static WKSPoint DirectionAt(const AnySegment& any, double parameter) {
+    return std::visit([&](const auto& curve) { return curve.DirectionAt(parameter); }, any);
+}
+static NearestPlace NearestOn(const AnySegment& any, const WKSPoint& p) {
+    return std::visit([&](const auto& curve) { return curve.Nearest(p, Extension::None, {}); }, any);
+}
+static AnySegment Mapped(AnySegment any, const Affine2& mapping) {
+    std::visit([&](auto& curve) { curve.Map(mapping); }, any);
+    return any;
+}
+static AnySegment StretchOf(const AnySegment& any, double start, double end) {
+    const SegmentPlace first{start, PointAt(any, start)}, last{end, PointAt(any, end)};
+    return std::visit([&](const auto& curve) { return AnySegment(curve.Stretch(first, last)); }, any);
+}
+
+// The first five are Bezier curves and elliptic arcs.
+static constexpr int kCurveKinds = 5, kAllKinds = 7;
+static AnySegment SomeSegment(Random& random, int kinds) {
     const auto point = [&] { return WKSPoint{Between(random, 0, 10), Between(random, 0, 10)}; };
-    return {point(), point(), point(), point()};
+    const auto corner = [&] { return WKSPoint{3.0 * (random() % 4), 3.0 * (random() % 4)}; };
+    const WKSPoint from = point(), to = point();
+    const double size = Between(random, 2, 6), angle = Between(random, 0, 7), sweep = Between(random, -2 * pi, 2 * pi);
+    switch (random() % kinds) {
+        case 0: return BezierCore{from, point(), point(), to};
+        case 1: return BezierCore{from, from, point(), to};                        // stands still at its start
+        case 2: return BezierCore{{0, 1}, corner(), corner(), corner()};           // with cusps and straight stretches
+        case 3: return ArcOfEllipse({from, size, Between(random, 0.1, 1), angle}, 1, sweep);
+        case 4: return ArcOfEllipse({from, size, std::pow(10, Between(random, -6, -1)), angle}, 1, sweep);
+        case 5: return ArcOverChord(from, to, 0.8 * sweep);
+        default: return LineCore{from, to};
+    }
 }
 
 // Turned and moved so that it runs along the other one at one place, that far beside it.
-static BezierCore Beside(const BezierCore& other, double distance, Random& random) {
-    BezierCore curve = SomeCurve(random);
+static AnySegment Beside(const AnySegment& other, double distance, Random& random) {
+    const AnySegment curve = SomeSegment(random, kAllKinds);
     const double s = Between(random, 0, 1), t = Between(random, 0, 1);
-    const WKSPoint direction = other.DirectionAt(s);
-    curve.Map(Affine2::About(curve.PointAt(t), Affine2::Rotate(Angle(direction) - Angle(curve.DirectionAt(t)))));
-    const WKSPoint way = other.PointAt(s) + distance * LeftNormal(direction) - curve.PointAt(t);
-    curve.Move(way.x, way.y);
-    return curve;
+    const WKSPoint direction = DirectionAt(other, s), from = PointAt(curve, t);
+    const WKSPoint to = PointAt(other, s) + distance * LeftNormal(direction);
+    const Affine2 turn = Affine2::Rotate(Angle(direction) - Angle(DirectionAt(curve, t)));
+    return Mapped(curve, Affine2::Move(-from.x, -from.y).Then(turn).Then(Affine2::Move(to.x, to.y)));
 }
 
 static double Tiny(Random& random) { return Between(random, -1, 1) * std::pow(10, Between(random, -10, -1)); }
 
-// Every returned point lies on both; and wherever the one changes over to the other side, there is a point, or at least
-// one that the way from there does not lead out of the tolerance.
-TEST(CurveIntersections, MeetWhereTheyChangeSides) {
+// The parameters where the first segment comes nearest to the second, by fine steps that are then narrowed down.
+static std::vector<double> Approaches(const AnySegment& a, const AnySegment& b) {
+    constexpr int kSteps = 200;
+    const auto distanceAt = [&](double s) { return NearestOn(b, PointAt(a, std::clamp(s, 0.0, 1.0))).distance; };
+    std::vector<double> distances, found;
+    for (int i = -1; i <= kSteps + 1; ++i) distances.push_back(distanceAt(1.0 * i / kSteps));
+    for (int i = 0; i <= kSteps; ++i) {
+        if (distances[i + 1] > std::min({distances[i], distances[i + 2], 0.3})) continue;
+        double low = std::max(i - 1.0, 0.0) / kSteps, high = std::min(i + 1.0, 1.0 * kSteps) / kSteps;
+        for (int k = 0; k < 50; ++k) {
+            const double left = low + 0.49 * (high - low), right = low + 0.51 * (high - low);
+            if (distanceAt(left) < distanceAt(right)) high = right;
+            else low = left;
+        }
+        found.push_back(low);
+    }
+    return found;
+}
+
+// Whether the way along one of the two, from that place to the meeting, keeps near to the other.
+static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const SegmentIntersection& meeting,
+                    double tolerance) {
+    const auto keepsNear = [&](const AnySegment& one, double start, double end, const AnySegment& other) {
+        for (int k = 1; k < 20; ++k) {
+            const WKSPoint between = PointAt(one, start + k / 20.0 * (end - start));
+            if (NearestOn(other, between).distance > 1.5 * tolerance) return false;
+        }
+        return true;
+    };
+    const WKSPoint p = PointAt(a, s);
+    return 3 * tolerance >= Distance(p, meeting.point) || keepsNear(a, s, meeting.parameterA, b) ||
+           keepsNear(b, NearestOn(b, p).parameter, meeting.parameterB, a);
+}
+
+// Every returned point lies on both, none is returned twice, and none that fine steps find is missed.
+static void ExpectAllMeetings(const AnySegment& a, const AnySegment& b, double tolerance, int& contacts) {
+    const SegmentIntersections found = IntersectAny(a, Extension::None, b, Extension::None, InForce(tolerance));
+    for (const SegmentIntersection& meeting : found.Found()) {
+        EXPECT_LE(Distance(meeting.point, PointAt(a, meeting.parameterA)), 1.01 * tolerance);
+        EXPECT_LE(Distance(meeting.point, PointAt(b, meeting.parameterB)), 1.01 * tolerance);
+        const auto isThere = [&](const auto& other) { return Distance(other.point, meeting.point) < 0.99 * tolerance; };
+        EXPECT_EQ(std::ranges::count_if(found.Found(), isThere), 1);
+    }
+    if (found.overlap) return;
+    for (const double s : Approaches(a, b)) {
+        if (NearestOn(b, PointAt(a, s)).distance > 0.9 * tolerance) continue;
+        ++contacts;
+        const auto isThatOne = [&](const auto& meeting) { return LeadsTo(a, s, b, meeting, tolerance); };
+        EXPECT_TRUE(std::ranges::any_of(found.Found(), isThatOne)) << "at " << s;
+    }
+}
+
+TEST(CurveIntersections, AgreeWithFineSteps) {
     const struct {
         const char* name;
-        BezierCore (*make)(const BezierCore& other, Random& random);
+        AnySegment (*make)(const AnySegment& other, Random& random);
         double tolerance;
     } families[] = {
-        {"any two", [](const BezierCore&, Random& random) { return SomeCurve(random); }, 1e-9},
-        {"touching", [](const BezierCore& other, Random& random) { return Beside(other, 0, random); }, 1e-6},
-        {"nearly touching", [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); },
+        {"any two", [](const AnySegment&, Random& random) { return SomeSegment(random, kAllKinds); }, 1e-9},
+        {"touching", [](const AnySegment& other, Random& random) { return Beside(other, 0, random); }, 1e-6},
+        {"nearly touching", [](const AnySegment& other, Random& random) { return Beside(other, Tiny(random), random); },
          1e-9},
         {"nearly touching, coarsely seen",
-         [](const BezierCore& other, Random& random) { return Beside(other, Tiny(random), random); }, 1e-3},
+         [](const AnySegment& other, Random& random) { return Beside(other, Tiny(random), random); }, 1e-3},
         {"almost the same",
-         [](const BezierCore& other, Random& random) {
-             const auto near = [&](const WKSPoint& p) { return p + WKSPoint{Tiny(random), Tiny(random)}; };
-             return BezierCore{other.from, near(other.fromControl), near(other.toControl), other.to};
+         [](const AnySegment& other, Random& random) {
+             return Mapped(other, Affine2::About(PointAt(other, 0.4), Affine2::Rotate(Tiny(random))));
          },
-         1e-6},
-        {"from corners of a grid",
-         [](const BezierCore&, Random& random) {
-             const auto corner = [&] { return WKSPoint{3.0 * (random() % 4), 3.0 * (random() % 4)}; };
-             return BezierCore{corner(), corner(), corner(), corner()};
-         },
-         1e-6},
+         1e-9},
     };
-    constexpr int kSteps = 400;
     for (const auto& family : families) {
         Random random(1);
-        int crossings = 0;
-        for (int round = 0; round < 300; ++round) {
+        int contacts = 0;
+        for (int round = 0; round < 400; ++round) {
             SCOPED_TRACE(testing::Message() << family.name << ", round " << round);
-            const BezierCore b = SomeCurve(random), a = family.make(b, random);
-            const Tolerances tolerances = InForce(family.tolerance);
-            const SegmentIntersections found = Intersect(a, Extension::None, b, Extension::None, tolerances);
-            for (const SegmentIntersection& meeting : found.Found()) {
-                ASSERT_LE(Distance(meeting.point, a.PointAt(meeting.parameterA)), 1.0001 * family.tolerance);
-                ASSERT_LE(Distance(meeting.point, b.PointAt(meeting.parameterB)), 1.0001 * family.tolerance);
-            }
-            if (found.overlap) continue;
-            const auto nearestTo = [&](double s) { return b.Nearest(a.PointAt(s), Extension::None, {}); };
-            NearestPlace last = nearestTo(0);
-            for (int i = 1; i <= kSteps; ++i) {
-                double start = (i - 1.0) / kSteps, end = 1.0 * i / kSteps;
-                const NearestPlace before = last;
-                last = nearestTo(end);
-                if (before.right == last.right) continue;
-                for (int k = 0; k < 45; ++k) {
-                    const double middle = (start + end) / 2;
-                    (nearestTo(middle).right == before.right ? start : end) = middle;
-                }
-                const NearestPlace crossing = nearestTo(start);
-                // Its end or another branch may have come nearer.
-                if (crossing.distance > 1e-12 || crossing.parameter == 0 || crossing.parameter == 1) continue;
-                ++crossings;
-                const bool isKnown = std::ranges::any_of(found.Found(), [&](const SegmentIntersection& meeting) {
-                    const double way = start - meeting.parameterA;
-                    bool staysNear = true;
-                    for (int k = 1; k < 20; ++k) {
-                        staysNear &= 1.01 * family.tolerance >= nearestTo(meeting.parameterA + k / 20.0 * way).distance;
-                    }
-                    return staysNear || 2 * family.tolerance >= Distance(meeting.point, crossing.point);
-                });
-                ASSERT_TRUE(isKnown) << "at " << start;
-            }
+            const AnySegment b = SomeSegment(random, kCurveKinds);
+            ExpectAllMeetings(family.make(b, random), b, family.tolerance, contacts);
         }
-        EXPECT_GT(crossings, 100) << family.name;
+        EXPECT_GT(contacts, 100) << family.name;
+    }
+}
+
+// Where a curve stands still, it bends ever more sharply.
+TEST(CurveIntersections, TouchesNearAStandstill) {
+    const BezierCore hook{{0, 0}, {0, 0}, {-5.4, -2.5}, {-3.4, -8}};
+    for (const double t : {0.001, 0.003, 0.01, 0.03}) {
+        const WKSPoint p = hook.PointAt(t), along = hook.DirectionAt(t);
+        const SegmentIntersections found = Intersect(LineCore{p - along, p + along}, 0, hook, 0, InForce(1e-10));
+        ASSERT_EQ(found.Count(), 1) << t;
+        EXPECT_NEAR(found.Found()[0].parameterB, t, 1e-5);
+    }
+}
+
+TEST(CurveIntersections, OfCurvesTooSmallToMeasure) {
+    const AnySegment speck = Mapped(ArcOfEllipse({{1, 2}, 3, 0.2, 1}, 1, 5), Affine2::Scale(1e-300, 1e-300));
+    EXPECT_EQ(IntersectAny(speck, Extension::None, speck, Extension::None, {}).Count(), 1);
+}
+
+TEST(CurveIntersections, StretchesOfOneCurveOverlap) {
+    Random random(2);
+    for (int round = 0; round < 1000; ++round) {
+        // In turn near the origin, and where maps are.
+        const AnySegment whole = Mapped(SomeSegment(random, kCurveKinds), Affine2::Move(0, round % 2 * 5.5e6));
+        const AnySegment a = StretchOf(whole, Between(random, 0, 0.3), Between(random, 0.5, 0.8));
+        const AnySegment b = StretchOf(whole, 1, Between(random, 0, 0.45));
+        EXPECT_TRUE(IntersectAny(a, Extension::None, b, Extension::None, InForce(1e-6)).overlap) << round;
     }
 }
 

@@ -6,7 +6,7 @@ CurvePiece::CurvePiece(const CurveView& curve, double start, double end, const C
                        const CurveView::Place& last)
     : start(start), end(end), first(first), last(last) {
     // A curve may stand still at an end; then the way nearby tells its direction.
-    const double negligible = 1e-9 * Distance(first.point, last.point) / (end - start), aside = (end - start) / 64;
+    const double negligible = 1e-9 * Distance(first.point, last.point) / (end - start), aside = 1e-7 * (end - start);
     if (!(Length(first.velocity) > negligible)) this->first.velocity = curve.At(start + aside).velocity;
     if (!(Length(last.velocity) > negligible)) this->last.velocity = curve.At(end - aside).velocity;
     leaving = Unit(this->first.velocity);

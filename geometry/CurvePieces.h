@@ -10,6 +10,12 @@
 
 namespace ZEPH {
 
+// Lengths are compared by their squares, which are 0 for anything smaller.
+inline constexpr double kLeastLength = 1e-150;
+// Where curves are halved until they are known well enough, those that run side by side take some ten thousand steps.
+// Numbers that make no curve, such as ends far off their ellipse, might never get there.
+inline constexpr int kMostHalvings = 1 << 20;
+
 // A curve without its kind. It refers to the curve.
 struct CurveView {
     struct Place {
@@ -25,18 +31,21 @@ struct CurveView {
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
         breaks[breakCount++] = 1;
         std::sort(breaks, breaks + breakCount);
+        for (int i = 0; i < breakCount; ++i) places[i] = PlaceOf<Curve>(&curve, breaks[i]);
     }
 
     Place At(double parameter) const { return placeAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    NearestPlace Nearest(const WKSPoint& p, const Tolerances& tolerances) const {
-        return nearest_(curve_, p, tolerances);
-    }
+    // Without a tolerance: an end that stands for the places near it would seem farther away than these are.
+    NearestPlace Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
+    // Up to the break with this index, from the one before it.
+    WKSEnvelope ExtentOfPiece(int index) const { return EnvelopeOf(places[index - 1].point, places[index].point); }
 
     WKSPoint from, to;
     double size;
     // From 0 to 1. Between neighbours, the curve only rises or only falls along both axes, and turns to one side.
     double breaks[8] = {0};
+    Place places[8];                   // at the breaks
     int breakCount = 1;
 
 private:
@@ -54,8 +63,8 @@ private:
         return static_cast<const Curve*>(view)->DirectionAt(parameter);
     }
     template <class Curve>
-    static NearestPlace NearestOf(const void* view, const WKSPoint& p, const Tolerances& tolerances) {
-        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, tolerances);
+    static NearestPlace NearestOf(const void* view, const WKSPoint& p) {
+        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, {});
     }
     void AddBreaks(const SegmentTurns& turns) {
         for (int i = 0; i < turns.count; ++i) breaks[breakCount++] = turns.places[i].parameter;
@@ -64,7 +73,7 @@ private:
     const void* curve_;
     Place (*placeAt_)(const void*, double);
     WKSPoint (*directionAt_)(const void*, double);
-    NearestPlace (*nearest_)(const void*, const WKSPoint&, const Tolerances&);
+    NearestPlace (*nearest_)(const void*, const WKSPoint&);
 };
 
 // From one break to the next, or less. It lies in the rectangle of its ends, and in the triangle between its chord and
@@ -78,8 +87,8 @@ struct CurvePiece {
                const CurveView::Place& last);
     // Up to the break with this index, from the one before it.
     CurvePiece(const CurveView& curve, int index)
-        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.At(curve.breaks[index - 1]),
-                     curve.At(curve.breaks[index])) {}
+        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.places[index - 1],
+                     curve.places[index]) {}
 
     // Both halves share their place. None when the piece is too short.
     std::optional<std::pair<CurvePiece, CurvePiece>> Halves(const CurveView& curve) const;

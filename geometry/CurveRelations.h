@@ -7,35 +7,24 @@
 namespace ZEPH {
 
 // Of curves that do not meet.
-SegmentDistance DistanceApart(const CurveView& a, const CurveView& b, const Tolerances& tolerances);
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b);
 
 template <class A, class B>
 SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& tolerances) {
     const SegmentIntersections common = Intersect(a, Extension::None, b, Extension::None, tolerances);
     if (common.Count() > 0) return {0, common.Found()[0].point, common.Found()[0].point};
-    return DistanceApart(CurveView(a), CurveView(b), tolerances);
+    return DistanceApart(CurveView(a), CurveView(b));
 }
 
 // Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 when
-// it lies below, 0 when they cannot be told apart. Where they meet again, the way there counts.
+// it lies below, 0 when they cannot be told apart. Where they meet again, the first stretch that parts them counts.
+int OrderByMeetings(const CurveView& a, const CurveView& b, const SegmentIntersections& meetings, double tolerance);
+
 template <class A, class B>
 int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
-    const SegmentIntersections common = Intersect(a, Extension::None, b, Extension::None, tolerances);
-    // The one that ends first is seen from the other.
-    const auto order = [&](const auto& shorter, const auto& longer, double SegmentIntersection::*parameter) {
-        const double tolerance = tolerances.XYInForceOr(1e-10 * shorter.Size());
-        double end = 1;
-        for (const SegmentIntersection& meeting : common.Found()) {
-            if (!(tolerance >= Distance(meeting.point, shorter.from))) end = std::min(end, meeting.*parameter);
-        }
-        for (const double place : {end, end / 2}) {
-            const NearestPlace nearest = longer.Nearest(shorter.PointAt(place), Extension::None, tolerances);
-            if (!(tolerance >= nearest.distance)) return nearest.right ? -1 : 1;
-        }
-        return 0;
-    };
-    return b.to.x < a.to.x ? -order(b, a, &SegmentIntersection::parameterB)
-                           : order(a, b, &SegmentIntersection::parameterA);
+    const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
+    const SegmentIntersections meetings = Intersect(a, Extension::None, b, Extension::None, within);
+    return OrderByMeetings(CurveView(a), CurveView(b), meetings, within.xy);
 }
 
 }  // namespace ZEPH

@@ -17,6 +17,8 @@ TEST(CurveRelations, Distances) {
         {"a circle over the top", DistanceBetween(ArcOfAngles({5, 9}, 2, 0, -3), kBow, {}), 4, {5, 7}},
         {"its mirror image", DistanceBetween(BezierCore{{0, 9}, {0, 5}, {10, 5}, {10, 9}}, kBow, {}), 3, {5, 6}},
         {"beside its end", DistanceBetween(BezierCore{{13, 0}, {13, -4}, {20, -4}, {20, 0}}, kBow, {}), 3, {13, 0}},
+        {"a straight one that runs unevenly, below a circle",
+         DistanceBetween(ArcOfAngles({3, 5}, 2, 0, -3), BezierCore{{0, 0}, {0, 0}, {10, 0}, {10, 0}}, {}), 3, {3, 3}},
         {"a point", DistanceBetween(BezierCore{{5, 4}, {5, 4}, {5, 4}, {5, 4}}, kBow, {}), 1, {5, 4}},
     };
     for (const auto& c : cases) {
@@ -44,6 +46,8 @@ TEST(CurveRelations, Distances) {
 TEST(CurveRelations, OrderFromACommonStart) {
     const LineCore level{{0, 0}, {10, 0}}, rising{{0, 0}, {5, 5}};
     const BezierCore s{{0, 0}, {4, 6}, {6, -6}, {10, 0}}, flat{{0, 0}, {1, 0}, {2, 0}, {10, 3}};
+    const BezierCore late{{0, 0}, {1, -0.001}, {2, -0.02}, {9, 3}};
+    const Tolerances millimetre{.xy = 0.001, .xyInForce = true};
     const struct { const char* name; int found, expected; } cases[] = {
         {"a bow over its chord", OrderFromCommonStart(level, kBow, {}), -1},
         {"a steep line over an S", OrderFromCommonStart(LineCore{{0, 0}, {1, 9}}, s, {}), 1},
@@ -52,6 +56,8 @@ TEST(CurveRelations, OrderFromACommonStart) {
         {"two curves", OrderFromCommonStart(s, flat, {}), 1},
         {"the other way round", OrderFromCommonStart(flat, s, {}), -1},
         {"a curve and itself", OrderFromCommonStart(s, s, {}), 0},
+        {"a line that starts on the curve", OrderFromCommonStart(LineCore{{5, 3}, {20, 4}}, kBow, {}), 1},
+        {"too near until they cross, then apart", OrderFromCommonStart(level, late, millimetre), -1},
         {"a curve and a steeper line", OrderFromCommonStart(rising, flat, {}), 1},
     };
     for (const auto& c : cases) EXPECT_EQ(c.found, c.expected) << c.name;

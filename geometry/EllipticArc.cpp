@@ -10,15 +10,31 @@ const ClassRow kEllipticArcClass = RowOf<EllipticArc>();
 using std::numbers::pi;
 
 static constexpr Failure kUnsuitableAxes{GEOMETRY_E_UNSUITABLE_AXES, 236};
-static constexpr Failure kCutBeyondEnd = InvalidArgument(350), kNoLength{GEOMETRY_E_UNDEFINED, 214};
 
 // Callers know angles as they are seen from the centre. Whole turns stay.
 static double SeenAngle(double ratio, double angle) {
     return angle + WrapAngle(std::atan2(ratio * std::sin(angle), std::cos(angle)) - angle);
 }
-static double ParametricAngle(double ratio, double seen) {
-    if (ratio == 0 && std::abs(std::sin(seen)) < 1e-9) return pi * std::round(seen / pi);
-    return seen + WrapAngle(std::atan2(std::sin(seen), ratio * std::cos(seen)) - seen);
+// What lies within the tolerance of an axis lies on it.
+static double ParametricAngle(const Ellipse& ellipse, double seen, double tolerance) {
+    const double axis = pi / 2 * std::round(seen / (pi / 2));
+    if (ellipse.semiMajor > 0 && tolerance >= std::abs(seen - axis) * ellipse.semiMajor) return axis;
+    return seen + WrapAngle(std::atan2(std::sin(seen), ellipse.ratio * std::cos(seen)) - seen);
+}
+
+// In [0, 2 pi). An angle that was 0 stays so, whichever way it has been rounded since.
+static double WithinTurn(double angle) {
+    const double wrapped = WrapAngle(angle);
+    return wrapped < -1e-13 ? wrapped + 2 * pi : std::max(wrapped, 0.0);
+}
+
+// The sweep from the parametric angle `start` on that is seen under the central angle. Within the tolerance of no way
+// or of a full turn, it is just that.
+static double SweepOf(const Ellipse& ellipse, double start, double seenEnd, double centralAngle, double tolerance) {
+    const double extent = std::abs(ParametricAngle(ellipse, seenEnd, tolerance) - start);
+    const double slack = ellipse.semiMajor > 0 ? tolerance / ellipse.semiMajor : 0;
+    const bool isFull = std::abs(centralAngle) >= 2 * pi || (extent > pi && slack >= 2 * pi - extent);
+    return std::copysign(isFull ? 2 * pi : centralAngle == 0 || slack >= extent ? 0 : extent, centralAngle);
 }
 
 static bool AreAxes(double semiMajor, double ratio) {
@@ -59,88 +75,6 @@ HRESULT EllipticArc::PutEndPoints(IPoint* from, IPoint* to) {
     return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
 }
 
-// ISegment
-
-// Callers know the area as if it lay at the mean of four places on the arc. EllipticArcCore::Moments has the exact ones.
-HRESULT EllipticArc::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
-    const HRESULT result = SegmentObject::ChordAreaMoments(xMoment, yMoment, area);
-    if (Failed(result) || *area == 0 || core_.IsFull()) return result;
-    WKSPoint sum{0, 0};
-    for (const double ratio : {0.0, 0.33, 0.66, 1.0}) sum = sum + PlaceAt(ratio).point;
-    *xMoment = *area * sum.x / 4;
-    *yMoment = *area * sum.y / 4;
-    return S_OK;
-}
-
-HRESULT EllipticArc::QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                            double toRatio, double* distance, double* position, WKSPoint* farthest) {
-    const HRESULT result =
-        SegmentObject::QueryMaxOffsetFromLine(a, b, threshold, core_.ParameterAt(fromRatio), core_.ParameterAt(toRatio),
-                                              distance, position, farthest);
-    if (Succeeded(result) && *distance > 0) *position = core_.RatioAt(*position);
-    return result;
-}
-
-// What callers know as the parameter is the parametric angle.
-HRESULT EllipticArc::ParameterToLengthRatio(double angle, double* ratio) {
-    if (!ratio) return E_POINTER;
-    *ratio = core_.IsEmpty() ? kNoValue : core_.RatioAt(core_.Reach(core_.OnWay(angle), Extension::CurveAtEnd));
-    return core_.IsEmpty() ? ReportEmpty() : S_OK;
-}
-
-// A cut at the very end leaves one piece.
-HRESULT EllipticArc::SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) {
-    if (!fromPart || !toPart) return E_POINTER;
-    *fromPart = *toPart = nullptr;
-    if (core_.IsEmpty()) return ReportEmpty();
-    if (core_.IsPoint() && !asRatio) return Report<ISegment>(kNoLength);
-    const double length = core_.Length(), place = asRatio ? distance * length : distance, tolerance = Scope().xy;
-    const double slack = tolerance > length ? 0 : tolerance;
-    if (!(place >= 0 && place <= length + slack)) return Report<ISegment>(kCutBeyondEnd);
-    if (place < length - slack) return SegmentObject::SplitAtDistance(distance, asRatio, fromPart, toPart);
-    return AtBoundary([&] {
-        *fromPart = Create<EllipticArc>(core_, reference_.Get(), attributes_).Detach();
-        return S_OK;
-    });
-}
-
-HRESULT EllipticArc::SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
-                                         ISegment** pieces) {
-    if (count && core_.IsPoint() && !core_.IsEmpty() && !asRatio) {
-        *count = 0;
-        return Report<ISegment>(kNoLength);
-    }
-    if (count && !core_.IsEmpty() &&
-        !(first >= 0 && step > 0 && first <= (asRatio ? 1 : core_.Length()) * (1 + 1e-9) + Scope().xy)) {
-        *count = 0;
-        return Report<ISegment>(kCutBeyondEnd);
-    }
-    return SegmentObject::SplitDivideByLength(first, step, asRatio, count, pieces);
-}
-
-// IZEPHSegment2
-
-HRESULT EllipticArc::ChordCountForDeviation(double maxDeviation, int32_t* count) {
-    if (!count) return E_POINTER;
-    *count = 0;
-    if (!(maxDeviation > 0)) return Report<IZEPHSegment>(InvalidArgument(328));
-    if (core_.IsEmpty()) return Report<IZEPHSegment>(kEmptyGeometry);
-    if (core_.IsPoint() || core_.IsLine()) return Give(count, core_.IsPoint() ? 1 : 3);
-    // Room for vertices, more than are needed.
-    const double sweep = std::abs(core_.sweep), least = core_.IsMinor() ? 2 : 3;
-    const double height = maxDeviation / core_.ellipse.semiMajor;
-    const double most = ThreadSettings::Current().densifyByAngle ? std::ceil(sweep / maxDeviation)
-                        : height <= 1 ? 2 * std::ceil(sweep / (4 * std::asin(std::sqrt(height / 2)))) + 16 : 0;
-    return Give(count, static_cast<int32_t>(Clamp(most, least, std::numeric_limits<int32_t>::max())));
-}
-
-// IProximityOperator
-
-HRESULT EllipticArc::QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) {
-    if (query && nearest && !core_.IsEmpty() && (core_.IsLine() || core_.IsPoint())) return E_NOTIMPL;
-    return SegmentObject::QueryNearestPoint(query, extension, nearest);
-}
-
 // IEllipticArc
 
 HRESULT EllipticArc::QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to,
@@ -166,23 +100,24 @@ HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoi
     if (!center || !from || !to) return E_POINTER;
     const WKSPoint c = PositionOf(center);
     const auto placed = [&](const WKSPoint& p) { return relativeToAxis ? c + ZEPH::Rotate(p, rotation) : p; };
-    const WKSPoint p = placed(PositionOf(from)), q = placed(PositionOf(to));
-    const double size = std::max(Distance(c, p), Distance(c, q));
+    const WKSPoint p = placed(PositionOf(from));
+    WKSPoint q = placed(PositionOf(to));
+    const double size = std::max(Distance(c, p), Distance(c, q)), chord = Distance(p, q);
     const ToleranceScope tolerances(reference_.Get(), size);
 
+    const bool isBySize = orientation > ArcOrientation::CounterClockwise;
+    if (isBySize && tolerances.xy >= chord) q = p;
     // What the orientation leaves open stays as it was. A new arc is clockwise.
     const bool isHalf = 2 * tolerances.xy >= ZEPH::Length(p + q - 2 * c);
-    if ((orientation == ArcOrientation::Major && p == q) ||
-        (isHalf && p != q && orientation > ArcOrientation::CounterClockwise)) {
-        const bool wasCounterClockwise = !core_.IsEmpty() && core_.IsCounterClockwise();
-        orientation = wasCounterClockwise ? ArcOrientation::CounterClockwise : ArcOrientation::Clockwise;
+    if (p == q ? orientation == ArcOrientation::Major : isHalf && isBySize) {
+        orientation = OrientationOf(!core_.IsEmpty() && core_.IsCounterClockwise());
     }
     if (ratio > 1) {                               // the other axis is the major one
         ratio = 1 / ratio;
         rotation += pi / 2;
     }
     std::optional<Ellipse> ellipse;
-    if (ratio >= 0 && ratio <= 1 && std::isfinite(size + rotation)) {
+    if (ratio >= 0 && ratio <= 1 && std::isfinite(size + chord + rotation)) {
         ellipse = tolerances.xy >= size ? Ellipse{c, 0, ratio, rotation}
                                         : EllipseThrough(c, p, q, rotation, ratio, tolerances.xy);
     }
@@ -197,7 +132,10 @@ HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cen
                                         double* centralAngle, double* rotation, double* semiMajor, double* ratio) {
     if (center) QueryCenterPoint(center);
     if (core_.IsEmpty()) return ReportNone();
-    if (fromAngle) GiveAngle(fromAngle, 0, relativeToAxis);
+    if (fromAngle) {
+        const double fromAxis = WithinTurn(SeenAngle(core_.ellipse.ratio, core_.AngleAt(0)));
+        *fromAngle = relativeToAxis ? fromAxis : fromAxis + core_.ellipse.rotation;
+    }
     if (centralAngle) GetCentralAngle(centralAngle);
     if (rotation) *rotation = core_.ellipse.rotation;
     if (semiMajor) *semiMajor = core_.ellipse.semiMajor;
@@ -218,10 +156,10 @@ HRESULT EllipticArc::PutCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cente
     if (!std::isfinite(fromAngle + rotation) || !(extent <= 2 * pi + slack)) return Report<IEllipticArc>(kInvalidAngle);
 
     const Ellipse ellipse = EllipseOf(c, semiMajor, ratio, rotation, tolerance);
-    const double seen = relativeToAxis ? fromAngle : fromAngle - rotation, start = ParametricAngle(ellipse.ratio, seen);
-    const double sweep = extent >= 2 * pi - slack ? std::copysign(2 * pi, centralAngle)
-                                                  : ParametricAngle(ellipse.ratio, seen + centralAngle) - start;
-    core_ = ArcOfEllipse(ellipse, start, sweep);
+    const double seen = relativeToAxis ? fromAngle : fromAngle - rotation;
+    const double start = ParametricAngle(ellipse, seen, tolerance);
+    const double sweep = SweepOf(ellipse, start, seen + centralAngle, centralAngle, tolerance);
+    core_ = ArcOfEllipse(ellipse, start, sweep == 0 ? -0.0 : sweep);       // no way at all counts as clockwise
     return S_OK;
 }
 
@@ -263,6 +201,7 @@ HRESULT EllipticArc::GiveAngle(double* angle, double parameter, VARIANT_BOOL rel
     if (core_.IsEmpty()) return ReportNone();
     const double seen = SeenAngle(core_.ellipse.ratio, core_.AngleAt(parameter));
     *angle = WrapAngle(relativeToAxis ? seen : seen + core_.ellipse.rotation);
+    if (*angle < 1e-13 - pi) *angle = pi;          // half a turn, but for rounding
     return S_OK;
 }
 
@@ -271,11 +210,12 @@ HRESULT EllipticArc::PutEndAngle(double angle, VARIANT_BOOL relativeToAxis, bool
     if (core_.IsEmpty()) return ReportNone();
     if (!std::isfinite(angle)) return Report<IEllipticArc>(kInvalidAngle);
     const Ellipse& ellipse = core_.ellipse;
-    const double moved = ParametricAngle(ellipse.ratio, relativeToAxis ? angle : angle - ellipse.rotation);
+    const double tolerance = Scope().xy;
+    const double moved = ParametricAngle(ellipse, relativeToAxis ? angle : angle - ellipse.rotation, tolerance);
     const double start = movesFrom ? moved : core_.AngleAt(0), end = movesFrom ? core_.AngleAt(1) : moved;
     double extent = std::remainder(core_.IsCounterClockwise() ? end - start : start - end, 2 * pi);
     if (extent < 0) extent += 2 * pi;
-    const double slack = Scope().xy / (core_.IsPoint() ? 1 : ellipse.semiMajor);
+    const double slack = tolerance / (core_.IsPoint() ? 1 : ellipse.semiMajor);
     const bool isOnePlace = slack >= extent || slack >= 2 * pi - extent;
     if (isOnePlace) extent = core_.IsMinor() ? 0 : 2 * pi;
 
@@ -297,15 +237,12 @@ HRESULT EllipticArc::GetCentralAngle(double* angle) {
 
 HRESULT EllipticArc::PutCentralAngle(double angle) {
     if (core_.IsEmpty()) return ReportNone();
-    const double extent = std::abs(angle), start = core_.AngleAt(0);
-    if (!(extent <= 2 * pi)) return Report<IEllipticArc>(kInvalidAngle);
-    const Ellipse& ellipse = core_.ellipse;
-    const double end =
-        ParametricAngle(ellipse.ratio, SeenAngle(ellipse.ratio, start) + std::copysign(extent, core_.sweep));
-    const bool isFull = extent == 2 * pi;
-    EllipticArcCore arc =
-        ArcOfEllipse(ellipse, start, std::copysign(isFull ? 2 * pi : std::abs(end - start), core_.sweep));
-    arc.PutEnds(core_.from, isFull || extent == 0 ? core_.from : arc.to);
+    if (!(std::abs(angle) <= 2 * pi)) return Report<IEllipticArc>(kInvalidAngle);
+    const double start = core_.AngleAt(0), onWay = std::copysign(angle, core_.sweep);
+    const double seenEnd = SeenAngle(core_.ellipse.ratio, start) + onWay;
+    const double sweep = SweepOf(core_.ellipse, start, seenEnd, onWay, Scope().xy);
+    EllipticArcCore arc = ArcOfEllipse(core_.ellipse, start, sweep);
+    arc.PutEnds(core_.from, arc.from == arc.to ? core_.from : arc.to);
     core_ = arc;
     return S_OK;
 }
@@ -353,20 +290,20 @@ HRESULT EllipticArc::ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* t
     }
     if (count == 0) return SetEmpty();
     const ToleranceScope tolerances(reference_.Get(), MaxDimension(EnvelopeOf({points, count})));
+    IPoint* const end = count > 1 ? to : from;
     // Back to where it started: the whole ellipse.
     const bool isFull = count > 1 && tolerances.xy >= Distance(points[0], points[1]);
     if (isFull) std::copy(points + 2, points + count--, points + 1);
     const bool turnsLeft = !core_.IsEmpty() && core_.IsCounterClockwise();
-    return Take(FitEllipticArc({points, count}, isFull, turnsLeft).arc, from, isFull || count < 2 ? from : to);
+    return Take(FitEllipticArc({points, count}, isFull, turnsLeft).arc, from, end);
 }
 
 HRESULT EllipticArc::ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise) {
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
     const ToleranceScope tolerances(reference_.Get(), Distance(p, q));
-    const bool exists = std::isfinite(Distance(p, q));
-    Take(exists ? QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy) : EllipticArcCore{}, from, to);
-    return exists ? S_OK : E_FAIL;
+    Take(QuarterEllipse(p, q, counterClockwise != VARIANT_FALSE, tolerances.xy), from, to);
+    return core_.IsEmpty() ? E_FAIL : S_OK;
 }
 
 HRESULT EllipticArc::ConstructTwoPointsEnvelope(IPoint* from, IPoint* to, IEnvelope* envelope,

@@ -1,11 +1,13 @@
 // The elliptic arc. It can be no more than a line, which an ellipse without a minor axis runs along to and fro, or a
 // point.
 //
-//   EllipticArc.cpp             places, coordinates, axes and angles
+//   EllipticArc.cpp             ends, coordinates, axes, angles and constructions
+//   EllipticArcSegment.cpp      places, measures and pieces
 //   EllipticArcMapping.cpp      into other coordinates, and onto a screen
 
 #pragma once
 
+#include "geometry/CurvePlaces.h"
 #include "geometry/EllipticArcFitting.h"
 #include "geometry/SegmentObject.h"
 #include "zeph/Shapes.h"
@@ -20,11 +22,13 @@ public:
 
     using SegmentObject::SegmentObject;
 
+    HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
+    HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) override;
     HRESULT ReverseOrientation() override {
         return core_.IsEmpty() ? ReportEmpty() : SegmentObject::ReverseOrientation();
     }
@@ -32,23 +36,33 @@ public:
         return isClosed && core_.IsEmpty() ? ReportEmpty() : SegmentObject::IsClosed(isClosed);
     }
 
+    HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) override;
     HRESULT ChordArea(double* area) override {
-        return area && core_.IsEmpty() ? ReportEmpty() : SegmentObject::ChordArea(area);
+        return area && core_.IsEmpty() ? Report<ISegment>(kEmptyGeometry) : SegmentObject::ChordArea(area);
     }
     HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
-    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
-    HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
+    HRESULT QueryRayCrossing(const WKSPoint* point, VARIANT_BOOL* onSegment, int32_t* crossings) override;
     HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
     HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
                                 ISegment** pieces) override;
+    HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
+    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
+                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
+    HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
+
     HRESULT ShiftAcrossPeriod(double longitude) override;
-    HRESULT QueryYAtX(const WKSPoint* point, double* y) override {
-        return point && y && core_.IsEmpty() ? ReportEmpty() : SegmentObject::QueryYAtX(point, y);
-    }
+    HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
+    HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
+                           int32_t* overlapCase) override;
+    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed,
+                                 ISegment** origins) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
+    HRESULT PutFromCurveRecord(const WKSPoint* from, const WKSPoint* to, const double* zs, const double* ms,
+                               const int32_t* ids, uint32_t flags, const void* record, uint32_t* bytesRead) override;
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
 
     HRESULT Move(double dx, double dy) override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
@@ -99,7 +113,16 @@ public:
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
+    // Without a reference, the tolerance suits the whole ellipse.
+    ToleranceScope Scope() const {
+        const double size = core_.IsEmpty() ? kNoValue : 2 * core_.ellipse.semiMajor;
+        return ToleranceScope(reference_.Get(), size, attributes_.from.presence);
+    }
+    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
+    CurveCuts MonotoneCuts() const;
+
 private:
+    HRESULT CheckFirstCut(double distance, VARIANT_BOOL asRatio) const;
     HRESULT PutEnd(IPoint* point, bool movesFrom);
     HRESULT PutEndAngle(double angle, VARIANT_BOOL relativeToAxis, bool movesFrom);
     HRESULT GiveAngle(double* angle, double parameter, VARIANT_BOOL relativeToAxis) const;

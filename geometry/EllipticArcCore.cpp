@@ -100,8 +100,9 @@ SegmentTurns EllipticArcCore::Turns(Axis along) const {
     const double angle = std::atan2(on, out);
     for (const double turn : {std::min(angle, WrapAngle(angle + pi)), std::max(angle, WrapAngle(angle + pi))}) {
         const double parameter = 0.5 + turn / std::abs(sweep);
-        if (parameter > kRounding && parameter < 1 - kRounding)
+        if (parameter > kRounding && parameter < 1 - kRounding) {
             turns.places[turns.count++] = {parameter, PointAt(parameter)};
+        }
     }
     return turns;
 }
@@ -139,6 +140,8 @@ double EllipticArcCore::PowerOf(const WKSPoint& p) const {
     return fromChord * (fromChord + 2 * (1 - height)) + v.y * v.y - height * (2 - height);
 }
 
+// Lines
+
 int EllipticArcCore::LineCount(const Fineness& fineness) const {
     if (IsPoint() || sweep == 0) return 1;
     // How far the ellipse is from a chord depends on how sharply it bends, which is most at the ends of its major axis.
@@ -152,6 +155,33 @@ int EllipticArcCore::LineCount(const Fineness& fineness) const {
     lines = std::fmax(lines, std::ceil(extent / fineness.maxTurn));
     lines = std::fmax(lines, std::ceil(extent / (4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * bulge))))));
     return lines < fineness.mostLines ? static_cast<int>(lines) : std::max(fineness.mostLines, 1);
+}
+
+// An arc is farthest from its chord at its middle, unless it reaches beyond that at a sharp end of the ellipse.
+static bool StaysWithin(const EllipticArcCore& arc, double start, double end, double maxDeviation) {
+    const LineCore chord{arc.PointAt(start), arc.PointAt(end)};
+    const double places[] = {(start + end) / 2, arc.Reach(arc.OnWay(0)), arc.Reach(arc.OnWay(pi))};
+    return std::ranges::none_of(places, [&](double parameter) {
+        return parameter > start && parameter < end &&
+               chord.Nearest(arc.PointAt(parameter), Extension::None, {}).distance > maxDeviation;
+    });
+}
+
+std::vector<SegmentPlace> PlacesWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines) {
+    const auto parameterOf = [&](int step) { return static_cast<double>(step) / mostLines; };
+    std::vector<SegmentPlace> places{{0, arc.from}};
+    std::vector<int> ahead{mostLines};
+    for (int reached = 0; !ahead.empty();) {
+        const int next = ahead.back(), steps = next - reached;
+        if (steps > 1 && !StaysWithin(arc, parameterOf(reached), parameterOf(next), maxDeviation)) {
+            ahead.push_back(next - steps / 2);
+        } else {
+            places.push_back({parameterOf(next), arc.PointAt(parameterOf(next))});
+            reached = next;
+            ahead.pop_back();
+        }
+    }
+    return places;
 }
 
 }  // namespace ZEPH

@@ -11,6 +11,7 @@
 
 #include <numbers>
 #include <optional>
+#include <vector>
 
 #include "geometry/BezierCore.h"
 #include "geometry/CurveRelations.h"
@@ -43,7 +44,7 @@ struct EllipticArcCore {
     double height = 0;            // from the middle of the chord to the middle of the arc, in units of `outwards`
 
     bool IsEmpty() const { return !HasValue(from.x); }
-    bool IsPoint() const { return ellipse.semiMajor == 0; }
+    bool IsPoint() const { return ellipse.semiMajor == 0 && !IsEmpty(); }
     bool IsLine() const { return ellipse.ratio == 0; }
     bool IsCounterClockwise() const { return !std::signbit(sweep); }
     bool IsMinor() const { return std::abs(sweep) <= std::numbers::pi; }
@@ -52,7 +53,7 @@ struct EllipticArcCore {
     double AngleAt(double parameter) const { return middle + (parameter - 0.5) * sweep; }
 
     double Length() const;
-    double Size() const { return Distance(from, to) + height * ZEPH::Length(outwards); }
+    double Size() const { return Distance(from, to) + height * ellipse.semiMajor; }
     WKSEnvelope Envelope() const { return EnvelopeOfTurns(*this); }
     ChordMoments Moments() const;
     bool IsClosed(const Tolerances& tolerances) const;
@@ -81,11 +82,11 @@ struct EllipticArcCore {
     // EllipticArcNearest.cpp
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
     FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
-    double ParameterTowards(const WKSPoint& p,
-                            uint32_t extension = Extension::BothCurves) const;  // of a place on the ellipse
+    // Of a place on the ellipse.
+    double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
 
     // EllipticArcMeetings.cpp
-    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
+    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;        // the lowest
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
 
@@ -99,6 +100,7 @@ struct EllipticArcCore {
     void Reverse();
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);                  // stays an ellipse, exactly
+    std::pair<WKSPoint, WKSPoint> ImagesOfAxes(Affine2 mapping) const;     // as ways from the centre, the major first
 
     static constexpr uint32_t kRecordKind = 5, kRecordSize = 48;
     void WriteRecord(uint8_t* record) const;
@@ -108,15 +110,28 @@ struct EllipticArcCore {
 
 static_assert(SegmentCore<EllipticArcCore>);
 
+// Where both may continue the arc, the ellipse does, not the tangent.
+inline PointAndDirection PlaceAtRatio(const EllipticArcCore& arc, double ratio, uint32_t extension) {
+    const uint32_t tangentsBesideCurves = (extension & Extension::BothCurves) >> 1;
+    return PlaceAtRatio<EllipticArcCore>(arc, ratio, extension & ~tangentsBesideCurves);
+}
+
 // Questions to a whole ellipse.
 double AngleOfNearest(const Ellipse& ellipse, const WKSPoint& p);
 double DistanceFromEllipse(const Ellipse& ellipse, const WKSPoint& p);
 WKSPoint PointOnEllipse(const Ellipse& ellipse, double angle);
 
+// The ends of lines that stay within the deviation of the arc. They are chosen among those of `mostLines` equal steps
+// of the angle: a stretch is halved until its chord will do.
+std::vector<SegmentPlace> PlacesWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines);
+
 // Ways to an arc
 
 EllipticArcCore ArcOfEllipse(const Ellipse& ellipse, double fromAngle, double sweep);
 
+constexpr ArcOrientation OrientationOf(bool isCounterClockwise) {
+    return isCounterClockwise ? ArcOrientation::CounterClockwise : ArcOrientation::Clockwise;
+}
 // Between two points of the ellipse. Ends that are one make a full ellipse, unless the minor arc is asked for.
 EllipticArcCore ArcOfEllipse(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to,
                              ArcOrientation orientation);
@@ -129,17 +144,16 @@ EllipticArcCore StraightEllipticArc(const WKSPoint& from, const WKSPoint& to, bo
 std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a, const WKSPoint& b, double rotation,
                                       double ratio, double tolerance);
 
+// In order along the first one.
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
                                const Tolerances& tolerances);
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const EllipticArcCore& b,
                                uint32_t extensionB, const Tolerances& tolerances);
+SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances);
+SegmentIntersections Intersect(const EllipticArcCore& a, uint32_t extensionA, const EllipticArcCore& b,
+                               uint32_t extensionB, const Tolerances& tolerances);
 
-// Lines have a closed form; for all that bends, the general way will do.
-template <SegmentCore A>
-SegmentIntersections Intersect(const A& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
-                               const Tolerances& tolerances) {
-    return IntersectCurves(a, extensionA, b, extensionB, tolerances);
-}
 template <SegmentCore A>
 SegmentDistance DistanceBetween(const A& a, const EllipticArcCore& b, const Tolerances& tolerances) {
     return DistanceBetweenCurves(a, b, tolerances);

@@ -14,14 +14,7 @@ namespace ZEPH {
 
 using std::numbers::pi;
 
-static Tolerances InForce(double xy) {
-    Tolerances tolerances;
-    tolerances.xy = xy;
-    tolerances.xyInForce = true;
-    return tolerances;
-}
-
-static double Apart(const WKSPoint& a, const WKSPoint& b) { return Distance(a, b); }
+static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
 static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
@@ -70,9 +63,9 @@ TEST(EllipticArcCore, Measures) {
         const ChordMoments moments = c.arc.Moments();
         const WKSEnvelope envelope = c.arc.Envelope();
         EXPECT_NEAR(moments.area, c.area, 4e-15);
-        EXPECT_LE(Apart({moments.x, moments.y}, c.area * c.centroid), 2e-14);
-        EXPECT_LE(Apart({envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
-        EXPECT_LE(Apart({envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
+        EXPECT_LE(Distance(WKSPoint{moments.x, moments.y}, c.area * c.centroid), 2e-14);
+        EXPECT_LE(Distance(WKSPoint{envelope.xMin, envelope.yMin}, {c.envelope.xMin, c.envelope.yMin}), 2e-15);
+        EXPECT_LE(Distance(WKSPoint{envelope.xMax, envelope.yMax}, {c.envelope.xMax, c.envelope.yMax}), 2e-15);
     }
 }
 
@@ -160,7 +153,7 @@ TEST(EllipticArcCore, MeetsLines) {
         ASSERT_EQ(found.Count(), static_cast<int>(c.expected.size()));
         for (size_t i = 0; i < c.expected.size(); ++i) {
             const SegmentIntersection &meeting = found.Found()[i], &expected = c.expected[i];
-            EXPECT_LE(Apart(meeting.point, expected.point), 1e-14);
+            EXPECT_LE(Distance(meeting.point, expected.point), 1e-14);
             EXPECT_NEAR(meeting.parameterA, expected.parameterA, 1e-15);
             EXPECT_NEAR(meeting.parameterB, expected.parameterB, 1e-15);
             EXPECT_EQ(meeting.touches, expected.touches);
@@ -168,6 +161,36 @@ TEST(EllipticArcCore, MeetsLines) {
     }
     const EllipticArcCore flat = ArcOfEllipse({{0, 0}, 10, 1e-5, 0}, 0.1, 3);
     EXPECT_TRUE(Intersect(LineCore{{-20, 0}, {20, 0}}, None, flat, None, InForce(0.001)).overlap);
+}
+
+TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
+    const Ellipse ellipse{{3, 4}, 10, 0.5, 1};
+    const EllipticArcCore first = ArcOfEllipse(ellipse, 0, 2);
+    const struct { const char* name; EllipticArcCore second; int count; bool overlap; } cases[] = {
+        {"apart", ArcOfEllipse(ellipse, 3, 2), 0, false},
+        {"end to start", ArcOfEllipse(ellipse, 2, 2), 1, false},
+        {"the rest", ArcOfEllipse(ellipse, 0, 2 - 2 * pi), 2, false},
+        {"over one another", ArcOfEllipse(ellipse, 1, 2), 2, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const SegmentIntersections found = Intersect(first, 0, c.second, 0, InForce(0.001));
+        EXPECT_TRUE(found.sameCarrier && found.overlap == c.overlap);
+        EXPECT_EQ(found.Count(), c.count);
+        for (const SegmentIntersection& meeting : found.Found()) EXPECT_TRUE(meeting.touches);
+    }
+}
+
+TEST(EllipticArcCore, AtTheBorder) {
+    const EllipticArcCore upper = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi);
+    const BorderCrossings crossings = upper.CrossBorder({-8, 0, 8, 5}, false, InForce(0.001));
+    // Along the arc, not round the border; and twice where it touches the top.
+    const double entry = upper.RatioAt(std::asin(0.6) / pi), expected[] = {entry, 0.5, 0.5, 1 - entry};
+    ASSERT_EQ(crossings.count, 4);
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR(crossings.ratios[i], expected[i], 1e-14);
+
+    // Of two places at one x the lower, even if the other is an end.
+    EXPECT_NEAR(ArcOfEllipse(upper.ellipse, pi / 2, 4).YAtX({0, 0}, InForce(0.001)), -5, 1e-14);
 }
 
 // Any affine mapping makes an ellipse of an ellipse, and takes every place along.
@@ -181,7 +204,7 @@ TEST(EllipticArcCore, AffineImages) {
         EllipticArcCore image = arc;
         image.Map(mapping);
         for (const double parameter : {0.0, 0.2, 0.5, 0.9, 1.0}) {
-            ASSERT_LE(Apart(image.PointAt(parameter), mapping.Map(arc.PointAt(parameter))), 1e-14) << i;
+            ASSERT_LE(Distance(image.PointAt(parameter), mapping.Map(arc.PointAt(parameter))), 1e-14) << i;
         }
     }
 }
@@ -199,14 +222,20 @@ TEST(EllipticArcCore, StoredRecords) {
         EXPECT_EQ(back.IsCounterClockwise(), arc.IsCounterClockwise());
     }
 
+    // Half a line has its angles in the place of the centre, and keeps rotation and ratio.
+    QuarterEllipse({3, 5}, {3, 1}, false, 1e-9).WriteRecord(record);
+    const double numbers[] = {0, -pi / 2, pi / 2, 4, 0};
+    EXPECT_EQ(std::memcmp(record + 4, numbers, sizeof numbers), 0);
+
     const auto put = [&](std::array<double, 5> values, uint32_t bits, const WKSPoint& to = {0, 1}) {
         std::memcpy(record + 4, values.data(), sizeof values);
         std::memcpy(record + 44, &bits, sizeof bits);
         return EllipticArcCore::FromRecord({2, 0}, to, record, InForce(1e-3));
     };
     constexpr uint32_t kCounterClockwise = 0x800, kFull = 0x2000, kMinor = 0x1000;
-    EXPECT_LE(Apart(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
-    EXPECT_LE(Apart(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), {std::sqrt(2), std::sqrt(0.5)}), 1e-15);
+    const WKSPoint halfway{std::sqrt(2), std::sqrt(0.5)};
+    EXPECT_LE(Distance(put({0, 0, 0, 2, 0.5}, kCounterClockwise).PointAt(0.5), halfway), 1e-15);
+    EXPECT_LE(Distance(put({0, 0, -pi / 2, 1, 2}, kCounterClockwise).PointAt(0.5), halfway), 1e-15);
     EXPECT_EQ(put({0, 0, 0, 2, 0.5}, kFull, {2, 0}).sweep, -2 * pi);
     EXPECT_LT(put({0, 0, 0, 2, 0.5}, kCounterClockwise | kMinor, {2, 0.0005}).Length(), 0.001);
     // What makes no ellipse becomes the line between the ends.
@@ -229,13 +258,13 @@ TEST(EllipticArcCore, FollowsItsEnds) {
                           taken = WithEndAt(quarter, {0, 2}, false, 1e-9);
     EXPECT_NEAR(slid.sweep, pi, 1e-15);
     EXPECT_EQ(slid.ellipse.center, (WKSPoint{0, 0}));
-    EXPECT_LE(Apart(taken.DirectionAt(0), {0, 1}), 1e-15);
+    EXPECT_LE(Distance(taken.DirectionAt(0), {0, 1}), 1e-15);
     EXPECT_NEAR(taken.ellipse.ratio, 0.5, 1e-15);
     EXPECT_EQ(taken.to, (WKSPoint{0, 2}));
 
     // Turned by a quarter and twice as large.
     const EllipticArcCore moved = WithEnds(quarter, {10, 14}, {8, 10});
-    EXPECT_LE(Apart(moved.ellipse.center, {10, 10}), 1e-14);
+    EXPECT_LE(Distance(moved.ellipse.center, {10, 10}), 1e-14);
     EXPECT_NEAR(moved.Length(), 2 * quarter.Length(), 1e-14);
     EXPECT_TRUE(WithEnds(quarter.Whole(), {3, 0}, {3, 0}).IsFull());
 }
@@ -281,7 +310,7 @@ TEST(FitEllipticArc, WhatPointsTell) {
             EXPECT_TRUE(isOn || !(fit.points & 1u << i)) << i;
         }
         if (IsEmpty(c.center)) continue;
-        EXPECT_LE(Apart(fit.arc.ellipse.center, c.center), 1e-15);
+        EXPECT_LE(Distance(fit.arc.ellipse.center, c.center), 1e-15);
         EXPECT_NEAR(fit.arc.ellipse.semiMajor, c.semiMajor, 1e-15);
         EXPECT_NEAR(fit.arc.ellipse.ratio, c.ratio, 1e-15);
     }

@@ -1,14 +1,11 @@
 #include "geometry/EllipticArcFitting.h"
 
+#include "geometry/CurvePlaces.h"
 #include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
 using std::numbers::pi;
-
-static ArcOrientation OrientationOf(bool isCounterClockwise) {
-    return isCounterClockwise ? ArcOrientation::CounterClockwise : ArcOrientation::Clockwise;
-}
 
 EllipticArcCore EllipticArcOf(const CircularArcCore& arc) {
     if (arc.IsEmpty()) return {};
@@ -142,7 +139,7 @@ EllipticArcFit FitEllipticArc(std::span<const WKSPoint> given, bool isFull, bool
                            (count > 4 && take(through(4).Roundest(), {4}, 0));
     if (!isEllipse && count > 2) fit.arc = ThroughThree(points[0], points[1], points[2], turnsLeft);
     if (count == 2) fit.arc = StraightEllipticArc(points[0], points[1], turnsLeft);
-    if (count == 1) fit.arc = ArcOfEllipse({points[0], 0, 1, 0}, 0, turnsLeft ? 2 * pi : -2 * pi);
+    if (count == 1) fit.arc = ArcOfEllipse({points[0], 0, 1, 0}, 0, 2 * pi);
     if (isFull && count > 1) fit.arc = fit.arc.Whole();
     return fit;
 }
@@ -253,21 +250,18 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
 EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance) {
     EllipticArcCore image = arc;
     image.Map(mapping);
-    const WKSPoint center = mapping.Map(arc.ellipse.center);
-    WKSPoint major = mapping.Map(arc.ellipse.center + arc.ellipse.semiMajor * arc.axis) - center,
-             minor = mapping.Map(arc.ellipse.center + arc.ellipse.SemiMinor() * LeftNormal(arc.axis)) - center;
-    // A circle has axes in all directions.
-    const bool isExact = std::abs(Dot(major, minor)) <= 1e-12 * Length(major) * Length(minor) ||
-                         arc.ellipse.ratio == 1 || image.IsLine();
-    if (arc.IsEmpty() || isExact) return image;
-
+    auto [major, minor] = arc.ImagesOfAxes(mapping);
     if (Length(minor) > Length(major)) std::swap(major, minor);
-    const bool isCounterClockwise = image.IsCounterClockwise(), isNoWay = image.from == image.to && image.IsMinor();
-    const auto ellipse =
-        EllipseThrough(center, image.from, image.to, Angle(major), Length(minor) / Length(major), tolerance);
-    if (!ellipse) return StraightEllipticArc(image.from, image.to, isCounterClockwise);
+    const bool standSquare = std::abs(Dot(major, minor)) <= 1e-12 * SquaredLength(major);
+    // A circle has axes in all directions.
+    if (image.IsEmpty() || standSquare || arc.ellipse.ratio == 1 || image.IsLine()) return image;
+
+    const auto ellipse = EllipseThrough(image.ellipse.center, image.from, image.to, Angle(major),
+                                        Length(minor) / Length(major), tolerance);
+    if (!ellipse) return image;
+    const bool isNoWay = image.from == image.to && image.IsMinor();
     return ArcOfEllipse(*ellipse, image.from, image.to,
-                        isNoWay ? ArcOrientation::Minor : OrientationOf(isCounterClockwise));
+                        isNoWay ? ArcOrientation::Minor : OrientationOf(image.IsCounterClockwise()));
 }
 
 EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
@@ -275,12 +269,11 @@ EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const
     if (arc.IsEmpty() || arc.IsLine() || arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
     EllipticArcCore moved = arc;
     if (arc.from != arc.to && from != to) {
-        const WKSPoint old = arc.to - arc.from, chord = to - from;
-        const double cosine = Dot(old, chord) / SquaredLength(old), sine = Cross(old, chord) / SquaredLength(old);
-        moved.Map(Affine2::Move(-arc.from.x, -arc.from.y).Then({cosine, sine, -sine, cosine, from.x, from.y}));
+        moved.Map(SimilarityOf({arc.from, arc.to}, {from, to}));
     } else if (arc.IsMinor()) {
         return StraightEllipticArc(from, to, arc.IsCounterClockwise());
     } else if (from == to) {
+        moved = arc.Whole();
         moved.Move(from.x - arc.from.x, from.y - arc.from.y);
     } else {
         const auto ellipse = StretchedThrough(arc.ellipse, from, to);

@@ -33,7 +33,8 @@ EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& 
 EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance);
 
 // The image that callers have always been given. The images of the axes are its axes, which is exact as long as they
-// stand square on one another. Otherwise the ratio is fitted to the ends; EllipticArcCore::Map knows better.
+// stand square on one another. Otherwise the ratio is fitted to the ends; where none fits, the image is the exact one
+// of EllipticArcCore::Map.
 EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance);
 
 // Turned and scaled with its chord.

@@ -8,13 +8,30 @@ namespace ZEPH {
 
 static constexpr double kQuarter = std::numbers::pi / 2;
 
-// Carlson's integrals R_F(x, y, z) and R_D(x, z, y), which share their steps. Only x may be 0.
+// Carlson's integrals R_F and R_D, of three numbers that are nearly the same.
+static double SeriesOfF(double x, double y, double z) {
+    const double mean = (x + y + z) / 3, p = 1 - x / mean, q = 1 - y / mean, r = -p - q;
+    const double e2 = p * q - r * r, e3 = p * q * r;
+    const double series =
+        1 - e2 / 10 + e3 / 14 + e2 * e2 / 24 - 3 * e2 * e3 / 44 - 5 * e2 * e2 * e2 / 208 + 3 * e3 * e3 / 104;
+    return series / std::sqrt(mean);
+}
+static double SeriesOfD(double x, double y, double z) {
+    const double mean = (x + y + 3 * z) / 5, p = 1 - x / mean, q = 1 - y / mean, r = -(p + q) / 3;
+    const double pq = p * q, rr = r * r;
+    const double e2 = pq - 6 * rr, e3 = (3 * pq - 8 * rr) * r, e4 = 3 * (pq - rr) * rr, e5 = pq * rr * r;
+    const double series = 1 - 3 * e2 / 14 + e3 / 6 + 9 * e2 * e2 / 88 - 3 * e4 / 22 - 9 * e2 * e3 / 52 + 3 * e5 / 26 -
+                          e2 * e2 * e2 / 16 + 3 * e3 * e3 / 40 + 3 * e2 * e4 / 20;
+    return series / (mean * std::sqrt(mean));
+}
+
+// R_F(x, y, z) and R_D(x, z, y) of any numbers, which share their steps. Only x may be 0.
 struct CarlsonIntegrals {
     double f, d;
 };
 static CarlsonIntegrals IntegrateCarlson(double x, double y, double z) {
     double sum = 0, scale = 1;
-    // Once the three are this near to one another, the series below are exact.
+    // Once the three are this near to one another, the series are exact.
     while (std::max({x, y, z}) - std::min({x, y, z}) > 0.012 * z) {
         const double rootX = std::sqrt(x), rootY = std::sqrt(y), rootZ = std::sqrt(z);
         const double common = rootX * (rootY + rootZ) + rootY * rootZ;
@@ -24,43 +41,28 @@ static CarlsonIntegrals IntegrateCarlson(double x, double y, double z) {
         y = (y + common) / 4;
         z = (z + common) / 4;
     }
-    CarlsonIntegrals result;
-    {
-        const double mean = (x + y + z) / 3, p = 1 - x / mean, q = 1 - y / mean, r = -p - q;
-        const double e2 = p * q - r * r, e3 = p * q * r;
-        result.f =
-            (1 - e2 / 10 + e3 / 14 + e2 * e2 / 24 - 3 * e2 * e3 / 44 - 5 * e2 * e2 * e2 / 208 + 3 * e3 * e3 / 104) /
-            std::sqrt(mean);
-    }
-    {
-        const double mean = (x + z + 3 * y) / 5, p = 1 - x / mean, q = 1 - z / mean, r = -(p + q) / 3, pq = p * q,
-                     rr = r * r;
-        const double e2 = pq - 6 * rr, e3 = (3 * pq - 8 * rr) * r, e4 = 3 * (pq - rr) * rr, e5 = pq * rr * r;
-        const double series = 1 - 3 * e2 / 14 + e3 / 6 + 9 * e2 * e2 / 88 - 3 * e4 / 22 - 9 * e2 * e3 / 52 +
-                              3 * e5 / 26 - e2 * e2 * e2 / 16 + 3 * e3 * e3 / 40 + 3 * e2 * e4 / 20;
-        result.d = 3 * sum + scale * series / (mean * std::sqrt(mean));
-    }
-    return result;
+    return {SeriesOfF(x, y, z), 3 * sum + scale * SeriesOfD(x, z, y)};
 }
 
-static double Speed(double ratio, double angle) { return std::hypot(std::sin(angle), ratio * std::cos(angle)); }
+static double Speed(double ratio, double sine, double cosine) {
+    return std::sqrt(sine * sine + ratio * cosine * ratio * cosine);
+}
 
 // Within the first quarter of the ellipse. The addition theorem of the elliptic integrals turns the stretch into one
 // that starts where the ellipse is flat, with nothing to subtract that would cancel out.
 static double LengthWithinQuarter(double ratio, double from, double sweep) {
     const double to = from + sweep;
-    const double sine = std::sin(from), cosine = std::cos(from), speed = std::hypot(sine, ratio * cosine);
-    const double nextSine = std::sin(to), nextCosine = std::cos(to),
-                 nextSpeed = std::hypot(nextSine, ratio * nextCosine);
+    const double sine = std::sin(from), cosine = std::cos(from), speed = Speed(ratio, sine, cosine);
+    const double nextSine = std::sin(to), nextCosine = std::cos(to), nextSpeed = Speed(ratio, nextSine, nextCosine);
     const double advance = 2 * std::sin(sweep / 2) * std::sin(from + sweep / 2);  // of the cosine
-    if (ratio == 0 || sweep == 0) return advance;
+    if (ratio < 1e-50 || sweep == 0) return advance;       // no width that could be told from a line
 
-    const double flattening = (1 - ratio) * (1 + ratio),
-                 divisor = sine * sine + cosine * cosine * nextSpeed * nextSpeed;
-    const double s = advance * (cosine + nextCosine) *
-                     (sine * nextSine + cosine * nextCosine * speed * nextSpeed + divisor) /
-                     ((cosine * nextSpeed + nextCosine * speed) * (sine + nextSine) * divisor);
+    // s, c and d are Jacobi's sn, cn and dn of that stretch.
+    const double flattening = (1 - ratio) * (1 + ratio);
+    const double divisor = sine * sine + cosine * cosine * nextSpeed * nextSpeed;
     const double c = (sine * nextSine + cosine * nextCosine * speed * nextSpeed) / divisor;
+    const double s =
+        advance * (cosine + nextCosine) * (c + 1) / ((cosine * nextSpeed + nextCosine * speed) * (sine + nextSine));
     const double d = (speed * nextSpeed + flattening * sine * cosine * nextSine * nextCosine) / divisor;
     const CarlsonIntegrals integrals = IntegrateCarlson(c * c, d * d, 1);
     return s *
@@ -98,13 +100,14 @@ double EllipseSweep(double ratio, double from, double length) {
     const double guess = even + n * (0.5 - 0.28125 * nn) * std::sin(2 * even) + nn * 0.3125 * std::sin(4 * even) +
                          nn * n * 29 / 96 * std::sin(6 * even) - from;
 
-    double low = 0, high = std::min(4 * kQuarter, wanted / ratio) * 1.001,
-           sweep = guess > low && guess < high ? guess : wanted / quarter * kQuarter;
+    double low = 0, high = std::min(4 * kQuarter, wanted / ratio) * 1.001;
+    double sweep = guess > low && guess < high ? guess : wanted / quarter * kQuarter;
     double missing = wanted - EllipseLength(ratio, from, sweep);
     for (int i = 0; i < 60; ++i) {
         (missing < 0 ? high : low) = sweep;
-        const double speed = Speed(ratio, from + sweep),
-                     slope = (1 - ratio * ratio) * std::sin(2 * (from + sweep)) / (2 * speed);
+        // Halley's step, which also knows how the speed changes: each one triples the digits.
+        const double sine = std::sin(from + sweep), cosine = std::cos(from + sweep);
+        const double speed = Speed(ratio, sine, cosine), slope = (1 - ratio * ratio) * sine * cosine / speed;
         double next = sweep + missing / (speed + missing * slope / (2 * speed));
         if (!(next >= low && next <= high)) next = (low + high) / 2;
         const double step = next - sweep;

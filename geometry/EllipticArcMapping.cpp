@@ -1,33 +1,59 @@
 #include <array>
 
+#include "geometry/CurveDrawing.h"
 #include "geometry/EllipticArc.h"
-#include "platform/foundation/Numbers.h"
-#include "zeph/Transformations.h"
+#include "geometry/Line.h"
 
 namespace ZEPH {
 
 // IGeometry
 
+// The arc keeps its form: it is turned and scaled with its chord, or a closed one with its radius.
+HRESULT EllipticArc::Project(ISpatialReference* target) {
+    if (core_.IsEmpty() || !ChangesCoordinates(reference_.Get(), target)) return PutSpatialReference(target);
+    return AtBoundary([&] {
+        const bool isClosed = core_.from == core_.to;
+        const LineCore guide{core_.from, isClosed ? core_.ellipse.center : core_.to};
+        const auto projected = Create<Line>(guide, reference_.Get());
+        const HRESULT result = projected->Project(target);
+        if (result == kNeedsDatumTransformation.result) return Report<IGeometry>(kNeedsDatumTransformation);
+        if (Failed(result)) return result;
+        if (const LineCore& image = projected->Core(); image.IsEmpty()) {
+            SetEmpty();
+        } else {
+            core_.Map(SimilarityOf(guide, image));
+            core_.PutEnds(image.from, isClosed ? image.from : image.to);
+        }
+        PutSpatialReference(target);
+        return result;
+    });
+}
+
 HRESULT EllipticArc::SnapToSpatialReference() {
+    if (core_.IsEmpty()) return S_OK;
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = SnapVertices(ends);
-    if (Succeeded(result) && !core_.IsEmpty()) core_ = WithEnds(core_, ends[0], ends[1]);
+    if (Failed(result)) return result;
+    // The chord of an arc that nearly closes is too short to lead the ellipse: a step of the grid would swing it round.
+    const double chord = Distance(ends[0], ends[1]);
+    const bool nearlyCloses = !core_.IsMinor() && chord > 0 && 100 * chord < core_.ellipse.semiMajor;
+    if (nearlyCloses) core_.PutEnds(ends[0], ends[1]);
+    else core_ = WithEnds(core_, ends[0], ends[1]);
     return result;
 }
 
 // ITopologicalSegment
 
-// An arc that is torn apart becomes a line.
+// An arc that was torn apart has been stretched round the globe with its chord, and comes back with it.
 HRESULT EllipticArc::ShiftAcrossPeriod(double longitude) {
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = ShiftVertices(ends, longitude);
-    if (Failed(result)) return result;
-    const bool movesFrom = ends[0] != core_.from, movesTo = ends[1] != core_.to;
-    if (movesFrom != movesTo) {
-        core_ = StraightEllipticArc(ends[0], ends[1], core_.IsCounterClockwise());
-    } else if (movesFrom) {
+    if (Failed(result) || core_.IsEmpty()) return result;
+    if (ends[0] != core_.from && ends[1] != core_.to) {
         core_.Move(ends[0].x - core_.from.x, 0);
         core_.PutEnds(ends[0], ends[1]);
+    } else {
+        core_ = WithEnds(core_, ends[0], ends[1]);
     }
     return result;
 }
@@ -48,24 +74,18 @@ HRESULT EllipticArc::Rotate(IPoint* origin, double angle) {
     return SegmentObject::Rotate(origin, angle);
 }
 
-// The affine mapping that puts three points where they belong; of points on one line, the nearest that there is.
+// The affine mapping that puts three points where they belong. Of points on one line, the first two count.
 static Affine2 MappingOf(std::span<const WKSPoint> points, std::span<const WKSPoint> images) {
     const WKSPoint first = points[1] - points[0], second = points[2] - points[0];
     const WKSPoint firstImage = images[1] - images[0], secondImage = images[2] - images[0];
     const double area = Cross(first, second);
-    Affine2 linear;
-    if (std::abs(area) > 1e-9 * (SquaredLength(first) + SquaredLength(second))) {
-        const auto column = [&](double u, double v) {
-            return WKSPoint{(second.y * u - first.y * v) / area, (first.x * v - second.x * u) / area};
-        };
-        const WKSPoint x = column(firstImage.x, secondImage.x), y = column(firstImage.y, secondImage.y);
-        linear = {x.x, y.x, x.y, y.y, 0, 0};
-    } else if (SquaredLength(first) > 0) {
-        const double cosine = Dot(first, firstImage) / SquaredLength(first),
-                     sine = Cross(first, firstImage) / SquaredLength(first);
-        linear = {cosine, sine, -sine, cosine, 0, 0};
+    if (!(std::abs(area) > 1e-9 * (SquaredLength(first) + SquaredLength(second)))) {
+        return SimilarityOf({points[0], points[1]}, {images[0], images[1]});
     }
-    return Affine2::Move(-points[0].x, -points[0].y).Then(linear).Then(Affine2::Move(images[0].x, images[0].y));
+    const WKSPoint alongX = (1 / area) * (second.y * firstImage - first.y * secondImage);
+    const WKSPoint alongY = (1 / area) * (first.x * secondImage - second.x * firstImage);
+    return Affine2::Move(-points[0].x, -points[0].y)
+        .Then({alongX.x, alongX.y, alongY.x, alongY.y, images[0].x, images[0].y});
 }
 
 // What is no affine mapping is taken for the one that agrees with it at three places of the arc, or for one that only
@@ -74,11 +94,12 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
     if (!transformation) return E_POINTER;
     if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
     const WKSPoint& center = core_.ellipse.center;
-    const double size = core_.IsPoint() ? 1 : core_.ellipse.semiMajor;
     const bool isClosed = core_.from == core_.to;
     std::array<WKSPoint, 5> points{core_.from, core_.to, core_.from, isClosed ? center : core_.to,
                                    isClosed ? center : core_.PointAt(0.5)};
     if (Query<IAffineTransformation2D>(transformation)) {
+        // Steps as large as the coordinates keep all digits of the mapping.
+        const double size = ZEPH::Length(center) + (core_.IsPoint() ? 1 : core_.ellipse.semiMajor);
         points[2] = center;
         points[3] = center + size * core_.axis;
         points[4] = center + size * LeftNormal(core_.axis);
@@ -94,52 +115,71 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
 
 // IWin32Shape
 
-// What a screen draws: a pie of the ellipse in an upright rectangle, or lines.
+namespace {
+
+// Lines from point to point.
+template <int32_t Count>
+struct LinesRecord {
+    int32_t kind = 2, count = Count;
+    DevicePoint points[Count];
+};
+template <int32_t Count>
+LinesRecord<Count> LinesAlong(const EllipticArcCore& arc, ITransformation* display) {
+    WKSPoint points[Count];
+    for (int i = 0; i < Count; ++i) points[i] = arc.PointAt(i / (Count - 1.0));
+    LinesRecord<Count> record;
+    PutOnDevice(display, points, record.points);
+    return record;
+}
+
+// A part of the ellipse in an upright rectangle.
+struct PieRecord {
+    enum Kind : int32_t { Clockwise = 6, CounterClockwise = 7 } kind;
+    DevicePoint points[4];             // opposite corners, then the ends
+};
+PieRecord PieOf(const EllipticArcCore& arc, bool isUpright, ITransformation* display) {
+    const Ellipse& ellipse = arc.ellipse;
+    WKSPoint toCorner{-ellipse.semiMajor, ellipse.SemiMinor()};
+    if (display) toCorner = Rotate(toCorner, ellipse.rotation);
+    else if (isUpright) toCorner = {-ellipse.SemiMinor(), ellipse.semiMajor};
+    PieRecord record{arc.IsCounterClockwise() ? PieRecord::CounterClockwise : PieRecord::Clockwise, {}};
+    const WKSPoint points[] = {ellipse.center + toCorner, ellipse.center - toCorner, arc.from, arc.to};
+    PutOnDevice(display, points, record.points);
+    return record;
+}
+
+// The direction of the major axis on the screen; none when the ellipse is a dot there.
+std::optional<WKSPoint> AxisOnDevice(const EllipticArcCore& arc, ITransformation* display) {
+    if (!display) return arc.axis;
+    const WKSPoint radius[] = {arc.ellipse.center, arc.ellipse.center + WKSPoint{arc.ellipse.semiMajor, 0}};
+    DevicePoint image[2];
+    PutOnDevice(display, radius, image);
+    if (image[0] == image[1]) return std::nullopt;
+    return Rotate(arc.axis, Angle({1.0 * image[1].x - image[0].x, 1.0 * image[1].y - image[0].y}));
+}
+
+}  // namespace
+
 HRESULT EllipticArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
                                      VARIANT_BOOL, VARIANT_BOOL*) {
     if (!size || !buffer || !*buffer) return E_POINTER;
     *size = 0;
-    if (core_.IsEmpty() || core_.IsPoint()) return S_OK;
+    const double tolerance = Scope().xy;
+    const bool isNoWay = core_.IsMinor() && tolerance >= Distance(core_.from, core_.to);
+    if (core_.IsEmpty() || core_.IsPoint() || isNoWay) return S_OK;
     return AtBoundary([&] {
-        EllipticArcCore drawn = core_;
-        if (display) {
-            const auto image = Create<EllipticArc>(core_);
-            Check(image->Transform(TransformDirection::Forward, display));
-            drawn = image->core_;
+        if (core_.IsLine()) {
+            const auto line = LinesAlong<2>(core_, display);
+            return line.points[0] == line.points[1] ? S_OK : GiveDrawing(line, size, *buffer);
         }
-        enum Kind : int32_t { Lines = 2, Clockwise = 6, CounterClockwise = 7 };
-        constexpr int kLines = 64;
-        int32_t record[2 + 2 * (kLines + 1)];
-        uint32_t count = 0;
-        const auto put = [&](const WKSPoint& p) {
-            for (const double value : {p.x, p.y}) {
-                record[count++] = static_cast<int32_t>(Clamp(std::round(value), INT32_MIN, INT32_MAX));
-            }
-        };
-        const double slack = Scope().xy / core_.ellipse.semiMajor;
-        const bool isLevel = slack >= std::abs(drawn.axis.y), isUpright = slack >= std::abs(drawn.axis.x);
-        if (drawn.IsLine() || !(isLevel || isUpright)) {
-            const int lines = drawn.IsLine() ? 1 : kLines;
-            record[count++] = Lines;
-            record[count++] = lines + 1;
-            for (int i = 0; i < lines; ++i) put(drawn.PointAt(static_cast<double>(i) / lines));
-        } else {
-            const double semiMajor = drawn.ellipse.semiMajor, semiMinor = drawn.ellipse.SemiMinor();
-            const bool isUpsideDown = drawn.IsCounterClockwise() != core_.IsCounterClockwise();
-            const double height = isLevel ? semiMinor : semiMajor;
-            const WKSPoint toCorner{isLevel ? -semiMajor : -semiMinor, isUpsideDown ? -height : height};
-            record[count++] = core_.IsCounterClockwise() ? CounterClockwise : Clockwise;
-            put(drawn.ellipse.center + toCorner);
-            put(drawn.ellipse.center - toCorner);
-            put(drawn.from);
-        }
-        put(drawn.to);
-        // Of a line and of a pie, both ends come last.
-        const bool isDot =
-            count < std::size(record) && std::equal(record + count - 2, record + count, record + count - 4);
-        if (isDot && (drawn.IsLine() || drawn.IsMinor())) return S_OK;
-        std::memcpy(*buffer, record, *size = count * sizeof record[0]);
-        return S_OK;
+        const auto axis = AxisOnDevice(core_, display);
+        if (!axis) return S_OK;
+        const double slack = tolerance / core_.ellipse.semiMajor;
+        const bool isLevel = slack >= std::abs(axis->y), isUpright = slack >= std::abs(axis->x);
+        if (!isLevel && !isUpright) return GiveDrawing(LinesAlong<65>(core_, display), size, *buffer);
+        // Ends on one pixel would be drawn as the whole ellipse.
+        const PieRecord pie = PieOf(core_, isUpright, display);
+        return core_.IsMinor() && pie.points[2] == pie.points[3] ? S_OK : GiveDrawing(pie, size, *buffer);
     });
 }
 

@@ -1,49 +1,17 @@
 // What elliptic arcs meet.
 
-#include "geometry/BorderPlaces.h"
+#include <tuple>
+
+#include "geometry/CurvePlaces.h"
 #include "geometry/EllipticArcCore.h"
 #include "platform/foundation/Numbers.h"
 
 namespace ZEPH {
 
-// Where an arc meets an endless line, as far as the extension lets it run on.
-struct LinePlaces {
-    int count = 0;
-    double parameters[2];
-    bool touch = false;                // without crossing, or so that the arc is back within the tolerance
-
-    void Add(double parameter) {
-        if (HasValue(parameter)) parameters[count++] = parameter;
-    }
-};
-
-// `normal` has unit length.
-static LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoint& onLine,
-                           const WKSPoint& normal, double tolerance) {
-    LinePlaces places;
-    // How far the middle of the arc lies from the line, and how that changes with the angle from there. Over the
-    // tangent of half the angle, it is a parabola.
-    const double out = Dot(normal, arc.outwards), on = Dot(normal, arc.onwards);
-    const double start = Dot(normal, Midpoint(arc.from, arc.to) - onLine) + arc.height * out, center = start - out;
-    const double square = on * on - start * (start - 2 * out),
-                 depth = square / (std::abs(center) + std::hypot(out, on));
-    if (tolerance >= std::abs(depth)) {
-        places.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
-        places.touch = places.count > 0;
-    }
-    if (places.touch || !(square >= 0)) return places;
-    const double sum = -(on + std::copysign(std::sqrt(square), on));
-    places.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
-    places.Add(arc.Reach(2 * std::atan2(start, sum), extension));
-    return places;
-}
-
 double EllipticArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
-    if (tolerances.xy >= std::abs(p.x - from.x)) return from.y;
-    if (tolerances.xy >= std::abs(p.x - to.x)) return to.y;
     double lowest = std::numeric_limits<double>::infinity();
-    const LinePlaces places = MeetLine(*this, Extension::None, p, {1, 0}, tolerances.XYInForceOr(0));
-    for (int i = 0; i < places.count; ++i) lowest = std::min(lowest, PointAt(places.parameters[i]).y);
+    ForEachPlaceAt(*this, Axis::X, p.x, tolerances.XYInForceOr(0),
+                   [&](const SegmentPlace& place) { lowest = std::min(lowest, place.point.y); });
     return lowest;
 }
 
@@ -69,26 +37,47 @@ TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
 
 BorderCrossings EllipticArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
                                              const Tolerances& tolerances) const {
-    const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
-    BorderCrossings crossings;
-    if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
-        double places[8];
-        int count = 0;
-        for (int side = 0; side < 4; ++side) {
-            const LinePlaces found = MeetLine(*this, Extension::None, Corner(rectangle, side),
-                                              side % 2 == 0 ? WKSPoint{1, 0} : WKSPoint{0, 1}, 0);
-            for (int i = 0; i < found.count; ++i) places[count++] = found.parameters[i];
-        }
-        std::sort(places, places + count);
-        crossings = PassBorder(*this, {places, places + count}, rectangle, tolerances);
+    if (IsLine() && Turns(Axis::X).count + Turns(Axis::Y).count == 0) {
+        return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
     }
-    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
-    return crossings;
+    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::AlongTheCurve, tolerances);
 }
 
 // Intersections
 
 namespace {
+
+// Where an arc meets an endless line, as far as the extension lets it run on.
+struct LinePlaces {
+    int count = 0;
+    double parameters[2];
+    bool touch = false;                // without crossing, or so that the arc is back within the tolerance
+
+    void Add(double parameter) {
+        if (HasValue(parameter)) parameters[count++] = parameter;
+    }
+};
+
+// `normal` has unit length.
+LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoint& onLine, const WKSPoint& normal,
+                    double tolerance) {
+    LinePlaces places;
+    // How far the middle of the arc lies from the line, and how that changes with the angle from there. Over the
+    // tangent of half the angle, it is a parabola.
+    const double out = Dot(normal, arc.outwards), on = Dot(normal, arc.onwards);
+    const double start = Dot(normal, Midpoint(arc.from, arc.to) - onLine) + arc.height * out, center = start - out;
+    const double square = on * on - start * (start - 2 * out),
+                 depth = square / (std::abs(center) + std::hypot(out, on));
+    if (tolerance >= std::abs(depth)) {
+        places.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
+        places.touch = places.count > 0;
+    }
+    if (places.touch || !(square >= 0)) return places;
+    const double sum = -(on + std::copysign(std::sqrt(square), on));
+    places.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
+    places.Add(arc.Reach(2 * std::atan2(start, sum), extension));
+    return places;
+}
 
 class LineMeeting {
 public:
@@ -99,8 +88,8 @@ public:
     SegmentIntersections Find() {
         for (const double end : {0.0, 1.0}) {
             const WKSPoint& p = end == 0 ? arc_.from : arc_.to;
-            const NearestPlace nearest = line_.Nearest(p, lineExtension_, within_);
-            if (within_.xy >= nearest.distance) AddContact({p, nearest.parameter, end, false});
+            const NearestPlace nearest = line_.Nearest(p, lineExtension_, {});
+            if (within_.xy >= nearest.distance) AddContact({p, RatioOnLine(p, nearest.parameter), end, false});
         }
         for (const double end : {0.0, 1.0}) {
             // Where the line runs on, its end means nothing.
@@ -109,7 +98,7 @@ public:
             // The ellipse is nowhere narrower than its minor axis, which tells most points without a search.
             const double power = std::abs(arc_.PowerOf(p)), apart = power / (1 + std::sqrt(1 + power));
             if (apart * arc_.ellipse.SemiMinor() > within_.xy) continue;
-            const NearestPlace nearest = arc_.Nearest(p, arcExtension_, within_);
+            const NearestPlace nearest = arc_.Nearest(p, arcExtension_, {});
             if (within_.xy >= nearest.distance) AddContact({nearest.point, end, nearest.parameter, false});
         }
         if (line_.from == line_.to) return found_;
@@ -125,6 +114,10 @@ public:
     }
 
 private:
+    double RatioOnLine(const WKSPoint& p, double ratio) const {
+        return within_.xy >= Distance(p, line_.from) ? 0 : within_.xy >= Distance(p, line_.to) ? 1 : ratio;
+    }
+
     void AddContact(const SegmentIntersection& contact) {
         for (const SegmentIntersection& known : found_.Found()) {
             if (within_.xy >= Distance(known.point, contact.point)) return;
@@ -135,8 +128,7 @@ private:
     void AddCrossing(double parameter, bool touches) {
         const WKSPoint p = arc_.PointAt(parameter);
         const double ratio = ProjectOnLine(p, line_.from, line_.to).ratio;
-        if ((ratio < 0 && !Extension::AtStart(lineExtension_)) || (ratio > 1 && !Extension::AtEnd(lineExtension_)))
-            return;
+        if (HeldBack(ratio, lineExtension_) != ratio) return;
         for (SegmentIntersection& known : found_.Found()) {
             if (!(2 * within_.xy >= Distance(known.point, p))) continue;
             known.touches |= touches;
@@ -151,9 +143,8 @@ private:
         for (size_t i = 1; i < contacts.size(); ++i) {
             const auto [start, end] = std::minmax(contacts[0].parameterB, contacts[i].parameterB);
             const EllipticArcCore between = arc_.Stretch({start, arc_.PointAt(start)}, {end, arc_.PointAt(end)});
-            if (between.Size() > within_.xy &&
-                within_.xy >= between.FarthestFromLine(line_.from, line_.to, 0, 1).distance)
-                return true;
+            const double farthest = between.FarthestFromLine(line_.from, line_.to, 0, 1).distance;
+            if (between.Size() > within_.xy && within_.xy >= farthest) return true;
         }
         return false;
     }
@@ -166,26 +157,67 @@ private:
     SegmentIntersections found_;
 };
 
+bool AreOneEllipse(const Ellipse& a, const Ellipse& b, double tolerance) {
+    const double turnedAside = std::abs(std::sin(a.rotation - b.rotation)) * (a.semiMajor - a.SemiMinor());
+    return tolerance >= Distance(a.center, b.center) && tolerance >= std::abs(a.semiMajor - b.semiMajor) &&
+           tolerance >= std::abs(a.SemiMinor() - b.SemiMinor()) && tolerance >= turnedAside;
+}
+
+// Arcs of one ellipse cannot cross.
+template <class Arc>
+SegmentIntersections IntersectArcs(const Arc& a, const Ellipse& ellipseOfA, uint32_t extensionA,
+                                   const EllipticArcCore& b, uint32_t extensionB, const Tolerances& tolerances) {
+    const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
+    SegmentIntersections found = IntersectCurves(a, extensionA, b, extensionB, within);
+    if (AreOneEllipse(ellipseOfA, b.ellipse, within.xy)) {
+        found.sameCarrier = true;
+        for (SegmentIntersection& meeting : found.Found()) {
+            meeting.touches |= meeting.parameterA >= 0 && meeting.parameterA <= 1;      // but their tangents can
+        }
+    }
+    return found;
+}
+
+bool ComesBefore(const EllipticArcCore& a, const EllipticArcCore& b) {
+    const auto key = [](const EllipticArcCore& arc) {
+        const auto& [center, semiMajor, ratio, rotation] = arc.ellipse;
+        return std::tuple(center.x, center.y, arc.from.x, arc.from.y, arc.to.x, arc.to.y, ratio, semiMajor, rotation);
+    };
+    return key(a) < key(b);
+}
+
 }  // namespace
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
-    Tolerances within = tolerances;
-    if (!within.xyInForce) {
-        within.xy = 1e-10 * (a.Size() + b.Size());
-        within.xyInForce = true;
-    }
+    const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
     SegmentIntersections found = LineMeeting(a, extensionA, b, CurvesAlone(extensionB), within).Find();
     AddOnTangents(found, b, extensionB, a, extensionA, true, within);
     std::ranges::sort(found.Found(), {}, &SegmentIntersection::parameterA);
     return found;
 }
+
 SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const EllipticArcCore& b,
                                uint32_t extensionB, const Tolerances& tolerances) {
-    if (a.form == CircularArcCore::Form::Line)
+    if (a.form == CircularArcCore::Form::Line) {
         return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
+    }
+    return IntersectArcs(a, {a.center, a.radius}, extensionA, b, extensionB, tolerances);
+}
+
+SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const EllipticArcCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
     return IntersectCurves(a, extensionA, b, extensionB, tolerances);
+}
+
+// The points are the same bit for bit, whichever arc is named first.
+SegmentIntersections Intersect(const EllipticArcCore& a, uint32_t extensionA, const EllipticArcCore& b,
+                               uint32_t extensionB, const Tolerances& tolerances) {
+    if (!ComesBefore(b, a)) return IntersectArcs(a, a.ellipse, extensionA, b, extensionB, tolerances);
+    SegmentIntersections found = IntersectArcs(b, b.ellipse, extensionB, a, extensionA, tolerances).Exchanged();
+    std::ranges::sort(found.Found(), {}, &SegmentIntersection::parameterA);
+    return found;
 }
 
 }  // namespace ZEPH

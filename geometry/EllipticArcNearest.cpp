@@ -1,5 +1,6 @@
 // Nearest and farthest places.
 
+#include "geometry/CurvePlaces.h"
 #include "geometry/EllipticArcCore.h"
 #include "platform/foundation/Numbers.h"
 
@@ -101,11 +102,6 @@ double EllipticArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) 
 
 NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
     if (IsEmpty()) return {};
-    // Where both may run on from an end, the tangent does.
-    const bool leads = extension & Extension::TangentAtStart, follows = extension & Extension::TangentAtEnd;
-    if (leads) extension &= ~Extension::CurveAtStart;
-    if (follows) extension &= ~Extension::CurveAtEnd;
-
     NearestPlace nearest{from, 0, Distance(p, from), false};
     const auto consider = [&](double parameter, const WKSPoint& place) {
         const double distance = Distance(p, place);
@@ -117,7 +113,7 @@ NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
         IsCircular(tolerances) && tolerance >= ellipse.semiMajor * ZEPH::Length(FromCenter(*this, p));
     if (!IsPoint() && sweep != 0 && !isAtCenter) {  // every place is as near to the centre of a circle
         for (const auto foot : {NearestFoot, SecondNearestFoot}) {
-            double parameter = Reach(OnWay(foot(ellipse.ratio, FromCenter(*this, p))), extension);
+            double parameter = Reach(OnWay(foot(ellipse.ratio, FromCenter(*this, p))), CurvesAlone(extension));
             if (!HasValue(parameter)) continue;
             // Seen from a centre far away, the place is coarse. One more step, seen from the arc, makes it exact.
             const WKSPoint place = PointAt(parameter), velocity = VelocityAt(parameter);
@@ -136,17 +132,7 @@ NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
         }
     }
     nearest.right = Cross(DirectionAt(nearest.parameter), p - nearest.point) < 0;
-
-    const auto tryTangent = [&](const WKSPoint& end, const WKSPoint& outwardly, double endParameter, double sign) {
-        const double along = Dot(p - end, outwardly);
-        const WKSPoint place = end + along * outwardly;
-        if (!(along > 0) || !(Distance(p, place) < nearest.distance)) return;
-        nearest = {place, endParameter + sign * along / Length(), Distance(p, place),
-                   sign * Cross(outwardly, p - end) < 0};
-    };
-    if (leads) tryTangent(from, -1 * DirectionAt(0), 0, -1);
-    if (follows) tryTangent(to, DirectionAt(1), 1, 1);
-    return nearest;
+    return OrOnTangents(nearest, *this, p, extension);
 }
 
 FarthestPlace EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {

@@ -39,11 +39,14 @@ static constexpr double kLargestAxis = 1e150;
 static EllipticArcCore MakeArc(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to, double fromAngle,
                                double sweep) {
     EllipticArcCore arc;
-    if (!(ellipse.semiMajor <= kLargestAxis) || !std::isfinite(fromAngle + sweep + ellipse.rotation)) return arc;
+    const bool isFinite = std::isfinite(fromAngle + sweep + ellipse.rotation + from.x + from.y + to.x + to.y);
+    if (!isFinite || !(ellipse.semiMajor <= kLargestAxis)) return arc;
     arc.from = from;
     arc.to = to;
     arc.ellipse = Normalized(ellipse);
     arc.sweep = Clamp(sweep, -2 * pi, 2 * pi);
+    // Half of an ellipse is minor, whichever way its angles were rounded.
+    if (std::abs(std::abs(sweep) - pi) < 1e-14) arc.sweep = std::copysign(pi, sweep);
     arc.middle = std::remainder(fromAngle + arc.sweep / 2, 2 * pi);
     return Settled(arc);
 }
@@ -105,6 +108,12 @@ static Ellipse ScaledThrough(const WKSPoint& center, const WKSPoint& a, const WK
     return {center, weights > 0 ? sum / weights : longest, ratio, rotation};
 }
 
+// No tolerance is finer than the coordinates are.
+static bool Passes(const Ellipse& ellipse, const WKSPoint& a, const WKSPoint& b, double tolerance) {
+    tolerance = std::fmax(tolerance, 1e-15 * (Length(ellipse.center) + ellipse.semiMajor));
+    return tolerance >= DistanceFromEllipse(ellipse, a) && tolerance >= DistanceFromEllipse(ellipse, b);
+}
+
 std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a, const WKSPoint& b, double rotation,
                                       double ratio, double tolerance) {
     const WKSPoint v = Rotate(a - center, -rotation), w = Rotate(b - center, -rotation);
@@ -115,8 +124,7 @@ std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a,
     for (const auto& way : ways) {
         if (!HasValue(way.ratio)) continue;
         const Ellipse ellipse = ScaledThrough(center, a, b, way.rotation, way.ratio);
-        if (tolerance >= DistanceFromEllipse(ellipse, a) && tolerance >= DistanceFromEllipse(ellipse, b))
-            return ellipse;
+        if (Passes(ellipse, a, b, tolerance)) return ellipse;
     }
     return std::nullopt;
 }
@@ -154,17 +162,19 @@ void EllipticArcCore::Move(double dx, double dy) {
     for (WKSPoint* p : {&from, &to, &ellipse.center}) *p = *p + WKSPoint{dx, dy};
 }
 
+std::pair<WKSPoint, WKSPoint> EllipticArcCore::ImagesOfAxes(Affine2 mapping) const {
+    mapping.m20 = mapping.m21 = 0;
+    return {mapping.Map(ellipse.semiMajor * axis), mapping.Map(ellipse.SemiMinor() * LeftNormal(axis))};
+}
+
 void EllipticArcCore::Map(const Affine2& mapping) {
     if (IsEmpty()) return;
     from = mapping.Map(from);
     to = mapping.Map(to);
     ellipse.center = mapping.Map(ellipse.center);
-    const auto turned = [&](const WKSPoint& v) {
-        return WKSPoint{v.x * mapping.m00 + v.y * mapping.m10, v.x * mapping.m01 + v.y * mapping.m11};
-    };
     // The images of the axes are conjugate radii: each runs along the tangent at the end of the other. The new axes lie
     // this angle further on.
-    const WKSPoint first = turned(ellipse.semiMajor * axis), second = turned(ellipse.SemiMinor() * LeftNormal(axis));
+    const auto [first, second] = ImagesOfAxes(mapping);
     const double difference = SquaredLength(first) - SquaredLength(second),
                  sum = SquaredLength(first) + SquaredLength(second);
     const double skew = 2 * Dot(first, second);
@@ -188,89 +198,96 @@ void EllipticArcCore::Map(const Affine2& mapping) {
 // Stored records
 
 namespace {
+
 // What else stands in a record tells which of its maker's notes were up to date.
 constexpr uint32_t kEmpty = 1, kAxesKnown = 2, kStartKnown = 8, kSweepKnown = 0x20, kLine = 0x40, kPoint = 0x80,
                    kCircular = 0x100, kToAtCenter = 0x200, kFromAtCenter = 0x400, kCounterClockwise = 0x800,
                    kMinor = 0x1000, kFull = 0x2000, kRotationInRange = 0x4000;
+constexpr uint32_t kEndAtCenter = kFromAtCenter | kToAtCenter;
+
+// The numbers of a record. The ends do not tell the angles of a line, so these take the place of what is known without:
+// of the centre when an end lies there, otherwise of rotation and ratio.
+struct StoredEllipse {
+    double x, y, rotation, semiMajor, ratio;
+
+    double& Start(uint32_t bits) { return bits & kEndAtCenter ? x : rotation; }
+    double& Sweep(uint32_t bits) { return bits & kEndAtCenter ? y : ratio; }
+};
+constexpr size_t kNumbersAt = 4, kBitsAt = kNumbersAt + sizeof(StoredEllipse);
+
+std::optional<EllipticArcCore> LineOfRecord(const WKSPoint& from, const WKSPoint& to, StoredEllipse stored,
+                                            uint32_t bits, double tolerance) {
+    const WKSPoint center = bits & kFromAtCenter ? from : bits & kToAtCenter ? to : WKSPoint{stored.x, stored.y};
+    const WKSPoint farther = Distance(center, from) > Distance(center, to) ? from : to;
+    const double start = stored.Start(bits), sweep = stored.Sweep(bits);
+    for (const double turn : {0.0, pi}) {
+        const Ellipse line{center, stored.semiMajor, 0, Angle(farther - center) + turn};
+        const auto isAt = [&](double angle, const WKSPoint& p) {
+            return tolerance + 1e-15 * Length(center) >= Distance(PointOnEllipse(line, angle), p);
+        };
+        if (std::abs(sweep) <= 2 * pi && isAt(start, from) && isAt(start + sweep, to)) {
+            return MakeArc(line, from, to, start, sweep);
+        }
+    }
+    return std::nullopt;
 }
+
+std::optional<EllipticArcCore> ArcOfRecord(const WKSPoint& from, const WKSPoint& to, const StoredEllipse& stored,
+                                           uint32_t bits, double tolerance) {
+    if (stored.ratio < 0) return std::nullopt;
+    std::optional ellipse = Ellipse{{stored.x, stored.y}, stored.semiMajor, stored.ratio, stored.rotation};
+    if (stored.ratio > 1) ellipse = {ellipse->center, ellipse->SemiMinor(), 1 / stored.ratio, stored.rotation + pi / 2};
+    if (!Passes(*ellipse, from, to, tolerance)) {
+        ellipse = EllipseThrough(ellipse->center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
+        if (!ellipse) return std::nullopt;
+    }
+    const bool isCounterClockwise = bits & kCounterClockwise;
+    if (tolerance >= Distance(from, to)) {
+        const double sweep = bits & kMinor ? 0 : 2 * pi;
+        return MakeArc(*ellipse, from, to, AngleOfNearest(*ellipse, from), isCounterClockwise ? sweep : -sweep);
+    }
+    return ArcOfEllipse(*ellipse, from, to, OrientationOf(isCounterClockwise));
+}
+
+}  // namespace
 
 void EllipticArcCore::WriteRecord(uint8_t* record) const {
-    double values[] = {ellipse.center.x, ellipse.center.y, ellipse.rotation, ellipse.semiMajor, ellipse.ratio};
+    StoredEllipse stored{};
     uint32_t bits = kEmpty;
     if (!IsEmpty()) {
-        const double start = AngleAt(0) < 0 ? AngleAt(0) + 2 * pi : AngleAt(0);
-        const bool startsAtCenter = from == ellipse.center, endsAtCenter = to == ellipse.center;
+        stored = {ellipse.center.x, ellipse.center.y, ellipse.rotation, ellipse.semiMajor, ellipse.ratio};
         bits = kAxesKnown | kRotationInRange | (IsLine() ? kLine : 0) | (IsPoint() ? kPoint : 0) |
-               (IsCircular({}) ? kCircular : 0) | (endsAtCenter ? kToAtCenter : 0) |
-               (startsAtCenter ? kFromAtCenter : 0) | (IsCounterClockwise() ? kCounterClockwise : 0) |
+               (IsCircular({}) ? kCircular : 0) | (to == ellipse.center ? kToAtCenter : 0) |
+               (from == ellipse.center ? kFromAtCenter : 0) | (IsCounterClockwise() ? kCounterClockwise : 0) |
                (IsMinor() ? kMinor : 0) | (IsFull() ? kFull : 0);
-        if (startsAtCenter || endsAtCenter || IsLine()) bits |= kStartKnown | kSweepKnown;
-        if (startsAtCenter || endsAtCenter) {
-            values[0] = start;
-            values[1] = sweep;
-        }
-        if (IsLine()) {
-            values[2] = start;
-            values[4] = sweep;
-        }
+    }
+    if (bits & (kEndAtCenter | kLine)) {
+        bits |= kStartKnown | kSweepKnown;
+        stored.Start(bits) = AngleAt(0) < 0 ? AngleAt(0) + 2 * pi : AngleAt(0);
+        stored.Sweep(bits) = sweep;
     }
     std::memcpy(record, &kRecordKind, sizeof kRecordKind);
-    std::memcpy(record + 4, values, sizeof values);
-    std::memcpy(record + 44, &bits, sizeof bits);
+    std::memcpy(record + kNumbersAt, &stored, sizeof stored);
+    std::memcpy(record + kBitsAt, &bits, sizeof bits);
 }
 
+// What makes no ellipse through both ends is read as the line between them.
 EllipticArcCore EllipticArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                             const Tolerances& tolerances) {
-    double x, y, rotation, semiMajor, ratio;
-    uint32_t bits;
-    const uint8_t* next = record + 4;
-    for (double* value : {&x, &y, &rotation, &semiMajor, &ratio}) {
-        std::memcpy(value, next, sizeof *value);
-        next += sizeof *value;
-    }
-    std::memcpy(&bits, next, sizeof bits);
     if (ZEPH::IsEmpty(from) || ZEPH::IsEmpty(to)) return {};
+    StoredEllipse stored;
+    uint32_t bits;
+    std::memcpy(&stored, record + kNumbersAt, sizeof stored);
+    std::memcpy(&bits, record + kBitsAt, sizeof bits);
 
-    const bool isCounterClockwise = bits & kCounterClockwise;
-    const EllipticArcCore straight = StraightEllipticArc(from, to, isCounterClockwise);
-    const double magnitude = std::abs(x) + std::abs(y) + std::abs(rotation) + std::abs(semiMajor) + std::abs(ratio);
-    const double tolerance = tolerances.XYInForceOr(2 * semiMajor / 2147483645);
-    if (bits & kEmpty || !std::isfinite(magnitude) || !(semiMajor > 0) || tolerance >= semiMajor) return straight;
-
-    const auto isNear = [&](const WKSPoint& p, const WKSPoint& q) { return tolerance >= Distance(p, q); };
-    if (bits & (kFromAtCenter | kToAtCenter | kLine)) {
-        const bool hasCenter = !(bits & (kFromAtCenter | kToAtCenter));
-        const WKSPoint center = hasCenter ? WKSPoint{x, y} : bits & kFromAtCenter ? from : to;
-        const WKSPoint farther = Distance(center, from) > Distance(center, to) ? from : to;
-        const double start = hasCenter ? rotation : x, sweep = hasCenter ? ratio : y;
-        const Ellipse line{center, semiMajor, 0, Angle(farther - center)};
-        for (const double turn : {0.0, pi}) {
-            const Ellipse turned{center, semiMajor, 0, line.rotation + turn};
-            if (std::abs(sweep) <= 2 * pi && isNear(PointOnEllipse(turned, start), from) &&
-                isNear(PointOnEllipse(turned, start + sweep), to)) {
-                return MakeArc(turned, from, to, start, sweep);
-            }
-        }
-        return straight;
+    const double tolerance = tolerances.XYInForceOr(2 * stored.semiMajor / 2147483645);
+    const bool isFinite = std::isfinite(stored.x + stored.y + stored.rotation + stored.semiMajor + stored.ratio);
+    std::optional<EllipticArcCore> arc;
+    if (!(bits & kEmpty) && isFinite && stored.semiMajor > std::fmax(tolerance, 0)) {
+        arc = bits & (kEndAtCenter | kLine) ? LineOfRecord(from, to, stored, bits, tolerance)
+                                            : ArcOfRecord(from, to, stored, bits, tolerance);
     }
-    if (ratio < 0) return straight;
-    if (ratio > 1) {
-        semiMajor *= ratio;
-        ratio = 1 / ratio;
-        rotation += pi / 2;
-    }
-    Ellipse ellipse{{x, y}, semiMajor, ratio, rotation};
-    if (!(tolerance >= DistanceFromEllipse(ellipse, from) && tolerance >= DistanceFromEllipse(ellipse, to))) {
-        const auto fitted = EllipseThrough(ellipse.center, from, to, rotation, ratio, tolerance);
-        if (!fitted) return straight;
-        ellipse = *fitted;
-    }
-    if (isNear(from, to)) {
-        const double sweep = bits & kMinor ? 0 : 2 * pi;
-        return MakeArc(ellipse, from, to, AngleOfNearest(ellipse, from), isCounterClockwise ? sweep : -sweep);
-    }
-    return ArcOfEllipse(ellipse, from, to,
-                        isCounterClockwise ? ArcOrientation::CounterClockwise : ArcOrientation::Clockwise);
+    return arc && !arc->IsEmpty() ? *arc : StraightEllipticArc(from, to, bits & kCounterClockwise);
 }
 
 }  // namespace ZEPH

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "geometry/Envelope.h"
+#include "geometry/Line.h"
 #include "transform/AffineTransformation2D.h"
 
 namespace ZEPH {
@@ -12,7 +13,6 @@ namespace ZEPH {
 using std::numbers::pi;
 
 static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y}); }
-static double Apart(const WKSPoint& a, const WKSPoint& b) { return Distance(a, b); }
 
 static void ExpectArc(const EllipticArc& arc, const EllipticArcCore& expected, const char* name) {
     Tolerances tolerances;
@@ -63,12 +63,12 @@ TEST(EllipticArc, PutCoords) {
     VARIANT_BOOL isCounterClockwise, isMinor;
     EXPECT_EQ(arc->PutCoords(VARIANT_TRUE, center.Get(), from.Get(), to.Get(), pi / 2, 0.5, ArcOrientation::Minor),
               S_OK);
-    EXPECT_LE(Apart(arc->Core().from, {10, 12}) + Apart(arc->Core().to, {9, 10}), 1e-14);
+    EXPECT_LE(Distance(arc->Core().from, {10, 12}) + Distance(arc->Core().to, {9, 10}), 1e-14);
     EXPECT_EQ(arc->QueryCoords(VARIANT_TRUE, center.Get(), from.Get(), to.Get(), &rotation, &ratio, &isCounterClockwise,
                                &isMinor),
               S_OK);
-    EXPECT_LE(Apart(center->Position(), {10, 10}) + Apart(from->Position(), {2, 0}) + Apart(to->Position(), {0, 1}),
-              1e-14);
+    EXPECT_EQ(center->Position(), (WKSPoint{10, 10}));
+    EXPECT_LE(Distance(from->Position(), {2, 0}) + Distance(to->Position(), {0, 1}), 1e-14);
     EXPECT_TRUE(rotation == pi / 2 && ratio == 0.5 && isCounterClockwise && isMinor);
 }
 
@@ -103,6 +103,8 @@ TEST(EllipticArc, Angles) {
              return arc.PutCoordsByAngle(VARIANT_FALSE, At(3, 4).Get(), pi / 2, -pi / 2, pi / 2, 2, 0.5);
          },
          S_OK, ArcOfEllipse({{3, 4}, 2, 0.5, pi / 2}, 0, -pi / 2)},
+        {"nearly along an axis", [](EllipticArc& arc) { return arc.PutToAngle(VARIANT_TRUE, pi / 2 + 5e-10); }, S_OK,
+         Quarter()->Core()},
         {"too much at once",
          [](EllipticArc& arc) { return arc.PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), 0, 7, 0, 2, 0.5); },
          GEOMETRY_E_INVALID_ANGLE, {}},
@@ -122,6 +124,26 @@ TEST(EllipticArc, Angles) {
     arc->GetCentralAngle(&angle);
     EXPECT_NEAR(angle, std::atan(std::tan(std::atan(2) - 2) / 2) - pi / 4, 1e-15);
     EXPECT_EQ(Create<EllipticArc>()->GetCentralAngle(&angle), GEOMETRY_E_EMPTY);
+}
+
+// Whichever way the angles are rounded on the way.
+TEST(EllipticArc, AnglesComeBackAsTheyWerePut) {
+    const auto arc = Create<EllipticArc>();
+    for (const double start : {0.0, 0.3, 2.0, pi, 5.0}) {
+        for (const double sweep : {0.1, -0.7, 1.3, pi, -pi, 4.1, 2 * pi}) {
+            SCOPED_TRACE(testing::Message() << start << ", " << sweep);
+            ASSERT_EQ(arc->PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), start, sweep, 1, 2, 0.3), S_OK);
+            double from, central, ratio;
+            arc->QueryCoordsByAngle(VARIANT_FALSE, nullptr, &from, &central, nullptr, nullptr, nullptr);
+            EXPECT_NEAR(from, start + 1, 1e-14);
+            EXPECT_NEAR(central, sweep, 1e-14);
+            arc->GetFromAngle(VARIANT_TRUE, &from);
+            EXPECT_NEAR(from, start > pi ? start - 2 * pi : start, 1e-14);
+            EXPECT_EQ(arc->Core().IsMinor(), std::abs(sweep) <= pi);
+            arc->ParameterToLengthRatio(std::atan2(std::sin(start), 0.3 * std::cos(start)), &ratio);
+            EXPECT_EQ(ratio, 0);
+        }
+    }
 }
 
 TEST(EllipticArc, Constructions) {
@@ -193,7 +215,7 @@ TEST(EllipticArc, Transformations) {
                           : arc->Transform(TransformDirection::Forward, transformation.Get()),
                   S_OK);
         const EllipticArcCore& image = arc->Core();
-        EXPECT_LE(Apart(image.from, {2 * std::sqrt(3), 1}) + Apart(image.to, {-1, std::sqrt(0.75)}), 1e-14);
+        EXPECT_LE(Distance(image.from, {2 * std::sqrt(3), 1}) + Distance(image.to, {-1, std::sqrt(0.75)}), 1e-14);
         EXPECT_TRUE(image.IsCounterClockwise() && image.ellipse.center == (WKSPoint{0, 0}));
         // Off the axes: along the image of the major one, with the ratio that the ends tell.
         EXPECT_NEAR(image.ellipse.semiMajor, std::sqrt(13), 1e-14);
@@ -210,6 +232,13 @@ TEST(EllipticArc, Transformations) {
     arc->Scale(origin.Get(), 1, -1);
     ExpectArc(*arc, ArcOfEllipse(kLying, 0, -pi / 2), "mirrored");
     EXPECT_EQ(Create<EllipticArc>()->Move(1, 1), GEOMETRY_E_EMPTY);
+
+    // Where no ellipse along the images of the axes passes both ends, the arc does not become a line.
+    const auto sheared = Create<EllipticArc>(ArcOfEllipse(slanted.ellipse, 0, -0.2));
+    const WKSPoint middle = sheared->Core().PointAt(0.5);
+    sheared->Scale(origin.Get(), 2, 1);
+    EXPECT_FALSE(sheared->Core().IsLine());
+    EXPECT_LE(sheared->Core().Nearest({2 * middle.x, middle.y}, Extension::None, {}).distance, 1e-12);
 }
 
 TEST(EllipticArc, Pieces) {
@@ -225,6 +254,9 @@ TEST(EllipticArc, Pieces) {
     EXPECT_EQ(arc->SplitAtDistance(length, VARIANT_FALSE, first.Receive(), second.Receive()), S_OK);
     ExpectArc(*Own<EllipticArc>(first), arc->Core(), "up to its end");
     EXPECT_FALSE(second);
+    const ToleranceScope coarse(0.01);         // a cut may lie so far beyond the end, which is 0.004 of the way
+    EXPECT_EQ(arc->SplitAtDistance(1.003, VARIANT_TRUE, first.Receive(), second.Receive()), S_OK);
+    EXPECT_EQ(arc->SplitAtDistance(1.005, VARIANT_TRUE, first.Receive(), second.Receive()), E_INVALIDARG);
     EXPECT_EQ(arc->SplitAtDistance(1, VARIANT_FALSE, first.Receive(), second.Receive()), S_OK);
     EXPECT_NEAR(Own<EllipticArc>(first)->Core().Length(), 1, 1e-14);
     EXPECT_EQ(Own<EllipticArc>(first)->Core().to, Own<EllipticArc>(second)->Core().from);
@@ -249,6 +281,81 @@ TEST(EllipticArc, Pieces) {
     EXPECT_EQ(nearest->IsMarked(&isMarked), S_FALSE);
 }
 
+TEST(EllipticArc, Curvature) {
+    const double none = std::numeric_limits<double>::max();
+    const struct { const char* name; EllipticArcCore arc; double ratio, curvature; WKSPoint left; } cases[] = {
+        {"at the major axis", ArcOfEllipse(kLying, 0, pi / 2), 0, 2, {1, 0}},
+        {"at the minor axis, clockwise", ArcOfEllipse(kLying, pi, -pi), 0.5, -0.25, {0, 2}},
+        {"along a line", StraightEllipticArc({0, 0}, {4, 0}, true), 0.5, 0, {2, 1}},
+        {"where that turns back", StraightEllipticArc({0, 0}, {4, 0}, true), 1, none, {4, 1}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto normal = Create<Line>();
+        double curvature;
+        EXPECT_EQ(Create<EllipticArc>(c.arc)->QueryCurvature(c.ratio, VARIANT_TRUE, &curvature, normal.Get()),
+                  c.curvature == none ? GEOMETRY_S_UNDEFINED : S_OK);
+        EXPECT_NEAR(curvature, c.curvature, 1e-14);
+        EXPECT_LE(Distance(normal->Core().to, c.left), 1e-12);
+    }
+}
+
+TEST(EllipticArc, FollowedByLines) {
+    const struct { const char* name; EllipticArcCore arc; double deviation; int32_t count; } cases[] = {
+        {"of one length", ArcOfEllipse(kLying, 0, 2), 0, 64},
+        {"a quarter of a circle, halved twice", ArcOfEllipse({{0, 0}, 1, 1, 0}, 0, pi / 2), 0.02, 4},
+        {"within its own height", ArcOfEllipse(kLying, 0, pi), 1.01, 1},
+        {"a line", StraightEllipticArc({0, 0}, {4, 3}, true), 0.001, 1},
+        {"round the tip of a needle", ArcOfEllipse({{0, 0}, 10, 1e-4, 0}, -0.5, 2), 0.01, 3},
+        {"a point", ArcOfEllipse({{1, 1}, 0, 1, 0}, 0, 2), 0, 1},
+    };
+    for (const auto& c : cases) {
+        ILine* lines[64];
+        int32_t count;
+        EXPECT_EQ(Create<EllipticArc>(c.arc)->Densify(64, c.deviation, &count, lines), S_OK);
+        EXPECT_EQ(count, c.count) << c.name;
+        for (int32_t i = 0; i < count; ++i) lines[i]->Release();
+    }
+}
+
+TEST(EllipticArc, Rays) {
+    const struct { WKSPoint p; int32_t crossings; bool isOn; } cases[] = {
+        {{0, 0}, 1, false}, {{-3, 0.5}, 0, false}, {{-3, 1}, 0, false}, {{-2, 0}, 0, true},
+    };
+    const auto whole = Create<EllipticArc>(ArcOfEllipse(kLying, 0, 2 * pi));
+    for (const auto& c : cases) {
+        int32_t crossings;
+        VARIANT_BOOL isOn;
+        EXPECT_EQ(whole->QueryRayCrossing(&c.p, &isOn, &crossings), S_OK);
+        EXPECT_TRUE(crossings == c.crossings && (isOn != VARIANT_FALSE) == c.isOn) << c.p.x << ", " << c.p.y;
+    }
+}
+
+TEST(EllipticArc, EqualArcs) {
+    const ToleranceScope tolerances(0.001);
+    const struct { const char* name; EllipticArcCore other; HRESULT result; } cases[] = {
+        {"but for rounding", ArcOfEllipse({{0, 0}, 2 + 4e-16, 0.5, 0}, 0, pi / 2), S_OK},
+        {"another quarter of the same ellipse", ArcOfEllipse(kLying, pi / 2, pi / 2), S_FALSE},
+        {"another ellipse, however near", ArcOfEllipse({{0, 0}, 2.0001, 0.5, 0}, 0, pi / 2), S_FALSE},
+    };
+    for (const auto& c : cases) {
+        VARIANT_BOOL equal;
+        EXPECT_EQ(Quarter()->IsEqual(Create<EllipticArc>(c.other).Get(), &equal), c.result) << c.name;
+    }
+}
+
+// One object is filled with the arcs of a shape in turn.
+TEST(EllipticArc, ReadsRecordsOfAnySize) {
+    const auto reader = Create<EllipticArc>();
+    for (const double semiMajor : {1e7, 1e-3}) {
+        const EllipticArcCore arc = ArcOfEllipse({{0, 0}, semiMajor, 0.5, 1}, 1, 2);
+        uint8_t record[EllipticArcCore::kRecordSize];
+        arc.WriteRecord(record);
+        EXPECT_EQ(reader->PutFromCurveRecord(&arc.from, &arc.to, nullptr, nullptr, nullptr, 0, record, nullptr), S_OK);
+        EXPECT_NEAR(reader->Core().Length() / arc.Length(), 1, 1e-14);
+    }
+}
+
 TEST(EllipticArc, OnAScreen) {
     const struct { const char* name; EllipticArcCore arc; std::vector<int32_t> start; uint32_t size; } cases[] = {
         {"along the axes", ArcOfEllipse({{10, 10}, 4, 0.5, 0}, 0, pi), {7, 6, 12, 14, 8, 14, 10, 6, 10}, 36},
@@ -269,6 +376,15 @@ TEST(EllipticArc, OnAScreen) {
         EXPECT_EQ(size, c.size) << c.name;
         EXPECT_TRUE(std::equal(c.start.begin(), c.start.end(), record)) << c.name;
     }
+
+    // Through a display on which y runs down.
+    const auto display = Create<AffineTransformation2D>();
+    display->Scale(10, -10);
+    std::array<int32_t, 9> record;
+    uint8_t* buffer = reinterpret_cast<uint8_t*>(record.data());
+    uint32_t size;
+    EXPECT_EQ(Quarter()->QueryWin32Shape(display.Get(), nullptr, &size, &buffer, VARIANT_FALSE, nullptr), S_OK);
+    EXPECT_EQ(record, (std::array{7, -20, -10, 20, 10, 20, 0, 0, -10}));
 }
 
 }  // namespace ZEPH

@@ -12,7 +12,23 @@ namespace {
 // Changes reach the points that were handed out, not the curve.
 template <class Class, class I>
 class ArrayEnumerator : public VertexEnumerator<Class, I> {
+    using Steps = VertexEnumerator<Class, I>;
+
 public:
+    // Here the indexes are no less required than the point.
+    HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::Next(point, part, vertex) : E_POINTER;
+    }
+    HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::QueryNext(point, part, vertex) : E_POINTER;
+    }
+    HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::Previous(point, part, vertex) : E_POINTER;
+    }
+    HRESULT QueryPrevious(IPoint* point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::QueryPrevious(point, part, vertex) : E_POINTER;
+    }
+
     HRESULT SetAt(int32_t part, int32_t) override {
         int32_t first = 0;
         while (first < this->Self().Count() && this->Self().PartAt(first) < part) ++first;
@@ -80,11 +96,8 @@ public:
 
     explicit SplitPlaces(std::vector<SplitPlace> places) : places_(std::move(places)), byVertex_(places_.size()) {
         std::iota(byVertex_.begin(), byVertex_.end(), 0);
-        std::stable_sort(byVertex_.begin(), byVertex_.end(), [&](int32_t a, int32_t b) {
-            const auto key = [&](int32_t i) {
-                return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance);
-            };
-            return key(a) < key(b);
+        std::ranges::stable_sort(byVertex_, {}, [&](int32_t i) {
+            return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance);
         });
     }
 

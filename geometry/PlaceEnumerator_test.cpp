@@ -43,7 +43,26 @@ TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
         EXPECT_EQ(walk->NextInPart(point.Receive(), &vertex), S_OK);
         EXPECT_EQ(vertex, expected);
     }
+    EXPECT_EQ(walk->QueryNext(Create<Point>().Get(), nullptr, &vertex), E_POINTER);
     EXPECT_EQ(EnumerateSplitPlaces({})->Reset(), S_FALSE);
+}
+
+TEST(PlaceEnumerator, ClonesGoOnAloneAndSharePoints) {
+    const auto second = Create<Point>(WKSPoint{2, 2});
+    auto walk = EnumeratePlaces({{.point = Create<Point>(WKSPoint{1, 1})}, {.point = second, .distanceAlong = 7}});
+    ComPtr<IEnumVertex> clone;
+    EXPECT_EQ(walk->Skip(1), S_OK);
+    ASSERT_EQ(walk->Clone(clone.Receive()), S_OK);
+    walk = Query<IEnumPointAndDistance>(clone);
+
+    double distance;
+    EXPECT_EQ(walk->Skip(1), S_OK);
+    EXPECT_EQ(walk->GetDistanceAlong(&distance), S_OK);
+    EXPECT_EQ(distance, 7);
+    EXPECT_EQ(walk->PutX(5), S_OK);
+    EXPECT_EQ(second->Position(), (WKSPoint{5, 2}));
+    EXPECT_EQ(walk->Skip(1), S_FALSE);
+    EXPECT_EQ(walk->PutX(6), S_FALSE);
 }
 
 TEST(PlaceEnumerator, NearestPlacesOfALine) {

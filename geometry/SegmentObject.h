@@ -153,8 +153,8 @@ public:
                                  ISegment** origins) override {
         if (!count || !parts || !reversed) return E_POINTER;
         *count = 0;
-        const SegmentTurns turns = core_.Turns(Axis::X);
-        if (turns.count == 0) {
+        const auto cuts = this->Self().MonotoneCuts();
+        if (cuts.count == 0) {
             reversed[0] = ToVariantBool(LexicographicLess(core_.to, core_.from));
             if (reversed[0]) this->ReverseOrientation();
             parts[0] = ComPtr<ISegment>(this).Detach();
@@ -164,11 +164,13 @@ public:
         }
         return AtBoundary([&] {
             std::vector<ComPtr<Class>> made;
-            ForEachMonotoneStretch(core_, Axis::X, [&](const SegmentPlace& start, const SegmentPlace& end) {
+            for (int i = 0; i <= cuts.count; ++i) {
+                const SegmentPlace start = i > 0 ? cuts.places[i - 1] : PlaceAt(0);
+                const SegmentPlace end = i < cuts.count ? cuts.places[i] : PlaceAt(1);
                 const bool turn = LexicographicLess(end.point, start.point);
                 reversed[made.size()] = ToVariantBool(turn);
                 made.push_back(turn ? Cut(end, start, {}) : Cut(start, end, {}));
-            });
+            }
             for (ComPtr<Class>& part : made) {
                 if (origins) origins[*count] = ComPtr<ISegment>(this).Detach();
                 parts[(*count)++] = part.Detach();
@@ -281,6 +283,8 @@ public:
                                 withoutSpatialReference);
     }
 
+    // A kind may hide it: where to cut, so that no part turns back along x.
+    SegmentTurns MonotoneCuts() const { return core_.Turns(Axis::X); }
     // A kind may hide it: from one of these places to the next, lines follow the segment that finely.
     std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances&) const {
         std::vector<SegmentPlace> places;

@@ -33,10 +33,10 @@ public:
     }
 
     HRESULT NextInPart(IPoint** point, int32_t* vertex) override {
-        return point ? StepInPart([&] { return Next(point, nullptr, vertex); }) : E_POINTER;
+        return point ? StepInPart([&] { return VertexEnumerator::Next(point, nullptr, vertex); }) : E_POINTER;
     }
     HRESULT QueryNextInPart(IPoint* point, int32_t* vertex) override {
-        return point ? StepInPart([&] { return QueryNext(point, nullptr, vertex); }) : E_POINTER;
+        return point ? StepInPart([&] { return VertexEnumerator::QueryNext(point, nullptr, vertex); }) : E_POINTER;
     }
 
     // The position may run past the ends; it takes as many steps to come back. Where the walk has just been put, it
