@@ -219,7 +219,6 @@ private:
     const VertexAttributeRecord& ShownAttributes() const { return empty_ ? kNoAttributes : Attributes(); }
     void KeepAttributes(const VertexAttributeRecord& attributes);
     HRESULT ChangeAttributes(const VertexAttributeRecord& attributes);
-    void DropUnsetAttributes() { KeepAttributes(Attributes()); }
     HRESULT AnswerHit(double distance, double searchRadius, const HitAnswers& answers);
     HRESULT RequireZ(const GUID& interfaceId) const;
     template <class Mapping>
