@@ -20,7 +20,7 @@ static bool TellsAnything(const VertexAttributeRecord& attributes) {
 Point::Point() = default;
 Point::~Point() = default;
 
-Point::Point(const WKSPoint& p, ISpatialReference* reference) : p_(p), empty_(ZEPH::IsEmpty(p)) {
+Point::Point(const WKSPoint& p, ISpatialReference* reference) : place_(p), empty_(ZEPH::IsEmpty(p)) {
     reference_ = Query<ISpatialReference2>(reference);
 }
 
@@ -37,7 +37,7 @@ Point::Point(const Point& other) : Point() {
 Point& Point::operator=(const Point& other) {
     if (this == &other) return *this;
     KeepAttributes(other.Attributes());   // first, as nothing else can fail
-    p_ = other.p_;
+    place_ = other.place_;
     empty_ = other.empty_;
     reference_ = other.reference_;
     lastWritten_ = other.lastWritten_;
@@ -58,7 +58,7 @@ void Point::TakePlace(const WKSPoint& place) {
     empty_ = ZEPH::IsEmpty(place);
     changed_ = true;
     if (empty_) KeepAttributes({.presence = Attributes().presence});
-    else p_ = place;
+    else place_ = place;
 }
 
 // The one place where the record comes and goes. It throws only when there was none and memory runs out.
@@ -92,17 +92,17 @@ HRESULT Point::QueryEnvelope(IEnvelope* envelope) {
 HRESULT Point::SnapToSpatialReference() {
     if (empty_ || !SnapsXY(reference_.Get())) return S_OK;
     changed_ = true;
-    WKSPoint place = p_;
+    WKSPoint place = place_;
     VertexAttributeRecord attributes = Attributes();
     if (Failed(reference_->SnapPoints(1, &place)) || Failed(SnapAttributes(*reference_, attributes))) {
         return Report<IGeometry>(kOutOfBounds);
     }
-    p_ = place;
+    place_ = place;
     return ChangeAttributes(attributes);
 }
 
 HRESULT Point::QueryWKSEnvelope(WKSEnvelope* envelope) {
-    return Give(envelope, empty_ ? kEmptyEnvelope : WKSEnvelope{p_.x, p_.y, p_.x, p_.y});
+    return Give(envelope, empty_ ? kEmptyEnvelope : WKSEnvelope{place_.x, place_.y, place_.x, place_.y});
 }
 
 HRESULT Point::GetCentroid(IPoint** centroid) {
@@ -120,8 +120,8 @@ HRESULT Point::QueryCoords(double* x, double* y) {
 
 // Half a position is kept, so that PutX and PutY can complete it.
 HRESULT Point::PutCoords(double x, double y) {
-    p_ = {x, y};
-    empty_ = ZEPH::IsEmpty(p_);
+    place_ = {x, y};
+    empty_ = ZEPH::IsEmpty(place_);
     changed_ = true;
     return S_OK;
 }
@@ -181,7 +181,7 @@ HRESULT Point::Compare(IPoint* other, int32_t* order) {
     if (!other || !order) return E_POINTER;
     const double resolution = ResolutionOf(reference_.Get());
     const auto signOf = [&](double difference) { return (difference > resolution) - (difference < -resolution); };
-    const WKSPoint ahead = p_ - PositionOf(other);
+    const WKSPoint ahead = place_ - PositionOf(other);
     *order = signOf(ahead.x);
     if (*order == 0) *order = signOf(ahead.y);
     if (*order == 0) *order = ZEPH::Compare(Attributes(), AttributesOf(other));

@@ -45,8 +45,8 @@ public:
     ~Point();
 
     // For the library's own classes. The position of an empty point is NaN, and so is a missing height.
-    WKSPoint Position() const { return empty_ ? kEmptyPoint : p_; }
-    WKSPointZ PositionZ() const { return empty_ ? kEmptyPointZ : WKSPointZ{p_.x, p_.y, Attributes().z}; }
+    WKSPoint Position() const { return empty_ ? kEmptyPoint : place_; }
+    WKSPointZ PositionZ() const { return empty_ ? kEmptyPointZ : WKSPointZ{place_.x, place_.y, Attributes().z}; }
     const VertexAttributeRecord& Attributes() const { return attributes_ ? *attributes_ : kNoAttributes; }
     // As Assign does with a point of this place, these attributes and this reference. Nothing changes when it throws.
     void Become(const WKSPoint& place, const VertexAttributeRecord& attributes, ISpatialReference* reference);
@@ -80,9 +80,9 @@ public:
     HRESULT QueryCoords(double* x, double* y) override;
     HRESULT PutCoords(double x, double y) override;
     HRESULT GetX(double* x) override;
-    HRESULT PutX(double x) override { return PutCoords(x, p_.y); }
+    HRESULT PutX(double x) override { return PutCoords(x, place_.y); }
     HRESULT GetY(double* y) override;
-    HRESULT PutY(double y) override { return PutCoords(p_.x, y); }
+    HRESULT PutY(double y) override { return PutCoords(place_.x, y); }
     HRESULT GetZ(double* z) override { return GetVertexAttribute(kVertexZ, z); }
     HRESULT PutZ(double z) override { return PutVertexAttribute(kVertexZ, z); }
     HRESULT GetM(double* m) override { return GetVertexAttribute(kVertexM, m); }
@@ -228,7 +228,7 @@ private:
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 
-    WKSPoint p_{0, 0};                                    // kept while the point is empty
+    WKSPoint place_{0, 0};                                // kept while the point is empty
     bool empty_ = true;
     std::unique_ptr<VertexAttributeRecord> attributes_;   // none when there is neither a value nor awareness
 };

@@ -80,7 +80,7 @@ HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDir
     const WKSPoint start = PositionOf(anchor), direction = Direction(angle);
     if (ZEPH::IsEmpty(start)) return Report<IPoint>(kEmptyGeometry);
     if (empty_) return S_OK;
-    const double along = Dot(p_ - start, direction);
+    const double along = Dot(place_ - start, direction);
     const WKSPoint place = along < 0 && !bothDirections ? start : start + along * direction;
     return PutCoords(place.x, place.y);
 }

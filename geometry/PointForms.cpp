@@ -51,7 +51,7 @@ HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int6
                 TakePlace(kEmptyPoint);
                 return E_INVALIDARG;
             }
-            p_ = place;
+            place_ = place;
             empty_ = !HasValue(place.x);   // in this form x alone tells
             if (!isPoint) return Report<IZEPHShape>(kWrongGeometryKind);
         }
@@ -83,8 +83,8 @@ HRESULT Point::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
     reader.SwapBytes(reader.Take<uint8_t>() == kWkbBigEndian);
     if (WkbType{reader.Take<uint32_t>()} != WkbType::Point) return Report<IWkb>(kNoWkbPoint);
     KeepAttributes(kNoAttributes);
-    p_ = reader.TakePoint();
-    empty_ = !HasValue(p_.x);
+    place_ = reader.TakePoint();
+    empty_ = !HasValue(place_.x);
     changed_ = true;
     return QueryWkbSize(bytesRead);
 }
@@ -98,8 +98,8 @@ HRESULT Point::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* s
     if (empty_) return S_OK;
     if (!*buffer) return E_POINTER;
     return AtBoundary([&] {
-        int32_t device[] = {ToInt32(p_.x), ToInt32(p_.y)};
-        if (display) Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &p_.x, device));
+        int32_t device[] = {ToInt32(place_.x), ToInt32(place_.y)};
+        if (display) Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &place_.x, device));
         std::memcpy(*buffer, device, sizeof device);
         return Give(size, sizeof device);
     });
@@ -125,7 +125,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
         Check(PutAware(type, VARIANT_TRUE));
         Check(PutVertexAttribute(type, value));
     };
-    if (x || y) TakePlace({x.value_or(p_.x), y.value_or(p_.y)});
+    if (x || y) TakePlace({x.value_or(place_.x), y.value_or(place_.y)});
     if (HasValue(m)) take(kVertexM, m);
     if (HasValue(z)) take(kVertexZ, z);
     if (id) take(kVertexID, *id);
@@ -135,7 +135,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
 
 HRESULT Point::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t, IUnknown*, IUnknown** shape) {
     return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
-        if (empty_ || (clip && !ZEPH::Contains(*clip, p_))) return nullptr;
+        if (empty_ || (clip && !ZEPH::Contains(*clip, place_))) return nullptr;
         const WKSPointZ place[] = {PositionZ()};
         return OutlineOfPoints(factory, VertexArrays(place), IsAwareOf(kVertexZ));
     });

@@ -25,7 +25,8 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
         const WKSPoint theirs = PositionOf(point.Get());
         if (empty_ || ZEPH::IsEmpty(theirs)) return Answer(result, empty_ && ZEPH::IsEmpty(theirs));
         const ToleranceScope tolerances(reference_.Get(), 0);
-        return Answer(result, p_ == theirs || tolerances.xy >= std::hypot(p_.x - theirs.x, p_.y - theirs.y));
+        const double apart = std::hypot(place_.x - theirs.x, place_.y - theirs.y);
+        return Answer(result, place_ == theirs || tolerances.xy >= apart);
     });
 }
 
@@ -109,7 +110,7 @@ HRESULT Point::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IP
     if (rightSide) *rightSide = VARIANT_FALSE;
     if (hit) *hit = VARIANT_FALSE;
     if (empty_ || !(hitParts & kHitPartsOfPoints)) return S_FALSE;
-    const WKSPoint way = PositionOf(query) - p_;
+    const WKSPoint way = PositionOf(query) - place_;
     return AnswerHit(std::hypot(way.x, way.y), searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
 }
 

@@ -26,7 +26,7 @@ static WKSPointZ ComponentsOf(IVector3D* vector) {
 
 HRESULT Point::Move(double dx, double dy) {
     if (dx != 0 || dy != 0) changed_ = true;
-    p_ = p_ + WKSPoint{dx, dy};
+    place_ = place_ + WKSPoint{dx, dy};
     return S_OK;
 }
 
@@ -42,7 +42,7 @@ HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     const WKSPoint center = PositionOf(origin);
     if (ZEPH::IsEmpty(center)) return GEOMETRY_E_EMPTY;
     changed_ = true;
-    p_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(p_);
+    place_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(place_);
     return S_OK;
 }
 
@@ -51,7 +51,7 @@ HRESULT Point::Rotate(IPoint* origin, double angle) {
     return AtBoundary([&] {
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
         changed_ = true;
-        p_ = Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(p_);
+        place_ = Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(place_);
         return S_OK;
     });
 }
@@ -84,7 +84,7 @@ HRESULT Point::RequireZ(const GUID& interfaceId) const {
 HRESULT Point::Move3D(double dx, double dy, double dz) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
-    p_ = p_ + WKSPoint{dx, dy};
+    place_ = place_ + WKSPoint{dx, dy};
     attributes_->z += dz;
     changed_ = true;
     return S_OK;
@@ -100,8 +100,8 @@ template <class Mapping>
 HRESULT Point::MapInSpace(const Mapping& mapping) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
-    const WKSPointZ mapped = mapping.Map(WKSPointZ{p_.x, p_.y, attributes_->z});
-    p_ = {mapped.x, mapped.y};
+    const WKSPointZ mapped = mapping.Map(WKSPointZ{place_.x, place_.y, attributes_->z});
+    place_ = {mapped.x, mapped.y};
     attributes_->z = mapped.z;
     changed_ = true;
     return S_OK;
@@ -168,7 +168,7 @@ HRESULT Point::ConvertToGeocentric() {
         const auto image = Create<Point>(*this);
         Check(image->Project(geographic.Get()));
         if (!image->empty_) {
-            VertexArrays place({image->p_});
+            VertexArrays place({image->place_});
             place.zs = {image->Attributes().z};
             ToGeocentric(place, frame);
             Check(image->PutCoords(place.places[0].x, place.places[0].y));
@@ -187,7 +187,7 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
     return AtBoundary([&] {
         const auto image = Create<Point>(*this);
         if (!empty_ && IsAwareOf(kVertexZ)) {
-            VertexArrays place({p_});
+            VertexArrays place({place_});
             place.zs = {attributes_->z};
             FromGeocentric(place, GeodeticFrame::Of(geographic.Get()));
             Check(image->PutCoords(place.places[0].x, place.places[0].y));
@@ -211,12 +211,12 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
         if (ProjectsItself(reference_.Get()) || ProjectsItself(target)) {
             return ProjectByOverride(*this, *target, choices);
         }
-        WKSPoint place = p_;
+        WKSPoint place = place_;
         double height = IsAwareOf(kVertexZ) ? attributes_->z : kNoValue;
         if (ProjectPlaces(*reference_, *target, choices, {&place, 1}, {&height, 1}) == 0) {
             SetEmpty();
         } else {
-            p_ = place;    // the same place on the ground: that counts as no change
+            place_ = place;    // the same place on the ground: that counts as no change
             if (IsAwareOf(kVertexZ)) attributes_->z = height;
         }
         return PutSpatialReference(target);

@@ -5,7 +5,7 @@
 
 #include "geometry/Point.h"
 #include "platform/com/Holders.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "spatialref/TestReferences.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/Vector3D.h"
@@ -14,12 +14,6 @@
 namespace ZEPH {
 
 namespace {
-
-ComPtr<ISpatialReference> Reference(int code) {
-    ComPtr<ISpatialReference> reference;
-    EXPECT_EQ(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()), S_OK) << code;
-    return reference;
-}
 
 ComPtr<Point> At(double x, double y, int code = 0) {
     return Create<Point>(WKSPoint{x, y}, code ? Reference(code).Get() : nullptr);

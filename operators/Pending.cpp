@@ -23,9 +23,12 @@ namespace ZEPH {
 // spatialref/Horizons.cpp
 
 HorizonArea AreaWithin(const projection::Horizon&, double, ISpatialReference*) { throw FailedCall{E_NOTIMPL}; }
-ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon&, double, ISpatialReference*) { throw FailedCall{E_NOTIMPL}; }
+ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon&, double, ISpatialReference*) {
+    throw FailedCall{E_NOTIMPL};
+}
 HRESULT ProjectedCoordinateSystem::ShiftHorizon(int32_t, IGeometry**) { return E_NOTIMPL; }
-HRESULT ProjectedCoordinateSystem::GetMeridianLine(uint32_t*, const WKSPoint**, uint32_t*, const int32_t**, VARIANT_BOOL*) {
+HRESULT ProjectedCoordinateSystem::GetMeridianLine(uint32_t*, const WKSPoint**, uint32_t*, const int32_t**,
+                                                   VARIANT_BOOL*) {
     return E_NOTIMPL;
 }
 

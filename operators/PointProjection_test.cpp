@@ -9,19 +9,13 @@
 #include "geometry/Point.h"
 #include "platform/foundation/Points.h"
 #include "runtime/AllocationFaults.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "spatialref/TestReferences.h"
 #include "zeph/Library.h"
 #include "zeph/ProjectionOverride.h"
 
 namespace ZEPH {
 
 namespace {
-
-ComPtr<ISpatialReference> Reference(int code) {
-    ComPtr<ISpatialReference> reference;
-    EXPECT_EQ(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()), S_OK) << code;
-    return reference;
-}
 
 // For the length of a test.
 struct DefaultTransformations {

@@ -11,7 +11,7 @@
 #include "platform/foundation/Text.h"
 #include "platform/foundation/XmlNames.h"
 #include "runtime/ThreadSettings.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "spatialref/TestReferences.h"
 #include "spatialref/TestElement.h"
 #include "transform/CompositeGeoTransformation.h"
 #include "zeph/Library.h"
@@ -26,12 +26,6 @@ ComPtr<IGeoTransformation> ByCode(int code) {
     ComPtr<ITransformation> transformation;
     EXPECT_EQ(Environment().CreateGeoTransformation(code, transformation.Receive()), S_OK) << code;
     return Query<IGeoTransformation>(transformation);
-}
-
-ComPtr<ISpatialReference> Reference(int code) {
-    ComPtr<ISpatialReference> reference;
-    EXPECT_EQ(Environment().CreateSpatialReference(code, reference.Receive()), S_OK) << code;
-    return reference;
 }
 
 template <class Object>

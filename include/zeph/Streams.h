@@ -69,7 +69,8 @@ struct IDocumentVersion : Interface<IDocumentVersion> {
 extern "C" {
 // A growing stream in memory.
 ZEPH_API HRESULT CreateMemoryStream(IStream** stream);
-// A stream over a file, named in UTF-8. `mode`: "r" reads, "w" makes the file new, "x" makes it and fails when it exists.
+// A stream over a file, named in UTF-8. `mode`: "r" reads, "w" makes the file new, "x" makes it and fails
+// when it exists.
 ZEPH_API HRESULT CreateFileStream(const char* path, const char* mode, IStream** stream);
 }
 
