@@ -130,14 +130,19 @@ static int32_t ChordCountLike(const CircularArcCore& arc, double maxDeviation) {
     return 2 * std::min(count, INT32_MAX / 2) + 1;
 }
 
-// One for which so many lines should do: that of such an arc, doubled until the estimate agrees.
+static constexpr int kMostDoublings = 20;
+
+// A deviation for which so many lines should do: that of such an arc, doubled until the estimate agrees.
 static double DeviationOfLines(const BezierCore& curve, int lines, double tolerance) {
     const CircularArcCore arc = ArcAsLongAs(curve, tolerance);
     const double sine = std::sin(arc.sweep / lines / 4);
     const double height = arc.form == CircularArcCore::Form::Arc ? 2 * arc.radius * sine * sine : 0;
-    double deviation = std::max(height, 10 * tolerance);
-    for (int i = 0; i < 20 && ChordCountLike(arc, deviation) > lines; ++i) deviation *= 2;
-    return deviation;
+    const double first = std::max(height, 10 * tolerance);
+    for (int i = 0; i <= kMostDoublings; ++i) {
+        if (ChordCountLike(arc, std::ldexp(first, i)) <= lines) return std::ldexp(first, i);
+    }
+    // The estimate has a floor, and may never agree. That is no reason to flatten the curve to its chord.
+    return first;
 }
 
 // As few lines as will do. When they are more than there may be, the deviation grows.
@@ -152,8 +157,7 @@ static std::vector<SegmentPlace> PlacesWithin(const BezierCore& curve, double ma
     auto found = within(maxDeviation);
     if (!found) {
         const double wider = DeviationOfLines(curve, mostLines, tolerances.xy);
-        found = within(wider);
-        if (!found) found = within(2 * wider);
+        for (int i = 0; i <= kMostDoublings && !found; ++i) found = within(std::ldexp(wider, i));
         if (!found) throw FailedCall{GEOMETRY_E_INTERNAL};
     }
     std::vector<SegmentPlace> places;

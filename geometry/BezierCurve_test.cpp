@@ -281,7 +281,7 @@ TEST(BezierCurve, FollowedByLines) {
     } cases[] = {
         {"of one length", kBow, 4, 0, false, 4, 4},
         {"within a deviation", kBow, 1000, 0.001, false, 60, 128},
-        {"for which there is no room", kBow, 20, 0.001, false, 4, 10},
+        {"for which there is no room", kBow, 20, 0.001, false, 8, 19},
         {"half a turn by tenths", kBow, 1000, 0.1, true, 32, 32},
         {"an S, whose ends point the same way", s, 1000, 0.5, true, 6, 6},
         {"without room for that", s, 4, 0.5, true, 2, 4},
