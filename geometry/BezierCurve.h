@@ -90,6 +90,8 @@ public:
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
     std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
+    SecondNearest AsNearAsStart(const WKSPoint& p, double distance, uint32_t extension,
+                                const Tolerances& tolerances) const;
     CurveCuts MonotoneCuts() const;
     HRESULT NoPoint() const { return core_.IsEmpty() ? S_OK : ReportUndefined(); }
 

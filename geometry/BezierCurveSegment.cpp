@@ -41,6 +41,22 @@ HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VA
     return result;
 }
 
+// ICurve3
+
+// Where it next comes to the circle about p that passes its from point.
+SecondNearest BezierCurve::AsNearAsStart(const WKSPoint& p, double distance, uint32_t extension,
+                                         const Tolerances& tolerances) const {
+    if (core_.IsNoLongerThan(0)) return {};
+    if (distance > tolerances.xy) {
+        const SegmentIntersections meetings =
+            Intersect(FullCircle(p, core_.from, true), Extension::None, core_, extension, tolerances);
+        for (const SegmentIntersection& meeting : meetings.Found()) {
+            if (Distance(meeting.point, core_.from) > tolerances.xy) return {core_.RatioAt(meeting.parameterB)};
+        }
+    }
+    return {SegmentObject::AsNearAsStart(p, distance, extension, tolerances).ratio};
+}
+
 // IProximityOperator
 
 HRESULT BezierCurve::QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) {
@@ -97,21 +113,65 @@ HRESULT BezierCurve::ParameterToLengthRatio(double parameter, double* ratio) {
     return Give(ratio, core_.Length() > Scope().xy ? core_.RatioAt(parameter) : 0);
 }
 
-// As few lines as will do; more than there may be become lines of equal steps.
-std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
-    if (core_.IsStraight(tolerances) && !HasValue(fineness.maxDeviation)) return {{0, core_.from}, {1, core_.to}};
-    std::vector<SegmentPlace> places;
-    if (HasValue(fineness.maxDeviation)) {
-        const AnySegment chain[] = {core_};
-        const LineApproximation wanted{.maxDeviation = fineness.maxDeviation,
-                                       .mostLines = static_cast<size_t>(fineness.mostLines),
-                                       .joinsShortLines = true};
-        if (const auto found = ApproximateByLines(chain, wanted, tolerances)) {
-            for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
-        }
-    } else {
-        places = PlacesAtEqualTurns(core_, fineness.maxTurn, fineness.mostLines);
+// The circular arc of the same length between the same ends.
+static CircularArcCore ArcAsLongAs(const BezierCore& curve, double tolerance) {
+    using std::numbers::pi;
+    const double length = curve.Length(), chord = Distance(curve.from, curve.to);
+    if (chord == 0) return FullCircle(curve.from - WKSPoint{0, length / (2 * pi)}, curve.from, false);
+    const CurveShape shape = ShapeOf({CurveMeasure::Length, length}, {CurveMeasure::Chord, chord}, tolerance);
+    return shape.outcome == CurveShape::Outcome::Arc ? ArcOverChord(curve.from, curve.to, shape.angle)
+                                                     : StraightArc(curve.from, curve.to);
+}
+
+// An estimate: twice what such an arc needs, and one more.
+static int32_t ChordCountLike(const CircularArcCore& arc, double maxDeviation) {
+    int32_t count = 0;
+    Check(Create<CircularArc>(arc)->ChordCountForDeviation(maxDeviation, &count));
+    return 2 * std::min(count, INT32_MAX / 2) + 1;
+}
+
+static constexpr int kMostDoublings = 20;
+
+// A deviation for which so many lines should do: that of such an arc, doubled until the estimate agrees.
+static double DeviationOfLines(const BezierCore& curve, int lines, double tolerance) {
+    const CircularArcCore arc = ArcAsLongAs(curve, tolerance);
+    const double sine = std::sin(arc.sweep / lines / 4);
+    const double height = arc.form == CircularArcCore::Form::Arc ? 2 * arc.radius * sine * sine : 0;
+    const double first = std::max(height, 10 * tolerance);
+    for (int i = 0; i <= kMostDoublings; ++i) {
+        if (ChordCountLike(arc, std::ldexp(first, i)) <= lines) return std::ldexp(first, i);
     }
+    // The estimate has a floor, and may never agree. That is no reason to flatten the curve to its chord.
+    return first;
+}
+
+// As few lines as will do. When they are more than there may be, the deviation grows.
+static std::vector<SegmentPlace> PlacesWithin(const BezierCore& curve, double maxDeviation, int mostLines,
+                                              const Tolerances& tolerances) {
+    const AnySegment chain[] = {curve};
+    const auto within = [&](double deviation) {
+        const LineApproximation wanted{
+            .maxDeviation = deviation, .mostLines = static_cast<size_t>(mostLines), .joinsShortLines = true};
+        return ApproximateByLines(chain, wanted, tolerances);
+    };
+    auto found = within(maxDeviation);
+    if (!found) {
+        const double wider = DeviationOfLines(curve, mostLines, tolerances.xy);
+        for (int i = 0; i <= kMostDoublings && !found; ++i) found = within(std::ldexp(wider, i));
+        if (!found) throw FailedCall{GEOMETRY_E_INTERNAL};
+    }
+    std::vector<SegmentPlace> places;
+    for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
+    return places;
+}
+
+// Equal steps serve where no line at all would come out.
+std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+    const bool isByAngle = !HasValue(fineness.maxDeviation);
+    if (isByAngle && core_.IsStraight(tolerances)) return {{0, core_.from}, {1, core_.to}};
+    const std::vector<SegmentPlace> places =
+        isByAngle ? PlacesAtEqualTurns(core_, fineness.maxTurn, fineness.mostLines)
+                  : PlacesWithin(core_, fineness.maxDeviation, fineness.mostLines, tolerances);
     return places.empty() ? SegmentObject::Follow(fineness, tolerances) : places;
 }
 
@@ -137,27 +197,12 @@ CurveCuts BezierCurve::MonotoneCuts() const {
 
 // IZEPHSegment2
 
-// The circular arc of the same length between the same ends.
-static CircularArcCore ArcAsLongAs(const BezierCore& curve, double tolerance) {
-    using std::numbers::pi;
-    const double length = curve.Length(), chord = Distance(curve.from, curve.to);
-    if (chord == 0) return FullCircle(curve.from - WKSPoint{0, length / (2 * pi)}, curve.from, false);
-    const CurveShape shape = ShapeOf({CurveMeasure::Length, length}, {CurveMeasure::Chord, chord}, tolerance);
-    return shape.outcome == CurveShape::Outcome::Arc ? ArcOverChord(curve.from, curve.to, shape.angle)
-                                                     : StraightArc(curve.from, curve.to);
-}
-
-// An estimate: twice what such an arc needs, and one more.
 HRESULT BezierCurve::ChordCountForDeviation(double maxDeviation, int32_t* count) {
     if (!count) return E_POINTER;
     *count = 0;
     if (core_.IsEmpty()) return Report<IZEPHSegment>(kEmptyGeometry);
     if (core_.IsNoLongerThan(0)) return Give(count, 1);
-    return AtBoundary([&] {
-        int32_t ofArc = 0;
-        Check(Create<CircularArc>(ArcAsLongAs(core_, Scope().xy))->ChordCountForDeviation(maxDeviation, &ofArc));
-        return Give(count, 2 * std::min(ofArc, INT32_MAX / 2) + 1);
-    });
+    return AtBoundary([&] { return Give(count, ChordCountLike(ArcAsLongAs(core_, Scope().xy), maxDeviation)); });
 }
 
 }  // namespace ZEPH

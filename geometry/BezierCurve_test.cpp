@@ -194,6 +194,30 @@ TEST(BezierCurve, Answers) {
     EXPECT_TRUE(IsEmpty(point->Position()));                             // of a straight one, whatever the rounding
 }
 
+TEST(BezierCurve, PlacesAsNearAsItsStart) {
+    const struct { const char* name; BezierCore curve; WKSPoint query; std::vector<WKSPoint> places; } cases[] = {
+        {"none", kBow, {-1, -1}, {{0, 0}}},
+        {"its end", kBow, {5, -4}, {{0, 0}, {10, 0}}},
+        {"its end, where it started", Curve({0, 0}, {4, 4}, {-4, 4}, {0, 0}), {0, -1}, {{0, 0}, {0, 0}}},
+        // At t = 1/2 it runs straight down through (2, 0).
+        {"on its way", Curve({0, 0}, {0, 20}, {8, -4}, {-8, -48}), {1 - 1e-12, 0}, {{0, 0}, {2, 0}}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        ComPtr<IEnumPointAndDistance> found;
+        ASSERT_EQ(Create<BezierCurve>(c.curve)->QueryPointsAndDistances(0, 100, Create<Point>(c.query).Get(),
+                                                                        VARIANT_TRUE, nullptr, found.Receive()),
+                  S_OK);
+        ComPtr<IPoint> point;
+        int32_t part, segment;
+        for (const WKSPoint& place : c.places) {
+            ASSERT_EQ(found->Next(point.Receive(), &part, &segment), S_OK);
+            EXPECT_LE(Distance(PositionOf(point.Get()), place), 1e-7);
+        }
+        EXPECT_EQ(found->Next(point.Receive(), &part, &segment), S_FALSE);
+    }
+}
+
 TEST(BezierCurve, Curvature) {
     const struct { const char* name; BezierCore curve; double curvature; WKSPoint towards; } cases[] = {
         {"a right turn", kBow, -8 / 75.0, {5, 2}},
@@ -257,7 +281,7 @@ TEST(BezierCurve, FollowedByLines) {
     } cases[] = {
         {"of one length", kBow, 4, 0, false, 4, 4},
         {"within a deviation", kBow, 1000, 0.001, false, 60, 128},
-        {"for which there is no room", kBow, 5, 0.001, false, 3, 5},
+        {"for which there is no room", kBow, 20, 0.001, false, 8, 19},
         {"half a turn by tenths", kBow, 1000, 0.1, true, 32, 32},
         {"an S, whose ends point the same way", s, 1000, 0.5, true, 6, 6},
         {"without room for that", s, 4, 0.5, true, 2, 4},
@@ -281,6 +305,12 @@ TEST(BezierCurve, FollowedByLines) {
         EXPECT_EQ(last, c.curve.to);
     }
     ThreadSettings::Current().densifyByAngle = false;
+
+    // No deviation makes one line of a loop.
+    ILine* line = nullptr;
+    int32_t count;
+    const auto loop = Create<BezierCurve>(Curve({0, 0}, {4, 4}, {-4, 4}, {0, 0}));
+    EXPECT_EQ(loop->Densify(1, 0.001, &count, &line), GEOMETRY_E_INTERNAL);
 }
 
 TEST(BezierCurve, Records) {

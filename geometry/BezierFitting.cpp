@@ -24,11 +24,16 @@ std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance)
     for (size_t i = 1; i < vertices.size(); ++i) {
         vertices[i].place = vertices[i - 1].place + std::sqrt(Distance(vertices[i - 1].point, vertices[i].point));
     }
+    // On average, an edge counts 1.
+    if (vertices.size() > 1) {
+        const double mean = vertices.back().place / static_cast<double>(vertices.size() - 1);
+        for (Vertex& vertex : vertices) vertex.place /= mean;
+    }
     return vertices;
 }
 
 // Each tangent is that of the parabola through a vertex and its neighbours. False where the line turns back on itself.
-bool AddTangents(std::vector<Vertex>& vertices, bool isClosed) {
+bool AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance) {
     const size_t last = vertices.size() - 1;
     const auto slope = [&](size_t i) {
         return (1 / (vertices[i + 1].place - vertices[i].place)) * (vertices[i + 1].point - vertices[i].point);
@@ -47,9 +52,7 @@ bool AddTangents(std::vector<Vertex>& vertices, bool isClosed) {
         vertices[0].tangent = 2 * slope(0) - vertices[1].tangent;
         vertices[last].tangent = 2 * slope(last - 1) - vertices[last - 1].tangent;
     }
-    return std::ranges::all_of(vertices, [&](const Vertex& vertex) {
-        return Length(vertex.tangent) > 1e-9 * (Length(slope(0)) + Length(slope(last - 1)));
-    });
+    return std::ranges::all_of(vertices, [&](const Vertex& vertex) { return Length(vertex.tangent) > tolerance; });
 }
 
 // How far the curve strays from the edge, seen from where both run in one direction.
@@ -63,19 +66,59 @@ double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPo
     return deviation;
 }
 
-// Over one edge: the longest arms along both tangents that do not lead too far away from it.
+// Over one edge: arms of a third of both tangents, or the less that keeps it near enough to the edge.
 BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviation) {
-    double arm = (to.place - from.place) / 3;
+    double arm = 1 / 3.0;
     const auto curve = [&] {
         return BezierCore{from.point, from.point + arm * from.tangent, to.point - arm * to.tangent, to.point};
     };
-    const double deviation = DeviationFromEdge(curve(), from.point, to.point);
+    const double deviation = curve().FarthestFromLine(from.point, to.point, 0, 1).distance;
     if (deviation > maxDeviation) arm *= maxDeviation / deviation;
     return curve();
 }
 
-// Along both tangents, with the arms that come closest to all vertices. None when that is not close enough.
+// Along both tangents. Each inner vertex asks for the arms that bring the curve closest to it and to its direction;
+// they get the mean of those that lead forward.
+std::optional<BezierCore> CurveAlongTangents(std::span<const Vertex> run) {
+    const Vertex &first = run.front(), &last = run.back();
+    const WKSPoint leaving = Unit(first.tangent), arriving = Unit(last.tangent), chord = last.point - first.point;
+    double firstArms = 0, lastArms = 0;
+    int count = 0;
+    for (const Vertex& vertex : run.subspan(1, run.size() - 2)) {
+        const double t = (vertex.place - first.place) / (last.place - first.place), s = 1 - t;
+        const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
+        const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.tangent);
+        std::array<double, 3> equations[] = {
+            {nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
+            {nearFirst * leaving.y, -nearLast * arriving.y, rest.y},
+            {Cross(way, leaving) * s * (1 - 3 * t), Cross(way, arriving) * t * (3 * t - 2),
+             -2 * s * t * Cross(way, chord)}};
+        const auto arms = LeastSquares<2>(equations);
+        if (!arms || !((*arms)[0] > 0 && (*arms)[1] > 0)) continue;
+        firstArms += (*arms)[0];
+        lastArms += (*arms)[1];
+        ++count;
+    }
+    if (count == 0) return std::nullopt;
+    return BezierCore{first.point, first.point + firstArms / count * leaving, last.point - lastArms / count * arriving,
+                      last.point};
+}
+
+// No loops and no cusps: where it runs along its chord, it runs forward. An S bends gently, and well within its ends.
+bool IsCalm(const BezierCore& curve, double tolerance) {
+    const WKSPoint chord = curve.to - curve.from;
+    const SegmentTurns along = curve.TurnsAcross(RightNormal(chord));
+    for (int i = 0; i < along.count; ++i) {
+        const double t = along.places[i].parameter, curvature = std::abs(curve.CurvatureAt(t));
+        if (!(Dot(curve.VelocityAt(t), chord) > 0) || tolerance * curvature > 1) return false;
+        if (along.count == 2 && (t < 0.2 || t > 0.8 || curvature > 1)) return false;
+    }
+    return curve.TurnsAcross(chord).count < 2;
+}
+
+// None when it is not close enough to all vertices and edges.
 std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDeviation, const Tolerances& tolerances) {
+    if (run.size() == 2) return CurveOverEdge(run[0], run[1], maxDeviation);
     const Vertex &first = run.front(), &last = run.back();
     if (first.point == last.point) return std::nullopt;
     const auto inner = run.subspan(1, run.size() - 2);
@@ -85,31 +128,11 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
     };
     if (std::ranges::all_of(inner, isOnChord)) return BezierCore::Straight(first.point, last.point);
 
-    const WKSPoint leaving = Unit(first.tangent), arriving = Unit(last.tangent);
-    std::vector<std::array<double, 3>> equations;
-    equations.reserve(2 * inner.size());
-    for (const Vertex& vertex : inner) {
-        const double t = (vertex.place - first.place) / (last.place - first.place), s = 1 - t;
-        const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
-        const WKSPoint rest = vertex.point - (first.point + (nearLast + t * t * t) * (last.point - first.point));
-        equations.push_back({nearFirst * leaving.x, -nearLast * arriving.x, rest.x});
-        equations.push_back({nearFirst * leaving.y, -nearLast * arriving.y, rest.y});
-    }
-    const auto arms = LeastSquares<2>(equations);
-    if (!arms || !((*arms)[0] > 0 && (*arms)[1] > 0)) return std::nullopt;
-    const BezierCore curve{first.point, first.point + (*arms)[0] * leaving, last.point - (*arms)[1] * arriving,
-                           last.point};
-
-    // No loops and no cusps: where it runs along its chord, it runs forward.
-    const WKSPoint chord = last.point - first.point;
-    const SegmentTurns along = curve.TurnsAcross(RightNormal(chord));
-    for (int i = 0; i < along.count; ++i) {
-        if (!(Dot(curve.VelocityAt(along.places[i].parameter), chord) > 0)) return std::nullopt;
-    }
-    if (curve.TurnsAcross(chord).count > 1) return std::nullopt;
+    const auto curve = CurveAlongTangents(run);
+    if (!curve || !IsCalm(*curve, tolerances.XYInForceOr(0))) return std::nullopt;
     for (size_t i = 1; i < run.size(); ++i) {
-        if (!(maxDeviation >= curve.Nearest(run[i].point, Extension::None, tolerances).distance)) return std::nullopt;
-        if (!(maxDeviation >= DeviationFromEdge(curve, run[i - 1].point, run[i].point))) return std::nullopt;
+        if (!(maxDeviation >= curve->Nearest(run[i].point, Extension::None, tolerances).distance)) return std::nullopt;
+        if (!(maxDeviation >= DeviationFromEdge(*curve, run[i - 1].point, run[i].point))) return std::nullopt;
     }
     return curve;
 }
@@ -119,16 +142,17 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
 std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double maxDeviation, bool isClosed,
                                         size_t mostCurves, const Tolerances& tolerances) {
     if (line.size() < 2 || !(maxDeviation >= 0)) return {};
-    std::vector<Vertex> vertices = VerticesOf(line, tolerances.XYInForceOr(0));
-    if (vertices.size() < 2 || !AddTangents(vertices, isClosed && line.front() == line.back())) return {};
+    const double tolerance = tolerances.XYInForceOr(0);
+    std::vector<Vertex> vertices = VerticesOf(line, tolerance);
+    if (vertices.size() < 2 || !AddTangents(vertices, isClosed && line.front() == line.back(), tolerance)) return {};
 
     constexpr size_t kGrowth = 15, kLongest = 200;
     std::vector<BezierCore> curves;
     const size_t last = vertices.size() - 1;
     for (size_t start = 0; start < last;) {
         if (curves.size() == mostCurves) return {};
-        size_t end = start + 1;
-        BezierCore best = CurveOverEdge(vertices[start], vertices[end], maxDeviation);
+        size_t end = start;
+        BezierCore best;
         const auto reaches = [&](size_t next) {
             const auto curve = CurveOver({&vertices[start], &vertices[next] + 1}, maxDeviation, tolerances);
             if (!curve) return false;
@@ -136,7 +160,7 @@ std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double m
             end = next;
             return true;
         };
-        // Longer and longer, until it fails; then as long as possible.
+        // Longer and longer, until it fails; then as long as possible. A single edge never fails.
         const size_t limit = std::min(last, start + kLongest);
         size_t beyond = limit + 1;
         while (end < limit) {

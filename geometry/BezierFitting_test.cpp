@@ -66,4 +66,13 @@ TEST(BezierFitting, StaysNearTheLine) {
     EXPECT_TRUE(FitBezierCurves(cases[3].line, 0.05, false, 3, InForce(1e-6)).empty());
 }
 
+// The same S at two sizes: the small one bends with a radius below 1.
+TEST(BezierFitting, SharpBendsOfAnSAreCurvesOfTheirOwn) {
+    for (const auto& [size, isOne] : {std::pair{100.0, true}, {0.1, false}}) {
+        std::vector<WKSPoint> line = Along(12, [](double t) { return WKSPoint{t, t * (1 - t) * (1 - 2 * t)}; });
+        for (WKSPoint& p : line) p = size * p;
+        EXPECT_EQ(FitBezierCurves(line, size / 10, false, 10, InForce(1e-6)).size() == 1, isOne) << size;
+    }
+}
+
 }  // namespace ZEPH

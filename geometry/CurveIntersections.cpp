@@ -222,7 +222,8 @@ private:
         }
         const bool cutsA = turnA < turnB;
         const CurvePiece& whole = cutsA ? a : b;
-        if (rounding_ >= MaxDimension(whole.Extent()) || ++halvings_ > kMostHalvings) return;
+        if (rounding_ >= MaxDimension(whole.Extent())) return;
+        halvings_.Count();
         if (const auto halves = whole.Halves(cutsA ? a_ : b_)) {
             MeetPieces(cutsA ? halves->first : a, cutsA ? b : halves->first);
             MeetPieces(cutsA ? halves->second : a, cutsA ? b : halves->second);
@@ -298,7 +299,8 @@ private:
         if (!(middle > l.s && middle < r.s)) return;
         const Comparison m = CompareAt(middle, l, r);
         if (!(m.x > l.x && m.x < r.x)) return SearchMonotone(l, r);
-        if (rounding_ >= mostChange || depth == kDeepest || ++halvings_ > kMostHalvings) return SearchBend(l, m, r);
+        if (rounding_ >= mostChange || depth == kDeepest) return SearchBend(l, m, r);
+        halvings_.Count();
 
         if (MoveEvenly(l, r)) {
             const Cubic first(l, m), second(m, r);
@@ -414,7 +416,8 @@ private:
     NearMiss misses_[kMost];
     double endsOnA_[kMostEnds], endsOnB_[kMostEnds];       // places where an end of either lies on the other curve
     struct { double start, end; } overlaps_[kMostEnds];
-    int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0, halvings_ = 0;
+    int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0;
+    Halvings halvings_;
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <exception>
 #include <optional>
 #include <utility>
 
@@ -12,9 +13,21 @@ namespace ZEPH {
 
 // Lengths are compared by their squares, which are 0 for anything smaller.
 inline constexpr double kLeastLength = 1e-150;
+
 // Where curves are halved until they are known well enough, those that run side by side take some ten thousand steps.
-// Numbers that make no curve, such as ends far off their ellipse, might never get there.
-inline constexpr int kMostHalvings = 1 << 20;
+// Numbers that make no curve, such as ends far off their ellipse, might never get there. What has been found until then
+// is no answer, so the search ends with an exception.
+class Halvings {
+public:
+    struct TooMany : std::exception {};
+
+    void Count() {
+        if (++count_ > 1 << 20) throw TooMany{};
+    }
+
+private:
+    int count_ = 0;
+};
 
 // A curve without its kind. It refers to the curve.
 struct CurveView {

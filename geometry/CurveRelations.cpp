@@ -55,7 +55,7 @@ private:
         const WKSPoint onA = a_.At(s).point, onB = b_.At(t).point;
         if (Consider({Distance(onA, onB), onA, onB})) s_ = s;
 
-        if (++halvings_ > kMostHalvings) return;
+        halvings_.Count();
         const bool cutsA = bulgeA > bulgeB;
         if (const auto halves = cutsA ? a.Halves(a_) : b.Halves(b_)) {
             Search(cutsA ? halves->first : a, cutsA ? b : halves->first);
@@ -83,7 +83,7 @@ private:
     const double negligible_;
     SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     double s_ = kNoValue;              // of the best places, when they are no ends
-    int halvings_ = 0;
+    Halvings halvings_;
 };
 
 }  // namespace

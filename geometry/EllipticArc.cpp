@@ -72,7 +72,7 @@ HRESULT EllipticArc::PutEnd(IPoint* point, bool movesFrom) {
 HRESULT EllipticArc::PutEndPoints(IPoint* from, IPoint* to) {
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
+    return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q, Scope().xy), from, to);
 }
 
 // IEllipticArc
@@ -311,7 +311,8 @@ HRESULT EllipticArc::ConstructTwoPointsEnvelope(IPoint* from, IPoint* to, IEnvel
     if (!from || !to || !envelope) return E_POINTER;
     WKSEnvelope rectangle = kEmptyEnvelope;
     envelope->QueryWKSCoords(&rectangle);
-    const EllipticArcCore arc = EllipticArcWithin(rectangle, PositionOf(from), PositionOf(to), orientation);
+    const ToleranceScope tolerances(reference_.Get(), MaxDimension(rectangle));
+    const auto arc = EllipticArcWithin(rectangle, PositionOf(from), PositionOf(to), orientation, tolerances.xy);
     if (!arc.IsEmpty()) return Take(arc, from, to);
     return ConstructQuarterEllipse(from, to, ToVariantBool(orientation != ArcOrientation::Clockwise));
 }

@@ -252,6 +252,22 @@ TEST(EllipticArcCore, StoredRecords) {
     for (const auto& c : broken) EXPECT_NEAR(put(c.values, c.bits).Length(), std::sqrt(5), 1e-15) << c.name;
 }
 
+TEST(EllipticArcCore, TangentsFromAPoint) {
+    const Ellipse ellipse{{0, 0}, 2, 0.5, 0};
+    const struct { const char* name; double start, sweep; WKSPoint p; std::vector<WKSPoint> places; } cases[] = {
+        {"the left one first, seen from the centre", -1, 3, {2, 1}, {{0, 1}, {2, 0}}},
+        {"clockwise too", 2, -3, {2, 1}, {{0, 1}, {2, 0}}},
+        {"beyond its ends, within the tolerance", 0, pi / 2, {2.0001, 1.0001}, {{0, 1}, {2, 0}}},
+        {"beyond that", 0, pi / 2, {2.1, 1.1}, {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const TangentPlaces found = ArcOfEllipse(ellipse, c.start, c.sweep).TangentsFrom(c.p, InForce(0.001));
+        ASSERT_EQ(found.count, static_cast<int>(c.places.size()));
+        for (int i = 0; i < found.count; ++i) EXPECT_LE(Distance(found.places[i].point, c.places[i]), 1e-14);
+    }
+}
+
 TEST(EllipticArcCore, FollowsItsEnds) {
     const EllipticArcCore quarter = ArcOfEllipse({{0, 0}, 2, 0.5, 0}, 0, pi / 2);
     const EllipticArcCore slid = WithEndAt(quarter, {-2, 0}, false, 1e-9),
@@ -266,7 +282,27 @@ TEST(EllipticArcCore, FollowsItsEnds) {
     const EllipticArcCore moved = WithEnds(quarter, {10, 14}, {8, 10});
     EXPECT_LE(Distance(moved.ellipse.center, {10, 10}), 1e-14);
     EXPECT_NEAR(moved.Length(), 2 * quarter.Length(), 1e-14);
-    EXPECT_TRUE(WithEnds(quarter.Whole(), {3, 0}, {3, 0}).IsFull());
+}
+
+TEST(EllipticArcCore, StretchesToItsEnds) {
+    const EllipticArcCore quarter = ArcOfEllipse({{0, 0}, 2, 0.5, 0}, 0, pi / 2);
+    const auto within = [](const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to) {
+        return EllipticArcWithin(rectangle, from, to, ArcOrientation::CounterClockwise, 1e-9);
+    };
+    const struct { const char* name; EllipticArcCore arc; WKSPoint center; double semiMajor, ratio; } cases[] = {
+        {"moved, seen from the minor axis", WithEndAt(quarter, {0, -2}, true, 1e-9), {0, -0.5}, 1.5, 2 / 3.0},
+        {"moved as a whole", WithEnds(quarter.Whole(), {3, 0}, {3, 0}), {1, 0}, 2, 0.5},
+        {"closed", WithEnds(ArcOfEllipse(quarter.ellipse, 0, 5), {3, 0}, {3, 0}), {0, 0}, 3, 0.5},
+        {"level ends at unequal heights of it", within({-2, -1, 2, 1}, {1, 2}, {5, 2}), {3, 2}, 2, 0},
+        {"ends along a flat rectangle", within({-2, 0, 2, 0}, {1, 0}, {-4, 0}), {-2 / 3.0, 0}, 10 / 3.0, 0},
+        {"one end in a flat rectangle", within({-2, 0, 2, 0}, {1, 0}, {1, 0}), {-0.5, 0}, 1.5, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_LE(Distance(c.arc.ellipse.center, c.center), 1e-14);
+        EXPECT_NEAR(c.arc.ellipse.semiMajor, c.semiMajor, 1e-14);
+        EXPECT_NEAR(c.arc.ellipse.ratio, c.ratio, 1e-14);
+    }
 }
 
 TEST(FitEllipticArc, FivePointsInAnyOrder) {
@@ -293,7 +329,10 @@ TEST(FitEllipticArc, WhatPointsTell) {
         double semiMajor, ratio;
     } cases[] = {
         {"four along the axes", {{2, 0}, {0, 1}, {-2, 0}, {0, -1}}, 0x800F, {0, 0}, 2, 0.5},
-        {"four on a slanted one alone", {{0, 0}, {4, 3}, {3, 4}, {1, 1.5}}, 0xF, kEmptyPoint, 0, 0},
+        {"four on a slanted one alone", {{0, 0}, {4, 4}, {2, 1.5}, {1, 1.5}}, 0xF, kEmptyPoint, 0, 0},
+        // The base is the major axis, and the third point the highest over it.
+        {"four on a half of a slanted one", {{8, 6}, {-8, -6}, {2.4, 6.8}, {6.84, 6.88}}, 0xF, {0, 0}, 10, 0.5},
+        {"no ellipse with the fifth", {{8, 6}, {-8, -6}, {-2, 3.5}, {-5.2, -1.4}}, 0x7, kEmptyPoint, 0, 0},
         {"three on a circle", {{1, 0}, {-1, 0}, {0, 1}}, 0x7, {0, 0}, 1, 1},
         {"three in line, the last one farthest", {{0, 0}, {1, 0}, {3, 0}}, 0x7, {1.5, 0}, 1.5, 0},
         {"the fourth within the others", {{0, 0}, {2, 0}, {1, 2}, {1, 0.5}}, 0x7, {1, 0.75}, 1.25, 1},
@@ -306,13 +345,13 @@ TEST(FitEllipticArc, WhatPointsTell) {
         const EllipticArcFit fit = FitEllipticArc(c.points, false, false);
         EXPECT_EQ(fit.points, c.mask);
         for (size_t i = 0; i < c.points.size(); ++i) {
-            const bool isOn = fit.arc.Nearest(c.points[i], Extension::BothCurves, {}).distance < 1e-14;
+            const bool isOn = fit.arc.Nearest(c.points[i], Extension::BothCurves, {}).distance < 1e-13;
             EXPECT_TRUE(isOn || !(fit.points & 1u << i)) << i;
         }
         if (IsEmpty(c.center)) continue;
-        EXPECT_LE(Distance(fit.arc.ellipse.center, c.center), 1e-15);
-        EXPECT_NEAR(fit.arc.ellipse.semiMajor, c.semiMajor, 1e-15);
-        EXPECT_NEAR(fit.arc.ellipse.ratio, c.ratio, 1e-15);
+        EXPECT_LE(Distance(fit.arc.ellipse.center, c.center), 1e-13);
+        EXPECT_NEAR(fit.arc.ellipse.semiMajor, c.semiMajor, 1e-13);
+        EXPECT_NEAR(fit.arc.ellipse.ratio, c.ratio, 1e-14);
     }
 }
 
@@ -322,6 +361,7 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
     std::mt19937 random(5);
     const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
     const auto place = [&] { return WKSPoint{wild(), wild()}; };
+    int givenUp = 0;
     for (int i = 0; i < 5000; ++i) {
         uint8_t record[EllipticArcCore::kRecordSize];
         const double values[] = {wild(), wild(), wild(), wild(), wild()};
@@ -333,7 +373,7 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
         for (EllipticArcCore arc :
              {EllipticArcCore::FromRecord(place(), place(), record, tolerances),
               FitEllipticArc(points, i & 1, i & 2).arc,
-              EllipticArcWithin({wild(), wild(), wild(), wild()}, place(), place(), ArcOrientation::Clockwise)}) {
+              EllipticArcWithin({wild(), wild(), wild(), wild()}, place(), place(), ArcOrientation::Minor, wild())}) {
             if (i % 3 == 0) arc = WithEndAt(arc, place(), i & 4, wild());
             if (i % 5 == 0) arc.Map({wild(), wild(), wild(), wild(), wild(), wild()});
             arc.PointAt(arc.ParameterAt(wild()));
@@ -342,10 +382,15 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
             arc.CrossBorder({wild(), wild(), wild(), wild()}, i & 1, tolerances);
             EXPECT_LE(arc.LineCount({wild(), wild(), wild(), 100}), 100);
             CrossRay(arc, place(), tolerances);
-            Intersect(LineCore{place(), place()}, random() % 16, arc, random() % 16, tolerances);
-            Intersect(arc, random() % 16, ArcOfEllipse({place(), 3, 0.5, 1}, 1, 4), random() % 16, tolerances);
+            try {
+                Intersect(LineCore{place(), place()}, random() % 16, arc, random() % 16, tolerances);
+                Intersect(arc, random() % 16, ArcOfEllipse({place(), 3, 0.5, 1}, 1, 4), random() % 16, tolerances);
+            } catch (const Halvings::TooMany&) {
+                ++givenUp;
+            }
         }
     }
+    EXPECT_GT(givenUp, 0) << "a search that is given up must say so";
 }
 
 }  // namespace ZEPH

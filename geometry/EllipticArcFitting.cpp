@@ -1,5 +1,7 @@
 #include "geometry/EllipticArcFitting.h"
 
+#include <array>
+
 #include "geometry/CurvePlaces.h"
 #include "platform/foundation/Numbers.h"
 
@@ -75,6 +77,24 @@ private:
     Conic first_, second_;
 };
 
+// Four points leave the choice to a fifth one. The two that are farthest apart form a base; where the others lie on one
+// side of it, the higher one is mirrored from end to end of the base. Else the roundest ellipse will do.
+std::optional<Ellipse> SlantedThrough(const std::array<WKSPoint, 4>& points) {
+    constexpr std::array<size_t, 4> kRoles[] = {{0, 1, 2, 3}, {0, 2, 1, 3}, {0, 3, 1, 2},
+                                                {1, 2, 0, 3}, {1, 3, 0, 2}, {2, 3, 0, 1}};
+    const auto [start, end, one, other] =
+        std::ranges::max(kRoles, {}, [&](const auto& roles) { return Distance(points[roles[0]], points[roles[1]]); });
+    const WKSPoint base = points[end] - points[start], middle = Midpoint(points[start], points[end]);
+    const auto height = [&](size_t i) { return Cross(base, points[i] - middle); };
+    const ConicsThroughFour conics(points[0], points[1], points[2], points[3]);
+    if (!(height(one) * height(other) > 0)) return conics.Roundest();
+
+    const WKSPoint& top = points[std::abs(height(one)) >= std::abs(height(other)) ? one : other];
+    const WKSPoint fifth = top - (2 * Dot(top - middle, base) / SquaredLength(base)) * base;
+    const auto isKnown = [&](const WKSPoint& p) { return 1e-9 * Length(base) >= Distance(p, fifth); };
+    return std::ranges::any_of(points, isKnown) ? std::nullopt : conics.Through(fifth);
+}
+
 // To and fro along a line: from the first point past the third to the second.
 EllipticArcCore AlongLine(const WKSPoint& from, const WKSPoint& to, const WKSPoint& third, bool turnsLeft) {
     const bool isFarthest = Distance(from, third) > Distance(from, to) || Distance(to, third) > Distance(from, to);
@@ -132,11 +152,11 @@ EllipticArcFit FitEllipticArc(std::span<const WKSPoint> given, bool isFull, bool
         return true;
     };
     const auto through = [&](size_t i) { return ConicsThroughFour(seen(0), seen(1), seen(2), seen(i)); };
+    const auto slanted = [&](size_t i) { return SlantedThrough({seen(0), seen(1), seen(2), seen(i)}); };
     const bool isEllipse = (count == 5 && take(through(3).Through(seen(4)), {3, 4}, 0)) ||
                            (count > 3 && take(through(3).AlongAxes(), {3}, EllipticArcFit::kAlongAxes)) ||
                            (count > 4 && take(through(4).AlongAxes(), {4}, EllipticArcFit::kAlongAxes)) ||
-                           (count > 3 && take(through(3).Roundest(), {3}, 0)) ||
-                           (count > 4 && take(through(4).Roundest(), {4}, 0));
+                           (count > 3 && take(slanted(3), {3}, 0)) || (count > 4 && take(slanted(4), {4}, 0));
     if (!isEllipse && count > 2) fit.arc = ThroughThree(points[0], points[1], points[2], turnsLeft);
     if (count == 2) fit.arc = StraightEllipticArc(points[0], points[1], turnsLeft);
     if (count == 1) fit.arc = ArcOfEllipse({points[0], 0, 1, 0}, 0, 2 * pi);
@@ -162,43 +182,66 @@ EllipticArcCore QuarterEllipse(const WKSPoint& from, const WKSPoint& to, bool is
     return arc;
 }
 
-// Stretched along its own axes until its nearest places to the points have come to lie there.
-static std::optional<Ellipse> StretchedThrough(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to) {
-    const auto local = [&](const WKSPoint& p) { return Rotate(p - ellipse.center, -ellipse.rotation); };
-    const WKSPoint p = local(from), q = local(to);
-    const WKSPoint nearP = local(PointOnEllipse(ellipse, AngleOfNearest(ellipse, from)));
-    const WKSPoint nearQ = local(PointOnEllipse(ellipse, AngleOfNearest(ellipse, to)));
-    const double negligible = 1e-9 * ellipse.semiMajor;
-    double center[2], scale[2];
-    for (const auto& [i, axis] : {std::pair{0, &WKSPoint::x}, {1, &WKSPoint::y}}) {
+// `radii` lie along the rotation and across it; either may be the major axis.
+static Ellipse EllipseOfRadii(const WKSPoint& center, const WKSPoint& radii, double rotation) {
+    if (radii.y > radii.x) return {center, radii.y, radii.x / radii.y, rotation + pi / 2};
+    return {center, radii.x, radii.x > 0 ? radii.y / radii.x : 1, rotation};
+}
+
+// The whole ellipse, scaled about its centre until it passes the point.
+static EllipticArcCore ScaledAround(Ellipse ellipse, const WKSPoint& p, bool isCounterClockwise) {
+    const WKSPoint v = Rotate(p - ellipse.center, -ellipse.rotation);
+    ellipse.semiMajor = std::hypot(v.x, v.y / ellipse.ratio);
+    return ArcOfEllipse(ellipse, p, p, OrientationOf(isCounterClockwise));
+}
+
+// Moved and stretched along its axes until its nearest places to the points have come to lie there. None where that
+// would leave nothing of an axis, or take endless stretching.
+static std::optional<Ellipse> StretchedThrough(const WKSPoint& center, WKSPoint radii, double rotation,
+                                               const WKSPoint& from, const WKSPoint& to, double tolerance) {
+    const Ellipse ellipse = EllipseOfRadii({0, 0}, radii, 0);
+    const WKSPoint p = Rotate(from - center, -rotation), q = Rotate(to - center, -rotation);
+    const WKSPoint nearP = PointOnEllipse(ellipse, AngleOfNearest(ellipse, p));
+    const WKSPoint nearQ = PointOnEllipse(ellipse, AngleOfNearest(ellipse, q));
+    tolerance = std::fmax(tolerance, 1e-14 * (Length(center) + ellipse.semiMajor));
+    WKSPoint shift;
+    for (const auto axis : {&WKSPoint::x, &WKSPoint::y}) {
         const double distance = p.*axis - q.*axis, before = nearP.*axis - nearQ.*axis;
-        const bool isOne = std::abs(distance) <= negligible && std::abs(before) <= negligible;
-        scale[i] = isOne ? 1 : distance / before;
-        center[i] = p.*axis - scale[i] * nearP.*axis;
-        if (!(scale[i] > 0 && scale[i] < 1e9)) return std::nullopt;
+        const bool fits = tolerance >= std::abs(distance - before);
+        if (!fits && !(std::abs(distance) > tolerance && std::abs(before) > tolerance)) return std::nullopt;
+        const double scale = fits ? 1 : distance / before;
+        shift.*axis = (p.*axis + q.*axis - scale * (nearP.*axis + nearQ.*axis)) / 2;
+        radii.*axis *= std::abs(scale);
     }
-    const double along = scale[0] * ellipse.semiMajor, across = scale[1] * ellipse.SemiMinor();
-    const WKSPoint moved = ellipse.center + Rotate({center[0], center[1]}, ellipse.rotation);
-    if (across <= along) return Ellipse{moved, along, across / along, ellipse.rotation};
-    return Ellipse{moved, across, along / across, ellipse.rotation + pi / 2};
+    return EllipseOfRadii(center + Rotate(shift, rotation), radii, rotation);
+}
+
+static EllipticArcCore ArcOrLine(const std::optional<Ellipse>& ellipse, const WKSPoint& from, const WKSPoint& to,
+                                 bool isCounterClockwise) {
+    return ellipse ? ArcOfEllipse(*ellipse, from, to, OrientationOf(isCounterClockwise))
+                   : StraightEllipticArc(from, to, isCounterClockwise);
+}
+
+static EllipticArcCore WholeWithin(const WKSEnvelope& rectangle, const WKSPoint& p, bool isCounterClockwise,
+                                   double tolerance) {
+    const double width = Width(rectangle), height = Height(rectangle), longer = std::max(width, height);
+    if (tolerance >= longer) return ArcOfEllipse({p, 0, 1, 0}, p, p, OrientationOf(isCounterClockwise));
+    if (tolerance >= std::min(width, height)) {
+        const WKSPoint tip = std::ranges::max(Corners(rectangle), {}, [&](const auto& c) { return Distance(c, p); });
+        return StraightEllipticArc(p, tip, isCounterClockwise).Whole();
+    }
+    return ScaledAround({Center(rectangle), longer / 2, std::min(width, height) / longer, width > height ? 0 : pi / 2},
+                        p, isCounterClockwise);
 }
 
 EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to,
-                                  ArcOrientation orientation) {
-    const double width = Width(rectangle), height = Height(rectangle);
-    if (!(std::min(width, height) > 0)) return {};
-    Ellipse inscribed{Center(rectangle), std::max(width, height) / 2, std::min(width, height) / std::max(width, height),
-                      height > width ? pi / 2 : 0};
-    if (from == to) {
-        const WKSPoint v = Rotate(from - inscribed.center, -inscribed.rotation);
-        inscribed.semiMajor = std::hypot(v.x, v.y / inscribed.ratio);
-        EllipticArcCore arc = ArcOfEllipse(inscribed, AngleOfNearest(inscribed, from),
-                                           orientation == ArcOrientation::CounterClockwise ? 2 * pi : -2 * pi);
-        arc.PutEnds(from, to);
-        return arc;
-    }
-    const auto ellipse = StretchedThrough(inscribed, from, to);
-    return ellipse ? ArcOfEllipse(*ellipse, from, to, orientation) : EllipticArcCore{};
+                                  ArcOrientation orientation, double tolerance) {
+    if (IsEmpty(rectangle)) return {};
+    const bool isCounterClockwise = orientation == ArcOrientation::CounterClockwise;
+    if (from == to) return WholeWithin(rectangle, from, isCounterClockwise, tolerance);
+    const WKSPoint radii{Width(rectangle) / 2, Height(rectangle) / 2};
+    const auto ellipse = StretchedThrough(Center(rectangle), radii, 0, from, to, tolerance);
+    return ellipse ? ArcOfEllipse(*ellipse, from, to, orientation) : StraightEllipticArc(from, to, isCounterClockwise);
 }
 
 // Moved ends
@@ -221,6 +264,7 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
 
     const WKSPoint p = Rotate(end - ellipse.center, -ellipse.rotation),
                    f = Rotate(fixed - ellipse.center, -ellipse.rotation);
+    const auto inPlane = [&](const WKSPoint& v) { return ellipse.center + Rotate(v, ellipse.rotation); };
     if (arc.IsLine()) {
         if (tolerance >= std::abs(p.y)) {
             return ArcOfEllipse({ellipse.center, std::max(std::abs(p.x), std::abs(f.x)), 0, ellipse.rotation}, from, to,
@@ -228,23 +272,23 @@ EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool 
         }
         // A quarter of an ellipse that leaves the line at its end, or crosses it within.
         const bool isAtTip = tolerance >= ellipse.semiMajor - std::abs(f.x);
-        const double along = std::abs(p.x - f.x), across = std::abs(p.y);
-        if (!(along > tolerance)) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
+        const WKSPoint radii{std::abs(p.x - f.x), std::abs(p.y)};
+        if (!(radii.x > tolerance)) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
         const WKSPoint center = isAtTip ? WKSPoint{p.x, f.y} : WKSPoint{f.x, p.y};
-        return ArcOfEllipse(
-            {ellipse.center + Rotate(center, ellipse.rotation), std::max(along, across),
-             std::min(along, across) / std::max(along, across), ellipse.rotation + (across > along ? pi / 2 : 0)},
-            from, to, orientation);
+        return ArcOfEllipse(EllipseOfRadii(inPlane(center), radii, ellipse.rotation), from, to, orientation);
     }
-    // As if the ellipse were a circle: the centre moves on the line through the fixed end until both are as far away.
-    const WKSPoint pc{p.x * ellipse.ratio, p.y}, fc{f.x * ellipse.ratio, f.y};
-    const double share = Dot(fc, fc - pc);
-    const WKSPoint center = share != 0 ? (Dot(fc - pc, fc + pc) / (2 * share)) * f : Midpoint(p, f);
-    const WKSPoint radius = f - center;
-    const double semiMajor = std::hypot(radius.x, radius.y / ellipse.ratio);
-    if (!(semiMajor < 1e9 * Distance(from, to))) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
-    return ArcOfEllipse({ellipse.center + Rotate(center, ellipse.rotation), semiMajor, ellipse.ratio, ellipse.rotation},
-                        from, to, orientation);
+    // The ellipse is scaled about the fixed end, then stretched to the other. The heights count against the widths in
+    // the divisor, as they always have for callers; so scaling alone reaches that end only from the major axis.
+    const WKSPoint pc{p.x * ellipse.ratio, p.y}, fc{f.x * ellipse.ratio, f.y}, back = fc - pc;
+    const double divisor = 2 * (fc.x * back.x - fc.y * back.y), scale = 1 - Dot(back, fc + pc) / divisor;
+    if (!(std::abs(scale) < 1e9)) {
+        return ArcOrLine(EllipseThrough(Midpoint(from, to), from, to, ellipse.rotation, ellipse.ratio, tolerance), from,
+                         to, arc.IsCounterClockwise());
+    }
+    const double semiMinor = std::abs(scale) * Length(fc);
+    return ArcOrLine(StretchedThrough(inPlane((1 - scale) * f), {semiMinor / ellipse.ratio, semiMinor},
+                                      ellipse.rotation, from, to, tolerance),
+                     from, to, arc.IsCounterClockwise());
 }
 
 EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance) {
@@ -264,7 +308,7 @@ EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mappin
                         isNoWay ? ArcOrientation::Minor : OrientationOf(image.IsCounterClockwise()));
 }
 
-EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to) {
+EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance) {
     if (from == arc.from && to == arc.to) return arc;
     if (arc.IsEmpty() || arc.IsLine() || arc.IsPoint()) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
     EllipticArcCore moved = arc;
@@ -272,13 +316,15 @@ EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const
         moved.Map(SimilarityOf({arc.from, arc.to}, {from, to}));
     } else if (arc.IsMinor()) {
         return StraightEllipticArc(from, to, arc.IsCounterClockwise());
-    } else if (from == to) {
-        moved = arc.Whole();
+    } else if (from == to && arc.IsFull()) {
         moved.Move(from.x - arc.from.x, from.y - arc.from.y);
+    } else if (tolerance >= Distance(from, to)) {
+        return ScaledAround(arc.ellipse, from, arc.IsCounterClockwise());
     } else {
-        const auto ellipse = StretchedThrough(arc.ellipse, from, to);
-        if (!ellipse) return StraightEllipticArc(from, to, arc.IsCounterClockwise());
-        return ArcOfEllipse(*ellipse, from, to, OrientationOf(arc.IsCounterClockwise()));
+        const Ellipse& old = arc.ellipse;
+        return ArcOrLine(
+            StretchedThrough(old.center, {old.semiMajor, old.SemiMinor()}, old.rotation, from, to, tolerance), from, to,
+            arc.IsCounterClockwise());
     }
     moved.PutEnds(from, to);
     return moved;

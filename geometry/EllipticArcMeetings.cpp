@@ -22,7 +22,8 @@ TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
         if (HasValue(parameter)) tangents.places[tangents.count++] = {parameter, PointAt(parameter)};
     };
     const NearestPlace nearest = Nearest(p, Extension::BothCurves, tolerances);
-    if (tolerances.XYInForceOr(Size() * 1e-15) >= nearest.distance) {
+    const double tolerance = tolerances.XYInForceOr(Size() * 1e-15);
+    if (tolerance >= nearest.distance) {
         add(nearest.parameter >= 0 && nearest.parameter <= 1 ? nearest.parameter : kNoValue);
         return tangents;
     }
@@ -30,8 +31,11 @@ TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     if (!(power > 0)) return tangents;
     const WKSPoint v = OnCircle(p);
     const double towards = std::atan2(v.y, v.x), aside = std::copysign(std::atan(std::sqrt(power)), sweep);
-    add(Reach(towards + aside, Extension::None));
-    add(Reach(towards - aside, Extension::None));
+    for (const double angle : {towards + aside, towards - aside}) {
+        // A place just beyond an end is that end.
+        const double parameter = Reach(angle), within = Clamp(parameter, 0, 1);
+        if (tolerance >= Distance(PointAt(parameter), PointAt(within))) add(within);
+    }
     return tangents;
 }
 

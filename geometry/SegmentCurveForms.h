@@ -17,6 +17,11 @@ namespace ZEPH {
 
 inline constexpr Failure kNoTangent{GEOMETRY_E_DEGENERATE, 214};
 
+struct SecondNearest {
+    double ratio = kNoValue;           // when there is one
+    bool isAllAsNear = false;          // up to there, as from the centre of a circle
+};
+
 template <class Base, SegmentCore SomeCore>
 class SegmentCurveForms : public Base {
 public:
@@ -116,20 +121,30 @@ public:
             if (Failed(result) || !(from <= searchRadius + tolerance)) return result;
             if (distanceFrom) *distanceFrom = from;
             std::vector<FoundPlace> places{{.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
-            const auto isAsNear = [&](double parameter) {
-                return tolerance >= std::abs(Distance(PositionOf(query), core_.PointAt(parameter)) - from);
-            };
-            // Only what bends can come back to a point.
-            if (along == 0 && isAsNear(1) && core_.Length() > Distance(core_.from, core_.to) + tolerance) {
-                places[0].marked = isAsNear(0.25) && isAsNear(0.5);   // from the centre of a circle, all is
-                const auto end = Create<Point>();
-                Check(this->QueryToPoint(end.Get()));
-                places.push_back({.point = end, .distanceAlong = asRatio ? 1 : core_.Length(),
+            const SecondNearest second =
+                along == 0 ? this->Self().AsNearAsStart(PositionOf(query), from, extension, tolerances)
+                           : SecondNearest{};
+            if (HasValue(second.ratio)) {
+                places[0].marked = second.isAllAsNear;
+                const auto place = Create<Point>();
+                Check(this->QueryPoint(extension, second.ratio, VARIANT_TRUE, place.Get()));
+                places.push_back({.point = place, .distanceAlong = second.ratio * (asRatio ? 1 : core_.Length()),
                                   .right = right != VARIANT_FALSE});
             }
             *nearest = EnumeratePlaces(std::move(places)).Detach();
             return S_OK;
         });
+    }
+
+    // A kind may hide it: another place that lies at the distance from p, as the from point does.
+    SecondNearest AsNearAsStart(const WKSPoint& p, double distance, uint32_t, const Tolerances& tolerances) const {
+        const double tolerance = tolerances.XYInForceOr(0);
+        const auto isAsNear = [&](double parameter) {
+            return tolerance >= std::abs(Distance(p, core_.PointAt(parameter)) - distance);
+        };
+        // Only what bends can come back to a point.
+        if (!(isAsNear(1) && core_.Length() > Distance(core_.from, core_.to) + tolerance)) return {};
+        return {1, isAsNear(0.25) && isAsNear(0.5)};
     }
 
     // ISegment
