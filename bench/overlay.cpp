@@ -166,17 +166,22 @@ BENCHMARK_CAPTURE(Intersections_Core, unknown, false)->Unit(benchmark::kMillisec
 BENCHMARK(Intersections_Geos)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Polyclipping)->Unit(benchmark::kMillisecond);
 
-// How every pair of the two layers lies: the core answers with whole matrices, GEOS with the bare
-// question whether they meet, prepared, or with matrices too.
-void RelatedPairs_Core(benchmark::State& state) {
-    const samples::Features first(TwoLayers().first), second(TwoLayers().second);
+// How every pair of two layers lies: the core answers with whole matrices, GEOS with the bare question whether they
+// meet, prepared, or with matrices too. Shifted layers cross plainly; in a layer with itself all borders are shared.
+constexpr int64_t kShifted = 0, kItself = 1;
+const std::vector<Polygon>& OtherLayer(int64_t kind) {
+    return kind == kShifted ? TwoLayers().second : TwoLayers().first;
+}
+
+void RelatedPairs_Core(benchmark::State& state, bool simple) {
+    const samples::Features first(TwoLayers().first, simple), second(OtherLayer(state.range(0)), simple);
     for (auto _ : state) benchmark::DoNotOptimize(RelateAll(samples::kFrame, first.all, second.all));
 }
 
 enum class Question { Meet, Matrix };
 
 void RelatedPairs_Geos(benchmark::State& state, Question question) {
-    const auto first = ToOracle(TwoLayers().first), second = ToOracle(TwoLayers().second);
+    const auto first = ToOracle(TwoLayers().first), second = ToOracle(OtherLayer(state.range(0)));
     for (auto _ : state) {
         GEOSSTRtree* tree = GEOSSTRtree_create(10);
         for (const auto& geometry : second) GEOSSTRtree_insert(tree, geometry.get(), geometry.get());
@@ -200,9 +205,12 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
     }
 }
 
-BENCHMARK(RelatedPairs_Core)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(RelatedPairs_Geos, meet, Question::Meet)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(RelatedPairs_Geos, matrix, Question::Matrix)->Unit(benchmark::kMillisecond);
+void BothLayers(benchmark::internal::Benchmark* run) { run->Arg(kShifted)->Arg(kItself)->Unit(benchmark::kMillisecond); }
+
+BENCHMARK_CAPTURE(RelatedPairs_Core, known_simple, true)->Apply(BothLayers);
+BENCHMARK_CAPTURE(RelatedPairs_Core, unknown, false)->Apply(BothLayers);
+BENCHMARK_CAPTURE(RelatedPairs_Geos, meet, Question::Meet)->Apply(BothLayers);
+BENCHMARK_CAPTURE(RelatedPairs_Geos, matrix, Question::Matrix)->Apply(BothLayers);
 
 // ---- Buffers of long lines, whose points are ten metres apart; the argument is the distance
 
@@ -215,9 +223,9 @@ const std::vector<samples::Points>& Rivers() {
 constexpr int kQuarterLines = 8;
 double DeviationFor(double distance) { return distance * (1 - std::cos(std::numbers::pi / 4 / kQuarterLines)); }
 
-void Buffers_Core(benchmark::State& state, BufferStyle::End ends) {
+void Buffers_Core(benchmark::State& state, BufferStyle::End ends, BufferStyle::Join joins) {
     const auto distance = static_cast<double>(state.range(0));
-    Buffers buffers(samples::kFrame, {.ends = ends, .deviation = DeviationFor(distance)});
+    Buffers buffers(samples::kFrame, {.ends = ends, .joins = joins, .deviation = DeviationFor(distance)});
     for (auto _ : state) {
         for (const samples::Points& river : Rivers()) {
             const Path path{river};
@@ -226,14 +234,15 @@ void Buffers_Core(benchmark::State& state, BufferStyle::End ends) {
     }
 }
 
-void Buffers_Geos(benchmark::State& state, int ends) {
+void Buffers_Geos(benchmark::State& state, int ends, int joins) {
     oracle::Start();
     const auto distance = static_cast<double>(state.range(0));
+    const double mitreLimit = BufferStyle().mitreLimit;
     std::vector<oracle::Geometry> rivers;
     for (const samples::Points& river : Rivers()) rivers.push_back(oracle::Line(river));
     for (auto _ : state) {
         for (const oracle::Geometry& river : rivers) {
-            oracle::Checked(GEOSBufferWithStyle(river.get(), distance, kQuarterLines, ends, GEOSBUF_JOIN_ROUND, 0));
+            oracle::Checked(GEOSBufferWithStyle(river.get(), distance, kQuarterLines, ends, joins, mitreLimit));
         }
     }
 }
@@ -256,11 +265,31 @@ void Distances(benchmark::internal::Benchmark* run) {
     run->Arg(2)->Arg(20)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(Buffers_Core, round, BufferStyle::End::Round)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, round, GEOSBUF_CAP_ROUND)->Apply(Distances);
+using End = BufferStyle::End;
+using Join = BufferStyle::Join;
+BENCHMARK_CAPTURE(Buffers_Core, round, End::Round, Join::Round)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, round, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_ROUND)->Apply(Distances);
 BENCHMARK(Buffers_Polyclipping)->Arg(2)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Buffers_Core, flat, BufferStyle::End::Flat)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, flat, GEOSBUF_CAP_FLAT)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, flat, End::Flat, Join::Round)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, flat, GEOSBUF_CAP_FLAT, GEOSBUF_JOIN_ROUND)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, mitred, End::Round, Join::Mitre)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, mitred, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_MITRE)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, bevelled, End::Round, Join::Bevel)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, bevelled, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_BEVEL)->Apply(Distances);
+
+// ---- Long lines that never cross, and whose boxes all overlap; the argument is their number
+
+void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make)(uint32_t)) {
+    const std::vector<samples::Points> lines = make(static_cast<uint32_t>(state.range(0)));
+    for (auto _ : state) {
+        Arrangement arrangement(samples::kFrame);
+        for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
+        arrangement.Build();
+    }
+}
+
+BENCHMARK_CAPTURE(LongLines_Core, hatch, samples::Hatch)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LongLines_Core, fan, samples::Fan)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 
 // ---- A million random lines in a narrow field, measured in tolerances
 

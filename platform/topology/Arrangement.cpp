@@ -41,15 +41,16 @@ void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
     for (const Path& path : feature.paths) state_->inputs.Add(operand, kind, path, number);
 }
 
-void Arrangement::Build() {
-    state_->Store();
-    std::vector<Edge>& edges = state_->loose;
-    MakeRoom(edges, state_->inputs.PointCount());
-    for (const Inputs::Entry& entry : state_->inputs.Entries()) {
-        state_->AddEdges(entry, edges);
-        state_->MergeEarly(edges);
+void Arrangement::Build() { state_->Build(Watch(state_->progress)); }
+
+void Arrangement::State::Build(const Watch& watch) {
+    Store();
+    MakeRoom(loose, inputs.PointCount());
+    for (const Inputs::Entry& entry : inputs.Entries()) {
+        AddEdges(entry, loose);
+        MergeEarly(loose);
     }
-    state_->Link(edges, Watch(state_->progress));
+    Link(loose, watch);
 }
 
 void Arrangement::State::Store() {

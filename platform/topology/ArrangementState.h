@@ -31,6 +31,7 @@ struct Arrangement::State {
 
     // Building, in three steps: points into the store, lines into edges between its vertices, and
     // edges into a graph.
+    void Build(const Watch&);
     void Store();
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
     void MergeEarly(std::vector<Edge>&);    // after adding some, where neighbours share their borders

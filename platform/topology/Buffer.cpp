@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "platform/topology/BufferCore.h"
 #include "platform/topology/BufferCurve.h"
 #include "platform/topology/Overlay.h"
 #include "platform/topology/ShapePaths.h"
 #include "platform/topology/Unite.h"
+#include "platform/topology/Watch.h"
 
 namespace ZEPH::topology {
 
@@ -15,6 +17,31 @@ struct OnPlane {
     double radius;
     WKSPoint operator()(WKSPoint at, Direction vector) const { return at + radius * vector; }
 };
+
+constexpr size_t kMostShortLines = 16;      // whose spokes are drawn together
+
+// So many that a core pays.
+bool HasManyShortLines(const Feature& feature, double radius) {
+    constexpr double kShort = 1.0 / 8;      // radii
+    size_t lines = 0, shortLines = 0;
+    for (const Path& path : feature.paths) {
+        for (size_t i = 1; i < path.points.size(); ++i, ++lines) {
+            shortLines += Distance(path.points[i - 1], path.points[i]) < kShort * radius;
+        }
+    }
+    return shortLines > std::max(2 * kMostShortLines, lines / 4);
+}
+
+// No point twice in a row. A closed path has a corner where it begins, so that its first line comes again.
+std::vector<WKSPoint> CornersOf(std::span<const WKSPoint> points, bool isRing, bool backwards) {
+    std::vector<WKSPoint> corners;
+    std::ranges::unique_copy(points, std::back_inserter(corners));
+    if (corners.size() < 2) return corners;
+    if (isRing && corners.front() != corners.back()) corners.push_back(corners[0]);
+    if (backwards) std::ranges::reverse(corners);
+    if (corners.front() == corners.back()) corners.push_back(corners[1]);
+    return corners;
+}
 
 // Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
 BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
@@ -57,6 +84,10 @@ private:
     void DrawArea(const Feature&, bool inwards);
     void DrawLine(std::span<const WKSPoint>);
     void DrawStretch(std::span<const WKSPoint>, End start, End end, const Wheel&);
+    void DrawLeftSide(std::span<const WKSPoint>, End, const std::vector<bool>& wanted);
+    void DrawAsItIs(std::span<const WKSPoint> ring);
+    bool DrawWithCore(const Feature&, bool inwards);
+    void Draw(const Feature&, bool inwards);
     Shape Fill(bool inwards, const Progress&);
 
     Wheel RoundWheel(bool careful = false) const { return {radius_, kSlack * deviation_, careful}; }
@@ -129,9 +160,8 @@ void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
 
     // Without a wheel, short lines draw long spokes that all cross each other. So they are drawn a few at a time,
     // in stretches that have one line in common and leave no seam.
-    constexpr int kMostShortLines = 16;
     size_t first = 0;
-    int shortLines = 0;
+    size_t shortLines = 0;
     for (size_t last = 1; last < line_.size(); ++last) {
         shortLines += Distance(line_[last - 1], line_[last]) < radius_ / 4;
         const bool atEnd = last + 1 == line_.size();
@@ -176,6 +206,74 @@ void Buffers::Work::DrawArea(const Feature& area, bool inwards) {
     }
 }
 
+// The strips of the wanted lines, and the corners between those.
+void Buffers::Work::DrawLeftSide(std::span<const WKSPoint> path, End ends, const std::vector<bool>& wanted) {
+    for (size_t first = 0; first < wanted.size();) {
+        size_t end = first;
+        while (end < wanted.size() && wanted[end] && end - first < kMostShortLines) ++end;
+        if (end > first) {
+            const std::span<const WKSPoint> stretch = path.subspan(first, end + 1 - first);
+            stops_.clear();
+            Wheel().RollAlong(stretch, stops_);
+            curves_.BeginGroup();
+            Pen().Strip(stops_, stretch, first == 0 ? ends : End::Flat, end == wanted.size() ? ends : End::Flat);
+        }
+        const bool goesOn = end < wanted.size() && wanted[end];
+        first = goesOn ? end - 1 : end + 1;
+    }
+}
+
+void Buffers::Work::DrawAsItIs(std::span<const WKSPoint> ring) {
+    curves_.points.insert(curves_.points.end(), ring.begin(), ring.end());
+    curves_.CloseRing();
+}
+
+// A mitred or bevelled buffer of very many short lines, as its core and what reaches out of that. Answers with false
+// for all others.
+bool Buffers::Work::DrawWithCore(const Feature& feature, bool inwards) {
+    const bool isArea = feature.kind == Kind::Area;
+    if (style_.joins == BufferStyle::Join::Round || (!isArea && style_.side != BufferStyle::Side::Both)) return false;
+    if (!HasManyShortLines(feature, radius_)) return false;
+    std::vector<BufferCore::Points> paths;
+    for (const Path& path : feature.paths) {
+        paths.push_back(CornersOf(path.points, isArea, inwards));
+        if (paths.back().size() >= 2) continue;
+        if (!isArea) DrawLine(path.points);     // a dot at most, which may be drawn twice
+        paths.pop_back();
+    }
+    const BufferCore core(frame_, style_, radius_, paths);
+    if (!core.IsWorthwhile()) return false;
+
+    const Shape depths = core.Area();
+    curves_.BeginGroup();
+    for (const Part& part : depths.parts) DrawAsItIs(std::span(depths.points).subspan(part.first, part.count));
+    if (isArea) {
+        curves_.BeginGroup();
+        for (const BufferCore::Points& ring : paths) DrawAsItIs(std::span(ring).subspan(1));
+    }
+    for (BufferCore::Points path : paths) {
+        const End ends = BufferCore::IsClosed(path) ? End::Flat : style_.ends;
+        for (int side = 0; side < (isArea ? 1 : 2); ++side, std::ranges::reverse(path)) {
+            std::vector<bool> exposed = core.ExposedLines(path);
+            exposed.front() = exposed.back() = true;        // they draw the ends
+            DrawLeftSide(path, ends, exposed);
+        }
+    }
+    return true;
+}
+
+void Buffers::Work::Draw(const Feature& feature, bool inwards) {
+    if (feature.kind == Kind::Points) {
+        for (const Path& path : feature.paths) {
+            for (const WKSPoint& point : path.points) Pen().Disc(point);
+        }
+        return;
+    }
+    if (DrawWithCore(feature, inwards)) return;
+    if (feature.kind == Kind::Area) return DrawArea(feature, inwards);
+    for (const Path& line : feature.paths) DrawLine(line.points);
+}
+
 // The rings of a shrinking area were turned round: what is left of it counts below zero.
 Shape Buffers::Work::Fill(bool inwards, const Progress& progress) {
     arrangement_.Reset(frame_, Sources::One, progress);
@@ -194,15 +292,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     SetRadius(std::fabs(distance));
     curves_.Clear();
     const Feature input = isArea ? Tidy(feature, distance > 0) : feature;
-    if (isArea) {
-        DrawArea(input, distance < 0);
-    } else if (input.kind == Kind::Lines) {
-        for (const Path& line : input.paths) DrawLine(line.points);
-    } else {
-        for (const Path& path : input.paths) {
-            for (const WKSPoint& point : path.points) Pen().Disc(point);
-        }
-    }
+    Draw(input, distance < 0);
     Shape shape = Fill(distance < 0, progress);
     if (isArea && style_.outsideOnly) {
         std::vector<Path> plain;        // the area's own curves are none of the circles
@@ -222,14 +312,11 @@ BufferShape Buffers::Make(const Feature& feature, double distance) { return work
 
 BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const double> distances) {
     if (distances.size() != features.size() && distances.size() != 1) throw kOutOfBounds;
-    // The buffers are one half of the work and their union the other. Small steps are not worth telling.
-    double told = -1;
+    // The buffers are one half of the work and their union the other.
+    const Progress progress = Throttled(progress_);
     const auto share = [&](double from, double to) -> Progress {
-        if (!progress_) return {};
-        return [&, from, to](double done) {
-            const double now = from + done * (to - from);
-            return now < told + 0.005 || progress_(told = now);
-        };
+        if (!progress) return {};
+        return [&, from, to](double done) { return progress(from + done * (to - from)); };
     };
     std::vector<Shape> shapes;
     std::vector<Circle> circles;

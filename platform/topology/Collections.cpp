@@ -6,27 +6,19 @@
 
 namespace ZEPH::topology {
 
-Feature AsItRelates(const Frame& frame, const Feature& feature) {
-    const double tolerance = Grid(frame).Tolerance() / frame.units;
-    const auto isOnePlace = [&](const Path& path) {
-        return std::ranges::all_of(path.points, [&](WKSPoint p) { return Distance(p, path.points[0]) <= tolerance; });
-    };
-    return std::ranges::all_of(feature.paths, isOnePlace) ? Feature{Kind::Points, feature.paths} : feature;
-}
-
 static bool HasManyAreas(std::span<const Feature> features) {
     return std::ranges::count(features, Kind::Area, &Feature::kind) > 1;
 }
 
 void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                       const Windows& windows, const Progress& progress) {
-    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One, progress);
+                       const Windows& windows, const Watch& watch) {
+    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
         if (windows[operand]) arrangement_.Inner().inputs.Narrow(operand, *windows[operand]);
     }
-    arrangement_.Build();
+    arrangement_.Inner().Build(watch);
     const FaceGraph& graph = State().graph;
     faces_.assign(graph.Faces(), {false, false});
     if (State().sources == Sources::One) {
@@ -49,6 +41,25 @@ std::vector<Collections::Lone> Collections::LoneNodes() const {
     std::vector<Lone> lone(nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i) lone[i] = {nodes[i], faces[i]};
     return lone;
+}
+
+std::vector<bool> Collections::Survivors(uint32_t features) const {
+    const Inputs& inputs = State().inputs;
+    std::vector<bool> survives(features);
+    if (State().sources == Sources::All) {
+        WalkCovers(State(), features, [&](uint32_t, std::span<const uint32_t> covering, std::span<const uint32_t>) {
+            for (uint32_t area : covering) survives[area] = true;
+        });
+    }
+    for (const Inputs::Entry& entry : inputs.Entries()) {
+        if (survives[entry.feature]) continue;
+        if (entry.kind == PathKind::Line) {
+            survives[entry.feature] = !inputs.IsOneVertex(entry);
+        } else if (entry.kind == PathKind::Ring && State().sources == Sources::One) {       // the operand's only area
+            survives[entry.feature] = std::ranges::any_of(faces_, [&](Inside face) { return face[entry.operand]; });
+        }
+    }
+    return survives;
 }
 
 }  // namespace ZEPH::topology

@@ -7,9 +7,21 @@
 
 namespace ZEPH::topology {
 
-// A line or an area that lies within the tolerance of its first point has no edge in an arrangement. It is still
-// somewhere, and relates as that point.
-Feature AsItRelates(const Frame&, const Feature&);
+// A line that is shorter than the tolerance leaves no edge in an arrangement, and an area that is thinner leaves no
+// face. They are still somewhere: such an area relates as a line without ends, and such a line as a point.
+// `hasVanished(number)` tells which they are. Answers whether any feature has changed its kind.
+template <class HasVanished>
+bool LowerVanished(std::span<Feature> features, HasVanished&& hasVanished) {
+    const auto hasPoints = [](const Path& path) { return !path.points.empty(); };
+    bool any = false;
+    for (uint32_t f = 0; f < features.size(); ++f) {
+        Feature& feature = features[f];
+        if (feature.kind == Kind::Points || !hasVanished(f) || std::ranges::none_of(feature.paths, hasPoints)) continue;
+        feature.kind = feature.kind == Kind::Area ? Kind::Lines : Kind::Points;
+        any = true;
+    }
+    return any;
+}
 
 class Collections {
 public:
@@ -17,15 +29,10 @@ public:
 
     // Where an operand has a window, nothing is asked about it outside.
     using Windows = std::array<std::optional<WKSEnvelope>, 2>;
-    Collections(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                const Progress& progress = {}) {
-        Load(frame, first, second, {}, progress);
-    }
 
-    // For one pair after another in the same memory.
-    Collections() = default;
+    // One pair after another uses the same memory. Features are numbered through both collections.
     void Load(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows&,
-              const Progress&);
+              const Watch&);
 
     const Arrangement& Graph() const { return arrangement_; }
     const Arrangement::State& State() const { return arrangement_.Inner(); }
@@ -44,6 +51,9 @@ public:
     // Nodes that no edge touches, and the face round each.
     struct Lone { uint32_t node, face; };
     std::vector<Lone> LoneNodes() const;
+
+    // By feature: whether an area covers a face, or a line has an edge.
+    std::vector<bool> Survivors(uint32_t features) const;
 
 private:
     Arrangement arrangement_{{}};

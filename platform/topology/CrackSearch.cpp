@@ -4,11 +4,13 @@
 #include <numeric>
 
 #include "platform/topology/Arrays.h"
+#include "platform/topology/Bundles.h"
 
 namespace ZEPH::topology {
 
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
 static constexpr size_t kMany = 64;         // edges that are worth sorting
+static constexpr size_t kBundle = 256;      // long edges that are worth parting
 static constexpr double kEdgesInCell = 8;
 static constexpr double kNarrowestCell = 4; // in tolerances
 static constexpr double kAboveHalf = 0.500001;
@@ -106,7 +108,10 @@ void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const 
     Buckets cells;
     cells.Count(raster.Cells(), forEachEntry);
     // Long edges side by side come together in every cell.
-    if (cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) return TestMany(edges, box);
+    if (cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) {
+        if (edges.size() < kBundle) return TestMany(edges, box);
+        return ForEachBundle(*net_, edges, tolerance_, watch, [&](auto bundle) { TestMany(bundle, box); });
+    }
     cells.Place(forEachEntry);
     for (size_t cell = 0; cell < raster.Cells(); ++cell) {
         watch.Step(cell, raster.Cells());

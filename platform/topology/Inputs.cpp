@@ -116,6 +116,11 @@ void Inputs::GatherValues() {
     }
 }
 
+bool Inputs::IsOneVertex(const Entry& path) const {
+    const auto own = std::span(vertices_).subspan(path.first, path.Size());
+    return std::ranges::adjacent_find(own, std::not_equal_to()) == own.end();
+}
+
 const Inputs::Entry& Inputs::EntryOf(uint32_t point) const {
     return *std::prev(std::ranges::upper_bound(entries_, point, {}, &Entry::first));
 }

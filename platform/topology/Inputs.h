@@ -53,6 +53,7 @@ public:
     bool EndsAtStart(const Entry& path) const {
         return path.Size() > 1 && VertexOf(path.first) == VertexOf(path.Last());
     }
+    bool IsOneVertex(const Entry& path) const;
     const Grid& GridOfJob() const { return grid_; }
 
     const Entry& EntryOf(uint32_t point) const;

@@ -112,7 +112,7 @@ void Net::Settle(Watch watch) {
 }
 
 // A little less strictly than it is settled, so that rounding never speaks against a result.
-bool Net::IsSettled() { return search_->Run(*this, 0.98 * kSettledReach, {}).empty(); }
+bool Net::IsSettled(const Watch& watch) { return search_->Run(*this, 0.98 * kSettledReach, watch).empty(); }
 
 void Net::Cut(double firstReach, Watch watch) {
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {

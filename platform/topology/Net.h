@@ -77,7 +77,7 @@ public:
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
     // and no two edges cross. At first a vertex cuts what it has within the whole tolerance.
     void Settle(Watch);
-    bool IsSettled();
+    bool IsSettled(const Watch&);
 
     static constexpr double kSettledReach = 0.7;
 

@@ -1,7 +1,7 @@
 #include "platform/topology/Overlay.h"
 
 #include "platform/topology/Collections.h"
-#include "platform/topology/PlainClip.h"
+#include "platform/topology/PlainPair.h"
 
 namespace ZEPH::topology {
 
@@ -70,7 +70,7 @@ OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const F
 }
 
 struct Overlayer::Memory {
-    PlainClip plain;
+    PlainPair plain;
     std::optional<Collections> pair;        // not made for plain pairs
 };
 
@@ -80,11 +80,11 @@ Overlayer::~Overlayer() = default;
 OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first,
                                     std::span<const Feature> second, Kind lowest, const Progress& progress) {
     if (first.size() == 1 && second.size() == 1) {
-        std::optional<Shape> areas = memory_->plain(frame, operation, first[0], second[0]);
+        std::optional<Shape> areas = memory_->plain.Clip(frame, operation, first[0], second[0]);
         if (areas) return {std::move(*areas), {}, {}};
     }
     Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
-    pair.Load(frame, first, second, WindowsFor(operation, first, second), progress);
+    pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });
@@ -95,8 +95,9 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
 }
 
 // The lines of both operands, areas with their borders.
-static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
-    Arrangement arrangement(frame);
+static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                            const Progress& progress) {
+    Arrangement arrangement(frame, Sources::One, progress);
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) {
             if (feature.kind != Kind::Area) {
@@ -110,12 +111,15 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
     return arrangement;
 }
 
-Shape MeetingLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
-    return Linework(frame, first, second).Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; });
+Shape MeetingLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                   const Progress& progress) {
+    const Arrangement arrangement = Linework(frame, first, second, progress);
+    return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; });
 }
 
-Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
-    const Arrangement arrangement = Linework(frame, first, second);
+Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                    const Progress& progress) {
+    const Arrangement arrangement = Linework(frame, first, second, progress);
     const FaceGraph& graph = arrangement.Inner().graph;
     return arrangement.Nodes([&](const NodeView& node) {
         std::array<bool, 2> meets = node.point;
@@ -128,20 +132,23 @@ Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::spa
     });
 }
 
-Shape Arcs(const Frame& frame, std::span<const Feature> features) {
-    return Linework(frame, features, {}).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
+    return Linework(frame, features, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
 }
 
-Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines) {
-    Arrangement arrangement(frame);
+Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines, const Progress& progress) {
+    if (area.kind != Kind::Area) throw kWrongKind;
+    Arrangement arrangement(frame, Sources::One, progress);
     arrangement.Add(0, area);
     for (const Feature& line : lines) arrangement.Add(1, line);
     arrangement.Build();
     return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1 ? f.face : 0; });
 }
 
-Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines) {
-    const Collections pair(frame, areas, lines);
+Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines,
+                   const Progress& progress) {
+    Collections pair;
+    pair.Load(frame, areas, lines, {}, Watch(progress));
     const Arrangement::State& state = pair.State();
     std::vector<uint32_t> faces(state.graph.Faces());
     for (uint32_t side = 0; side < state.graph.Sides(); ++side) {

@@ -34,8 +34,10 @@ private:
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the borders of two areas share. Areas count as their borders for both.
-Shape MeetingPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second);
-Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second);
+Shape MeetingPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                    const Progress& = {});
+Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                   const Progress& = {});
 
 // The union of any number of areas.
 Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});
@@ -46,16 +48,16 @@ enum class Validity : uint8_t {
     NotSimple,      // lines cross, overlap or come too close, or a ring turns the wrong way
 };
 
-Validity Validate(const Frame&, const Feature&);
+Validity Validate(const Frame&, const Feature&, const Progress& = {});
 
 // The simple form of a line or an area; nothing when it is simple as it stands.
-std::optional<Shape> Simplify(const Frame&, const Feature&);
+std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {});
 
 // The pieces of an area between the lines, each with a label of its own.
-Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines);
+Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines, const Progress& = {});
 
 // The new areas that the lines close off against the given ones, each with a label of its own.
-Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const Feature> lines);
+Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const Feature> lines, const Progress& = {});
 
 // Makes lines and areas meet exactly where they come within the tolerance of each other. The result
 // has one shape for each feature that changed.
@@ -66,6 +68,6 @@ struct ChangedFeature {
 std::vector<ChangedFeature> Integrate(const Frame&, std::span<const Feature>, const Progress& = {});
 
 // The lines of all features, cut where they meet, each stretch once.
-Shape Arcs(const Frame&, std::span<const Feature>);
+Shape Arcs(const Frame&, std::span<const Feature>, const Progress& = {});
 
 }  // namespace ZEPH::topology

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/topology/Collections.h"
+#include "platform/topology/PlainPair.h"
 
 namespace ZEPH::topology {
 
@@ -57,10 +58,11 @@ namespace {
 using Ends = std::vector<std::array<bool, 2>>;      // by vertex and operand
 
 // A line ends where an odd number of its parts do.
-Ends EndsOf(const Arrangement::State& state) {
+Ends EndsOf(const Arrangement::State& state, std::span<const Feature> first, std::span<const Feature> second) {
     Ends ends(state.store.Size());
     for (const Inputs::Entry& entry : state.inputs.Entries()) {
-        if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
+        const Feature& given = entry.operand ? second[entry.feature - first.size()] : first[entry.feature];
+        if (given.kind != Kind::Lines || entry.Size() == 0) continue;
         for (uint32_t point : {entry.first, entry.Last()}) ends[state.inputs.VertexOf(point)][entry.operand] ^= true;
     }
     return ends;
@@ -88,16 +90,7 @@ Place PlaceOfNode(const Collections& pair, const Ends& ends, uint32_t node, int 
     return pair.PointsOn(node)[operand] ? kInterior : kExterior;
 }
 
-std::vector<Feature> AsTheyRelate(const Frame& frame, std::span<const Feature> features) {
-    std::vector<Feature> all;
-    for (const Feature& feature : features) all.push_back(AsItRelates(frame, feature));
-    return all;
-}
-
-}  // namespace
-
-Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second) {
-    const Collections pair(frame, AsTheyRelate(frame, first), AsTheyRelate(frame, second));
+Matrix MatrixOf(const Collections& pair, const Ends& ends) {
     const FaceGraph& graph = pair.State().graph;
     Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
     const auto meet = [&](int8_t dimension, auto placeIn) {
@@ -110,7 +103,6 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
         meet(1, [&](int operand) { return PlaceOfEdge(pair, edge, operand); });
     }
-    const Ends ends = EndsOf(pair.State());
     for (uint32_t node = 0; node < graph.Points().size(); ++node) {
         if (!graph.Star(node).empty()) meet(0, [&](int operand) { return PlaceOfNode(pair, ends, node, operand); });
     }
@@ -119,6 +111,24 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
         meet(0, [&](int operand) { return points[operand] || areas[operand] ? kInterior : kExterior; });
     }
     return matrix;
+}
+
+}  // namespace
+
+Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+              const Progress& progress) {
+    if (first.size() == 1 && second.size() == 1) {
+        if (const std::optional<Matrix> matrix = PlainPair().Relate(frame, first[0], second[0])) return *matrix;
+    }
+    std::vector<Feature> features(first.begin(), first.end());
+    features.insert(features.end(), second.begin(), second.end());
+    Collections pair;
+    for (Watch watch(progress);; watch = watch.Part(1, 1)) {
+        pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
+        const std::vector<bool> survives = pair.Survivors(static_cast<uint32_t>(features.size()));
+        if (!LowerVanished(features, [&](uint32_t f) { return !survives[f]; })) break;
+    }
+    return MatrixOf(pair, EndsOf(pair.State(), first, second));
 }
 
 }  // namespace ZEPH::topology

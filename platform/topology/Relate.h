@@ -41,8 +41,9 @@ enum class Relation : uint8_t {
 // Whether the first stands in the relation to the second.
 bool Holds(Relation, const Matrix&, Kind first, Kind second);
 
-// Each geometry is the union of its features.
-Matrix Relate(const Frame&, std::span<const Feature> first, std::span<const Feature> second);
+// Each geometry is the union of its features. An area that is thinner than the tolerance throughout counts as a
+// line, and a line that is shorter as a point.
+Matrix Relate(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 
 struct RelatedPair {
     uint32_t first, second;     // places in the two lists

@@ -1,283 +1,170 @@
-// All pairs of two collections in one arrangement. Every face, edge and node tells which geometries meet
-// there; what a geometry has outside another one follows from counting.
+// All pairs of two collections, tile by tile. One arrangement of everything would spend most of its time on getting
+// and fetching memory; that of a tile stays in the cache and serves the next. Plain pairs need none at all.
 
 #include <algorithm>
 
-#include "platform/topology/Collections.h"
-#include "platform/topology/CoverWalk.h"
-#include "platform/topology/Relate.h"
+#include "platform/topology/PlainPair.h"
+#include "platform/topology/Relator.h"
 
 namespace ZEPH::topology {
 
 namespace {
 
-// A geometry's own faces, edges or nodes: those of its interior that have its dimension, and its border.
-struct Extent {
-    uint32_t interior = 0, border = 0;
+constexpr size_t kTilePoints = 1 << 13;
+constexpr double kMostGrowth = 1.25;        // of a tile's points by halving it, as both halves get what lies between
+constexpr size_t kPairsForPoint = 32;       // so many boxes are compared in the time that a point is arranged
+
+struct Member {
+    Box box;                // as far as clustering can move it
+    uint32_t number;        // in its collection
+    uint32_t points;
 };
 
-struct Meeting {
-    uint32_t first, second;
-    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};       // interiors and borders with each other
-    std::array<Extent, 2> shared;                           // how much of each lies in the other
+using Members = std::vector<Member>;
+using Tile = std::array<Members, 2>;        // each pair that may meet is in just one tile
 
-    std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
-};
-
-// The meetings by their pair of geometries.
-class Meetings {
-public:
-    Meetings() : slots_(1024, kNone) {}
-
-    Meeting& operator()(uint32_t first, uint32_t second) {
-        // What meets along one edge mostly meets along the next.
-        if (last_ < all_.size() && all_[last_].Pair() == std::pair(first, second)) return all_[last_];
-        uint32_t slot = SlotOf(first, second);
-        if (slots_[slot] == kNone) {
-            if (all_.size() * 2 >= slots_.size()) {
-                slots_.assign(slots_.size() * 2, kNone);
-                for (uint32_t i = 0; i < all_.size(); ++i) slots_[SlotOf(all_[i].first, all_[i].second)] = i;
-                slot = SlotOf(first, second);
-            }
-            slots_[slot] = static_cast<uint32_t>(all_.size());
-            all_.push_back({first, second, {-1, -1, -1, -1}, {}});
+Members MembersOf(std::span<const Feature> features, double margin) {
+    const auto isFinite = [](WKSPoint p) { return std::isfinite(p.x + p.y); };
+    Members members;
+    members.reserve(features.size());
+    for (uint32_t f = 0; f < features.size(); ++f) {
+        Member member{Box::Empty(), f, 0};
+        for (const Path& path : features[f].paths) {
+            if (!std::ranges::all_of(path.points, isFinite)) throw kOutOfBounds;
+            member.box.Add(Box::Round(path.points, margin));
+            member.points += static_cast<uint32_t>(path.points.size());
         }
-        last_ = slots_[slot];
-        return all_[last_];
+        if (member.points > 0) members.push_back(member);
     }
+    return members;
+}
 
-    std::vector<Meeting> Take() {
-        std::ranges::sort(all_, {}, &Meeting::Pair);
-        return std::move(all_);
+Box BoxOf(std::span<const Member> members) {
+    Box box = Box::Empty();
+    for (const Member& member : members) box.Add(member.box);
+    return box;
+}
+
+size_t PointsOf(const Members& members) {
+    size_t points = 0;
+    for (const Member& member : members) points += member.points;
+    return points;
+}
+
+size_t PointsOf(const Tile& tile) { return PointsOf(tile[0]) + PointsOf(tile[1]); }
+
+// Some members of one collection, and those of the other that come near to them.
+Tile TileOf(int collection, std::span<const Member> own, const Members& others) {
+    Tile tile;
+    tile[collection].assign(own.begin(), own.end());
+    const Box box = BoxOf(own);
+    const auto isNear = [&](const Member& other) { return other.box.Meets(box); };
+    std::ranges::copy_if(others, std::back_inserter(tile[1 - collection]), isNear);
+    return tile;
+}
+
+// Parts the collection that has more points, across its longer side.
+std::array<Tile, 2> HalvesOf(const Tile& tile) {
+    const int parted = tile[0].size() == 1 || (tile[1].size() > 1 && PointsOf(tile[1]) > PointsOf(tile[0]));
+    Members own = tile[parted];
+    const Box box = BoxOf(own);
+    const bool wide = box.x1 - box.x0 > box.y1 - box.y0;
+    const auto placeOf = [&](const Member& m) { return wide ? m.box.x0 + m.box.x1 : m.box.y0 + m.box.y1; };
+    const size_t half = own.size() / 2;
+    std::ranges::nth_element(own, own.begin() + half, {}, placeOf);
+    return {TileOf(parted, std::span(own).first(half), tile[1 - parted]),
+            TileOf(parted, std::span(own).subspan(half), tile[1 - parted])};
+}
+
+class Tiling {
+public:
+    Tiling(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second)
+        : frame_(frame), features_{first, second} {}
+
+    std::vector<RelatedPair> Run(const Watch& watch) {
+        const double margin = Grid(frame_).Tolerance() / frame_.units;
+        Divide({MembersOf(features_[0], margin), MembersOf(features_[1], margin)}, watch);
+        return std::move(pairs_);
     }
 
 private:
-    uint32_t SlotOf(uint32_t first, uint32_t second) const {
-        const uint64_t hash = (uint64_t{first} << 32 | second) * 0x9E3779B97F4A7C15;
-        const auto mask = static_cast<uint32_t>(slots_.size() - 1);
-        uint32_t slot = static_cast<uint32_t>(hash >> 32) & mask;
-        while (slots_[slot] != kNone && all_[slots_[slot]].Pair() != std::pair(first, second)) slot = (slot + 1) & mask;
-        return slot;
-    }
+    void Divide(const Tile&, const Watch&);
+    Tile RelatePlainly(const Tile&);
+    void RelateByArrangement(Tile, const Watch&);
 
-    std::vector<uint32_t> slots_;
-    std::vector<Meeting> all_;
-    uint32_t last_ = 0;
+    const Frame frame_;
+    const std::array<std::span<const Feature>, 2> features_;
+    PlainPair plain_;
+    Arrangement arrangement_{frame_};
+    std::vector<RelatedPair> pairs_;
 };
 
-class Relator {
-public:
-    Relator(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress&);
-    std::vector<RelatedPair> Run();
-
-private:
-    struct Part {
-        uint32_t geometry;
-        bool border;
-    };
-    struct End {
-        uint32_t vertex, geometry;
-        auto operator<=>(const End&) const = default;
-    };
-
-    const Arrangement::State& State() const { return arrangement_.Inner(); }
-
-    void FindEnds();
-    void FindNodes();
-    bool IsEnd(uint32_t vertex, uint32_t geometry) const {
-        return std::ranges::binary_search(ends_, End{vertex, geometry});
-    }
-    bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
-    void AddPartsOf(uint32_t edge);
-    void MeetOnFace(std::span<const uint32_t> covering);
-    void MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering);
-    void MeetAtNode(uint32_t node, std::span<const uint32_t> covering);
-    void MeetEachOther(int dimension, std::span<const uint32_t> covering);
-    Matrix MatrixOf(const Meeting&) const;
-
-    Arrangement arrangement_;
-    uint32_t split_;                            // the first geometry of the second collection
-    std::vector<Kind> kinds_;
-    std::vector<Extent> extents_;
-    std::vector<uint32_t> geometryOf_;          // by input line
-    Buckets nodes_;                             // where more happens than that a border goes on, by a face beside them
-    std::vector<End> ends_;                     // of lines, by vertex
-    Meetings meetings_;
-    std::vector<Part> parts_;                   // what runs along the edge or through the node at hand
-};
-
-Relator::Relator(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                 const Progress& progress)
-    : arrangement_(frame, Sources::All, progress), split_(static_cast<uint32_t>(first.size())) {
-    arrangement_.Inner().inputs.Reserve(first.size() + second.size());
-    for (int operand : {0, 1}) {
-        for (const Feature& given : operand ? second : first) {
-            const Feature feature = AsItRelates(frame, given);
-            arrangement_.Add(operand, feature, static_cast<uint32_t>(kinds_.size()));
-            kinds_.push_back(feature.kind);
+void Tiling::Divide(const Tile& tile, const Watch& watch) {
+    watch.At(0);
+    if (tile[0].empty() || tile[1].empty()) return;
+    const size_t points = PointsOf(tile), pairs = tile[0].size() * tile[1].size();
+    if (points > kTilePoints && pairs > 1) {
+        const std::array<Tile, 2> halves = HalvesOf(tile);
+        const double first = PointsOf(halves[0]), both = first + PointsOf(halves[1]);
+        if (both <= kMostGrowth * points) {
+            Divide(halves[0], watch.Part(0, first / both));
+            Divide(halves[1], watch.Part(first / both, 1));
+            return;
         }
     }
-    arrangement_.Build();
-    extents_.resize(kinds_.size());
-    geometryOf_.resize(State().inputs.PointCount());
-    for (const Inputs::Entry& entry : State().inputs.Entries()) {
-        std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
-    }
-    FindEnds();
-    FindNodes();
+    const bool comparesBoxes = points <= kTilePoints && pairs <= kPairsForPoint * points;
+    RelateByArrangement(comparesBoxes ? RelatePlainly(tile) : tile, watch);
 }
 
-std::vector<RelatedPair> Relator::Run() {
-    const auto visit = [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t> sides) {
-        MeetOnFace(covering);
-        for (uint32_t side : sides) {
-            if (!(side & 1)) MeetOnEdge(side >> 1, covering);
-        }
-        for (uint32_t node : nodes_[face]) MeetAtNode(node, covering);
-    };
-    WalkCovers(State(), static_cast<uint32_t>(kinds_.size()), visit);
-    std::vector<RelatedPair> pairs;
-    for (const Meeting& meeting : meetings_.Take()) {
-        pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
-    }
-    return pairs;
-}
-
-void Relator::FindEnds() {
-    for (const Inputs::Entry& entry : State().inputs.Entries()) {
-        if (entry.kind != PathKind::Line || entry.Size() == 0) continue;
-        for (uint32_t point : {entry.first, entry.Last()}) {
-            ends_.push_back({State().inputs.VertexOf(point), entry.feature});
-        }
-    }
-    // Where an even number of its parts end, a line goes on.
-    std::sort(ends_.begin(), ends_.end());
-    size_t kept = 0;
-    for (size_t i = 0, next = 0; i < ends_.size(); i = next) {
-        while (next < ends_.size() && ends_[next] == ends_[i]) ++next;
-        if ((next - i) % 2) ends_[kept++] = ends_[i];
-    }
-    ends_.resize(kept);
-}
-
-void Relator::FindNodes() {
-    std::vector<bool> isEnd(State().store.Size());
-    for (const End& end : ends_) isEnd[end.vertex] = true;
-
-    const FaceGraph& graph = State().graph;
-    std::vector<uint32_t> lone, faces(State().net.points.size(), kNone);
-    for (uint32_t n = 0; n < faces.size(); ++n) {
-        const auto star = graph.Star(n);
-        if (star.empty()) {
-            if (State().nodeMarks[n]) lone.push_back(n);
-        } else if (star.size() != 2 || State().nodeMarks[n] || isEnd[State().net.vertices[n]]) {
-            faces[n] = graph.FaceOf(star[0]);
-        }
-    }
-    const std::vector<uint32_t> around = graph.FacesRound(lone);
-    for (size_t i = 0; i < lone.size(); ++i) faces[lone[i]] = around[i];
-
-    nodes_.Fill(graph.Faces(), [&](auto put) {
-        for (uint32_t n = 0; n < faces.size(); ++n) {
-            if (faces[n] != kNone) put(faces[n], n);
-        }
-    });
-}
-
-void Relator::MeetOnFace(std::span<const uint32_t> covering) {
-    for (uint32_t a : covering) {
-        ++extents_[a].interior;
-        if (IsSecond(a)) continue;
-        for (uint32_t b : covering) {
-            if (!IsSecond(b)) continue;
-            Meeting& meeting = meetings_(a, b);
-            meeting.dimensions[0] = 2;
-            for (Extent& extent : meeting.shared) ++extent.interior;
-        }
-    }
-}
-
-// An area that has an edge twice has no border there.
-void Relator::AddPartsOf(uint32_t edge) {
-    const size_t before = parts_.size();
-    State().lists.ForEach(State().net.edges[edge].source, [&](uint32_t line, bool) {
-        const uint32_t geometry = geometryOf_[line];
-        const bool area = kinds_[geometry] == Kind::Area;
-        const auto known = std::ranges::find(parts_.begin() + before, parts_.end(), geometry, &Part::geometry);
-        if (known == parts_.end()) {
-            parts_.push_back({geometry, area});
-        } else if (area) {
-            parts_.erase(known);
-        }
-    });
-}
-
-void Relator::MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering) {
-    parts_.clear();
-    AddPartsOf(edge);
-    MeetEachOther(1, covering);
-}
-
-void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
-    parts_.clear();
-    const uint32_t vertex = State().net.vertices[node];
-    for (uint32_t side : State().graph.Star(node)) AddPartsOf(side >> 1);
-    if (State().nodeMarks[node]) {
-        const auto here = std::ranges::lower_bound(State().points, node, {}, &Arrangement::State::PointAt::node);
-        const auto add = [&](uint32_t point, bool) { parts_.push_back({geometryOf_[point], false}); };
-        State().lists.ForEach(here->source, add);
-    }
-    std::ranges::sort(parts_, {}, &Part::geometry);
-    parts_.erase(std::ranges::unique(parts_, {}, &Part::geometry).begin(), parts_.end());
-    for (Part& part : parts_) part.border |= kinds_[part.geometry] == Kind::Lines && IsEnd(vertex, part.geometry);
-    MeetEachOther(0, covering);
-}
-
-// Whatever runs here meets the parts of the other collection, and its areas that cover the place.
-void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
-    auto counts = [&](const Part& part) { return static_cast<int>(kinds_[part.geometry]) - part.border == dimension; };
-    auto meet = [&](const Part& a, const Part& b) {
-        Meeting& meeting = meetings_(a.geometry, b.geometry);
-        int8_t& entry = meeting.dimensions[a.border * 2 + b.border];
-        entry = std::max(entry, static_cast<int8_t>(dimension));
-        if (counts(a)) ++(a.border ? meeting.shared[0].border : meeting.shared[0].interior);
-        if (counts(b)) ++(b.border ? meeting.shared[1].border : meeting.shared[1].interior);
-    };
-    for (const Part& part : parts_) {
-        if (counts(part)) ++(part.border ? extents_[part.geometry].border : extents_[part.geometry].interior);
-        const bool second = IsSecond(part.geometry);
-        if (!second) {
-            for (const Part& other : parts_) {
-                if (IsSecond(other.geometry)) meet(part, other);
+// Answers with the members that have other pairs than plain ones; all pairs among these are left to do.
+Tile Tiling::RelatePlainly(const Tile& tile) {
+    std::array isLeft{std::vector<bool>(tile[0].size()), std::vector<bool>(tile[1].size())};
+    std::vector<RelatedPair> found;     // by places in the tile
+    for (uint32_t a = 0; a < tile[0].size(); ++a) {
+        for (uint32_t b = 0; b < tile[1].size(); ++b) {
+            const Member &first = tile[0][a], &second = tile[1][b];
+            if (!first.box.Meets(second.box) || (isLeft[0][a] && isLeft[1][b])) continue;
+            const auto matrix = plain_.Relate(frame_, features_[0][first.number], features_[1][second.number]);
+            if (!matrix) {
+                isLeft[0][a] = isLeft[1][b] = true;
+            } else if (Holds(Relation::Intersects, *matrix, Kind::Area, Kind::Area)) {
+                found.push_back({a, b, *matrix});
             }
         }
-        for (uint32_t area : covering) {
-            if (IsSecond(area) == second) continue;
-            const bool runsHere = std::ranges::find(parts_, area, &Part::geometry) != parts_.end();
-            if (!runsHere) second ? meet({area, false}, part) : meet(part, {area, false});
+    }
+    for (const auto& [a, b, matrix] : found) {
+        if (!isLeft[0][a] || !isLeft[1][b]) pairs_.push_back({tile[0][a].number, tile[1][b].number, matrix});
+    }
+    Tile rest;
+    for (int collection : {0, 1}) {
+        for (size_t i = 0; i < tile[collection].size(); ++i) {
+            if (isLeft[collection][i]) rest[collection].push_back(tile[collection][i]);
         }
     }
+    return rest;
 }
 
-Matrix Relator::MatrixOf(const Meeting& meeting) const {
-    auto outside = [&](int i) {     // of what the geometry's interior and border have outside the other one
-        const uint32_t geometry = i ? meeting.second : meeting.first;
-        const Extent& whole = extents_[geometry];
-        const auto kind = static_cast<int8_t>(kinds_[geometry]);
-        const int8_t interior = whole.interior > meeting.shared[i].interior ? kind : -1;
-        const int8_t border = whole.border > meeting.shared[i].border ? kind - 1 : -1;
-        return std::array{interior, border};
-    };
-    const auto& d = meeting.dimensions;
-    const auto first = outside(0), second = outside(1);
-    return {{d[0], d[1], first[0], d[2], d[3], first[1], second[0], second[1], 2}};
+void Tiling::RelateByArrangement(Tile tile, const Watch& watch) {
+    if (tile[0].empty()) return;
+    std::vector<Feature> features;
+    for (int collection : {0, 1}) {
+        std::ranges::sort(tile[collection], {}, &Member::number);       // points cluster round the earliest
+        for (const Member& member : tile[collection]) features.push_back(features_[collection][member.number]);
+    }
+    const auto split = static_cast<uint32_t>(tile[0].size());
+    for (const auto& [a, b, matrix] : RelateInOneArrangement(arrangement_, frame_, features, split, watch)) {
+        pairs_.push_back({tile[0][a].number, tile[1][b].number, matrix});
+    }
 }
 
 }  // namespace
 
 std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                                    const Progress& progress) {
-    return Relator(frame, first, second, progress).Run();
+    const Progress throttled = Throttled(progress);
+    std::vector<RelatedPair> pairs = Tiling(frame, first, second).Run(Watch(throttled));
+    std::ranges::sort(pairs, {}, [](const RelatedPair& pair) { return std::pair(pair.first, pair.second); });
+    return pairs;
 }
 
 }  // namespace ZEPH::topology

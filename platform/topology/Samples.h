@@ -127,6 +127,23 @@ inline std::vector<Points> Scratches(uint32_t count, double width, double height
     return lines;
 }
 
+// Slanting lines side by side, a metre apart.
+inline std::vector<Points> Hatch(uint32_t count) {
+    std::vector<Points> lines;
+    for (double x = 0; x < count; ++x) lines.push_back({{x, 0}, {x + 2.0 * count, 2.0 * count}});
+    return lines;
+}
+
+// Lines of different lengths from one point in all directions.
+inline std::vector<Points> Fan(uint32_t count) {
+    Source source(1);
+    std::vector<Points> lines;
+    for (uint32_t i = 0; i < count; ++i) {
+        lines.push_back({{0, 0}, Rotate({source.Between(0.1, 1) * count, 0}, 2 * std::numbers::pi * i / count)});
+    }
+    return lines;
+}
+
 // Polygons as features of one ring list each. Valid while both stay where they are.
 struct Features {
     explicit Features(const std::vector<Polygon>& polygons, bool simple = true) {

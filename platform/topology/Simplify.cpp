@@ -27,7 +27,8 @@ static bool AreRingsSound(const Arrangement::State& state) {
     return true;
 }
 
-Validity Validate(const Frame& frame, const Feature& feature) {
+static Validity ValidityOf(const Frame& frame, const Feature& feature, const Watch& watch) {
+    watch.At(0);
     Arrangement arrangement(frame);
     arrangement.Add(0, feature);
     Arrangement::State& state = arrangement.Inner();
@@ -50,18 +51,23 @@ Validity Validate(const Frame& frame, const Feature& feature) {
     }
     const size_t before = edges.size();
     state.net.Load(edges);
-    if (state.net.edges.size() != before || !state.net.IsSettled()) return Validity::NotSimple;
+    if (state.net.edges.size() != before || !state.net.IsSettled(watch)) return Validity::NotSimple;
     state.BuildGraph();
     if (feature.kind == Kind::Area && !AreRingsSound(state)) return Validity::NotSimple;
     return tooShort ? Validity::TooShort : Validity::Simple;
 }
 
-std::optional<Shape> Simplify(const Frame& frame, const Feature& feature) {
+Validity Validate(const Frame& frame, const Feature& feature, const Progress& progress) {
+    return ValidityOf(frame, feature, Watch(progress));
+}
+
+std::optional<Shape> Simplify(const Frame& frame, const Feature& feature, const Progress& progress) {
+    const Watch watch(progress);
     // A simple geometry stays as it is: each new pass through the grid could move it a little.
-    if (Validate(frame, feature) == Validity::Simple) return std::nullopt;
+    if (ValidityOf(frame, feature, watch.Part(0, 0.3)) == Validity::Simple) return std::nullopt;
     Arrangement arrangement(frame);
     arrangement.Add(0, feature);
-    arrangement.Build();
+    arrangement.Inner().Build(watch.Part(0.3, 1));
     switch (feature.kind) {
         case Kind::Area: return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1; });
         case Kind::Lines: return arrangement.Edges([](const EdgeView&) { return true; });

@@ -35,4 +35,11 @@ private:
     double from_ = 0, to_ = 1;
 };
 
+// For work in very many parts: passes on only the steps that are worth telling. `progress` has to stay.
+inline Progress Throttled(const Progress& progress) {
+    constexpr double kLeastStep = 0.005;
+    if (!progress) return {};
+    return [&progress, told = -1.0](double done) mutable { return done < told + kLeastStep || progress(told = done); };
+}
+
 }  // namespace ZEPH::topology

@@ -1,4 +1,4 @@
-#include "platform/topology/PlainClip.h"
+#include "platform/topology/PlainPair.h"
 
 #include <numeric>
 
@@ -11,14 +11,17 @@ static constexpr size_t kMostPoints = 200;      // each line meets every other: 
 static constexpr size_t kMostCrossings = 32;
 static constexpr double kClearance = 2;         // in tolerances: one, and what rounding can move two things
 
-static bool IsPlain(const Feature& feature) {
+static bool IsSmallRing(const Feature& feature) {
     if (feature.kind != Kind::Area || feature.paths.size() != 1) return false;
-    const auto& [points, z, m, ids, curves] = feature.paths[0];
-    const bool bare = z.empty() && m.empty() && ids.empty() && curves.empty();
-    return bare && points.size() > 3 && points.size() <= kMostPoints && points.front() == points.back();
+    const std::span<const WKSPoint> points = feature.paths[0].points;
+    return points.size() > 3 && points.size() <= kMostPoints && points.front() == points.back();
 }
 
-bool PlainClip::Load(Ring& ring, const Feature& feature) {
+static bool IsBare(const Path& path) {
+    return path.z.empty() && path.m.empty() && path.ids.empty() && path.curves.empty();
+}
+
+bool PlainPair::Load(Ring& ring, const Feature& feature) {
     ring.points = feature.paths[0].points;
     ring.places.resize(ring.points.size());
     ring.boxes.resize(ring.points.size() - 1);
@@ -36,13 +39,13 @@ bool PlainClip::Load(Ring& ring, const Feature& feature) {
     return narrow && (feature.simple || IsSimple(ring));
 }
 
-bool PlainClip::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
+bool PlainPair::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
     const double offset = Cross(b - a, p - a);
     return offset * offset <= clearance_ * clearance_ * SquaredDistance(a, b) &&
            Box::Round(a, b, clearance_).Meets(Box::Round(p, p, 0));
 }
 
-PlainClip::Meeting PlainClip::MeetingOf(const Ring& one, uint32_t line, const Ring& other, uint32_t otherLine) const {
+PlainPair::Meeting PlainPair::MeetingOf(const Ring& one, uint32_t line, const Ring& other, uint32_t otherLine) const {
     const GridPoint a = one.places[line], b = one.places[line + 1];
     const GridPoint c = other.places[otherLine], d = other.places[otherLine + 1];
     if (IsNear(a, c, d) || IsNear(b, c, d) || IsNear(c, a, b) || IsNear(d, a, b)) return Meeting::TooNear;
@@ -54,7 +57,7 @@ PlainClip::Meeting PlainClip::MeetingOf(const Ring& one, uint32_t line, const Ri
 
 // Lines that follow each other need no test: if one folds back on the other, the next comes too near. A triangle
 // has no such next line.
-bool PlainClip::IsSimple(const Ring& ring) const {
+bool PlainPair::IsSimple(const Ring& ring) const {
     const auto lines = static_cast<uint32_t>(ring.boxes.size());
     for (uint32_t line = 0; line < lines; ++line) {
         const Box box = ring.boxes[line];
@@ -65,7 +68,7 @@ bool PlainClip::IsSimple(const Ring& ring) const {
     return lines > 3 && RingArea(ring.places) > 0;
 }
 
-void PlainClip::AddCrossing(uint32_t first, uint32_t second) {
+void PlainPair::AddCrossing(uint32_t first, uint32_t second) {
     const GridPoint a = rings_[0].places[first], b = rings_[0].places[first + 1];
     const GridPoint c = rings_[1].places[second], d = rings_[1].places[second + 1];
     const double sideA = Cross(d - c, a - c);
@@ -73,7 +76,7 @@ void PlainClip::AddCrossing(uint32_t first, uint32_t second) {
     crossings_.push_back({{Round(place.x), Round(place.y)}, {first, second}, {}, sideA > 0, false});
 }
 
-bool PlainClip::FindCrossings() {
+bool PlainPair::FindCrossings() {
     for (int r : {0, 1}) {
         Ring& ring = rings_[r];
         ring.near.resize(ring.boxes.size());
@@ -98,7 +101,7 @@ bool PlainClip::FindCrossings() {
 }
 
 // The crossing bends its line a little, and neither may come near to the rest of the ring.
-bool PlainClip::IsClear(const Crossing& crossing, int r) const {
+bool PlainPair::IsClear(const Crossing& crossing, int r) const {
     const Ring& ring = rings_[r];
     const uint32_t own = crossing.line[r];
     const GridPoint from = ring.places[own], to = ring.places[own + 1];
@@ -112,7 +115,7 @@ bool PlainClip::IsClear(const Crossing& crossing, int r) const {
 }
 
 // Along simple rings, ways in and ways out take turns.
-bool PlainClip::SortCrossings(int r) {
+bool PlainPair::SortCrossings(int r) {
     Ring& ring = rings_[r];
     ring.crossings.resize(crossings_.size());
     std::iota(ring.crossings.begin(), ring.crossings.end(), 0);
@@ -131,8 +134,22 @@ bool PlainClip::SortCrossings(int r) {
     return true;
 }
 
+// Whether the two are plain. If so, their crossings are found and in order.
+bool PlainPair::Meet(const Frame& frame, const Feature& first, const Feature& second) {
+    if (!IsSmallRing(first) || !IsSmallRing(second)) return false;
+    grid_ = Grid(frame);
+    grid_.SetCorner(first.paths[0].points[0]);
+    clearance_ = kClearance * grid_.Tolerance();
+    if (!Load(rings_[0], first) || !Load(rings_[1], second) || !FindCrossings()) return false;
+    return crossings_.empty() || (SortCrossings(0) && SortCrossings(1));
+}
+
+bool PlainPair::LiesOutside(int r) const {
+    return LocateInRing(rings_[r].places[0], rings_[1 - r].places) == RingSide::Outside;
+}
+
 // Adds a crossing and the ring's points up to the next one, and answers with that.
-uint32_t PlainClip::Follow(uint32_t crossing, int r, bool backwards, std::vector<WKSPoint>& points) {
+uint32_t PlainPair::Follow(uint32_t crossing, int r, bool backwards, std::vector<WKSPoint>& points) {
     const Ring& ring = rings_[r];
     Crossing& here = crossings_[crossing];
     here.traced = true;
@@ -155,7 +172,7 @@ uint32_t PlainClip::Follow(uint32_t crossing, int r, bool backwards, std::vector
 
 // Both rings turn clockwise. The intersection follows each while it is inside the other; the difference follows
 // the first while it is outside, and the second backwards.
-Shape PlainClip::Trace(Operation operation) {
+Shape PlainPair::Trace(Operation operation) {
     const bool inside = operation == Operation::Intersection;
     Shape shape;
     std::vector<WKSPoint>& points = shape.points;
@@ -175,23 +192,23 @@ Shape PlainClip::Trace(Operation operation) {
     return shape;
 }
 
-std::optional<Shape> PlainClip::operator()(const Frame& frame, Operation operation, const Feature& first,
-                                           const Feature& second) {
+std::optional<Shape> PlainPair::Clip(const Frame& frame, Operation operation, const Feature& first,
+                                     const Feature& second) {
     if (operation != Operation::Intersection && operation != Operation::Difference) return std::nullopt;
-    if (!IsPlain(first) || !IsPlain(second)) return std::nullopt;
-    grid_ = Grid(frame);
-    grid_.SetCorner(first.paths[0].points[0]);
-    clearance_ = kClearance * grid_.Tolerance();
-    if (!Load(rings_[0], first) || !Load(rings_[1], second) || !FindCrossings()) return std::nullopt;
-    if (!crossings_.empty()) {
-        if (!SortCrossings(0) || !SortCrossings(1)) return std::nullopt;
-        return Trace(operation);
-    }
-    const auto liesOutside = [&](int r) {
-        return LocateInRing(rings_[r].places[0], rings_[1 - r].places) == RingSide::Outside;
-    };
-    if (operation == Operation::Intersection && liesOutside(0) && liesOutside(1)) return Shape{};
+    if (!std::ranges::all_of(first.paths, IsBare) || !std::ranges::all_of(second.paths, IsBare)) return std::nullopt;
+    if (!Meet(frame, first, second)) return std::nullopt;
+    if (!crossings_.empty()) return Trace(operation);
+    if (operation == Operation::Intersection && LiesOutside(0) && LiesOutside(1)) return Shape{};
     return std::nullopt;
+}
+
+std::optional<Matrix> PlainPair::Relate(const Frame& frame, const Feature& first, const Feature& second) {
+    constexpr Matrix kOverlapping{{2, 1, 2, 1, 0, 1, 2, 1, 2}}, kApart{{-1, -1, 2, -1, -1, 1, 2, 1, 2}};
+    constexpr Matrix kInside{{2, -1, -1, 1, -1, -1, 2, 1, 2}}, kAround{{2, 1, 2, -1, -1, 1, -1, -1, 2}};
+    if (!Meet(frame, first, second)) return std::nullopt;
+    if (!crossings_.empty()) return kOverlapping;
+    if (!LiesOutside(0)) return kInside;
+    return LiesOutside(1) ? kApart : kAround;
 }
 
 }  // namespace ZEPH::topology

@@ -1,18 +1,20 @@
-// The intersection or difference of two small simple rings that cross each other plainly: no corner and no crossing
-// comes near to anything else. Nothing is to be clustered then, and the result is a walk from crossing to crossing,
-// which takes a fraction of the time of an arrangement. Most pairs of parcels are like that.
+// Two small simple rings that cross each other plainly: no corner and no crossing comes near to anything else. Nothing
+// is to be clustered then. How they lie to each other is plain to see, and their intersection or difference is a walk
+// from crossing to crossing, which takes a fraction of the time of an arrangement. Most pairs of parcels are like that.
 
 #pragma once
 
 #include "platform/topology/Box.h"
 #include "platform/topology/Overlay.h"
+#include "platform/topology/Relate.h"
 
 namespace ZEPH::topology {
 
-class PlainClip {
+class PlainPair {
 public:
-    // Nothing for whatever needs an arrangement.
-    std::optional<Shape> operator()(const Frame&, Operation, const Feature& first, const Feature& second);
+    // Both answer with nothing for whatever needs an arrangement.
+    std::optional<Shape> Clip(const Frame&, Operation, const Feature& first, const Feature& second);
+    std::optional<Matrix> Relate(const Frame&, const Feature& first, const Feature& second);
 
 private:
     struct Ring {
@@ -40,6 +42,8 @@ private:
     bool FindCrossings();
     bool IsClear(const Crossing&, int ring) const;
     bool SortCrossings(int ring);
+    bool Meet(const Frame&, const Feature& first, const Feature& second);
+    bool LiesOutside(int ring) const;       // of the other, where they do not cross
     uint32_t Follow(uint32_t crossing, int ring, bool backwards, std::vector<WKSPoint>& points);
     Shape Trace(Operation);
 

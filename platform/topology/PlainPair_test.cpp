@@ -1,4 +1,4 @@
-#include "platform/topology/PlainClip.h"
+#include "platform/topology/PlainPair.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 namespace ZEPH::topology {
 
 // Stars of a few dozen to some thousand tolerances, so that many pairs are not plain.
-TEST(PlainClip, AnswersAsAnArrangementOrNotAtAll) {
+TEST(PlainPair, AnswersAsAnArrangementOrNotAtAll) {
     constexpr Frame kWhole{0, 0, 1, 10};
     oracle::Start();
     samples::Source source(1);
@@ -24,7 +24,7 @@ TEST(PlainClip, AnswersAsAnArrangementOrNotAtAll) {
         return ring;
     };
     int plain = 0, refused = 0;
-    PlainClip clip;
+    PlainPair clip;
     for (int run = 0; run < 2000; ++run) {
         const double radius = std::exp(source.Between(6, 10));
         const samples::Points first = star(radius), second = star(radius);
