@@ -24,14 +24,14 @@ TEST(PlainPair, AnswersAsAnArrangementOrNotAtAll) {
         return ring;
     };
     int plain = 0, refused = 0;
-    PlainPair clip;
+    PlainPair pair;
     for (int run = 0; run < 2000; ++run) {
         const double radius = std::exp(source.Between(6, 10));
         const samples::Points first = star(radius), second = star(radius);
         const Path paths[] = {{first}, {second}};
         const Feature a{Kind::Area, {paths, 1}}, b{Kind::Area, {paths + 1, 1}};
         const Operation operation = run % 2 ? Operation::Intersection : Operation::Difference;
-        const auto shape = clip(kWhole, operation, a, b);
+        const auto shape = pair.Clip(kWhole, operation, a, b);
         ++(shape ? plain : refused);
         if (!shape) continue;
         const Feature withNothing[] = {b, {Kind::Points, {}}};      // which takes an arrangement
