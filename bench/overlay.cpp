@@ -205,7 +205,9 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
     }
 }
 
-void BothLayers(benchmark::internal::Benchmark* run) { run->Arg(kShifted)->Arg(kItself)->Unit(benchmark::kMillisecond); }
+void BothLayers(benchmark::internal::Benchmark* run) {
+    run->Arg(kShifted)->Arg(kItself)->Unit(benchmark::kMillisecond);
+}
 
 BENCHMARK_CAPTURE(RelatedPairs_Core, known_simple, true)->Apply(BothLayers);
 BENCHMARK_CAPTURE(RelatedPairs_Core, unknown, false)->Apply(BothLayers);

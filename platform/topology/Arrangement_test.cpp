@@ -79,6 +79,17 @@ TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
     }
 }
 
+// The boxes of the hatch all overlap, so it is searched in bundles.
+TEST(Arrangement, FindsEveryCrossingOfAHatch) {
+    constexpr uint32_t kLines = 2000;
+    std::vector<samples::Points> lines = samples::Hatch(kLines);
+    lines.push_back({{0, kLines}, {3 * kLines, kLines}});
+    Arrangement arrangement(samples::kFrame);
+    for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
+    arrangement.Build();
+    EXPECT_EQ(arrangement.EdgeCount(), 2 * kLines + kLines + 1);
+}
+
 // The crossing of two lines that follow each other with a small gap is none, whatever rounding says.
 TEST(Arrangement, SettlesLongEdgesInOneLine) {
     const samples::Points line{{-1038961044, 1558441567}, {-6, 9}, {0, 0}, {1818181812, -2727272718}};

@@ -118,6 +118,20 @@ TEST(Buffer, StylesMatchTheOracle) {
 }
 
 // Two overlapping discs and a square with a round hole, all in one: arcs survive the union and know their turn.
+// The mitred buffer of a regular polygon is a larger one, however short its sides are beside the distance.
+TEST(Buffer, MitresFarAboveTheSpacingOfPoints) {
+    constexpr int kSides = 200;
+    constexpr double kRadius = 10, kDistance = 50;
+    samples::Points ring;
+    for (int i = 0; i <= kSides; ++i) ring.push_back(Rotate({kRadius, 0}, -2 * pi * (i % kSides) / kSides));
+    const Path path{ring};
+    const double apothem = kRadius * std::cos(pi / kSides) + kDistance;
+    for (Kind kind : {Kind::Area, Kind::Lines}) {
+        const Shape buffer = Buffers(kFine, {.joins = Join::Mitre}).Make({kind, {&path, 1}}, kDistance).shape;
+        EXPECT_NEAR(AreaOf(buffer), kSides * apothem * apothem * std::tan(pi / kSides), 0.01);
+    }
+}
+
 TEST(Buffer, ArcsAreRuns) {
     const samples::Points centres{{0, 0}, {3, 0}};
     const samples::Points shell{{20, 0}, {20, 20}, {40, 20}, {40, 0}}, hole{{29, 9}, {31, 9}, {31, 11}, {29, 11}};

@@ -89,7 +89,7 @@ public:
 
 private:
     void Divide(const Tile&, const Watch&);
-    Tile RelatePlainly(const Tile&);
+    Tile RelatePlainly(const Tile&, const Watch&);
     void RelateByArrangement(Tile, const Watch&);
 
     const Frame frame_;
@@ -113,14 +113,16 @@ void Tiling::Divide(const Tile& tile, const Watch& watch) {
         }
     }
     const bool comparesBoxes = points <= kTilePoints && pairs <= kPairsForPoint * points;
-    RelateByArrangement(comparesBoxes ? RelatePlainly(tile) : tile, watch);
+    if (!comparesBoxes) return RelateByArrangement(tile, watch);
+    RelateByArrangement(RelatePlainly(tile, watch.Part(0, 0.5)), watch.Part(0.5, 1));
 }
 
 // Answers with the members that have other pairs than plain ones; all pairs among these are left to do.
-Tile Tiling::RelatePlainly(const Tile& tile) {
+Tile Tiling::RelatePlainly(const Tile& tile, const Watch& watch) {
     std::array isLeft{std::vector<bool>(tile[0].size()), std::vector<bool>(tile[1].size())};
     std::vector<RelatedPair> found;     // by places in the tile
     for (uint32_t a = 0; a < tile[0].size(); ++a) {
+        watch.At(static_cast<double>(a) / tile[0].size());
         for (uint32_t b = 0; b < tile[1].size(); ++b) {
             const Member &first = tile[0][a], &second = tile[1][b];
             if (!first.box.Meets(second.box) || (isLeft[0][a] && isLeft[1][b])) continue;

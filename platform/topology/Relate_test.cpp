@@ -49,6 +49,24 @@ TEST(Relate, WhatIsSmallerThanTheToleranceIsAPoint) {
     }
 }
 
+TEST(Relate, AnAreaThinnerThanTheToleranceIsALine) {
+    const samples::Points square{{0, 0}, {0, 10}, {10, 10}, {10, 0}}, sliver{{2, 5}, {2, 5.0004}, {8, 5.0004}, {8, 5}};
+    const Path paths[] = {{sliver}, {square}};
+    const Feature first{Kind::Area, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
+    EXPECT_TRUE(Relate(samples::kFrame, {&first, 1}, {&second, 1}).Matches("1FF*FF212"));
+    EXPECT_TRUE(RelateAll(samples::kFrame, {&first, 1}, {&second, 1}).at(0).matrix.Matches("1FF*FF212"));
+}
+
+// Too many points for one tile. Each parcel meets itself and the eight round it.
+TEST(Relate, NoPairIsLostOrDoubledBetweenTiles) {
+    constexpr uint32_t kSide = 40;
+    const std::vector<samples::Polygon> points = samples::Parcels(kSide, 2);
+    const samples::Features parcels(points);
+    const std::vector<RelatedPair> pairs = RelateAll(samples::kFrame, parcels.all, parcels.all);
+    EXPECT_EQ(pairs.size(), (3 * kSide - 2) * (3 * kSide - 2));
+    for (const auto& [a, b, matrix] : pairs) ASSERT_TRUE(matrix.Matches(a == b ? "2FFF1FFF2" : "FF2FT1212")) << a;
+}
+
 TEST(Relate, RelationsAndPatterns) {
     using enum Relation;
     const auto holding = [](const char* text, Kind first, Kind second) {
