@@ -20,32 +20,10 @@ HRESULT CircularArc::Take(const CircularArcCore& core, IPoint* from, IPoint* to)
         SetEmpty();
         return Report<IConstructCircularArc>(kUnsuitableParameters);
     }
-    const VertexAttributeRecord fromValues = from ? AttributesOf(from) : VertexAttributeRecord{};
-    const VertexAttributeRecord toValues = to ? AttributesOf(to) : VertexAttributeRecord{};
-    core_ = core;
-    PutValues(attributes_.from, fromValues);
-    PutValues(attributes_.to, toValues);
-    return S_OK;
+    return CircularArcShell::Take(core, from, to);
 }
 
 // ICurve3
-
-HRESULT CircularArc::PutEnd(IPoint* point, bool movesFrom) {
-    if (!point) return E_POINTER;
-    if (core_.IsEmpty()) return ReportEmpty();
-    const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return SetEmpty();
-    if (!std::isfinite(p.x + p.y)) return Report<ICurve>(kUnsuitableParameters);
-    core_ = WithEndAt(core_, p, movesFrom, Scope().xy);
-    PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
-    return S_OK;
-}
-
-HRESULT CircularArc::PutEndPoints(IPoint* from, IPoint* to) {
-    if (!from || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q), from, to);
-}
 
 HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
     if (!point || core_.IsEmpty() || core_.form == Form::Line) {
@@ -79,6 +57,14 @@ HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* re
     core_.WriteRecord(static_cast<uint8_t*>(record), withInteriorPoint != VARIANT_FALSE);
     *size = CircularArcCore::kRecordSize;
     return S_OK;
+}
+
+// IClone
+
+HRESULT CircularArc::Assign(IClone* source) {
+    const HRESULT result = AssignValues(source);
+    if (Succeeded(result)) core_.interior = kEmptyPoint;      // only a clone goes by the same point
+    return result;
 }
 
 // ICircularArc

@@ -9,14 +9,15 @@
 #pragma once
 
 #include "geometry/CircularArcConstructionForms.h"
-#include "geometry/SegmentObject.h"
+#include "geometry/SegmentArcForms.h"
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
 
 class CircularArc;
-using CircularArcShell = SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3,
-                                       ISegmentZ, IWin32Shape, IWkbSegment>;
+using CircularArcShell =
+    SegmentArcForms<SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3,
+                                  ISegmentZ, IWin32Shape, IWkbSegment>>;
 
 class CircularArc final : public CircularArcConstructionForms<CircularArcShell> {
 public:
@@ -28,9 +29,6 @@ public:
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
-    HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
-    HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
-    HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override;
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                          ILine* tangent) override;
@@ -41,12 +39,11 @@ public:
                                 ISegment** pieces) override;
     HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
     HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
-    HRESULT ShiftAcrossPeriod(double longitude) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
     HRESULT QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) override;
 
-    HRESULT Assign(IClone* source) override { return AssignValues(source); }
+    HRESULT Assign(IClone* source) override;
 
     HRESULT Move(double dx, double dy) override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
@@ -106,11 +103,14 @@ public:
 
     // Places are told more finely than the spatial reference tells them apart.
     ToleranceScope PlaceScope() const { return ToleranceScope(nullptr, core_.Size()); }
+    CircularArcCore Between(const WKSPoint& from, const WKSPoint& to) const { return WithEnds(core_, from, to); }
+    static CircularArcCore Torn(const WKSPoint& from, const WKSPoint& to) { return StraightArc(from, to); }
 
 private:
-    HRESULT PutEnd(IPoint* point, bool movesFrom);
+    friend CircularArcShell;
+
     HRESULT PutEndAngle(double angle, bool movesFrom);
-    // The ends take the values of the points; without a point there are none.
+    // Ends that are not finite make no arc.
     HRESULT Take(const CircularArcCore& core, IPoint* from, IPoint* to);
 
     template <class Make>

@@ -150,10 +150,12 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
         if (closes) return WithEnds(arc, p, p);
         const double reach = Distance(p, arc.center);
         const double radius = arc.radius > reach ? arc.radius : (arc.radius + reach) / 2;
-        return between([&](const WKSPoint& from, const WKSPoint& to) {
+        CircularArcCore opened = between([&](const WKSPoint& from, const WKSPoint& to) {
             return ArcOfRadius(from, to, arc.IsCounterClockwise(), radius, false, tolerance)
                 .value_or(StraightArc(from, to));
         });
+        opened.InheritInterior(arc);
+        return opened;
     }
     if (arc.form == Form::Line && tolerance * tolerance >= ProjectOnLine(p, arc.from, arc.to).squaredDistance) {
         return between(StraightArc);
@@ -162,6 +164,7 @@ CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool mo
     const WKSPoint leaving = movesFrom ? -1 * arc.DirectionAt(1) : arc.DirectionAt(0);
     CircularArcCore changed = ArcLeavingAlong(leaving, fixed, p, tolerance);
     if (movesFrom) changed.Reverse();
+    changed.InheritInterior(arc);
     return changed;
 }
 

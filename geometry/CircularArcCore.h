@@ -49,6 +49,7 @@ struct CircularArcCore {
     double RatioAt(double parameter) const { return parameter; }
     WKSPoint PointAt(double parameter) const;
     WKSPoint DirectionAt(double parameter) const;
+    WKSPoint VelocityAt(double parameter) const { return Length() * DirectionAt(parameter); }
     double CurvatureAt(double) const { return form == Form::Line ? 0 : (IsCounterClockwise() ? 1 : -1) / radius; }
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
@@ -72,6 +73,11 @@ struct CircularArcCore {
         sweep = std::copysign(2 * std::numbers::pi - std::abs(sweep), -sweep);
         interior = kEmptyPoint;
     }
+    void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {    // that differ by no more than rounding
+        from = newFrom;
+        to = newTo;
+    }
+    void InheritInterior(const CircularArcCore& older);               // its nearest place, unless that is an end
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
 

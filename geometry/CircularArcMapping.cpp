@@ -1,5 +1,7 @@
+#include <array>
+
 #include "geometry/CircularArc.h"
-#include "zeph/Transformations.h"
+#include "geometry/CurveDrawing.h"
 
 namespace ZEPH {
 
@@ -24,24 +26,6 @@ HRESULT CircularArc::SnapToSpatialReference() {
     const bool moves = from != core_.from || to != core_.to;
     core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to);
     if (core_.form == Form::Arc && from != to && Scope().xy >= core_.height) core_ = StraightArc(from, to);
-    return result;
-}
-
-// ITopologicalSegment
-
-// An arc that is torn apart becomes a line.
-HRESULT CircularArc::ShiftAcrossPeriod(double longitude) {
-    WKSPoint ends[] = {core_.from, core_.to};
-    const HRESULT result = ShiftVertices(ends, longitude);
-    if (Failed(result)) return result;
-    const bool movesFrom = ends[0] != core_.from, movesTo = ends[1] != core_.to;
-    if (movesFrom != movesTo) {
-        core_ = StraightArc(ends[0], ends[1]);
-    } else if (movesFrom) {
-        core_.Move(ends[0].x - core_.from.x, 0);
-        core_.from = ends[0];
-        core_.to = ends[1];
-    }
     return result;
 }
 
@@ -91,33 +75,7 @@ HRESULT CircularArc::Transform(TransformDirection direction, ITransformation* tr
 
 // IWin32Shape
 
-namespace {
-
-// What a screen draws: a pie of the square about a circle, or a line.
-struct ArcRecord {
-    enum Kind : int32_t { Line = 2, Clockwise = 6, CounterClockwise = 7 };
-
-    int32_t kind, left, top, right, bottom, fromX, fromY, toX, toY;
-};
-struct LineRecord {
-    int32_t kind, count, fromX, fromY, toX, toY;
-};
-
-int32_t Saturated(double value) { return ToInt32(Clamp(std::round(value), INT32_MIN, INT32_MAX)); }
-
-// The ends of a line are where the display says; they must agree with those of the lines around it.
-LineRecord EndsOnScreen(const CircularArcCore& arc, ITransformation* display) {
-    const WKSPoint &from = arc.from, &to = arc.to;
-    int32_t ends[] = {Saturated(from.x), Saturated(from.y), Saturated(to.x), Saturated(to.y)};
-    if (display) {
-        const double places[] = {from.x, from.y, to.x, to.y};
-        Check(display->TransformToDevicePoints(TransformDirection::Forward, 2, places, ends));
-    }
-    return {ArcRecord::Line, 2, ends[0], ends[1], ends[2], ends[3]};
-}
-
-}  // namespace
-
+// A screen draws a pie of the square about the circle, or a line.
 HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
                                      VARIANT_BOOL, VARIANT_BOOL*) {
     if (!size || !buffer || !*buffer) return E_POINTER;
@@ -133,21 +91,20 @@ HRESULT CircularArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint3
             if (drawn.IsEmpty()) return S_OK;
             if (drawn.radius > 1e8) drawn = StraightArc(drawn.from, drawn.to);
         }
-        const LineRecord line = EndsOnScreen(drawn, isLine ? display : nullptr);
-        const double width = std::abs(static_cast<double>(line.fromX) - line.toX);
-        const double extent = std::max(width, std::abs(static_cast<double>(line.fromY) - line.toY));
+        // The ends of a line are where the display says; they must agree with those of the lines around it.
+        LinesRecord<2> line;
+        PutOnDevice(isLine ? display : nullptr, std::array{drawn.from, drawn.to}, line.points);
+        const auto& [from, to] = line.points;
+        const double extent = std::max(std::abs(1.0 * from.x - to.x), std::abs(1.0 * from.y - to.y));
         const bool isFlat = drawn.form == Form::Line || (extent < 11 && drawn.height < 0.5);
         if (extent == 0 && (isFlat || drawn.IsMinor())) return S_OK;
-        if (isFlat) {
-            std::memcpy(*buffer, &line, *size = sizeof line);
-            return S_OK;
-        }
-        const ArcRecord arc{core_.IsCounterClockwise() ? ArcRecord::CounterClockwise : ArcRecord::Clockwise,
-                            Saturated(drawn.center.x - drawn.radius), Saturated(drawn.center.y + drawn.radius),
-                            Saturated(drawn.center.x + drawn.radius), Saturated(drawn.center.y - drawn.radius),
-                            line.fromX, line.fromY, line.toX, line.toY};
-        std::memcpy(*buffer, &arc, *size = sizeof arc);
-        return S_OK;
+        if (isFlat) return GiveDrawing(line, size, *buffer);
+
+        const WKSPoint toCorner{-drawn.radius, drawn.radius};
+        const WKSPoint points[] = {drawn.center + toCorner, drawn.center - toCorner, drawn.from, drawn.to};
+        PieRecord pie{core_.IsCounterClockwise() ? PieRecord::CounterClockwise : PieRecord::Clockwise, {}};
+        PutOnDevice(nullptr, points, pie.points);
+        return GiveDrawing(pie, size, *buffer);
     });
 }
 

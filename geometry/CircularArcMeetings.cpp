@@ -9,8 +9,8 @@
 #include <optional>
 #include <span>
 
-#include "geometry/BorderPlaces.h"
 #include "geometry/CircularArcCore.h"
+#include "geometry/CurvePlaces.h"
 #include "geometry/CurveRelations.h"
 
 namespace ZEPH {
@@ -373,24 +373,7 @@ bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& 
 BorderCrossings CircularArcCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
                                              const Tolerances& tolerances) const {
     if (IsLine(*this)) return ChordOf(*this).CrossBorder(rectangle, keepsBorder, tolerances);
-    const WKSEnvelope inner = Expanded(rectangle, HasValue(tolerances.xy) ? -tolerances.xy : 0), extent = Envelope();
-    BorderCrossings crossings;
-    if (form == Form::Arc && !Disjoint(extent, inner) && !Contains(inner, extent)) {
-        double places[8];
-        int count = 0;
-        for (int side = 0; side < 4; ++side) {
-            const WKSPoint along = side % 2 == 0 ? WKSPoint{0, 1} : WKSPoint{1, 0};
-            const CommonPoints common = MeetCircle(*this, {Corner(rectangle, side), along, radius}, false, 0);
-            for (int i = 0; i < common.count; ++i) {
-                const double parameter = ParameterTowards(common.points[i], Extension::None);
-                if (parameter > 0 && parameter < 1) places[count++] = parameter;
-            }
-        }
-        std::sort(places, places + count);
-        crossings = PassBorder(*this, {places, places + count}, rectangle, tolerances);
-    }
-    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
-    return crossings;
+    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::RoundTheBorder, tolerances);
 }
 
 }  // namespace ZEPH

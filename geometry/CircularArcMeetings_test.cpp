@@ -184,10 +184,11 @@ TEST(CircularArcMeetings, Rectangles) {
     const WKSEnvelope box{0, 0, 10, 10};
     const struct { const char* name; CircularArcCore arc; std::vector<double> ratios, along; } cases[] = {
         {"within", ArcOfAngles({5, 5}, 4, 0, 2 * pi), {}, {}},
-        {"touching all sides from within", ArcOfAngles({5, 5}, 5, pi / 4, 2 * pi), {}, {}},
+        {"touches from within count twice", ArcOfAngles({5, 5}, 5, pi / 4, 2 * pi),
+         {0.375, 0.375, 0.125, 0.125, 0.875, 0.875, 0.625, 0.625}, {5, 5, 15, 15, 25, 25, 35, 35}},
         {"round about it", ArcOfAngles({5, 5}, 9, 0, 2 * pi), {}, {}},
         {"in at the left, out at the top", ArcOfAngles({0, 10}, 5, -pi, 2 * pi), {0.25, 0.5}, {5, 15}},
-        {"over one side and back", ArcOfAngles({5, 10}, 2, -pi / 2, 2 * pi), {0.25, 0.75}, {17, 13}},
+        {"over one side and back", ArcOfAngles({5, 10}, 2, -pi / 2, 2 * pi), {0.75, 0.25}, {13, 17}},
         {"out of it", ArcOfAngles({5, 10}, 2, -pi / 2, pi), {0.5}, {17}},
         {"starting on the border", ArcOfAngles({10, 5}, 2, pi / 2, pi), {0, 1}, {23, 27}},
     };
@@ -196,11 +197,8 @@ TEST(CircularArcMeetings, Rectangles) {
         const BorderCrossings found = c.arc.CrossBorder(box, false, InForce(0.001));
         ASSERT_EQ(found.count, static_cast<int>(c.ratios.size()));
         for (int i = 0; i < found.count; ++i) {
-            const auto expected = std::ranges::find_if(
-                c.along, [&](double along) { return std::abs(along - found.boundaryDistances[i]) < 1e-9; });
-            ASSERT_NE(expected, c.along.end()) << found.boundaryDistances[i];
-            EXPECT_NEAR(found.ratios[i], c.ratios[expected - c.along.begin()], 1e-12);
-            EXPECT_TRUE(i == 0 || found.boundaryDistances[i - 1] < found.boundaryDistances[i]);
+            EXPECT_NEAR(found.boundaryDistances[i], c.along[i], 1e-9);
+            EXPECT_NEAR(found.ratios[i], c.ratios[i], 1e-12);
         }
     }
 }

@@ -10,10 +10,14 @@ using Form = CircularArcCore::Form;
 
 // ICurve, ISegment
 
-// An arc that is a point has only its angles to share out: any distance takes all of them.
 HRESULT CircularArc::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) {
-    if (asRatio || core_.form != Form::Point) return SegmentObject::GetSubcurve(from, to, asRatio, subcurve);
-    return SegmentObject::GetSubcurve(from > 0 ? 1 : 0, to > 0 ? 1 : 0, VARIANT_TRUE, subcurve);
+    // An arc that is a point has only its angles to share out: any distance takes all of them.
+    if (!asRatio && core_.form == Form::Point) {
+        return SegmentObject::GetSubcurve(from > 0 ? 1 : 0, to > 0 ? 1 : 0, VARIANT_TRUE, subcurve);
+    }
+    const HRESULT result = SegmentObject::GetSubcurve(from, to, asRatio, subcurve);
+    if (Succeeded(result)) Own<CircularArc>(*subcurve)->core_.InheritInterior(core_);
+    return result;
 }
 
 HRESULT CircularArc::SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) {

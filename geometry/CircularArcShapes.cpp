@@ -189,6 +189,12 @@ CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const Segmen
                   extent < pi / 2 ? Extent::Minor : extent > 3 * pi / 2 ? Extent::Major : Extent::AsCenterLies);
 }
 
+void CircularArcCore::InheritInterior(const CircularArcCore& older) {
+    if (form != Form::Arc || !HasValue(older.interior.x)) return;
+    const NearestPlace nearest = Nearest(older.interior, Extension::None, {});
+    if (nearest.parameter > 0 && nearest.parameter < 1) interior = nearest.point;
+}
+
 void CircularArcCore::Move(double dx, double dy) {
     for (WKSPoint* p : {&from, &to, &center, &interior}) *p = *p + WKSPoint{dx, dy};
 }

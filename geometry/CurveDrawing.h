@@ -17,6 +17,19 @@ struct DevicePoint {
     friend bool operator==(const DevicePoint&, const DevicePoint&) = default;
 };
 
+// Lines from point to point.
+template <int32_t Count>
+struct LinesRecord {
+    int32_t kind = 2, count = Count;
+    DevicePoint points[Count];
+};
+
+// A part of the ellipse in an upright rectangle.
+struct PieRecord {
+    enum Kind : int32_t { Clockwise = 6, CounterClockwise = 7 } kind;
+    DevicePoint points[4];             // opposite corners, then the ends
+};
+
 // Without a display, the nearest integers. Throws what the display fails with.
 inline void PutOnDevice(ITransformation* display, std::span<const WKSPoint> points, DevicePoint* out) {
     if (display) {

@@ -1,6 +1,6 @@
-// Places that Bezier curves and elliptic arcs find alike: on their tangents, on lines along the axes, and on the border
-// of a rectangle; and how both follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter),
-// the derivative of PointAt.
+// Places that curves of several kinds find alike: on their tangents, on lines along the axes, and on the border of a
+// rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
+// derivative of PointAt.
 
 #pragma once
 

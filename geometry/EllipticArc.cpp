@@ -49,32 +49,6 @@ static Ellipse EllipseOf(const WKSPoint& center, double semiMajor, double ratio,
     return {center, semiMajor, ratio, rotation};
 }
 
-HRESULT EllipticArc::Take(const EllipticArcCore& core, IPoint* from, IPoint* to) {
-    const VertexAttributeRecord fromValues = AttributesOf(from), toValues = AttributesOf(to);
-    core_ = core;
-    PutValues(attributes_.from, fromValues);
-    PutValues(attributes_.to, toValues);
-    return S_OK;
-}
-
-// ICurve3
-
-HRESULT EllipticArc::PutEnd(IPoint* point, bool movesFrom) {
-    if (!point) return E_POINTER;
-    if (core_.IsEmpty()) return ReportEmpty();
-    const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return SetEmpty();
-    core_ = WithEndAt(core_, p, movesFrom, Scope().xy);
-    PutValues(movesFrom ? attributes_.from : attributes_.to, AttributesOf(point));
-    return S_OK;
-}
-
-HRESULT EllipticArc::PutEndPoints(IPoint* from, IPoint* to) {
-    if (!from || !to) return E_POINTER;
-    const WKSPoint p = PositionOf(from), q = PositionOf(to);
-    return ZEPH::IsEmpty(p) || ZEPH::IsEmpty(q) ? SetEmpty() : Take(WithEnds(core_, p, q, Scope().xy), from, to);
-}
-
 // IEllipticArc
 
 HRESULT EllipticArc::QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to,

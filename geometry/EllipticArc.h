@@ -9,25 +9,23 @@
 
 #include "geometry/CurvePlaces.h"
 #include "geometry/EllipticArcFitting.h"
-#include "geometry/SegmentObject.h"
+#include "geometry/SegmentArcForms.h"
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
 
-class EllipticArc final : public SegmentObject<EllipticArc, EllipticArcCore, IEllipticArc, IConstructEllipticArc,
-                                               ICurve3, ISegmentZ, IWin32Shape, IWkbSegment> {
+class EllipticArc final
+    : public SegmentArcForms<SegmentObject<EllipticArc, EllipticArcCore, IEllipticArc, IConstructEllipticArc, ICurve3,
+                                           ISegmentZ, IWin32Shape, IWkbSegment>> {
 public:
     static constexpr ClassInfo kClass{CLSID_EllipticArc, u"EllipticArc", u"\"zeph.EllipticArc\""};
     static constexpr uint64_t kMemoryEstimate = 352;     // what callers have always been told for an arc
 
-    using SegmentObject::SegmentObject;
+    using SegmentArcForms::SegmentArcForms;
 
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
 
-    HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
-    HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
-    HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
     HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) override;
     HRESULT ReverseOrientation() override {
         return core_.IsEmpty() ? ReportEmpty() : SegmentObject::ReverseOrientation();
@@ -50,7 +48,6 @@ public:
                                    double toRatio, double* distance, double* position, WKSPoint* farthest) override;
     HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
 
-    HRESULT ShiftAcrossPeriod(double longitude) override;
     HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
     HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
                            int32_t* overlapCase) override;
@@ -120,14 +117,14 @@ public:
     }
     std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
     CurveCuts MonotoneCuts() const;
+    EllipticArcCore Between(const WKSPoint& from, const WKSPoint& to) { return WithEnds(core_, from, to, Scope().xy); }
+    // It has been stretched round the globe with its chord, and comes back with it.
+    EllipticArcCore Torn(const WKSPoint& from, const WKSPoint& to) const { return WithEnds(core_, from, to); }
 
 private:
     HRESULT CheckFirstCut(double distance, VARIANT_BOOL asRatio) const;
-    HRESULT PutEnd(IPoint* point, bool movesFrom);
     HRESULT PutEndAngle(double angle, VARIANT_BOOL relativeToAxis, bool movesFrom);
     HRESULT GiveAngle(double* angle, double parameter, VARIANT_BOOL relativeToAxis) const;
-    // The ends take the values of the points; without a point there are none.
-    HRESULT Take(const EllipticArcCore& core, IPoint* from, IPoint* to);
 
     HRESULT ReportNone() const { return Report<IEllipticArc>(kEmptyGeometry); }
     HRESULT AnswerOf(VARIANT_BOOL* answer, bool value) const {

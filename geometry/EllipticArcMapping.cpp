@@ -42,22 +42,6 @@ HRESULT EllipticArc::SnapToSpatialReference() {
     return result;
 }
 
-// ITopologicalSegment
-
-// An arc that was torn apart has been stretched round the globe with its chord, and comes back with it.
-HRESULT EllipticArc::ShiftAcrossPeriod(double longitude) {
-    WKSPoint ends[] = {core_.from, core_.to};
-    const HRESULT result = ShiftVertices(ends, longitude);
-    if (Failed(result) || core_.IsEmpty()) return result;
-    if (ends[0] != core_.from && ends[1] != core_.to) {
-        core_.Move(ends[0].x - core_.from.x, 0);
-        core_.PutEnds(ends[0], ends[1]);
-    } else {
-        core_ = WithEnds(core_, ends[0], ends[1]);
-    }
-    return result;
-}
-
 // ITransform2D
 
 HRESULT EllipticArc::Move(double dx, double dy) {
@@ -117,12 +101,6 @@ HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* tr
 
 namespace {
 
-// Lines from point to point.
-template <int32_t Count>
-struct LinesRecord {
-    int32_t kind = 2, count = Count;
-    DevicePoint points[Count];
-};
 template <int32_t Count>
 LinesRecord<Count> LinesAlong(const EllipticArcCore& arc, ITransformation* display) {
     WKSPoint points[Count];
@@ -132,11 +110,6 @@ LinesRecord<Count> LinesAlong(const EllipticArcCore& arc, ITransformation* displ
     return record;
 }
 
-// A part of the ellipse in an upright rectangle.
-struct PieRecord {
-    enum Kind : int32_t { Clockwise = 6, CounterClockwise = 7 } kind;
-    DevicePoint points[4];             // opposite corners, then the ends
-};
 PieRecord PieOf(const EllipticArcCore& arc, bool isUpright, ITransformation* display) {
     const Ellipse& ellipse = arc.ellipse;
     WKSPoint toCorner{-ellipse.semiMajor, ellipse.SemiMinor()};

@@ -16,6 +16,12 @@ void Line::operator delete(void* memory) { BlockCache<sizeof(Line)>::Give(memory
 
 // IGeometry
 
+// The other three numbers stay, and can still be read as plain coordinates.
+HRESULT Line::SetEmpty() {
+    core_.from.x = kNoValue;
+    return ClearAttributeValues(kVertexZ | kVertexM | kVertexID);
+}
+
 HRESULT Line::SnapToSpatialReference() {
     WKSPoint ends[] = {core_.from, core_.to};
     const HRESULT result = SnapVertices(ends);
@@ -46,6 +52,13 @@ HRESULT Line::PutToPoint(IPoint* point) {
 }
 
 // ISegment, ITopologicalSegment
+
+// Not even an empty line bends.
+HRESULT Line::QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) {
+    if (!curvature) return E_POINTER;
+    *curvature = 0;
+    return unitNormal ? QueryNormal(Extension::BothCurves, distance, asRatio, 1, unitNormal) : S_OK;
+}
 
 HRESULT Line::Densify(int32_t count, double, int32_t* outCount, ILine** lines) {
     if (!outCount || !lines) return E_POINTER;

@@ -21,12 +21,14 @@ public:
     static void* operator new(size_t);
     static void operator delete(void* memory);
 
+    HRESULT SetEmpty() override;
     HRESULT SnapToSpatialReference() override;
 
     HRESULT PutFromPoint(IPoint* point) override;
     HRESULT PutToPoint(IPoint* point) override;
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override { return PutCoords(from, to); }
 
+    HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) override;
     HRESULT Densify(int32_t count, double maxDeviation, int32_t* outCount, ILine** lines) override;
     HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start, double end,
                                    double* distance, double* position, WKSPoint* farthest) override;

@@ -15,7 +15,7 @@ namespace ZEPH {
 struct LineCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::Line;
 
-    WKSPoint from = kEmptyPoint, to = kEmptyPoint;
+    WKSPoint from{kNoValue, 0}, to{0, 0};      // the first number alone tells that a line is empty
 
     bool IsEmpty() const { return !HasValue(from.x); }
 
@@ -59,7 +59,9 @@ struct LineCore {
     }
 
     LineCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const { return {start.point, end.point}; }
-    void Reverse() { std::swap(from, to); }
+    void Reverse() {
+        if (!IsEmpty()) std::swap(from, to);
+    }
     void Move(double dx, double dy) {
         from = from + WKSPoint{dx, dy};
         to = to + WKSPoint{dx, dy};

@@ -5,7 +5,6 @@
 #include "geometry/Point.h"
 #include "platform/foundation/Numbers.h"
 #include "zeph/Collections.h"
-#include "zeph/Envelopes.h"
 
 namespace ZEPH {
 
@@ -43,6 +42,12 @@ SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, doub
     return {at(fromRatio), at(toRatio)};
 }
 
+EnvelopeAttributeBlock RangesOf(const SegmentAttributeBlock& block) {
+    const uint8_t awareness = block.from.presence;
+    return {{.z = MinValue(block, kVertexZ), .m = MinValue(block, kVertexM), .presence = awareness},
+            {.z = MaxValue(block, kVertexZ), .m = MaxValue(block, kVertexM), .presence = awareness}};
+}
+
 SegmentAttributeBlock AttributesOf(ISegment* segment) {
     SegmentAttributeBlock attributes;
     segment->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &attributes.from, &attributes.to);
@@ -73,24 +78,6 @@ HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* refe
         }
         Check(result->PutSpatialReference(reference));
         Check(result->PutCoords(place.x, place.y));
-        return S_OK;
-    });
-}
-
-HRESULT PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
-                  const SegmentAttributeBlock& attributes) {
-    return AtBoundary([&] {
-        Check(PrepareResult(result, reference, attributes.from.presence));
-        if (IsEmpty(extent)) return S_OK;
-        Check(result->PutCoords(extent.xMin, extent.yMin, extent.xMax, extent.yMax));
-        if (attributes.from.presence & kVertexZ) {
-            Check(result->PutZMin(MinValue(attributes, kVertexZ)));
-            Check(result->PutZMax(MaxValue(attributes, kVertexZ)));
-        }
-        if (attributes.from.presence & kVertexM) {
-            Check(result->PutMMin(MinValue(attributes, kVertexM)));
-            Check(result->PutMMax(MaxValue(attributes, kVertexM)));
-        }
         return S_OK;
     });
 }

@@ -33,6 +33,9 @@ SegmentAttributeBlock AttributesOfStretch(const SegmentAttributeBlock& block, do
 // For one of many pieces: values run on evenly, and IDs stay with the ends that had them.
 SegmentAttributeBlock AttributesOfPiece(const SegmentAttributeBlock& block, double fromRatio, double toRatio);
 
+// From the lower to the higher of both ends, in height and in measure.
+EnvelopeAttributeBlock RangesOf(const SegmentAttributeBlock& block);
+
 // Points and lines of callers
 
 SegmentAttributeBlock AttributesOf(ISegment* segment);
@@ -43,10 +46,6 @@ HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t 
 // An empty place makes the point empty; it stays aware.
 HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
                   const VertexAttributeRecord& attributes);
-
-// The rectangle with the ranges of height and measure of both ends.
-HRESULT PutResult(IEnvelope* result, const WKSEnvelope& extent, ISpatialReference* reference,
-                  const SegmentAttributeBlock& attributes);
 
 // A new multipoint of the places at the ratios, or beside them to the right. Beside the segment, the points get the
 // value that was asked for.

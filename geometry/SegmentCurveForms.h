@@ -39,7 +39,10 @@ public:
     }
     HRESULT QueryEnvelope(IEnvelope* envelope) override {
         if (!envelope) return E_POINTER;
-        return PutResult(envelope, core_.Envelope(), reference_.Get(), attributes_);
+        return AtBoundary([&] {
+            FillEnvelope(*envelope, core_.Envelope(), RangesOf(attributes_), reference_.Get());
+            return S_OK;
+        });
     }
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
@@ -256,17 +259,17 @@ protected:
 
     IGeometry* AsGeometry() { return static_cast<ISegment*>(this); }
 
-    // fill(Self(), point)
+    // Answers what fill(Self(), point) does: a success may still tell that the point is empty.
     template <class Fill>
     HRESULT NewPoint(Fill&& fill, IPoint** point) {
-        if (!point) return E_POINTER;
-        *point = nullptr;
-        return AtBoundary([&] {
+        HRESULT filled = S_OK;
+        const HRESULT result = GiveMade(point, [&] {
             auto made = Create<Point>();
-            const HRESULT result = fill(this->Self(), made.Get());
-            if (Succeeded(result)) *point = made.Detach();
-            return result;
+            filled = fill(this->Self(), made.Get());
+            Check(filled);
+            return made;
         });
+        return Failed(result) ? result : filled;
     }
 
     SomeCore core_;

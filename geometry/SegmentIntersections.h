@@ -42,6 +42,8 @@ public:
         ++count_;
     }
 
+    void RemovePoints() { count_ = 0; }
+
     int Count() const { return count_; }
     std::span<SegmentIntersection> Found() { return {found_, static_cast<size_t>(Kept())}; }
     std::span<const SegmentIntersection> Found() const { return {found_, static_cast<size_t>(Kept())}; }

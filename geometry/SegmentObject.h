@@ -23,6 +23,7 @@
 #include "geometry/SegmentCurveForms.h"
 #include "geometry/SegmentProjection.h"
 #include "geometry/SegmentServices.h"
+#include "geometry/SegmentsOfOthers.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/GeometryInternals.h"
 #include "zeph/Transformations.h"
@@ -220,38 +221,32 @@ public:
     // IClone
 
     HRESULT Clone(IClone** copy) override {
-        if (!copy) return E_POINTER;
-        *copy = nullptr;
-        return AtBoundary([&] {
-            *copy = Create<Class>(core_, reference_.Get(), attributes_).Detach();
-            return S_OK;
-        });
+        return GiveMade(copy, [&] { return Create<Class>(core_, reference_.Get(), attributes_); });
     }
     HRESULT Assign(IClone* source) override {
         if (!source) return E_POINTER;
         return AtBoundary([&] {
-            const auto segment = Query<ISegment>(source);
-            if (!segment || !Read(segment.Get(), core_)) return this->template Report<IGeometry>(kWrongGeometryKind);
-            attributes_ = AttributesOf(segment.Get());
-            ComPtr<ISpatialReference> reference;
-            segment->GetSpatialReference(reference.Receive());
+            const auto geometry = Query<IGeometry>(source);
+            const auto reference = geometry ? SpatialReferenceOf(*geometry) : nullptr;
+            if (!Read(source, core_, attributes_)) return this->template Report<IGeometry>(kWrongGeometryKind);
             return this->PutSpatialReference(reference.Get());
         });
     }
     HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override {
         if (!other || !equal) return E_POINTER;
         *equal = VARIANT_FALSE;
-        SomeCore theirs;
-        const auto segment = Query<ISegment>(other);
-        if (!segment || !Read(segment.Get(), theirs)) return S_FALSE;
-        const SegmentAttributeBlock attributes = AttributesOf(segment.Get());
-        const ToleranceScope tolerances(reference_.Get(), core_.Size(), attributes_.from.presence);
-        const bool bothEmpty = core_.IsEmpty() && theirs.IsEmpty();
-        const bool sameAttributes = HasAttributes(attributes_)
-                                        ? EqualsTolerant(attributes_.from, attributes.from, tolerances) &&
-                                              EqualsTolerant(attributes_.to, attributes.to, tolerances)
-                                        : !HasAttributes(attributes);
-        return Answer(equal, sameAttributes && (bothEmpty || core_.Equals(theirs, tolerances)));
+        return AtBoundary([&] {
+            SomeCore theirs;
+            SegmentAttributeBlock attributes;
+            if (!Read(other, theirs, attributes)) return S_FALSE;
+            const ToleranceScope tolerances(reference_.Get(), core_.Size(), attributes_.from.presence);
+            const bool bothEmpty = core_.IsEmpty() && theirs.IsEmpty();
+            const bool sameAttributes = HasAttributes(attributes_)
+                                            ? EqualsTolerant(attributes_.from, attributes.from, tolerances) &&
+                                                  EqualsTolerant(attributes_.to, attributes.to, tolerances)
+                                            : !HasAttributes(attributes);
+            return Answer(equal, sameAttributes && (bothEmpty || core_.Equals(theirs, tolerances)));
+        });
     }
 
     // ITransform2D
@@ -395,10 +390,12 @@ protected:
     }
 
 private:
-    static bool Read(ISegment* segment, SomeCore& core) {
-        const Class* own = Own<Class>(segment);
-        if (own) core = own->core_;
-        return own || ReadSegment(segment, core);
+    static bool Read(IClone* source, SomeCore& core, SegmentAttributeBlock& attributes) {
+        const SegmentObject* own = Own<Class>(source);
+        if (!own) return ReadForeignSegment(source, core, attributes);
+        core = own->core_;
+        attributes = own->attributes_;
+        return true;
     }
 };
 

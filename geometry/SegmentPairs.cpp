@@ -149,6 +149,66 @@ static bool IsAskedSecond(const AnySegment& segment, const AnySegment& other) {
     return a && b && key(*b) < key(*a);
 }
 
+// Of two arcs on one circle, one goes on where the other stops.
+static bool IsJoint(const SegmentIntersection& meeting, const CircularArcCore& a, const CircularArcCore& b) {
+    const auto isEnd = [](double parameter) { return parameter == 0 || parameter == 1; };
+    if (!isEnd(meeting.parameterA) || !isEnd(meeting.parameterB)) return false;
+    if (a.IsFullCircle() || b.IsFullCircle()) return true;
+    return (meeting.parameterA != meeting.parameterB) == (a.IsCounterClockwise() == b.IsCounterClockwise());
+}
+
+// Arcs of one circle meet at their joints, whether they overlap elsewhere or not, and on their tangents. Running on
+// along the circle brings no further point.
+static SegmentIntersections PointsOnOneCircle(const SegmentIntersections& meetings, const CircularArcCore& a,
+                                              uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB) {
+    SegmentIntersections points;
+    points.overlap = meetings.overlap;
+    const auto isWithin = [](double parameter, uint32_t extension) {
+        return HeldBack(parameter, extension) == parameter;
+    };
+    const auto isOnTangent = [&](double parameter, uint32_t extension) {
+        return !isWithin(parameter, Extension::None) && isWithin(parameter, extension & Extension::BothTangents);
+    };
+    for (const SegmentIntersection& meeting : meetings.Found()) {
+        const bool isOnBoth =
+            isWithin(meeting.parameterA, Extension::None) && isWithin(meeting.parameterB, Extension::None);
+        if (meetings.overlap ? IsJoint(meeting, a, b) : isOnBoth) points.Add(meeting);
+    }
+    if (points.Count() == 1) points.Found()[0].touches = true;
+    for (const SegmentIntersection& meeting : meetings.Found()) {
+        if (isOnTangent(meeting.parameterA, extensionA) || isOnTangent(meeting.parameterB, extensionB)) {
+            points.Add(meeting);
+        }
+    }
+    return points;
+}
+
+static const CircularArcCore* RoundArcOf(const AnySegment& segment) {
+    const auto* arc = std::get_if<CircularArcCore>(&segment);
+    return arc && arc->form == CircularArcCore::Form::Arc ? arc : nullptr;
+}
+
+// A line has no stretch in common with what bends to one side, however near it stays.
+static bool AreLineAndArc(const AnySegment& line, const AnySegment& arc) {
+    const auto* flat = std::get_if<CircularArcCore>(&line);
+    const bool isLine = flat ? flat->form == CircularArcCore::Form::Line : std::holds_alternative<LineCore>(line);
+    return isLine && (RoundArcOf(arc) || std::holds_alternative<EllipticArcCore>(arc));
+}
+
+// Kernels also tell where a common stretch ends. To callers, those are no points of intersection.
+static SegmentIntersections SinglePoints(const AnySegment& a, uint32_t extensionA, const AnySegment& b,
+                                         uint32_t extensionB, const Tolerances& tolerances) {
+    SegmentIntersections meetings = IsAskedSecond(a, b)
+                                        ? IntersectAny(b, extensionB, a, extensionA, tolerances).Exchanged()
+                                        : IntersectAny(a, extensionA, b, extensionB, tolerances);
+    if (!meetings.sameCarrier) return meetings;
+    if (RoundArcOf(a) && RoundArcOf(b)) {
+        return PointsOnOneCircle(meetings, *RoundArcOf(a), extensionA, *RoundArcOf(b), extensionB);
+    }
+    if (meetings.overlap && !AreLineAndArc(a, b) && !AreLineAndArc(b, a)) meetings.RemovePoints();
+    return meetings;
+}
+
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap) {
@@ -163,10 +223,7 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
         if (Refuses(*first, extensionA) || Refuses(*second, extensionB)) return GEOMETRY_E_UNSUPPORTED_EXTENSION;
 
         const ToleranceScope tolerances(a, b);
-        const SegmentIntersections meetings =
-            IsAskedSecond(*first, *second)
-                ? IntersectAny(*second, extensionB, *first, extensionA, tolerances).Exchanged()
-                : IntersectAny(*first, extensionA, *second, extensionB, tolerances);
+        const SegmentIntersections meetings = SinglePoints(*first, extensionA, *second, extensionB, tolerances);
         const auto ratio = [](const AnySegment& segment, double parameter) {
             return std::visit([&](const auto& core) { return core.RatioAt(parameter); }, segment);
         };

@@ -41,7 +41,8 @@ namespace operators {
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code);
 
 // `points` are as many objects of the caller as `capacity` tells, while `count` is the true one; `touches` gets a bit
-// for each point, from the lowest on. All outputs may be null. S_FALSE when they have no single points in common.
+// for each point, from the lowest on. All outputs may be null. S_FALSE when they have no single points in common:
+// the ends of a stretch along which they overlap are none.
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
                           uint16_t* count, IPoint* const* points, double* ratiosA, double* ratiosB, uint32_t* touches,
                           bool* overlap = nullptr);

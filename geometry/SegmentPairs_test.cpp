@@ -10,6 +10,7 @@
 
 #include "geometry/EllipticArcFitting.h"
 #include "geometry/Line.h"
+#include "geometry/SegmentsOfOthers.h"
 #include "runtime/AllocationFaults.h"
 
 namespace ZEPH {
@@ -246,6 +247,39 @@ TEST(SegmentPairs, FillThePointsOfTheCaller) {
     EXPECT_EQ(operators::IntersectSegments(a.Get(), 0, empty.Get(), 0, 1, &count, points, nullptr, nullptr, nullptr),
               S_OK);
     EXPECT_EQ(count, 0);
+}
+
+TEST(SegmentPairs, TheEndsOfACommonStretchAreNoPoints) {
+    const auto arc = [](double fromAngle, double sweep) { return ArcOfAngles({0, 0}, 5, fromAngle, sweep); };
+    const BezierCore bow{{0, 0}, {2, 4}, {6, 4}, {10, 0}};
+    const struct { const char* name; AnySegment a, b; bool overlap; int points; } cases[] = {
+        {"arcs that overlap", arc(0, 2), arc(1, 2), true, 0},
+        {"arcs end to end", arc(0, 1), arc(1, 1), false, 1},
+        {"arcs that overlap here and join there", arc(0, 4), arc(3, 2 * std::numbers::pi - 3), true, 1},
+        {"ellipses that overlap", EllipticArcOf(arc(0, 2)), EllipticArcOf(arc(1, 2)), true, 0},
+        {"a Bezier curve and itself", bow, bow, true, 0},
+    };
+    for (const auto& c : cases) {
+        uint16_t count = 9;
+        bool overlap = !c.overlap;
+        Check(operators::IntersectSegments(NewSegment(c.a, nullptr).Get(), 0, NewSegment(c.b, nullptr).Get(), 0, 0,
+                                           &count, nullptr, nullptr, nullptr, nullptr, &overlap));
+        EXPECT_EQ(count, c.points) << c.name;
+        EXPECT_EQ(overlap, c.overlap) << c.name;
+    }
+}
+
+TEST(Segments, AreReadThroughThePublicInterfaceOfTheirKind) {
+    Random random(1);
+    for (int round = 0; round < 200; ++round) {
+        const AnySegment shape = SomeSegment(random);
+        std::visit([&]<class Core>(const Core& core) {
+            Core read;
+            SegmentAttributeBlock attributes;
+            ASSERT_TRUE(ReadForeignSegment(NewSegment(core, nullptr).Get(), read, attributes));
+            EXPECT_LT(Distance(read.PointAt(0.3), core.PointAt(0.3)), 1e-6) << round;
+        }, shape);
+    }
 }
 
 // However a segment is cut, each piece starts where and as the one before it ends, and nothing is lost.
