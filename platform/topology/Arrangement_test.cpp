@@ -59,6 +59,22 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
     }
 }
 
+// Long lines are parted into bundles; here and there one ends beside its neighbour, and must still find it.
+TEST(Arrangement, HatchesAndFansMissNoCrack) {
+    for (std::vector<samples::Points> lines : {samples::Hatch(600), samples::Fan(600)}) {
+        uint32_t cracks = 0;
+        for (size_t i = 0; i + 1 < lines.size(); i += 7, ++cracks) {
+            lines[i][1] = Midpoint(lines[i + 1][0], lines[i + 1][1]) + WKSPoint{0.0005, 0};
+        }
+        Arrangement arrangement(samples::kFrame);
+        for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
+        arrangement.Build();
+        EXPECT_GT(Nearest(arrangement.Inner()), Net::kSettledReach);
+        const bool isFan = lines[0][0] == lines[1][0];      // where the two then run together
+        EXPECT_EQ(arrangement.EdgeCount(), lines.size() + (isFan ? 0 : cracks));
+    }
+}
+
 TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
     const double nan = std::nan("");
     const struct { const char* name; Frame frame; samples::Points ring; } cases[] = {

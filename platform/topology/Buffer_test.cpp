@@ -117,6 +117,26 @@ TEST(Buffer, StylesMatchTheOracle) {
     }
 }
 
+// Two lines with their corner are too few to have a core. All such pairs together make the whole buffer.
+TEST(Buffer, ACoreChangesNothing) {
+    oracle::Start();
+    samples::Points river = samples::Rivers(1, 120)[0];
+    river[60] = river[60] + WKSPoint{25, 25};       // sharp corners
+    std::vector<Path> pairs;
+    for (size_t i = 0; i + 2 < river.size(); ++i) pairs.push_back({std::span(river).subspan(i, 3)});
+    const Path whole{river};
+    for (Join joins : {Join::Mitre, Join::Bevel}) {
+        Buffers buffers(samples::kFrame, {.ends = End::Flat, .joins = joins, .deviation = 0.001});
+        const auto bufferOf = [&](std::span<const Path> paths) {
+            std::vector<Feature> lines;
+            for (const Path& path : paths) lines.push_back({Kind::Lines, {&path, 1}});
+            const double distance = 200;
+            return oracle::FromAreas(buffers.Unite(lines, {&distance, 1}).shape);
+        };
+        EXPECT_LT(oracle::Gap(bufferOf({&whole, 1}).get(), bufferOf(pairs).get()), samples::kFrame.tolerance);
+    }
+}
+
 // Two overlapping discs and a square with a round hole, all in one: arcs survive the union and know their turn.
 // The mitred buffer of a regular polygon is a larger one, however short its sides are beside the distance.
 TEST(Buffer, MitresFarAboveTheSpacingOfPoints) {

@@ -12,7 +12,7 @@ static bool HasManyAreas(std::span<const Feature> features) {
 
 void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                        const Windows& windows, const Watch& watch) {
-    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : Sources::One);
+    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : least_);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
@@ -27,9 +27,16 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
         }
         return;
     }
+    survivors_.assign(number, false);
     WalkCovers(State(), number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
-        for (uint32_t area : covering) faces_[face][area >= first.size()] = true;
+        for (uint32_t area : covering) {
+            faces_[face][area >= first.size()] = true;
+            survivors_[area] = true;
+        }
     });
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        if (entry.kind == PathKind::Line && !State().inputs.IsOneVertex(entry)) survivors_[entry.feature] = true;
+    }
 }
 
 std::vector<Collections::Lone> Collections::LoneNodes() const {
@@ -41,25 +48,6 @@ std::vector<Collections::Lone> Collections::LoneNodes() const {
     std::vector<Lone> lone(nodes.size());
     for (size_t i = 0; i < nodes.size(); ++i) lone[i] = {nodes[i], faces[i]};
     return lone;
-}
-
-std::vector<bool> Collections::Survivors(uint32_t features) const {
-    const Inputs& inputs = State().inputs;
-    std::vector<bool> survives(features);
-    if (State().sources == Sources::All) {
-        WalkCovers(State(), features, [&](uint32_t, std::span<const uint32_t> covering, std::span<const uint32_t>) {
-            for (uint32_t area : covering) survives[area] = true;
-        });
-    }
-    for (const Inputs::Entry& entry : inputs.Entries()) {
-        if (survives[entry.feature]) continue;
-        if (entry.kind == PathKind::Line) {
-            survives[entry.feature] = !inputs.IsOneVertex(entry);
-        } else if (entry.kind == PathKind::Ring && State().sources == Sources::One) {       // the operand's only area
-            survives[entry.feature] = std::ranges::any_of(faces_, [&](Inside face) { return face[entry.operand]; });
-        }
-    }
-    return survives;
 }
 
 }  // namespace ZEPH::topology

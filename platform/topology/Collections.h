@@ -30,6 +30,9 @@ public:
     // Where an operand has a window, nothing is asked about it outside.
     using Windows = std::array<std::optional<WKSEnvelope>, 2>;
 
+    // With all sources, lines that cancel each other still take part in clustering.
+    explicit Collections(Sources least = Sources::One) : least_(least) {}
+
     // One pair after another uses the same memory. Features are numbered through both collections.
     void Load(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows&,
               const Watch&);
@@ -52,12 +55,14 @@ public:
     struct Lone { uint32_t node, face; };
     std::vector<Lone> LoneNodes() const;
 
-    // By feature: whether an area covers a face, or a line has an edge.
-    std::vector<bool> Survivors(uint32_t features) const;
+    // Whether an area covers a face, or a line has an edge. Needs all sources.
+    bool HasSurvived(uint32_t feature) const { return survivors_[feature]; }
 
 private:
+    Sources least_;
     Arrangement arrangement_{{}};
     std::vector<Inside> faces_;
+    std::vector<bool> survivors_;
 };
 
 }  // namespace ZEPH::topology

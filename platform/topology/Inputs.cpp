@@ -38,6 +38,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     store.Reset(grid_.Tolerance(), total_);
     SetSize(vertices_, total_);
     MakeRoom(firstPoints_, total_);
+    moved_.clear();
     const auto start = std::ranges::find_if(entries_, [](const Entry& entry) { return entry.Size() > 0; });
     if (start != entries_.end()) grid_.SetCorner(start->path.points[0]);
     const double margin = 8 * grid_.Tolerance() / frame.units;
@@ -54,7 +55,13 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
             if (vertices_[point] == firstPoints_.size()) firstPoints_.push_back(point);
         }
     }
+    // A later vertex may be nearer. Without a second look, equal points could end up at different vertices.
+    for (uint32_t moved : moved_) vertices_[moved] = store.Add(PlaceOf(CoordinatesOf(moved)));
     GatherValues();
+}
+
+void Inputs::NoteIfMoved(uint32_t point, GridPoint place, const VertexStore& store) {
+    if (store[vertices_[point]] != place) moved_.push_back(point);
 }
 
 GridPoint Inputs::PlaceOf(WKSPoint point) const {
@@ -71,6 +78,7 @@ void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
         const size_t count = std::min(kBlock, points.size() - i);
         for (size_t k = 0; k < count; ++k) block[k] = PlaceOf(points[i + k]);
         store.Add({block, count}, &vertices_[entry.first + i]);
+        for (size_t k = 0; k < count; ++k) NoteIfMoved(static_cast<uint32_t>(entry.first + i + k), block[k], store);
     }
 }
 
@@ -91,7 +99,9 @@ void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStor
             vertices[i] = vertices[i - 1];
             run &= next;
         } else {
-            vertices[i] = store.Add(PlaceOf(points[i]));
+            const GridPoint place = PlaceOf(points[i]);
+            vertices[i] = store.Add(place);
+            NoteIfMoved(static_cast<uint32_t>(entry.first + i), place, store);
             run = SidesBeyond(window, points[i]) & next;
         }
     }

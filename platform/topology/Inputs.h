@@ -80,6 +80,7 @@ public:
 
 private:
     void StoreAll(const Entry&, VertexStore&);
+    void NoteIfMoved(uint32_t point, GridPoint place, const VertexStore&);
     void StoreNear(const Entry&, const WKSEnvelope& window, VertexStore&);
     void GatherValues();
     GridPoint PlaceOf(WKSPoint) const;
@@ -87,6 +88,7 @@ private:
     std::vector<Entry> entries_;
     std::vector<uint32_t> vertices_;            // by point
     std::vector<uint32_t> firstPoints_;         // by vertex
+    std::vector<uint32_t> moved_;               // points that lie beside their vertex
     std::vector<double> z_, m_;                 // by vertex
     std::vector<int32_t> ids_;
     Grid grid_;

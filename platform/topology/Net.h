@@ -39,6 +39,8 @@ public:
     void Reset(uint32_t lines) { lines_ = lines; items_.clear(); }
     uint32_t Join(uint32_t first, uint32_t second, bool opposed);
 
+    bool IsList(uint32_t source) const { return source >= lines_; }
+
     // visit(line, reversed)
     template <class Visit>
     void ForEach(uint32_t source, Visit&& visit) const {

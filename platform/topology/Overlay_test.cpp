@@ -144,8 +144,7 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     const Feature areas[] = {{Kind::Area, {&a, 1}}, {Kind::Area, {&b, 1}}};
     const Shape shape = Overlay(kTenth, Operation::Intersection, {&areas[0], 1}, {&areas[1], 1}, Kind::Area).areas;
 
-    const struct { WKSPoint point; double z, m; int32_t id;
-    } expected[] = {
+    const struct { WKSPoint point; double z, m; int32_t id; } expected[] = {
         {{10, 10}, 1, nan, 3},  // the first square's corner, which lies inside the second
         {{10, 8}, 1, nan, 4},
         {{10, 5}, 4, 35, 0},  // new: from the first square's side, and the second's where that has nothing
@@ -172,6 +171,18 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     EXPECT_EQ(shape.curves[0].count, 2u);
     EXPECT_EQ(shape.curves[0].from, 0);
     EXPECT_NEAR(shape.curves[0].to, 0.5 + 0.5 * 3 / 8, 1e-3);
+}
+
+TEST_F(Overlays, AShortPieceOfACurveStaysALine) {
+    const samples::Points arc{{0, 0}, {1000, 100}, {2000, 0}};
+    const CurveRun run{0, 2, 7};
+    const Path curve{.points = arc, .curves = {&run, 1}};
+    for (const auto& [width, curves] : {std::pair(90.0, 0u), std::pair(110.0, 1u)}) {
+        const samples::Points window{{100, -50}, {100, 150}, {100 + width, 150}, {100 + width, -50}};
+        const Path ring{window};
+        const Feature line{Kind::Lines, {&curve, 1}}, area{Kind::Area, {&ring, 1}};
+        EXPECT_EQ(Overlay({0, 0, 1, 10}, Operation::Intersection, {&line, 1}, {&area, 1}).lines.curves.size(), curves);
+    }
 }
 
 }  // namespace ZEPH::topology

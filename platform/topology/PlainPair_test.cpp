@@ -32,9 +32,12 @@ TEST(PlainPair, AnswersAsAnArrangementOrNotAtAll) {
         const Feature a{Kind::Area, {paths, 1}}, b{Kind::Area, {paths + 1, 1}};
         const Operation operation = run % 2 ? Operation::Intersection : Operation::Difference;
         const auto shape = pair.Clip(kWhole, operation, a, b);
+        const Feature withNothing[] = {b, {Kind::Points, {}}};      // which takes an arrangement
+        if (const auto matrix = pair.Relate(kWhole, a, b)) {
+            ASSERT_EQ(matrix->Text(), Relate(kWhole, {&a, 1}, withNothing).Text()) << run;
+        }
         ++(shape ? plain : refused);
         if (!shape) continue;
-        const Feature withNothing[] = {b, {Kind::Points, {}}};      // which takes an arrangement
         const OverlayResult expected = Overlay(kWhole, operation, {&a, 1}, withNothing);
         ASSERT_EQ(oracle::Normal(oracle::FromResult({*shape, {}, {}}).get()),
                   oracle::Normal(oracle::FromResult(expected).get())) << run;

@@ -122,11 +122,10 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     }
     std::vector<Feature> features(first.begin(), first.end());
     features.insert(features.end(), second.begin(), second.end());
-    Collections pair;
+    Collections pair(Sources::All);     // as for all pairs at once, so that the answers agree
     for (Watch watch(progress);; watch = watch.Part(1, 1)) {
         pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
-        const std::vector<bool> survives = pair.Survivors(static_cast<uint32_t>(features.size()));
-        if (!LowerVanished(features, [&](uint32_t f) { return !survives[f]; })) break;
+        if (!LowerVanished(features, [&](uint32_t f) { return !pair.HasSurvived(f); })) break;
     }
     return MatrixOf(pair, EndsOf(pair.State(), first, second));
 }

@@ -67,6 +67,24 @@ TEST(Relate, NoPairIsLostOrDoubledBetweenTiles) {
     for (const auto& [a, b, matrix] : pairs) ASSERT_TRUE(matrix.Matches(a == b ? "2FFF1FFF2" : "FF2FT1212")) << a;
 }
 
+TEST(Relate, WhatCollapsesIsStillSomewhere) {
+    const char* const crowded = "POLYGON((7 4,8 13,28 19,7 4),(27 13,4 21,34 39,27 13))";
+    const struct { const char *name, *first, *second, *pattern; } cases[] = {
+        {"both ends of a line go to the other's point", "POINT(8 0)", "LINESTRING(0 0,16 0)", "0FFFFFFF2"},
+        {"two lines turn back where they meet", "LINESTRING(0 0,50 0,0 0)", "LINESTRING(99 0,50 0,99 0)", "0F1FFF1F2"},
+        {"equal points go to the same vertex", crowded, crowded, "T*F**FFF*"},
+    };
+    constexpr Frame kCoarse{0, 0, 1, 10};
+    oracle::Start();
+    for (const auto& c : cases) {
+        const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());
+        const Matrix matrix = Relate(kCoarse, first.All(), second.All());
+        EXPECT_TRUE(matrix.Matches(c.pattern)) << c.name << ": " << matrix.Text();
+        const std::vector<RelatedPair> pairs = RelateAll(kCoarse, first.All(), second.All());
+        EXPECT_TRUE(pairs.size() == 1 && pairs[0].matrix == matrix) << c.name;
+    }
+}
+
 TEST(Relate, RelationsAndPatterns) {
     using enum Relation;
     const auto holding = [](const char* text, Kind first, Kind second) {

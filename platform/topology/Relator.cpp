@@ -155,12 +155,17 @@ void Relator::FindNodes() {
     for (const End& end : ends_) isEnd[end.vertex] = true;
 
     const FaceGraph& graph = state_.graph;
+    const auto mayTurnBack = [&](uint32_t side) {       // a line that runs there and back has no end at its tip
+        const Edge& edge = graph.Edges()[side >> 1];
+        return edge.marks && state_.lists.IsList(edge.source);
+    };
     std::vector<uint32_t> lone, faces(state_.net.points.size(), kNone);
     for (uint32_t n = 0; n < faces.size(); ++n) {
         const auto star = graph.Star(n);
         if (star.empty()) {
             if (state_.nodeMarks[n]) lone.push_back(n);
-        } else if (star.size() != 2 || state_.nodeMarks[n] || isEnd[state_.net.vertices[n]]) {
+        } else if (star.size() != 2 || state_.nodeMarks[n] || isEnd[state_.net.vertices[n]] ||
+                   std::ranges::any_of(star, mayTurnBack)) {
             faces[n] = graph.FaceOf(star[0]);
         }
     }

@@ -4,6 +4,8 @@
 
 namespace ZEPH::topology {
 
+static constexpr double kShortestCurve = 10;    // in tolerances; one or two lines that span no more stay lines
+
 ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     Stretch best{kNone, false};
     lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool reversed) {
@@ -63,8 +65,8 @@ void ShapeBuilder::AddPoint(uint32_t node, uint32_t side) {
     if (inputs_.HasIds()) {
         int32_t id = inputs_.IdAt(vertex);
         if (own.entry && !own.entry->path.ids.empty()) {
-            const double t = PlaceOn(own, node);
-            id = t == 0 || t == 1 ? own.entry->path.ids[(t == 0 ? own.from : own.to) - own.entry->first] : 0;
+            const uint32_t point = vertex == inputs_.VertexOf(own.from) ? own.from : own.to;
+            id = vertex == inputs_.VertexOf(point) ? own.entry->path.ids[point - own.entry->first] : 0;
         }
         shape_.ids.push_back(id);
     }
@@ -83,6 +85,7 @@ ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
 }
 
 void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {
+    const size_t before = shape_.curves.size();
     OnCurve last;
     for (uint32_t i = 0; i < sides.size(); ++i) {
         const OnCurve here = CurveOf(sides[i]);
@@ -94,6 +97,13 @@ void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoin
         }
         last = here;
     }
+    const auto staysStraight = [&](const CurvePiece& piece) {
+        const std::span<const uint32_t> own = sides.subspan(piece.first - firstPoint, piece.count);
+        const double span = Distance(net_.points[graph_.Origin(own.front())], net_.points[graph_.Target(own.back())]);
+        return piece.from == piece.to || (piece.count < 3 && span <= kShortestCurve * inputs_.GridOfJob().Tolerance());
+    };
+    shape_.curves.erase(std::remove_if(shape_.curves.begin() + before, shape_.curves.end(), staysStraight),
+                        shape_.curves.end());
 }
 
 // A ring begins where its earliest input line does, but not within a curve, which would be cut in two.

@@ -11,15 +11,19 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     using samples::kFrame;
     const std::vector<samples::Polygon> blobPoints = samples::Blobs(200, 20, 80), parcelPoints = samples::Parcels(8, 2);
     const samples::Features blobs(blobPoints), parcels(parcelPoints);
+    const Feature tangle{Kind::Area, blobs.paths}, lines{Kind::Lines, blobs.paths};
     const double distance = 30;
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
-        {"overlay", [&](const Progress& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area,
-         p); }},
-        {"unite by levels", [&](const Progress& p) { Unite(kFrame, blobs.all, p); }},
-        {"unite a coverage", [&](const Progress& p) { Unite(kFrame, parcels.all, p); }},
-        {"relate", [&](const Progress& p) { RelateAll(kFrame, blobs.all, parcels.all, p); }},
-        {"integrate", [&](const Progress& p) { Integrate(kFrame, blobs.all, p); }},
-        {"buffers", [&](const Progress& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
+        {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
+        {"cut", [&](auto& p) { Cut(kFrame, parcels.all[0], {&lines, 1}, p); }},
+        {"auto-complete", [&](auto& p) { AutoComplete(kFrame, parcels.all, {&lines, 1}, p); }},
+        {"simplify", [&](auto& p) { Simplify(kFrame, tangle, p); }},
+        {"relate one pair", [&](auto& p) { Relate(kFrame, blobs.all, parcels.all, p); }},
+        {"unite by levels", [&](auto& p) { Unite(kFrame, blobs.all, p); }},
+        {"unite a coverage", [&](auto& p) { Unite(kFrame, parcels.all, p); }},
+        {"relate all", [&](auto& p) { RelateAll(kFrame, blobs.all, blobs.all, p); }},
+        {"integrate", [&](auto& p) { Integrate(kFrame, blobs.all, p); }},
+        {"buffers", [&](auto& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
     };
     for (const auto& [name, job] : jobs) {
         SCOPED_TRACE(name);
