@@ -225,9 +225,10 @@ const std::vector<samples::Points>& Rivers() {
 constexpr int kQuarterLines = 8;
 double DeviationFor(double distance) { return distance * (1 - std::cos(std::numbers::pi / 4 / kQuarterLines)); }
 
-void Buffers_Core(benchmark::State& state, BufferStyle::End ends, BufferStyle::Join joins) {
+void Buffers_Core(benchmark::State& state, BufferStyle style) {
     const auto distance = static_cast<double>(state.range(0));
-    Buffers buffers(samples::kFrame, {.ends = ends, .joins = joins, .deviation = DeviationFor(distance)});
+    style.deviation = DeviationFor(distance);
+    Buffers buffers(samples::kFrame, style);
     for (auto _ : state) {
         for (const samples::Points& river : Rivers()) {
             const Path path{river};
@@ -236,17 +237,24 @@ void Buffers_Core(benchmark::State& state, BufferStyle::End ends, BufferStyle::J
     }
 }
 
-void Buffers_Geos(benchmark::State& state, int ends, int joins) {
+void Buffers_Geos(benchmark::State& state, BufferStyle style) {
     oracle::Start();
-    const auto distance = static_cast<double>(state.range(0));
-    const double mitreLimit = BufferStyle().mitreLimit;
+    constexpr int kJoins[] = {GEOSBUF_JOIN_ROUND, GEOSBUF_JOIN_MITRE, GEOSBUF_JOIN_BEVEL};
+    const bool flat = style.ends == BufferStyle::End::Flat;
+    GEOSBufferParams* const settings = GEOSBufferParams_create();
+    GEOSBufferParams_setQuadrantSegments(settings, kQuarterLines);
+    GEOSBufferParams_setEndCapStyle(settings, flat ? GEOSBUF_CAP_FLAT : GEOSBUF_CAP_ROUND);
+    GEOSBufferParams_setJoinStyle(settings, kJoins[static_cast<int>(style.joins)]);
+    GEOSBufferParams_setMitreLimit(settings, style.mitreLimit);
+    GEOSBufferParams_setSingleSided(settings, style.side != BufferStyle::Side::Both);
     std::vector<oracle::Geometry> rivers;
     for (const samples::Points& river : Rivers()) rivers.push_back(oracle::Line(river));
     for (auto _ : state) {
         for (const oracle::Geometry& river : rivers) {
-            oracle::Checked(GEOSBufferWithStyle(river.get(), distance, kQuarterLines, ends, joins, mitreLimit));
+            oracle::Checked(GEOSBufferWithParams(river.get(), settings, static_cast<double>(state.range(0))));
         }
     }
+    GEOSBufferParams_destroy(settings);
 }
 
 void Buffers_Polyclipping(benchmark::State& state) {
@@ -264,20 +272,23 @@ void Buffers_Polyclipping(benchmark::State& state) {
 }
 
 void Distances(benchmark::internal::Benchmark* run) {
-    run->Arg(2)->Arg(20)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
+    run->Arg(2)->Arg(20)->Arg(50)->Arg(80)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 }
 
-using End = BufferStyle::End;
-using Join = BufferStyle::Join;
-BENCHMARK_CAPTURE(Buffers_Core, round, End::Round, Join::Round)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, round, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_ROUND)->Apply(Distances);
+constexpr BufferStyle kRound, kFlat{.ends = BufferStyle::End::Flat};
+constexpr BufferStyle kLeft{.side = BufferStyle::Side::Left, .ends = BufferStyle::End::Flat};
+constexpr BufferStyle kMitred{.joins = BufferStyle::Join::Mitre}, kBevelled{.joins = BufferStyle::Join::Bevel};
+BENCHMARK_CAPTURE(Buffers_Core, round, kRound)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, round, kRound)->Apply(Distances);
 BENCHMARK(Buffers_Polyclipping)->Arg(2)->Arg(20)->Arg(200)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Buffers_Core, flat, End::Flat, Join::Round)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, flat, GEOSBUF_CAP_FLAT, GEOSBUF_JOIN_ROUND)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Core, mitred, End::Round, Join::Mitre)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, mitred, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_MITRE)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Core, bevelled, End::Round, Join::Bevel)->Apply(Distances);
-BENCHMARK_CAPTURE(Buffers_Geos, bevelled, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_BEVEL)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, flat, kFlat)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, flat, kFlat)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, left, kLeft)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, left, kLeft)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, mitred, kMitred)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, mitred, kMitred)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Core, bevelled, kBevelled)->Apply(Distances);
+BENCHMARK_CAPTURE(Buffers_Geos, bevelled, kBevelled)->Apply(Distances);
 
 // ---- Long lines that never cross, and whose boxes all overlap; the argument is their number
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/topology/BufferCore.h"
-#include "platform/topology/BufferCurve.h"
+#include "platform/topology/Box.h"
+#include "platform/topology/BufferSketch.h"
 #include "platform/topology/Overlay.h"
 #include "platform/topology/ShapePaths.h"
 #include "platform/topology/Unite.h"
@@ -13,34 +13,24 @@ namespace ZEPH::topology {
 
 namespace {
 
-struct OnPlane {
-    double radius;
-    WKSPoint operator()(WKSPoint at, Direction vector) const { return at + radius * vector; }
-};
+using Side = BufferStyle::Side;
 
-constexpr size_t kMostShortLines = 16;      // whose spokes are drawn together
-
-// So many that a core pays.
-bool HasManyShortLines(const Feature& feature, double radius) {
-    constexpr double kShort = 1.0 / 8;      // radii
-    size_t lines = 0, shortLines = 0;
-    for (const Path& path : feature.paths) {
-        for (size_t i = 1; i < path.points.size(); ++i, ++lines) {
-            shortLines += Distance(path.points[i - 1], path.points[i]) < kShort * radius;
-        }
-    }
-    return shortLines > std::max(2 * kMostShortLines, lines / 4);
+// The part of some work between two fractions of it. `progress` has to stay.
+Progress Share(const Progress& progress, double from, double to) {
+    if (!progress) return {};
+    return [&progress, from, to](double done) { return progress(from + done * (to - from)); };
 }
 
-// No point twice in a row. A closed path has a corner where it begins, so that its first line comes again.
-std::vector<WKSPoint> CornersOf(std::span<const WKSPoint> points, bool isRing, bool backwards) {
-    std::vector<WKSPoint> corners;
-    std::ranges::unique_copy(points, std::back_inserter(corners));
-    if (corners.size() < 2) return corners;
-    if (isRing && corners.front() != corners.back()) corners.push_back(corners[0]);
-    if (backwards) std::ranges::reverse(corners);
-    if (corners.front() == corners.back()) corners.push_back(corners[1]);
-    return corners;
+// Whether some place may be within reach of all stops of a ring. It could then lie in as many wedges as pieces.
+bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
+    Box common{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
+    for (const Stop& stop : stops) {
+        const Box near = Box::Round(stop.at, stop.at, radius + std::min(stop.before, stop.after));
+        if (!near.Meets(common)) return false;
+        common = {std::max(common.x0, near.x0), std::max(common.y0, near.y0), std::min(common.x1, near.x1),
+                  std::min(common.y1, near.y1)};
+    }
+    return true;
 }
 
 // Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
@@ -74,24 +64,30 @@ class Buffers::Work {
 public:
     Work(const Frame& frame, const BufferStyle& style) : frame_(frame), style_(style) {}
 
+    bool IsOneSided(const Feature& feature) const {
+        return feature.kind == Kind::Lines && style_.side != Side::Both;
+    }
+
     BufferShape Make(const Feature&, double distance, const Progress&);
 
 private:
-    using End = BufferStyle::End;
-
     void SetRadius(double radius);
     Feature Tidy(const Feature& area, bool growing);
-    void DrawArea(const Feature&, bool inwards);
-    void DrawLine(std::span<const WKSPoint>);
-    void DrawStretch(std::span<const WKSPoint>, End start, End end, const Wheel&);
-    void DrawLeftSide(std::span<const WKSPoint>, End, const std::vector<bool>& wanted);
-    void DrawAsItIs(std::span<const WKSPoint> ring);
-    bool DrawWithCore(const Feature&, bool inwards);
-    void Draw(const Feature&, bool inwards);
-    Shape Fill(bool inwards, const Progress&);
+    void DrawRoundLine();
+    void DrawRoundRing();
+    void SketchLine(Side);
+    void SketchEnds();
+    void DrawLine(std::span<const WKSPoint>, Side);
+    void DrawArea(const Feature&, bool shrinks);
+    void Draw(const Feature&, bool shrinks);
+    Arrangement& Load(const Progress&);
+    Shape Fill(bool shrinks, const Progress&);
+    Shape Complete(Shape, bool shrinks, const Progress&);
+    Shape AddMiddles(const Shape& ends, const Progress&);
+    Shape KeepOwnSide(const Shape&, std::span<const WKSPoint> line);
 
-    Wheel RoundWheel(bool careful = false) const { return {radius_, kSlack * deviation_, careful}; }
-    BufferPen<OnPlane> Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
+    Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
+    PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
 
@@ -101,11 +97,14 @@ private:
     ArcSteps steps_;
 
     Arrangement arrangement_{frame_};
+    Path ring_;                                     // of a simple area, without its attributes
     Shape tidy_;
     std::optional<ShapePaths> tidyPaths_;
     RawCurves curves_;
+    std::optional<BufferSketch> sketch_;
     std::vector<Stop> stops_;
-    std::vector<WKSPoint> line_, reversed_;
+    std::vector<WKSPoint> line_;                    // the one being drawn
+    std::vector<std::vector<WKSPoint>> middles_;    // of lines with flat ends; drawn when these are complete
 };
 
 void Buffers::Work::SetRadius(double radius) {
@@ -114,175 +113,199 @@ void Buffers::Work::SetRadius(double radius) {
     steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
     radius_ = radius;
     deviation_ = deviation;
+    sketch_.emplace(Pen());
 }
 
-void Buffers::Work::DrawStretch(std::span<const WKSPoint> line, End start, End end, const Wheel& wheel) {
-    reversed_.assign(line.rbegin(), line.rend());
+// ---- Drawing
+
+// There on one side and back on the other. The line has ends, so that skirting loses nothing.
+void Buffers::Work::DrawRoundLine() {
     stops_.clear();
-    curves_.BeginGroup();
-    if (style_.side != BufferStyle::Side::Both) {
-        const bool left = style_.side == BufferStyle::Side::Left;
-        if (!left) line = reversed_;
-        wheel.RollAlong(line, stops_);
-        return Pen().Strip(stops_, line, left ? start : end, left ? end : start);
-    }
-    wheel.RollAlong(line, stops_);
+    RoundWheel().RollAlong(line_, stops_);
     const size_t there = stops_.size();
-    wheel.RollAlong(reversed_, stops_);
+    std::ranges::reverse(line_);
+    RoundWheel().RollAlong(line_, stops_);
     // Each end is the last stop of one side and the first of the other.
-    const auto join = [](Stop& last, const Stop& first, End end) {
+    const auto join = [](Stop& last, const Stop& first) {
         last.out = first.out;
         last.after = first.after;
-        last.corner = end == End::Round ? Corner::RoundEnd : Corner::FlatEnd;
+        last.corner = Corner::RoundEnd;
     };
-    join(stops_[there - 1], stops_[there], end);
-    join(stops_.back(), stops_[0], start);
+    join(stops_[there - 1], stops_[there]);
+    join(stops_.back(), stops_[0]);
     stops_.erase(stops_.begin() + there);
-    Pen().Ring(std::span(stops_).subspan(1));
+    curves_.BeginGroup();
+    for (const Stop& stop : std::span(stops_).subspan(1)) Pen().Skirt(stop);
+    curves_.CloseRing();
 }
 
-void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
+void Buffers::Work::DrawRoundRing() {
+    stops_.clear();
+    RoundWheel().RollRound(line_, stops_);
+    if (MayBeNearOnePlace(stops_, radius_)) return Pen().TurnRound(stops_);
+    for (const Stop& stop : stops_) Pen().Skirt(stop);
+}
+
+void Buffers::Work::SketchLine(Side side) {
+    curves_.BeginGroup();
+    if (side == Side::Right) std::ranges::reverse(line_);
+    sketch_->DrawLeftSide(line_);
+    if (line_.front() == line_.back()) curves_.CloseRing();
+    std::ranges::reverse(line_);
+    if (side == Side::Both) {
+        sketch_->DrawLeftSide(line_);
+    } else {
+        curves_.points.insert(curves_.points.end(), line_.begin(), line_.end());
+    }
+    curves_.CloseRing();
+}
+
+// Flat ends change a round buffer only within the discs round them. Stretches that stay clear of these need no sketch.
+void Buffers::Work::SketchEnds() {
+    const std::vector<WKSPoint> line = line_;
+    const auto isClear = [&](size_t i) {
+        const Box near = Box::Round(line[i], line[i + 1], 2 * radius_);
+        return line.front() == line.back() || !(near.Holds(line.front()) || near.Holds(line.back()));
+    };
+    for (size_t first = 0, last = 1; last < line.size(); ++last) {
+        if (last + 1 < line.size() && isClear(last) == isClear(first)) continue;
+        line_.assign(line.begin() + first, line.begin() + last + 1);
+        isClear(first) ? middles_.push_back(line_) : SketchLine(Side::Both);
+        first = last;
+    }
+}
+
+void Buffers::Work::DrawLine(std::span<const WKSPoint> points, Side side) {
     line_.clear();
     std::ranges::unique_copy(points, std::back_inserter(line_));
-    const bool roundEnds = style_.side == BufferStyle::Side::Both && style_.ends == End::Round;
+    const bool bothSides = side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
     if (line_.size() < 2) {
-        if (roundEnds && !line_.empty()) Pen().Disc(line_[0]);
-        return;
-    }
-    const bool roundJoins = style_.joins == BufferStyle::Join::Round;
-    if (roundEnds && roundJoins) return DrawStretch(line_, End::Round, End::Round, RoundWheel());
-
-    // A closed line has a corner where it begins, and no ends.
-    const bool closed = line_.front() == line_.back();
-    if (closed) line_.push_back(line_[1]);
-    const End ends = closed ? End::Flat : style_.ends;
-    if (roundJoins) return DrawStretch(line_, ends, ends, RoundWheel(true));
-
-    // Without a wheel, short lines draw long spokes that all cross each other. So they are drawn a few at a time,
-    // in stretches that have one line in common and leave no seam.
-    size_t first = 0;
-    size_t shortLines = 0;
-    for (size_t last = 1; last < line_.size(); ++last) {
-        shortLines += Distance(line_[last - 1], line_[last]) < radius_ / 4;
-        const bool atEnd = last + 1 == line_.size();
-        if (shortLines < kMostShortLines && !atEnd) continue;
-        DrawStretch(std::span(line_).subspan(first, last + 1 - first), first == 0 ? ends : End::Flat,
-                    atEnd ? ends : End::Flat, {});
-        first = last - 1;
-        shortLines = 0;
+        if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
+    } else if (bothSides && style_.joins == BufferStyle::Join::Round) {
+        roundEnds ? DrawRoundLine() : SketchEnds();
+    } else {
+        SketchLine(side);
     }
 }
 
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
 // the same: where the area grows, it is drawn as lines.
 Feature Buffers::Work::Tidy(const Feature& area, bool growing) {
-    if (area.simple && area.paths.size() == 1) return area;
+    if (area.simple && area.paths.size() == 1) {
+        ring_ = {area.paths[0].points};
+        return {Kind::Area, {&ring_, 1}, true};
+    }
     arrangement_.Reset(frame_, Sources::All);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
     arrangement_.Build();
     tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
     if (growing) {
         const Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
-        for (const Part& part : spikes.parts) DrawLine(std::span(spikes.points).subspan(part.first, part.count));
+        for (const Part& part : spikes.parts) DrawLine({&spikes.points[part.first], part.count}, Side::Both);
         if (arrangement_.EdgeCount() == 0) {
-            for (const Path& ring : area.paths) DrawLine(ring.points);
+            for (const Path& ring : area.paths) DrawLine(ring.points, Side::Both);
         }
     }
     return tidyPaths_.emplace(tidy_).AsArea();
 }
 
-void Buffers::Work::DrawArea(const Feature& area, bool inwards) {
-    const Wheel wheel = style_.joins == BufferStyle::Join::Round ? RoundWheel() : Wheel();
+void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
     for (size_t i = 0; i < area.paths.size(); ++i) {
         if (i == 0 || !tidy_.parts[i].hole) curves_.BeginGroup();
         line_.clear();
         std::ranges::unique_copy(area.paths[i].points, std::back_inserter(line_));
         if (line_.size() < 2) continue;
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
-        if (inwards) std::ranges::reverse(line_);
-        stops_.clear();
-        wheel.RollRound(line_, stops_);
-        Pen().Ring(stops_);
-    }
-}
-
-// The strips of the wanted lines, and the corners between those.
-void Buffers::Work::DrawLeftSide(std::span<const WKSPoint> path, End ends, const std::vector<bool>& wanted) {
-    for (size_t first = 0; first < wanted.size();) {
-        size_t end = first;
-        while (end < wanted.size() && wanted[end] && end - first < kMostShortLines) ++end;
-        if (end > first) {
-            const std::span<const WKSPoint> stretch = path.subspan(first, end + 1 - first);
-            stops_.clear();
-            Wheel().RollAlong(stretch, stops_);
-            curves_.BeginGroup();
-            Pen().Strip(stops_, stretch, first == 0 ? ends : End::Flat, end == wanted.size() ? ends : End::Flat);
+        if (shrinks) std::ranges::reverse(line_);
+        if (style_.joins == BufferStyle::Join::Round) {
+            DrawRoundRing();
+        } else {
+            sketch_->DrawLeftSide(line_);
         }
-        const bool goesOn = end < wanted.size() && wanted[end];
-        first = goesOn ? end - 1 : end + 1;
+        curves_.CloseRing();
     }
 }
 
-void Buffers::Work::DrawAsItIs(std::span<const WKSPoint> ring) {
-    curves_.points.insert(curves_.points.end(), ring.begin(), ring.end());
-    curves_.CloseRing();
-}
-
-// A mitred or bevelled buffer of very many short lines, as its core and what reaches out of that. Answers with false
-// for all others.
-bool Buffers::Work::DrawWithCore(const Feature& feature, bool inwards) {
-    const bool isArea = feature.kind == Kind::Area;
-    if (style_.joins == BufferStyle::Join::Round || (!isArea && style_.side != BufferStyle::Side::Both)) return false;
-    if (!HasManyShortLines(feature, radius_)) return false;
-    std::vector<BufferCore::Points> paths;
+void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
+    if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
     for (const Path& path : feature.paths) {
-        paths.push_back(CornersOf(path.points, isArea, inwards));
-        if (paths.back().size() >= 2) continue;
-        if (!isArea) DrawLine(path.points);     // a dot at most, which may be drawn twice
-        paths.pop_back();
-    }
-    const BufferCore core(frame_, style_, radius_, paths);
-    if (!core.IsWorthwhile()) return false;
-
-    const Shape depths = core.Area();
-    curves_.BeginGroup();
-    for (const Part& part : depths.parts) DrawAsItIs(std::span(depths.points).subspan(part.first, part.count));
-    if (isArea) {
-        curves_.BeginGroup();
-        for (const BufferCore::Points& ring : paths) DrawAsItIs(std::span(ring).subspan(1));
-    }
-    for (BufferCore::Points path : paths) {
-        const End ends = BufferCore::IsClosed(path) ? End::Flat : style_.ends;
-        for (int side = 0; side < (isArea ? 1 : 2); ++side, std::ranges::reverse(path)) {
-            std::vector<bool> exposed = core.ExposedLines(path);
-            exposed.front() = exposed.back() = true;        // they draw the ends
-            DrawLeftSide(path, ends, exposed);
-        }
-    }
-    return true;
-}
-
-void Buffers::Work::Draw(const Feature& feature, bool inwards) {
-    if (feature.kind == Kind::Points) {
-        for (const Path& path : feature.paths) {
+        if (feature.kind == Kind::Lines) {
+            DrawLine(path.points, style_.side);
+        } else {
             for (const WKSPoint& point : path.points) Pen().Disc(point);
         }
-        return;
     }
-    if (DrawWithCore(feature, inwards)) return;
-    if (feature.kind == Kind::Area) return DrawArea(feature, inwards);
-    for (const Path& line : feature.paths) DrawLine(line.points);
+}
+
+// ---- From curves to the result
+
+Arrangement& Buffers::Work::Load(const Progress& progress) {
+    arrangement_.Reset(frame_, Sources::One, progress);
+    curves_.ForEachRing([&](const Path& ring, uint32_t group) { arrangement_.AddRing(0, ring, group); });
+    return arrangement_;
 }
 
 // The rings of a shrinking area were turned round: what is left of it counts below zero.
-Shape Buffers::Work::Fill(bool inwards, const Progress& progress) {
-    arrangement_.Reset(frame_, Sources::One, progress);
-    curves_.ForEachRing([&](const Path& ring, uint32_t group) { arrangement_.AddRing(0, ring, group); });
-    if (!inwards) return UniteWindings(arrangement_);
-    arrangement_.Build();
+Shape Buffers::Work::Fill(bool shrinks, const Progress& progress) {
+    if (!shrinks) return UniteWindings(Load(progress));
+    Load(progress).Build();
     return arrangement_.Faces([](const FaceView& face) { return face.cover[0] < 0; });
 }
 
+// Adds what a sketch lacks, by samples for as long as these hide much of it.
+Shape Buffers::Work::Complete(Shape shape, bool shrinks, const Progress& progress) {
+    size_t missedBefore = SIZE_MAX;
+    for (double left = 1;; left /= 2) {
+        sketch_->ForgetHidden(shape, shrinks, Grid(frame_).Tolerance() / frame_.units);
+        const size_t missing = sketch_->MissingCount();
+        if (missing == 0) return shape;
+        curves_.ClearRings();
+        sketch_->DrawMissing(missing < missedBefore / 2);
+        missedBefore = missing;
+        const Shape pieces = UniteRow(Load(Share(progress, 1 - left, 1 - left * 0.75)));
+
+        const ShapePaths shapePaths(shape), piecePaths(pieces);
+        arrangement_.Reset(frame_, Sources::One, Share(progress, 1 - left * 0.75, 1 - left * 0.5));
+        arrangement_.Add(0, shapePaths.AsArea());
+        arrangement_.Add(1, piecePaths.AsArea());
+        arrangement_.Build();
+        shape = arrangement_.Faces([&](const FaceView& face) { return face.cover[1] ? !shrinks : face.cover[0] != 0; });
+    }
+}
+
+Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
+    curves_.ClearRings();
+    for (std::vector<WKSPoint>& middle : middles_) {
+        line_.swap(middle);
+        DrawRoundLine();
+    }
+    const ShapePaths paths(ends);
+    Load(progress).Add(0, paths.AsArea(), curves_.groups + 1);
+    return UniteWindings(arrangement_);
+}
+
+// In a tight bend strips reach across the line. What it cuts off there lies on the wrong side.
+Shape Buffers::Work::KeepOwnSide(const Shape& buffer, std::span<const WKSPoint> line) {
+    const ShapePaths paths(buffer);
+    arrangement_.Reset(frame_, Sources::All);
+    arrangement_.Add(0, paths.AsArea());
+    const uint32_t number = arrangement_.AddLine(1, {line});
+    arrangement_.Build();
+    std::vector<uint32_t> isKept(arrangement_.FaceCount());
+    std::vector<SourceLine> sources;
+    for (uint32_t edge = 0; edge < arrangement_.EdgeCount(); ++edge) {
+        if (!arrangement_.ViewEdge(edge).line[1]) continue;
+        arrangement_.SourcesOf(edge, sources);
+        for (const SourceLine& source : sources) {
+            const bool onTheLeft = source.reversed != (style_.side == Side::Left);
+            const uint32_t face = arrangement_.FaceOf(2 * edge + onTheLeft);
+            if (source.path == number) isKept[face] = arrangement_.FaceCover(face)[0] != 0;
+        }
+    }
+    return arrangement_.TakeFaces(isKept);
+}
+
+// A feature that is buffered on one side has one line at most.
 BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
     if (!std::isfinite(distance)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
@@ -291,14 +314,18 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
 
     SetRadius(std::fabs(distance));
     curves_.Clear();
-    const Feature input = isArea ? Tidy(feature, distance > 0) : feature;
-    Draw(input, distance < 0);
-    Shape shape = Fill(distance < 0, progress);
+    sketch_->Clear();
+    middles_.clear();
+    const bool shrinks = distance < 0;
+    const Feature input = isArea ? Tidy(feature, !shrinks) : feature;
+    Draw(input, shrinks);
+    const double completed = middles_.empty() ? 1 : 0.2, filled = sketch_->MissingCount() ? completed / 2 : completed;
+    Shape shape = Complete(Fill(shrinks, Share(progress, 0, filled)), shrinks, Share(progress, filled, completed));
+    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, completed, 1));
+    if (IsOneSided(feature) && !shape.IsEmpty()) shape = KeepOwnSide(shape, feature.paths[0].points);
     if (isArea && style_.outsideOnly) {
-        std::vector<Path> plain;        // the area's own curves are none of the circles
-        for (const Path& ring : input.paths) plain.push_back({ring.points});
         const ShapePaths paths(shape);
-        const Feature both[] = {paths.AsArea(), {Kind::Area, plain}};
+        const Feature both[] = {paths.AsArea(), input};
         shape = Overlay(frame_, Operation::SymmetricDifference, {both, 1}, {both + 1, 1}, Kind::Area).areas;
     }
     return TakeArcs(std::move(shape), curves_.circles);
@@ -308,23 +335,28 @@ Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress
     : frame_(frame), progress_(std::move(progress)), work_(std::make_unique<Work>(frame, style)) {}
 Buffers::~Buffers() = default;
 
-BufferShape Buffers::Make(const Feature& feature, double distance) { return work_->Make(feature, distance, progress_); }
+BufferShape Buffers::Make(const Feature& feature, double distance) { return Unite({&feature, 1}, {&distance, 1}); }
 
 BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const double> distances) {
     if (distances.size() != features.size() && distances.size() != 1) throw kOutOfBounds;
-    // The buffers are one half of the work and their union the other.
+    std::vector<std::pair<Feature, double>> jobs;
+    for (size_t i = 0; i < features.size(); ++i) {
+        const double distance = distances[distances.size() == 1 ? 0 : i];
+        if (work_->IsOneSided(features[i]) && features[i].paths.size() > 1) {
+            for (const Path& line : features[i].paths) jobs.push_back({{Kind::Lines, {&line, 1}}, distance});
+        } else {
+            jobs.push_back({features[i], distance});
+        }
+    }
     const Progress progress = Throttled(progress_);
-    const auto share = [&](double from, double to) -> Progress {
-        if (!progress) return {};
-        return [&, from, to](double done) { return progress(from + done * (to - from)); };
-    };
+    if (jobs.size() == 1) return work_->Make(jobs[0].first, jobs[0].second, progress);
+
+    // The buffers are one half of the work and their union the other.
     std::vector<Shape> shapes;
     std::vector<Circle> circles;
-    for (size_t i = 0; i < features.size(); ++i) {
-        const double step = 0.5 / static_cast<double>(features.size());
-        const double distance = distances[distances.size() == 1 ? 0 : i];
-        BufferShape one = work_->Make(features[i], distance, share(i * step, (i + 1) * step));
-        if (features.size() == 1) return one;
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        const double step = 0.5 / static_cast<double>(jobs.size());
+        BufferShape one = work_->Make(jobs[i].first, jobs[i].second, Share(progress, i * step, (i + 1) * step));
         for (CurvePiece& piece : one.shape.curves) piece.curve += static_cast<int32_t>(circles.size());
         circles.insert(circles.end(), one.circles.begin(), one.circles.end());
         shapes.push_back(std::move(one.shape));
@@ -332,7 +364,7 @@ BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const do
     std::vector<ShapePaths> paths;
     std::vector<Feature> areas;
     for (const Shape& shape : shapes) areas.push_back(paths.emplace_back(shape).AsArea());
-    return TakeArcs(topology::Unite(frame_, areas, share(0.5, 1)), circles);
+    return TakeArcs(topology::Unite(frame_, areas, Share(progress, 0.5, 1)), circles);
 }
 
 }  // namespace ZEPH::topology

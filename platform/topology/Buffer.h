@@ -1,6 +1,10 @@
 // Buffers: all places within a distance of points, lines and areas. Areas take negative distances too, and
 // shrink.
 //
+// A buffer is the union of pieces: a strip along each line, a sector, mitre or bevel at each outer corner, and round
+// ends. So what lies beside one line belongs to it, even beyond the flat end of another. On one side alone, the pieces
+// of a line do not count where it cuts them off from that side.
+//
 //     Buffers buffers(frame, {.deviation = 0.01});
 //     BufferShape around = buffers.Make(river, 25);
 //     BufferShape merged = buffers.Unite(rivers, distances);

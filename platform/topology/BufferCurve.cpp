@@ -14,6 +14,7 @@ ArcSteps::ArcSteps(double radius, double deviation) {
     for (size_t i = 0; i < quarter; ++i) steps_[i] = {std::cos(step * i), std::sin(step * i)};
     for (size_t i = quarter; i < steps_.size(); ++i) steps_[i] = LeftNormal(steps_[i - quarter]);
     halfCosine_ = std::cos(step / 2);
+    sag_ = 1 - std::cos(step * (0.5 + kClose));
 }
 
 }  // namespace ZEPH::topology

@@ -40,11 +40,14 @@ public:
     // Of half a step. A corner that turns less is as good as its mitre.
     double HalfCosine() const { return halfCosine_; }
 
+    // How far the lines of an arc lie within its circle at most, in radii.
+    double Sag() const { return sag_; }
+
 private:
     static constexpr double kClose = 0.05;      // in steps
 
     std::vector<Direction> steps_;
-    double halfCosine_ = 1;
+    double halfCosine_ = 1, sag_ = 0;
 };
 
 // Rings come in groups that are whole by themselves: a hole is in the group of its shell.
@@ -60,12 +63,17 @@ struct RawCurves {
     std::vector<Ring> rings;
     uint32_t groups = 0;
 
-    void Clear() {
+    // Circles keep their numbers.
+    void ClearRings() {
         points.clear();
         runs.clear();
-        circles.clear();
         rings.clear();
         groups = 0;
+    }
+
+    void Clear() {
+        ClearRings();
+        circles.clear();
     }
 
     void BeginGroup() { ++groups; }
@@ -93,80 +101,87 @@ public:
     BufferPen(const BufferStyle& style, double radius, const ArcSteps& steps, Place place, RawCurves& curves)
         : style_(style), radius_(radius), steps_(steps), place_(place), curves_(curves) {}
 
+    const BufferStyle& Style() const { return style_; }
+    double Radius() const { return radius_; }
+    const ArcSteps& Steps() const { return steps_; }
+
+    void BeginGroup() { curves_.BeginGroup(); }
+    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(place_(at, vector)); }
+    void Pass(WKSPoint place) { curves_.points.push_back(place); }
+    void Close() { curves_.CloseRing(); }
+
     // A group of its own.
     void Disc(WKSPoint centre) {
-        curves_.BeginGroup();
+        BeginGroup();
         const std::span<const Direction> all = steps_.All();
         for (size_t i = all.size(); i-- > 0;) Add(centre, all[i]);
         AddRun(centre, 0, all.size());
-        curves_.CloseRing();
+        Close();
     }
 
-    // Round all stops and back to the first.
-    void Ring(std::span<const Stop> stops) {
-        Turn(stops[0], !IsTooSmall(stops));
-        for (const Stop& stop : stops.subspan(1)) Turn(stop);
-        curves_.CloseRing();
-    }
-
-    // Along the left side of a line and back on the line itself. A round end is a quarter of a circle.
-    void Strip(std::span<const Stop> stops, std::span<const WKSPoint> line, BufferStyle::End start,
-               BufferStyle::End end) {
-        const Stop &first = stops.front(), &last = stops.back();
-        if (start == BufferStyle::End::Round) {
-            Add(first.at, LeftNormal(first.out));
-            Arc(first.at, LeftNormal(first.out), first.out);
-        }
-        Add(first.at, first.out);
-        for (const Stop& stop : stops.subspan(1, stops.size() - 2)) Turn(stop);
-        Add(last.at, last.in);
-        if (end == BufferStyle::End::Round) {
-            Arc(last.at, last.in, RightNormal(last.in));
-            Add(last.at, RightNormal(last.in));
-        }
-        curves_.points.insert(curves_.points.end(), line.rbegin(), line.rend());
-        curves_.CloseRing();
-    }
-
-private:
-    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(place_(at, vector)); }
-
-    void AddRun(WKSPoint centre, size_t first, size_t lines) {
-        if (!style_.arcs || lines < kFewestArcLines) return;
-        const auto curve = static_cast<int32_t>(curves_.circles.size());
-        curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
-        curves_.circles.push_back({centre, radius_});
-    }
-
-    // The points between its ends, clockwise. Its start has been added, and its end comes next.
+    // Clockwise.
     void Arc(WKSPoint centre, Direction from, Direction to) {
-        const size_t first = curves_.PointsOfOpenRing() - 1;
+        const size_t first = curves_.PointsOfOpenRing();
+        Add(centre, from);
         steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
         AddRun(centre, first, curves_.PointsOfOpenRing() - first);
+        Add(centre, to);
     }
 
-    // To where the far sides of the two strips cross.
-    static Direction MitreOf(const Stop& stop) { return 1 / (1 + Dot(stop.in, stop.out)) * (stop.in + stop.out); }
-
-    // A mitre that reaches out too far is cut off square.
-    void Mitre(const Stop& stop) {
-        const double dot = Dot(stop.in, stop.out), limit = std::max(style_.mitreLimit, 1.0);
-        const double halfCosine = std::sqrt(std::max(1 + dot, 0.0) / 2);
-        if (1 <= limit * halfCosine) return Add(stop.at, MitreOf(stop));
-        const double onwards = (limit - halfCosine) / std::sqrt((1 - dot) / 2);
-        Add(stop.at, stop.in + onwards * RightNormal(stop.in));
-        Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
+    // Straight across and well below the lines of arcs, so that it takes nothing from between these and their circles.
+    void Dip(WKSPoint centre, Direction from, Direction to) {
+        const double reach = 1 - 2 * steps_.Sag();
+        for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
 
-    // Where strips overlap at an inner corner, the curve takes a short cut through the crossing of their far sides.
-    // This is what each of these loses.
-    double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }
+    // From the far side of one strip to that of the next, so that the curve winds round both and the piece between.
+    void Turn(const Stop& stop, bool mayCut = true) {
+        using Join = BufferStyle::Join;
+        if (IsNearlyStraight(stop) || (mayCut && HasShortCut(stop))) return Add(stop.at, MitreOf(stop));
+        const bool outer = stop.corner == Corner::Outer;
+        if (outer && style_.joins == Join::Mitre) return Mitre(stop);
+        const bool round = outer ? style_.joins == Join::Round : stop.corner == Corner::RoundEnd;
+        if (round) return Arc(stop.at, stop.in, stop.out);
+        Add(stop.at, stop.in);
+        if (stop.corner == Corner::Inner) Pass(stop.at);
+        Add(stop.at, stop.out);
+    }
 
-    // What it leaves out has to lie in both strips.
+    // The same from side to side of the piece alone, for where no strip follows on.
+    void Piece(const Stop& stop) {
+        Add(stop.at, stop.in);
+        Turn(stop);
+        Add(stop.at, stop.out);
+    }
+
+    // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the winding:
+    // places from which the path comes nearer on both sides of the corner. In a round buffer each has a piece on both
+    // sides, and so keeps one, unless the path leads round from one side to the other.
+    void Skirt(const Stop& stop) {
+        if (stop.corner != Corner::Inner) return Turn(stop);
+        // What a short cut takes from beyond the ends of the strips has to lie below the lines of arcs too.
+        const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
+        const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
+        if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
+        Dip(stop.at, stop.in, stop.out);
+    }
+
+    // Turns at each stop of a ring.
+    void TurnRound(std::span<const Stop> stops) {
+        Turn(stops[0], !IsTooSmall(stops));
+        for (const Stop& stop : stops.subspan(1)) Turn(stop);
+    }
+
+    // Of the two strips at an inner corner.
+    bool FarSidesCross(const Stop& stop) const {
+        return radius_ * Cross(stop.in, stop.out) <= RoomAt(stop) * (1 + Dot(stop.in, stop.out));
+    }
+
+    // There the curve may take a short cut, if what it leaves out lies in both strips.
     bool HasShortCut(const Stop& stop) const {
-        if (stop.corner != Corner::Inner) return false;
-        const double room = std::min(stop.before, stop.after);
-        return LossAt(stop) <= room && radius_ * Cross(stop.in, stop.out) <= room;
+        constexpr double kRightAngle = -1e-12;      // its cosine, after rounding
+        return stop.corner == Corner::Inner && Dot(stop.in, stop.out) > kRightAngle &&
+               radius_ * Cross(stop.in, stop.out) <= RoomAt(stop);
     }
 
     // A ring with short cuts at all corners must not lose more than there is, or it comes out on the far side. One
@@ -180,22 +195,34 @@ private:
         return tooSmall;
     }
 
+private:
+    static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
+
+    // To where the far sides of the two strips cross.
+    static Direction MitreOf(const Stop& stop) { return 1 / (1 + Dot(stop.in, stop.out)) * (stop.in + stop.out); }
+
+    // What a short cut takes from each of the far sides.
+    double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }
+
     bool IsNearlyStraight(const Stop& stop) const {
-        return stop.corner == Corner::Outer && stop.before > 0 && stop.after > 0 &&
-               Dot(stop.in, stop.out) >= steps_.HalfCosine();
+        return stop.corner == Corner::Outer && RoomAt(stop) > 0 && Dot(stop.in, stop.out) >= steps_.HalfCosine();
     }
 
-    void Turn(const Stop& stop, bool mayCut = true) {
-        using Join = BufferStyle::Join;
-        if (IsNearlyStraight(stop) || (mayCut && HasShortCut(stop))) return Add(stop.at, MitreOf(stop));
-        const bool outer = stop.corner == Corner::Outer;
-        if (outer && style_.joins == Join::Mitre) return Mitre(stop);
+    // A mitre that reaches out too far is cut off square.
+    void Mitre(const Stop& stop) {
+        const double dot = Dot(stop.in, stop.out), limit = std::max(style_.mitreLimit, 1.0);
+        const double halfCosine = std::sqrt(std::max(1 + dot, 0.0) / 2);
+        if (1 <= limit * halfCosine) return Add(stop.at, MitreOf(stop));
+        const double onwards = (limit - halfCosine) / std::sqrt((1 - dot) / 2);
+        Add(stop.at, stop.in + onwards * RightNormal(stop.in));
+        Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
+    }
 
-        // The hub of a wheel that has rolled over a pit is drawn already.
-        if (stop.before > 0 || curves_.PointsOfOpenRing() == 0) Add(stop.at, stop.in);
-        if (stop.corner == Corner::Inner) curves_.points.push_back(stop.at);
-        if (stop.corner == Corner::RoundEnd || (outer && style_.joins == Join::Round)) Arc(stop.at, stop.in, stop.out);
-        Add(stop.at, stop.out);
+    void AddRun(WKSPoint centre, size_t first, size_t lines) {
+        if (!style_.arcs || lines < kFewestArcLines) return;
+        const auto curve = static_cast<int32_t>(curves_.circles.size());
+        curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
+        curves_.circles.push_back({centre, radius_});
     }
 
     const BufferStyle& style_;
@@ -204,5 +231,12 @@ private:
     const Place place_;
     RawCurves& curves_;
 };
+
+struct OnPlane {
+    double radius;
+    WKSPoint operator()(WKSPoint at, Direction vector) const { return at + radius * vector; }
+};
+
+using PlanePen = BufferPen<OnPlane>;
 
 }  // namespace ZEPH::topology

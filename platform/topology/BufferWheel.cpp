@@ -4,10 +4,7 @@
 
 namespace ZEPH::topology {
 
-static constexpr double kWiggle = 0.25;        // the longest line of one, in radii
-
-Wheel::Wheel(double radius, double slack, bool careful)
-    : careful_(careful), radius_(radius), radius2_(radius * radius) {
+Wheel::Wheel(double radius, double slack) : radius_(radius), radius2_(radius * radius) {
     const double core = std::max(radius - slack, 0.0);
     give_ = radius2_ - core * core;
 }
@@ -32,7 +29,6 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
     const double gap2 = SquaredLength(gap);
     const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
     if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
-    if (careful_ && std::max(corner.before, corner.after) > kWiggle * radius_) return false;
 
     const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);       // seen from `from`
     if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
@@ -46,15 +42,14 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
 }
 
 void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const {
-    const size_t fixed = stops.size() + (careful_ ? 2 : 1);
+    const size_t fixed = stops.size() + 1;
     stops.push_back({path[0]});
-    for (const WKSPoint& point : path.subspan(1)) {
-        Stop next{point};
+    for (size_t i = 1; i < path.size(); ++i) {
+        Stop next{path[i], i};
         Stop& last = stops.back();
-        last.after = next.before = Distance(last.at, point);
-        last.out = next.in = 1 / next.before * LeftNormal(point - last.at);
-        const bool maySkip = !careful_ || &point != &path.back();
-        while (maySkip && stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
+        last.after = next.before = Distance(last.at, next.at);
+        last.out = next.in = 1 / next.before * LeftNormal(next.at - last.at);
+        while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
         stops.push_back(next);
     }
 }

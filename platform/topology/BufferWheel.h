@@ -23,6 +23,7 @@ enum class Corner : uint8_t {
 // A corner that the wheel touches.
 struct Stop {
     WKSPoint at;
+    size_t point = 0;                   // its number in the path
     Direction in = {}, out = {};        // from here to the hub, as the wheel arrives and as it leaves
     double before = 0, after = 0;       // lengths of the lines on both sides; 0 where the wheel rolls over a pit
     Corner corner = Corner::Outer;
@@ -30,15 +31,13 @@ struct Stop {
 
 class Wheel {
 public:
-    // A mere point stops at every corner. Mitres and bevels need that: no wheel draws them.
+    // A mere point stops at every corner.
     Wheel() = default;
 
-    // The wheel may sink into the path by `slack`. Where a line has flat ends or one side only, the outline runs
-    // where no wheel comes, and pits have a part in it: a careful wheel passes over none but small wiggles, and
-    // keeps the first and the last line, which give the ends their direction.
-    Wheel(double radius, double slack, bool careful = false);
+    // The wheel may sink into the path by `slack`.
+    Wheel(double radius, double slack);
 
-    // Each appends the stops of a path of two or more places, none of them twice in a row. A ring ends where it began.
+    // Each appends the stops of a path that has no place twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 
@@ -47,7 +46,6 @@ private:
     bool Skip(Stop& from, const Stop& corner, Stop& to) const;
     bool Clears(double towardsHub, double length) const;
 
-    bool careful_ = false;
     double radius_ = 0, radius2_ = 0;
     double give_ = 0;           // what the slack takes from the squared radius
 };

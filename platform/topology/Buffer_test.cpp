@@ -39,6 +39,13 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a bevel", bend, 1, {.ends = End::Flat, .joins = Join::Bevel}, 39.5, 1},
         {"the inner side", bend, 1, {.side = Side::Left, .ends = End::Flat}, 19, 1},
         {"the outer side with round ends", bend, 1, {.side = Side::Right}, 20 + 0.75 * pi, 1},
+        {"nothing sticks out of a triangle", "LINESTRING(0 0,40 0,0 30,0 0)", 1, {.side = Side::Left}, 114, 2},
+        {"nor with more points", "LINESTRING(0 0,39 0,40 0,39.2 0.6,0 30,0 0)", 4, {.side = Side::Left}, 384, 2},
+        {"lines do not cut each other's side off", "MULTILINESTRING((0 0,10 0),(10 1,0 1))", 3,
+         {.side = Side::Left, .ends = End::Flat}, 50, 1},
+        {"a hook before a flat end", "LINESTRING(0 0,10 0,10 0.1)", 1, {.ends = End::Flat}, 20.1 + pi / 4, 1},
+        {"a line that all but runs back", "LINESTRING(0 0,6e4 8e4,0.0004 -0.0003)", 0.1, {.ends = End::Flat},
+         20025 + pi / 200, 1},
         {"a closed line has no ends", "LINESTRING(0 0,0 10,10 10,10 0,0 0)", 1, {.ends = End::Flat}, 76 + pi, 2},
         {"a line that runs back", "LINESTRING(0 0,10 0,4 0)", 1, {}, 20 + pi, 1},
         {"a line without length", "LINESTRING(3 3,3 3)", 1, {}, pi, 1},
@@ -117,27 +124,62 @@ TEST(Buffer, StylesMatchTheOracle) {
     }
 }
 
-// Two lines with their corner are too few to have a core. All such pairs together make the whole buffer.
-TEST(Buffer, ACoreChangesNothing) {
+// Whether a piece on the left of a line holds a place, with its far side moved out by `more` and the others by `hair`.
+bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, Join joins, double radius, double more, double hair) {
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+        const WKSPoint q = p - line[i], out = Unit(line[i + 1] - line[i]), in = i ? Unit(line[i] - line[i - 1]) : out;
+        const double along = Dot(q, out), aside = Cross(out, q);
+        const bool isBeside = along >= -hair && along <= Distance(line[i], line[i + 1]) + hair;
+        if (isBeside && aside >= -hair && aside <= radius + more) return true;
+
+        const WKSPoint middle = Unit(in - out);
+        if (Cross(in, out) >= 0 || Dot(q, in) < -hair || along > hair || Dot(q, middle) < -hair) continue;
+        const double beyond = joins == Join::Round   ? Length(q) - radius
+                              : joins == Join::Bevel ? Dot(q, middle) - radius * Cross(out, middle)
+                                                     : std::max({aside, Cross(in, q), Dot(q, middle) / 5}) - radius;
+        if (beyond <= more) return true;
+    }
+    return false;
+}
+
+// Wiggles, hooks, loops and spirals, at distances from below their steps to far above.
+TEST(Buffer, OutlinesFollowThePieces) {
     oracle::Start();
-    samples::Points river = samples::Rivers(1, 120)[0];
-    river[60] = river[60] + WKSPoint{25, 25};       // sharp corners
-    std::vector<Path> pairs;
-    for (size_t i = 0; i + 2 < river.size(); ++i) pairs.push_back({std::span(river).subspan(i, 3)});
-    const Path whole{river};
-    for (Join joins : {Join::Mitre, Join::Bevel}) {
-        Buffers buffers(samples::kFrame, {.ends = End::Flat, .joins = joins, .deviation = 0.001});
-        const auto bufferOf = [&](std::span<const Path> paths) {
-            std::vector<Feature> lines;
-            for (const Path& path : paths) lines.push_back({Kind::Lines, {&path, 1}});
-            const double distance = 200;
-            return oracle::FromAreas(buffers.Unite(lines, {&distance, 1}).shape);
+    samples::Source source(1);
+    for (int run = 0; run < 900; ++run) {
+        SCOPED_TRACE(run);
+        samples::Points line{{0, 0}};
+        const double wiggle = std::exp(source.Between(-3, 0.7)), curl = source.Below(3) * 0.15;
+        for (double heading = 0, steps = 3 + source.Below(60); steps > 0; --steps) {
+            heading += curl + source.Between(-wiggle, wiggle);
+            line.push_back(line.back() + Rotate({source.Between(0.2, 1.5), 0}, heading));
+        }
+        const samples::Points back(line.rbegin(), line.rend());
+        const double radius = std::exp(source.Between(0, 4)), deviation = radius / 500, hair = 4 * kFine.tolerance;
+        const BufferStyle style{run % 2 ? Side::Left : Side::Both, End::Flat, Join(run % 3), 5, deviation};
+        const Path path{line};
+        const Shape shape = Buffers(kFine, style).Make({Kind::Lines, {&path, 1}}, radius).shape;
+        ASSERT_EQ(Validate(kFine, ShapePaths(shape).AsArea()), Validity::Simple);
+
+        const auto piecesHold = [&](WKSPoint p, double sign) {
+            const auto leftOf = [&](const samples::Points& path) {
+                return LeftPiecesHold(path, p, style.joins, radius, sign * deviation, sign * hair);
+            };
+            return leftOf(line) || (style.side == Side::Both && leftOf(back));
         };
-        EXPECT_LT(oracle::Gap(bufferOf({&whole, 1}).get(), bufferOf(pairs).get()), samples::kFrame.tolerance);
+        // An outline is at the edge of the pieces. That of one side may also follow the line through them.
+        const oracle::Geometry whole = oracle::Line(line);
+        for (const Part& ring : shape.parts) {
+            for (uint32_t i = ring.first + 1; i < ring.first + ring.count; ++i) {
+                const WKSPoint p = Midpoint(shape.points[i - 1], shape.points[i]);
+                ASSERT_TRUE(piecesHold(p, 1));
+                if (style.side == Side::Left && oracle::Distance(p, whole.get()) < hair) continue;
+                ASSERT_FALSE(piecesHold(p, -1));
+            }
+        }
     }
 }
 
-// Two overlapping discs and a square with a round hole, all in one: arcs survive the union and know their turn.
 // The mitred buffer of a regular polygon is a larger one, however short its sides are beside the distance.
 TEST(Buffer, MitresFarAboveTheSpacingOfPoints) {
     constexpr int kSides = 200;
@@ -152,6 +194,7 @@ TEST(Buffer, MitresFarAboveTheSpacingOfPoints) {
     }
 }
 
+// Two overlapping discs and a square with a round hole, all in one: arcs survive the union and know their turn.
 TEST(Buffer, ArcsAreRuns) {
     const samples::Points centres{{0, 0}, {3, 0}};
     const samples::Points shell{{20, 0}, {20, 20}, {40, 20}, {40, 0}}, hole{{29, 9}, {31, 9}, {31, 11}, {29, 11}};

@@ -130,6 +130,14 @@ Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Wat
     return watch;
 }
 
+// One for each feature, as its rings are.
+Groups GroupsOf(Arrangement::State& state) {
+    state.Store();
+    Groups groups;
+    AddFeatures(state, groups.edges, {}, [](uint32_t) { return false; }, [&] { groups.End(); });
+    return groups;
+}
+
 Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
     arrangement.Inner().Link(groups.edges, watch);
     return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
@@ -159,10 +167,18 @@ Shape Unite(const Frame& frame, std::span<const Feature> areas, const Progress& 
 
 Shape UniteWindings(Arrangement& arrangement) {
     Arrangement::State& state = arrangement.Inner();
-    state.Store();
-    Groups groups;
-    AddFeatures(state, groups.edges, {}, [](uint32_t) { return false; }, [&] { groups.End(); });
+    Groups groups = GroupsOf(state);
     return Finish(arrangement, groups, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
+}
+
+Shape UniteRow(Arrangement& arrangement) {
+    Arrangement::State& state = arrangement.Inner();
+    Groups groups = GroupsOf(state);
+    Watch watch(state.progress);
+    for (; groups.rows.size() > kLaterGroup; watch = watch.Part(0.5, 1)) {
+        UniteNeighbours(state, groups, kLaterGroup, watch.Part(0, 0.5));
+    }
+    return Finish(arrangement, groups, watch);
 }
 
 }  // namespace ZEPH::topology

@@ -10,4 +10,7 @@ namespace ZEPH::topology {
 // rings of one feature follow each other; they may cross, but together wind round nothing the other way.
 Shape UniteWindings(Arrangement&);
 
+// The same for features that come in a row of neighbours and may all cross each other, like spokes.
+Shape UniteRow(Arrangement&);
+
 }  // namespace ZEPH::topology

@@ -23,6 +23,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
         {"unite a coverage", [&](auto& p) { Unite(kFrame, parcels.all, p); }},
         {"relate all", [&](auto& p) { RelateAll(kFrame, blobs.all, blobs.all, p); }},
         {"integrate", [&](auto& p) { Integrate(kFrame, blobs.all, p); }},
+        {"bevels", [&](auto& p) { Buffers(kFrame, {.joins = BufferStyle::Join::Bevel}, p).Make(lines, 90); }},
         {"buffers", [&](auto& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
     };
     for (const auto& [name, job] : jobs) {
