@@ -5,6 +5,7 @@
 #include "platform/topology/Box.h"
 #include "platform/topology/BufferSketch.h"
 #include "platform/topology/Overlay.h"
+#include "platform/topology/Regions.h"
 #include "platform/topology/ShapePaths.h"
 #include "platform/topology/Unite.h"
 #include "platform/topology/Watch.h"
@@ -31,6 +32,32 @@ bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
                   std::min(common.y1, near.y1)};
     }
     return true;
+}
+
+// In a tight bend strips reach across their line, which is the arrangement's first path. What it cuts off there lies on
+// the wrong side; this is the rest.
+Shape FacesOnSide(const Arrangement& arrangement, Side side) {
+    const auto isCovered = [](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; };
+    Regions regions;
+    regions.Reset(arrangement.FaceCount());
+    std::vector<uint32_t> beside;       // faces
+    std::vector<SourceLine> sources;
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const EdgeView view = arrangement.ViewEdge(edge);
+        const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
+        if (view.line[1]) {
+            arrangement.SourcesOf(edge, sources);
+            for (const SourceLine& source : sources) {
+                if (source.path == 0) beside.push_back(source.reversed == (side == Side::Left) ? right : left);
+            }
+        } else if (isCovered(view.left) && isCovered(view.right)) {
+            regions.Join(right, left);
+        }
+    }
+    std::vector<bool> isBeside(arrangement.FaceCount());
+    for (uint32_t face : beside) isBeside[regions.Of(face)] = true;
+    const auto isKept = [&](const FaceView& face) { return isCovered(face.cover) && isBeside[regions.Of(face.face)]; };
+    return arrangement.Faces(isKept);
 }
 
 // Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
@@ -80,11 +107,11 @@ private:
     void DrawLine(std::span<const WKSPoint>, Side);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
-    Arrangement& Load(const Progress&);
-    Shape Fill(bool shrinks, const Progress&);
-    Shape Complete(Shape, bool shrinks, const Progress&);
+    void Begin(const Path* divider, const Progress&);
+    Arrangement& Load(const Path* divider, const Progress&);
+    Shape Fill(const Path* divider, bool shrinks, const Progress&);
+    Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
-    Shape KeepOwnSide(const Shape&, std::span<const WKSPoint> line);
 
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
@@ -239,35 +266,43 @@ void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
 
 // ---- From curves to the result
 
-Arrangement& Buffers::Work::Load(const Progress& progress) {
-    arrangement_.Reset(frame_, Sources::One, progress);
+// The divider is the line of a buffer on one side. It is arranged with all else, and saves a pass of its own.
+void Buffers::Work::Begin(const Path* divider, const Progress& progress) {
+    arrangement_.Reset(frame_, divider ? Sources::All : Sources::One, progress);
+    if (divider) arrangement_.AddLine(1, {divider->points});
+}
+
+Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) {
+    Begin(divider, progress);
     curves_.ForEachRing([&](const Path& ring, uint32_t group) { arrangement_.AddRing(0, ring, group); });
     return arrangement_;
 }
 
 // The rings of a shrinking area were turned round: what is left of it counts below zero.
-Shape Buffers::Work::Fill(bool shrinks, const Progress& progress) {
-    if (!shrinks) return UniteWindings(Load(progress));
-    Load(progress).Build();
+Shape Buffers::Work::Fill(const Path* divider, bool shrinks, const Progress& progress) {
+    if (!shrinks) return UniteWindings(Load(divider, progress));
+    Load(divider, progress).Build();
     return arrangement_.Faces([](const FaceView& face) { return face.cover[0] < 0; });
 }
 
-// Adds what a sketch lacks, by samples for as long as these hide much of it.
-Shape Buffers::Work::Complete(Shape shape, bool shrinks, const Progress& progress) {
-    size_t missedBefore = SIZE_MAX;
-    for (double left = 1;; left /= 2) {
+// What a sketch lacks is added by samples, for as long as these hide much of it.
+Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
+    double left = sketch_->MissingCount() ? 0.5 : 0;        // of the work
+    Shape shape = Fill(divider, shrinks, Share(progress, 0, 1 - left));
+    Shape operands[2];      // of the last round; the arrangement views them
+    std::optional<ShapePaths> paths[2];
+    for (size_t missedBefore = SIZE_MAX;; left /= 2) {
         sketch_->ForgetHidden(shape, shrinks, Grid(frame_).Tolerance() / frame_.units);
         const size_t missing = sketch_->MissingCount();
-        if (missing == 0) return shape;
+        if (missing == 0) return divider ? FacesOnSide(arrangement_, style_.side) : std::move(shape);
         curves_.ClearRings();
         sketch_->DrawMissing(missing < missedBefore / 2);
         missedBefore = missing;
-        const Shape pieces = UniteRow(Load(Share(progress, 1 - left, 1 - left * 0.75)));
 
-        const ShapePaths shapePaths(shape), piecePaths(pieces);
-        arrangement_.Reset(frame_, Sources::One, Share(progress, 1 - left * 0.75, 1 - left * 0.5));
-        arrangement_.Add(0, shapePaths.AsArea());
-        arrangement_.Add(1, piecePaths.AsArea());
+        operands[0] = std::move(shape);
+        operands[1] = UniteRow(Load(nullptr, Share(progress, 1 - left, 1 - left * 0.75)));
+        Begin(divider, Share(progress, 1 - left * 0.75, 1 - left * 0.5));
+        for (int i : {0, 1}) arrangement_.Add(i, paths[i].emplace(operands[i]).AsArea());
         arrangement_.Build();
         shape = arrangement_.Faces([&](const FaceView& face) { return face.cover[1] ? !shrinks : face.cover[0] != 0; });
     }
@@ -280,29 +315,8 @@ Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
         DrawRoundLine();
     }
     const ShapePaths paths(ends);
-    Load(progress).Add(0, paths.AsArea(), curves_.groups + 1);
+    Load(nullptr, progress).Add(0, paths.AsArea(), curves_.groups + 1);
     return UniteWindings(arrangement_);
-}
-
-// In a tight bend strips reach across the line. What it cuts off there lies on the wrong side.
-Shape Buffers::Work::KeepOwnSide(const Shape& buffer, std::span<const WKSPoint> line) {
-    const ShapePaths paths(buffer);
-    arrangement_.Reset(frame_, Sources::All);
-    arrangement_.Add(0, paths.AsArea());
-    const uint32_t number = arrangement_.AddLine(1, {line});
-    arrangement_.Build();
-    std::vector<uint32_t> isKept(arrangement_.FaceCount());
-    std::vector<SourceLine> sources;
-    for (uint32_t edge = 0; edge < arrangement_.EdgeCount(); ++edge) {
-        if (!arrangement_.ViewEdge(edge).line[1]) continue;
-        arrangement_.SourcesOf(edge, sources);
-        for (const SourceLine& source : sources) {
-            const bool onTheLeft = source.reversed != (style_.side == Side::Left);
-            const uint32_t face = arrangement_.FaceOf(2 * edge + onTheLeft);
-            if (source.path == number) isKept[face] = arrangement_.FaceCover(face)[0] != 0;
-        }
-    }
-    return arrangement_.TakeFaces(isKept);
 }
 
 // A feature that is buffered on one side has one line at most.
@@ -319,10 +333,10 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     const bool shrinks = distance < 0;
     const Feature input = isArea ? Tidy(feature, !shrinks) : feature;
     Draw(input, shrinks);
-    const double completed = middles_.empty() ? 1 : 0.2, filled = sketch_->MissingCount() ? completed / 2 : completed;
-    Shape shape = Complete(Fill(shrinks, Share(progress, 0, filled)), shrinks, Share(progress, filled, completed));
-    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, completed, 1));
-    if (IsOneSided(feature) && !shape.IsEmpty()) shape = KeepOwnSide(shape, feature.paths[0].points);
+    const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
+    const double share = middles_.empty() ? 1 : 0.2;
+    Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, share));
+    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, share, 1));
     if (isArea && style_.outsideOnly) {
         const ShapePaths paths(shape);
         const Feature both[] = {paths.AsArea(), input};

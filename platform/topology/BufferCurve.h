@@ -154,9 +154,9 @@ public:
         Add(stop.at, stop.out);
     }
 
-    // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the winding:
-    // places from which the path comes nearer on both sides of the corner. In a round buffer each has a piece on both
-    // sides, and so keeps one, unless the path leads round from one side to the other.
+    // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
+    // winding: places from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
+    // on both sides, and so keeps one, unless the path leads round from one side to the other.
     void Skirt(const Stop& stop) {
         if (stop.corner != Corner::Inner) return Turn(stop);
         // What a short cut takes from beyond the ends of the strips has to lie below the lines of arcs too.

@@ -1,7 +1,5 @@
 #include "platform/topology/RingTracer.h"
 
-#include <numeric>
-
 #include "platform/topology/Arrays.h"
 
 namespace ZEPH::topology {
@@ -24,14 +22,8 @@ void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels,
     }
 }
 
-uint32_t RingTracer::RegionOf(uint32_t face) {
-    while (regions_[face] != face) face = regions_[face] = regions_[regions_[face]];
-    return face;
-}
-
 void RingTracer::FindBorders(std::span<const uint32_t> labels) {
-    regions_.resize(labels.size());
-    std::iota(regions_.begin(), regions_.end(), 0);
+    regions_.Reset(graph_->Faces());
     borders_.resize(graph_->Sides());
     for (uint32_t side = 0; side < borders_.size(); side += 2) {
         // The face round everything has no outer ring and is never part of a result.
@@ -39,7 +31,7 @@ void RingTracer::FindBorders(std::span<const uint32_t> labels) {
         const uint32_t rightLabel = right ? labels[right] : 0, leftLabel = left ? labels[left] : 0;
         borders_[side] = rightLabel && rightLabel != leftLabel ? kBorder : kInside;
         borders_[side + 1] = leftLabel && rightLabel != leftLabel ? kBorder : kInside;
-        if (rightLabel && rightLabel == leftLabel) regions_[RegionOf(right)] = RegionOf(left);
+        if (rightLabel && rightLabel == leftLabel) regions_.Join(right, left);
     }
 }
 
@@ -69,13 +61,13 @@ void RingTracer::Add(std::span<const uint32_t> ring) {
     const GridPoint here = PointAt(ring[leftmost]), after = PointAt(ring[leftmost] ^ 1);
     const bool hole = Cross(here - before, after - here) > 0;
     const auto first = static_cast<uint32_t>(sides_.size()), count = static_cast<uint32_t>(ring.size());
-    rings_.push_back({RegionOf(graph_->FaceOf(ring[0])), 0, first, count, hole});
+    rings_.push_back({regions_.Of(graph_->FaceOf(ring[0])), 0, first, count, hole});
     sides_.insert(sides_.end(), ring.begin(), ring.end());
 }
 
 // Regions as they were found, each with its shell first.
 void RingTracer::SortByRegion() {
-    std::vector<uint32_t> rank(regions_.size(), kNone);
+    std::vector<uint32_t> rank(graph_->Faces(), kNone);
     uint32_t next = 0;
     for (Ring& ring : rings_) {
         if (rank[ring.region] == kNone) rank[ring.region] = next++;

@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include "platform/topology/Regions.h"
 #include "platform/topology/ShapeBuilder.h"
 
 namespace ZEPH::topology {
@@ -23,11 +24,10 @@ private:
     void Follow(uint32_t start);
     void Add(std::span<const uint32_t> ring);
     void SortByRegion();
-    uint32_t RegionOf(uint32_t face);
     GridPoint PointAt(uint32_t side) const { return graph_->Points()[graph_->Origin(side)]; }
 
     const FaceGraph* graph_ = nullptr;
-    std::vector<uint32_t> regions_;     // by face: another one of the same region, or itself
+    Regions regions_;
     std::vector<Border> borders_;       // by side
     std::vector<uint32_t> path_, placeOf_;      // sides being followed, and where in them a node is
     std::vector<uint32_t> sides_;       // of all rings
