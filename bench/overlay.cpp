@@ -297,10 +297,11 @@ void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make
 BENCHMARK_CAPTURE(LongLines_Core, hatch, samples::Hatch)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LongLines_Core, fan, samples::Fan)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 
-// ---- A million random lines in a narrow field, measured in tolerances
+// ---- A million random lines in a narrow field, measured in tolerances, and one far away
 
 void Crowd_Core(benchmark::State& state, double width, double height, double length) {
-    const std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
+    std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
+    lines.push_back({{1e9, 1e9}, {1e9 + 5, 1e9}});
     for (auto _ : state) {
         Arrangement arrangement({0, 0, 10, 1});
         for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
@@ -312,6 +313,7 @@ void Crowd_Core(benchmark::State& state, double width, double height, double len
 BENCHMARK_CAPTURE(Crowd_Core, a_few_crossings_each, 1e6, 1000, 100)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_place, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, all_across_the_field, 50, 50, 50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, all_along_a_strip, 2000, 3, 2000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZEPH::topology

@@ -86,9 +86,8 @@ public:
 private:
     friend class CrackSearch;
 
-    bool IsCrowded() const;
-    void ThinCrowd(const Watch&);
-    void Cut(double firstReach, Watch);
+    void CutAtNodes(uint32_t stride, double reach, const Watch&);
+    void ThinCrowds(double reach, const Watch&);
     void Compact();
     void Merge(size_t nodes);
     void MergeSorted();
