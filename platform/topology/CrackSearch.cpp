@@ -47,6 +47,7 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, size_t limit, co
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     SortByNeed();
     Divide(order_, all, watch);
+    if (boxes_.size() > Net::kLarge) Release(boxes_);
     return cracks_;
 }
 

@@ -9,7 +9,6 @@ namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
-static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
 static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
 static constexpr size_t kBatch = 64;            // edges of a crowd
 static constexpr uint32_t kFiner = 8;           // times as many nodes from one round of thinning to the next
@@ -135,6 +134,7 @@ void Net::Settle(Watch watch) {
             edge.cohort = 0;
         }
         Split(cracks, reach == 1 && store_.Tolerance() >= kSpacious);
+        if (edges.size() > kLarge) Release(spare_);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
@@ -150,8 +150,8 @@ void Net::ReleaseScratch() {
 uint32_t Net::NodeOf(uint32_t vertex) {
     uint32_t& node = nodeOf_[vertex];
     if (node == kNone) {
-        points.push_back(store_[vertex]);
-        vertices.push_back(vertex);
+        Append(points, store_[vertex]);
+        Append(vertices, vertex);
         node = static_cast<uint32_t>(points.size() - 1);
     }
     return node;
@@ -170,7 +170,7 @@ void Net::Compact() {
 
 uint32_t Net::NodeAt(GridPoint p) {
     const uint32_t vertex = store_.Add(p);
-    if (vertex >= nodeOf_.size()) nodeOf_.resize(vertex + 1, kNone);
+    while (vertex >= nodeOf_.size()) Append(nodeOf_, kNone);
     return NodeOf(vertex);
 }
 

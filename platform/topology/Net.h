@@ -82,6 +82,7 @@ public:
     bool IsSettled(const Watch&);
 
     static constexpr double kSettledReach = 0.7;
+    static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
 
 private:
     friend class CrackSearch;

@@ -132,6 +132,7 @@ Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Wat
 
 Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
     arrangement.Inner().Link(groups.edges, watch);
+    if (arrangement.EdgeCount() > Net::kLarge) arrangement.Inner().store.Close();
     return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
 }
 
