@@ -63,9 +63,8 @@ PlainRing::Meeting PlainRing::MeetingOf(uint32_t line, const PlainRing& other, u
 // triangle has no such next line.
 bool PlainRing::IsSimple() const {
     const uint32_t lines = Lines();
-    for (uint32_t line = 0; lines == 3 && line < lines; ++line) {
-        if (IsNear(places[Before(line)], places[line], places[line + 1])) return false;
-    }
+    const auto isFlat = [&](uint32_t line) { return IsNear(places[Before(line)], places[line], places[line + 1]); };
+    if (lines == 3 && (isFlat(0) || isFlat(1) || isFlat(2))) return false;
     for (uint32_t line = 0; line + 2 < lines; ++line) {
         const auto isApart = [&](uint32_t other) {
             return other == Before(line) || MeetingOf(line, *this, other) == Meeting::Apart;

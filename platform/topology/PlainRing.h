@@ -38,7 +38,7 @@ public:
         if (towards == places[Before(corner)]) return kAgainst;
         return LeadsInside(corner, towards) ? kInwards : kOutwards;
     }
-    Course CourseOf(const PlainRing& other) const;      // which it does not meet
+    Course CourseOf(const PlainRing& other) const;      // of a whole ring that does not meet this one
 
 private:
     bool IsNear(GridPoint p, GridPoint a, GridPoint b) const;

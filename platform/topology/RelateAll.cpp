@@ -78,28 +78,46 @@ std::array<Tile, 2> HalvesOf(const Tile& tile) {
             TileOf(parted, std::span(own).subspan(half), tile[1 - parted])};
 }
 
+// The members that one collection has in a tile, each loaded as a ring when it is first asked for.
+class Rings {
+public:
+    void Reset(size_t members) {
+        rings_.resize(std::max(rings_.size(), members));        // they keep their memory
+        isPlain_.assign(members, std::nullopt);
+    }
+
+    // Null for a member that is no plain ring.
+    const PlainRing* At(uint32_t place, const Grid& grid, const Feature& feature) {
+        if (!isPlain_[place]) isPlain_[place] = rings_[place].Load(grid, feature, PlainRing::Trust::Nothing);
+        return *isPlain_[place] ? &rings_[place] : nullptr;
+    }
+
+private:
+    std::vector<PlainRing> rings_;
+    std::vector<std::optional<bool>> isPlain_;
+};
+
 class Tiling {
 public:
     Tiling(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second)
         : frame_(frame), features_{first, second} {}
 
     std::deque<RelatedPair> Run(const Watch& watch) {
-        const double margin = Grid(frame_).Tolerance() / frame_.units;
+        const double margin = grid_.Tolerance() / frame_.units;
         Divide({MembersOf(features_[0], margin), MembersOf(features_[1], margin)}, watch);
         return std::move(pairs_);
     }
 
 private:
     void Divide(const Tile&, const Watch&);
-    void LoadRings(const Tile&);
-    bool RelateRings(uint32_t a, uint32_t b);
+    bool RelateRings(const Tile&, uint32_t a, uint32_t b);
     Tile RelatePlainly(const Tile&, const Watch&);
     void RelateByArrangement(Tile, const Watch&);
 
     const Frame frame_;
     const std::array<std::span<const Feature>, 2> features_;
-    std::array<std::vector<PlainRing>, 2> rings_;   // by place in the tile
-    std::array<std::vector<bool>, 2> isRing_;
+    Grid grid_{frame_};                             // with its corner at the tile
+    std::array<Rings, 2> rings_;
     PlainPair plain_;
     std::vector<RelatedPair> found_;                // by places in the tile
     Arrangement arrangement_{frame_};
@@ -124,32 +142,22 @@ void Tiling::Divide(const Tile& tile, const Watch& watch) {
     RelateByArrangement(RelatePlainly(tile, watch.Part(0, 0.5)), watch.Part(0.5, 1));
 }
 
-void Tiling::LoadRings(const Tile& tile) {
-    Grid grid(frame_);
-    grid.SetCorner({tile[0][0].box.x0, tile[0][0].box.y0});
-    for (int collection : {0, 1}) {
-        const Members& members = tile[collection];
-        std::vector<PlainRing>& rings = rings_[collection];
-        rings.resize(std::max(rings.size(), members.size()));       // they keep their memory
-        isRing_[collection].resize(members.size());
-        for (size_t i = 0; i < members.size(); ++i) {
-            const Feature& feature = features_[collection][members[i].number];
-            isRing_[collection][i] = rings[i].Load(grid, feature, PlainRing::Trust::Nothing);
-        }
-    }
-}
-
 // Whether the two at these places of the tile are a plain pair.
-bool Tiling::RelateRings(uint32_t a, uint32_t b) {
-    if (!isRing_[0][a] || !isRing_[1][b]) return false;
-    const std::optional<Matrix> matrix = plain_.Relate(rings_[0][a], rings_[1][b]);
+bool Tiling::RelateRings(const Tile& tile, uint32_t a, uint32_t b) {
+    const Feature &first = features_[0][tile[0][a].number], &second = features_[1][tile[1][b].number];
+    if (first.kind != Kind::Area || second.kind != Kind::Area) return false;
+    const PlainRing* const one = rings_[0].At(a, grid_, first);
+    const PlainRing* const other = one ? rings_[1].At(b, grid_, second) : nullptr;
+    if (!other) return false;
+    const std::optional<Matrix> matrix = plain_.Relate(*one, *other);
     if (matrix && Holds(Relation::Intersects, *matrix, Kind::Area, Kind::Area)) found_.push_back({a, b, *matrix});
     return matrix.has_value();
 }
 
 // Answers with the members that have other pairs than plain ones; all pairs among these are left to do.
 Tile Tiling::RelatePlainly(const Tile& tile, const Watch& watch) {
-    LoadRings(tile);
+    grid_.SetCorner({tile[0][0].box.x0, tile[0][0].box.y0});
+    for (int collection : {0, 1}) rings_[collection].Reset(tile[collection].size());
     std::array isLeft{std::vector<bool>(tile[0].size()), std::vector<bool>(tile[1].size())};
     BoxRow boxes;
     boxes.Resize(tile[1].size());
@@ -159,7 +167,7 @@ Tile Tiling::RelatePlainly(const Tile& tile, const Watch& watch) {
         watch.At(static_cast<double>(a) / tile[0].size());
         boxes.AllThatMeet(tile[0][a].box, [&](uint32_t b) {
             if (!tile[0][a].box.Meets(tile[1][b].box) || (isLeft[0][a] && isLeft[1][b])) return true;
-            if (!RelateRings(a, b)) isLeft[0][a] = isLeft[1][b] = true;
+            if (!RelateRings(tile, a, b)) isLeft[0][a] = isLeft[1][b] = true;
             return true;
         });
     }
