@@ -167,21 +167,26 @@ BENCHMARK(Intersections_Geos)->Unit(benchmark::kMillisecond);
 BENCHMARK(Intersections_Polyclipping)->Unit(benchmark::kMillisecond);
 
 // How every pair of two layers lies: the core answers with whole matrices, GEOS with the bare question whether they
-// meet, prepared, or with matrices too. Shifted layers cross plainly; in a layer with itself all borders are shared.
-constexpr int64_t kShifted = 0, kItself = 1;
-const std::vector<Polygon>& OtherLayer(int64_t kind) {
-    return kind == kShifted ? TwoLayers().second : TwoLayers().first;
+// meet, prepared, or with matrices too. Shifted layers cross plainly; in a layer with itself all borders are shared;
+// blobs overlap within their own layer too.
+constexpr int64_t kShifted = 0, kItself = 1, kTwiceBlobs = 2;
+const std::array<std::vector<Polygon>, 2>& RelatedData(int64_t kind) {
+    static const std::array<std::vector<Polygon>, 2> data[] = {
+        {TwoLayers().first, TwoLayers().second},
+        {TwoLayers().first, TwoLayers().first},
+        {samples::Blobs(3600, 64, 50), samples::Blobs(3600, 64, 50, 2)}};
+    return data[kind];
 }
 
-void RelatedPairs_Core(benchmark::State& state, bool simple) {
-    const samples::Features first(TwoLayers().first, simple), second(OtherLayer(state.range(0)), simple);
+void RelatedPairs_Core(benchmark::State& state) {
+    const samples::Features first(RelatedData(state.range(0))[0], false), second(RelatedData(state.range(0))[1], false);
     for (auto _ : state) benchmark::DoNotOptimize(RelateAll(samples::kFrame, first.all, second.all));
 }
 
 enum class Question { Meet, Matrix };
 
 void RelatedPairs_Geos(benchmark::State& state, Question question) {
-    const auto first = ToOracle(TwoLayers().first), second = ToOracle(OtherLayer(state.range(0)));
+    const auto first = ToOracle(RelatedData(state.range(0))[0]), second = ToOracle(RelatedData(state.range(0))[1]);
     for (auto _ : state) {
         GEOSSTRtree* tree = GEOSSTRtree_create(10);
         for (const auto& geometry : second) GEOSSTRtree_insert(tree, geometry.get(), geometry.get());
@@ -205,14 +210,13 @@ void RelatedPairs_Geos(benchmark::State& state, Question question) {
     }
 }
 
-void BothLayers(benchmark::internal::Benchmark* run) {
-    run->Arg(kShifted)->Arg(kItself)->Unit(benchmark::kMillisecond);
+void AllLayers(benchmark::internal::Benchmark* run) {
+    run->Arg(kShifted)->Arg(kItself)->Arg(kTwiceBlobs)->Unit(benchmark::kMillisecond);
 }
 
-BENCHMARK_CAPTURE(RelatedPairs_Core, known_simple, true)->Apply(BothLayers);
-BENCHMARK_CAPTURE(RelatedPairs_Core, unknown, false)->Apply(BothLayers);
-BENCHMARK_CAPTURE(RelatedPairs_Geos, meet, Question::Meet)->Apply(BothLayers);
-BENCHMARK_CAPTURE(RelatedPairs_Geos, matrix, Question::Matrix)->Apply(BothLayers);
+BENCHMARK(RelatedPairs_Core)->Apply(AllLayers);
+BENCHMARK_CAPTURE(RelatedPairs_Geos, meet, Question::Meet)->Apply(AllLayers);
+BENCHMARK_CAPTURE(RelatedPairs_Geos, matrix, Question::Matrix)->Apply(AllLayers);
 
 // ---- Buffers of long lines, whose points are ten metres apart; the argument is the distance
 
@@ -304,10 +308,11 @@ void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make
 BENCHMARK_CAPTURE(LongLines_Core, hatch, samples::Hatch)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LongLines_Core, fan, samples::Fan)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 
-// ---- A million random lines in a narrow field, measured in tolerances
+// ---- A million random lines in a narrow field, measured in tolerances, and one far away
 
 void Crowd_Core(benchmark::State& state, double width, double height, double length) {
-    const std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
+    std::vector<samples::Points> lines = samples::Scratches(1'000'000, width, height, length);
+    lines.push_back({{1e9, 1e9}, {1e9 + 5, 1e9}});
     for (auto _ : state) {
         Arrangement arrangement({0, 0, 10, 1});
         for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
@@ -319,6 +324,7 @@ void Crowd_Core(benchmark::State& state, double width, double height, double len
 BENCHMARK_CAPTURE(Crowd_Core, a_few_crossings_each, 1e6, 1000, 100)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_place, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, all_across_the_field, 50, 50, 50)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, all_along_a_strip, 2000, 3, 2000)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace ZEPH::topology

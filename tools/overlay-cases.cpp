@@ -11,9 +11,10 @@ int main(int count, char** files) {
     if (!allRead) std::cerr << "overlay-cases FILE...\n";
     for (int i = 1; i < count; ++i) {
         std::ifstream file(files[i]);
-        if (!file) std::cerr << "overlay-cases: cannot read " << files[i] << '\n';
-        allRead = allRead && file;
         cases.Run(file, files[i], std::cout);
+        if (file.eof()) continue;
+        std::cerr << "overlay-cases: cannot read " << files[i] << '\n';
+        allRead = false;
     }
     if (cases.skipped) std::cout << cases.skipped << " with true curves skipped\n";
     std::cout << cases.passed << " passed, " << cases.failed << " failed\n";

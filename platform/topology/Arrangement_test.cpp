@@ -20,6 +20,15 @@ static double Nearest(const Arrangement::State& state) {
     return std::sqrt(nearest2) / state.store.Tolerance();
 }
 
+// Each edge separates faces whose covers differ by its own.
+static bool CoversAddUp(const Arrangement::State& state) {
+    for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
+        const Cover right = state.graph.CoverRightOf(2 * e), left = state.graph.CoverRightOf(2 * e + 1);
+        if (right[0] - left[0] != state.net.edges[e].cover[0]) return false;
+    }
+    return true;
+}
+
 // Triangles packed so closely that everything is nearly degenerate.
 TEST(Arrangement, StaysSoundOnHostileInput) {
     const struct { double tolerance, width, height; uint32_t triangles, runs; } cases[] = {
@@ -48,14 +57,51 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
             for (const auto& t : triangles) arrangement.AddRing(0, {t});
             ASSERT_NO_THROW(arrangement.Build());
             const Arrangement::State& state = arrangement.Inner();
-            for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-                const Cover right = state.graph.CoverRightOf(2 * e), left = state.graph.CoverRightOf(2 * e + 1);
-                ASSERT_EQ(right[0] - left[0], state.net.edges[e].cover[0]);
-            }
+            ASSERT_TRUE(CoversAddUp(state));
             if (run < 3) {
                 ASSERT_GT(Nearest(state), Net::kSettledReach * 0.999);
             }
         }
+    }
+}
+
+// Tested pair by pair, these would have a hundred million crossings.
+TEST(Arrangement, ThinsCrowdsWhereverTheyLie) {
+    const struct { const char* name; double width, height; std::vector<WKSPoint> places; } cases[] = {
+        {"two crowds far apart", 12, 12, {{0, 0}, {1e7, 3e6}}},
+        {"a slanting strip", 400, 2, {{0, 0}}},
+    };
+    for (const auto& c : cases) {
+        std::vector<samples::Points> triangles;
+        for (const WKSPoint& place : c.places) {
+            for (const samples::Points& line : samples::Scratches(10'000, c.width, c.height, c.width)) {
+                triangles.push_back({place + Rotate(line[0], 0.7), place + Rotate(line[1], 0.7), place});
+            }
+        }
+        Arrangement arrangement({0, 0, 10, 1});
+        for (const samples::Points& triangle : triangles) arrangement.AddRing(0, {triangle});
+        arrangement.Build();
+        EXPECT_TRUE(CoversAddUp(arrangement.Inner())) << c.name;
+        EXPECT_GT(Nearest(arrangement.Inner()), Net::kSettledReach * 0.999) << c.name;
+    }
+}
+
+// Each long side passes over so many other pieces that it is kept in order of height.
+TEST(Arrangement, PlacesPiecesBetweenLongEdges) {
+    constexpr int kRings = 150;
+    std::vector<samples::Points> diamonds;
+    for (double r = 1; r <= kRings; ++r) diamonds.push_back({{-r, 0}, {0, r}, {r, 0}, {0, -r}});
+    Arrangement arrangement(samples::kFrame);
+    for (const samples::Points& diamond : diamonds) arrangement.AddRing(0, {diamond});
+    std::vector<samples::Points> specks;
+    for (double y = 1; y <= kRings; ++y) specks.push_back({{0, y - 0.6}, {0, y - 0.4}, {0.1, y - 0.5}});
+    for (const samples::Points& speck : specks) arrangement.AddRing(1, {speck});
+    arrangement.Build();
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const EdgeView view = arrangement.ViewEdge(edge);
+        const double y = arrangement.NodePoint(arrangement.Origin(2 * edge)).y;
+        if (view.right[1] == 0) continue;
+        ASSERT_EQ(view.right[0], kRings - static_cast<int>(y)) << y;
     }
 }
 

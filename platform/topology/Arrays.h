@@ -26,6 +26,13 @@ void MakeRoom(std::vector<T>& items, size_t size) {
     AskForLargePages(items.data(), items.capacity() * sizeof(T));
 }
 
+// For arrays that had room for nearly all, and should not double for the rest.
+template <class T>
+inline void Append(std::vector<T>& items, const T& item) {
+    if (items.size() == items.capacity()) [[unlikely]] items.reserve(items.size() + items.size() / 4 + 16);
+    items.push_back(item);
+}
+
 // `size` items whose old values do not matter. Growing a vector as it stands would copy them and double its room.
 template <class T>
 void SetSize(std::vector<T>& items, size_t size) {

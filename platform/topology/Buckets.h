@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <new>
+#include <numeric>
 #include <span>
 
 #include "platform/topology/Arrays.h"
@@ -27,6 +28,7 @@ public:
         forEach([&](size_t bucket, uint32_t) { ++starts_[bucket + 2]; });
     }
 
+    size_t Counted() const { return std::reduce(starts_.begin(), starts_.end(), size_t{0}); }
     double Pairs() const {
         double pairs = 0;
         for (double count : starts_) pairs += count * count / 2;

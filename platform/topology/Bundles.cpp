@@ -34,7 +34,7 @@ struct Parting {
     const Net& net;
     double margin;      // the tolerance, and what rounding can add
     size_t total;
-    const std::function<void(std::span<const uint32_t>)>& visit;
+    const BundleVisit& visit;
 
     bool EndsAt(const Stretch& s, uint32_t node) const {
         return net.edges[s.edge].from == node || net.edges[s.edge].to == node;
@@ -103,13 +103,13 @@ void Parting::Part(Bundle bundle, const Watch& watch) const {
     }
     std::vector<uint32_t> numbers(bundle.size());
     std::ranges::transform(bundle, numbers.begin(), &Stretch::edge);
-    visit(numbers);
+    visit(numbers, 4 * bundle.size() > total ? watch : Watch());
 }
 
 }  // namespace
 
 void ForEachBundle(const Net& net, std::span<const uint32_t> numbers, double tolerance, const Watch& watch,
-                   const std::function<void(std::span<const uint32_t>)>& visit) {
+                   const BundleVisit& visit) {
     constexpr double kRounding = 0x1p-48;
     Bundle all;
     Box box = Box::Empty();

@@ -7,9 +7,10 @@
 
 namespace ZEPH::topology {
 
+using BundleVisit = std::function<void(std::span<const uint32_t> edges, const Watch&)>;
+
 // Visits bundles of the edges `numbers`, each in their order. Two edges that come within the tolerance of each other,
 // other than at a common node, are together in at least one. Edges that cross a lot stay in large bundles.
-void ForEachBundle(const Net&, std::span<const uint32_t> numbers, double tolerance, const Watch&,
-                   const std::function<void(std::span<const uint32_t>)>& visit);
+void ForEachBundle(const Net&, std::span<const uint32_t> numbers, double tolerance, const Watch&, const BundleVisit&);
 
 }  // namespace ZEPH::topology

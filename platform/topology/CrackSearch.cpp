@@ -24,22 +24,20 @@ void CrackSearch::Begin(Net& net, double reach) {
     cracks_.clear();
 }
 
-std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, const Raster& raster, const Buckets& nodes) {
-    Begin(net, 1);
-    wide_ = false;      // crowds are small
+std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, double reach, const NodeIndex& nodes) {
+    Begin(net, reach);
     for (uint32_t e = 0; e < net.edges.size(); ++e) {
         const GridPoint from = points_[edges_[e].from], to = points_[edges_[e].to];
-        ForEachCell(e, raster, [&](size_t cell) {
-            for (uint32_t node : nodes[cell]) {
-                if (IsBeside(points_[node], from, to)) Crack(e, node);
-            }
+        nodes.ForEachNear(from, to, 2 * kAboveHalf * tolerance_, [&](uint32_t node) {
+            if (IsBeside(points_[node], from, to)) Crack(e, node);
         });
     }
     return cracks_;
 }
 
-std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, const Watch& watch) {
+std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, size_t limit, const Watch& watch) {
     Begin(net, reach);
+    limit_ = limit;
     SetSize(boxes_, net.edges.size());
     Box all = Box::Empty();
     for (size_t e = 0; e < boxes_.size(); ++e) {
@@ -49,6 +47,7 @@ std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, const Watch& wat
     wide_ = std::max(all.x1 - all.x0, all.y1 - all.y0) > kWide;
     SortByNeed();
     Divide(order_, all, watch);
+    if (boxes_.size() > Net::kLarge) Release(boxes_);
     return cracks_;
 }
 
@@ -92,7 +91,7 @@ void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit
 void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const Watch& watch) {
     if (edges.size() <= kFew) return TestAll(edges, box);
     const Raster raster(box, static_cast<double>(edges.size()) / kEdgesInCell, kNarrowestCell * tolerance_);
-    if (raster.Cells() == 1) return TestMany(edges, box);
+    if (raster.Cells() == 1) return TestMany(edges, box, watch);
 
     // Tested edges come only into cells where somebody needs them. Those who do come first.
     std::vector<Need> neediest(raster.Cells(), kUntested);
@@ -107,15 +106,20 @@ void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const 
     };
     Buckets cells;
     cells.Count(raster.Cells(), forEachEntry);
-    // Long edges side by side come together in every cell.
-    if (cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) {
-        if (edges.size() < kBundle) return TestMany(edges, box);
-        return ForEachBundle(*net_, edges, tolerance_, watch, [&](auto bundle) { TestMany(bundle, box); });
+    // Long edges side by side come together in every cell. Short ones that flock in one place part further down.
+    const bool areLong = cells.Counted() > edges.size() + edges.size() / 2;
+    if (areLong && cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) {
+        if (edges.size() < kBundle) return TestMany(edges, box, watch);
+        const auto test = [&](auto bundle, const Watch& part) { TestMany(bundle, box, part); };
+        return ForEachBundle(*net_, edges, tolerance_, watch, test);
     }
     cells.Place(forEachEntry);
-    for (size_t cell = 0; cell < raster.Cells(); ++cell) {
+    for (size_t cell = 0; cell < raster.Cells() && !IsOverLimit(); ++cell) {
         watch.Step(cell, raster.Cells());
-        if (cells[cell].size() > 1) Divide(cells[cell], raster.BoxOf(cell));
+        if (cells[cell].size() < 2) continue;
+        const bool hasMost = cells[cell].size() > edges.size() / 2;
+        const double share = 1 / static_cast<double>(raster.Cells());
+        Divide(cells[cell], raster.BoxOf(cell), hasMost ? watch.Part(cell * share, (cell + 1) * share) : Watch());
     }
 }
 
@@ -128,11 +132,12 @@ void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
     }
 }
 
-void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell) {
+void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell, const Watch& watch) {
     if (edges.size() <= kMany) return TestAll(edges, cell);
     std::vector<uint32_t> sorted(edges.begin(), edges.end());
     std::ranges::sort(sorted, {}, [&](uint32_t edge) { return std::pair(boxes_[edge].x0, edge); });
-    for (size_t i = 0; i < sorted.size(); ++i) {
+    for (size_t i = 0; i < sorted.size() && !IsOverLimit(); ++i) {
+        watch.Step(i, sorted.size());
         const Box box = boxes_[sorted[i]];
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
             const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;

@@ -2,22 +2,25 @@
 
 #pragma once
 
-#include "platform/topology/Buckets.h"
 #include "platform/topology/Net.h"
-#include "platform/topology/Raster.h"
+#include "platform/topology/NodeIndex.h"
 
 namespace ZEPH::topology {
 
 class CrackSearch {
 public:
     // A vertex cuts an edge when it lies within `reach` tolerances of it. Each crack is the edge's
-    // number, in the upper half, and the node's. New nodes come into the net.
-    std::vector<uint64_t>& Run(Net&, double reach, const Watch&);
+    // number, in the upper half, and the node's. New nodes come into the net. The search breaks off when it has
+    // more cracks for each node than the limit.
+    std::vector<uint64_t>& Run(Net&, double reach, size_t limit, const Watch&);
+    bool IsOverLimit() const { return cracks_.size() > limit_ * std::max(net_->points.size(), kFewestNodes); }
 
-    // The same without crossings: `nodes` has its nodes by cell of the raster.
-    std::vector<uint64_t>& RunAtNodes(Net&, const Raster&, const Buckets& nodes);
+    // After a run, the same without crossings and without a limit.
+    std::vector<uint64_t>& RunAtNodes(Net&, double reach, const NodeIndex&);
 
 private:
+    static constexpr size_t kFewestNodes = 10'000;      // a smaller net counts for so many
+
     // What an edge has to be tested against. Lists of edges are in this order.
     enum Need : uint8_t {
         kAll,
@@ -33,7 +36,7 @@ private:
     // again and again.
     void Divide(std::span<const uint32_t> edges, const Box& cell, const Watch& = {});
     void TestAll(std::span<const uint32_t> edges, const Box& cell);
-    void TestMany(std::span<const uint32_t> edges, const Box& cell);
+    void TestMany(std::span<const uint32_t> edges, const Box& cell, const Watch&);
     void TestPair(uint32_t i, uint32_t j, const Box& cell);
     void TestApart(uint32_t i, uint32_t j, const Box& cell);        // edges without a common node
     void TestEnds(uint32_t i, uint32_t beside, const Box& cell);
@@ -48,6 +51,7 @@ private:
     const GridPoint* points_ = nullptr;
     double tolerance_ = 0, reach2_ = 0;
     bool wide_ = false;
+    size_t limit_ = 0;
     std::vector<Box> boxes_;            // by edge, a little wider than half the tolerance
     std::vector<Need> needs_;           // by edge
     std::vector<uint32_t> order_;       // edges by need

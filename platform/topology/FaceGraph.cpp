@@ -86,13 +86,9 @@ void FaceGraph::FindPieces() {
 }
 
 std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) const {
-    std::vector<uint32_t> faces(nodes.size(), 0);
-    if (nodes.empty() || edges_.empty()) return faces;
-    const SideBelow below(points_, edges_, nodes.size());
-    for (size_t i = 0; i < nodes.size(); ++i) {
-        const uint32_t side = below(points_[nodes[i]], [](uint32_t) { return false; });
-        if (side != kNone) faces[i] = face_[side];
-    }
+    if (nodes.empty()) return {};
+    std::vector<uint32_t> faces = SidesBelow(points_, edges_, nodes);
+    for (uint32_t& side : faces) side = side == kNone ? 0 : face_[side];
     return faces;
 }
 
@@ -121,17 +117,13 @@ void FaceGraph::PlacePieces() {
         PlacePiece(0, 0);
     } else if (!pieces_.empty()) {
         // From left to right, so that whatever lies round a piece has its faces before it.
-        std::vector<uint32_t> leftToRight(pieces_.size()), pieceOf(loops_.size());
+        std::vector<uint32_t> leftToRight(pieces_.size()), leftmost(pieces_.size());
         std::iota(leftToRight.begin(), leftToRight.end(), 0);
         std::ranges::sort(leftToRight, LeftOf, [&](uint32_t piece) { return points_[pieces_[piece].leftmost]; });
-        for (uint32_t piece : leftToRight) {
-            for (uint32_t loop : LoopsOf(piece)) pieceOf[loop] = piece;
-        }
-        const SideBelow below(points_, edges_, pieces_.size());
-        for (uint32_t piece : leftToRight) {
-            const auto isOwn = [&](uint32_t edge) { return pieceOf[face_[2 * edge]] == piece; };
-            const uint32_t side = below(points_[pieces_[piece].leftmost], isOwn);
-            PlacePiece(piece, side == kNone ? 0 : loops_[face_[side]].face);
+        std::ranges::transform(leftToRight, leftmost.begin(), [&](uint32_t piece) { return pieces_[piece].leftmost; });
+        const std::vector<uint32_t> below = SidesBelow(points_, edges_, leftmost);
+        for (size_t i = 0; i < below.size(); ++i) {
+            PlacePiece(leftToRight[i], below[i] == kNone ? 0 : loops_[face_[below[i]]].face);
         }
     }
     for (uint32_t& face : face_) face = loops_[face].face;

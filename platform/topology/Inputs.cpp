@@ -113,14 +113,20 @@ void Inputs::GatherValues() {
     ids_.assign(hasIds_ ? firstPoints_.size() : 0, 0);
     if (!hasZ_ && !hasM_ && !hasIds_) return;
     std::vector<bool> hasId(ids_.size());
-    for (const Entry& entry : entries_) {
-        for (uint32_t i = 0; i < entry.Size(); ++i) {
-            const uint32_t vertex = vertices_[entry.first + i];
-            if (!entry.path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = entry.path.z[i];
-            if (!entry.path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = entry.path.m[i];
-            if (!entry.path.ids.empty() && !hasId[vertex]) {
-                ids_[vertex] = entry.path.ids[i];
-                hasId[vertex] = true;
+    const auto gather = [&](const Path& path, uint32_t i, uint32_t vertex) {
+        if (!path.z.empty() && std::isnan(z_[vertex])) z_[vertex] = path.z[i];
+        if (!path.m.empty() && std::isnan(m_[vertex])) m_[vertex] = path.m[i];
+        if (!path.ids.empty() && !hasId[vertex]) {
+            ids_[vertex] = path.ids[i];
+            hasId[vertex] = true;
+        }
+    };
+    // The point that made a vertex comes first, also before an earlier one that has moved there.
+    for (bool makers : {true, false}) {
+        for (const Entry& entry : entries_) {
+            for (uint32_t i = 0; i < entry.Size(); ++i) {
+                const uint32_t point = entry.first + i, vertex = vertices_[point];
+                if ((firstPoints_[vertex] == point) == makers) gather(entry.path, i, vertex);
             }
         }
     }

@@ -72,8 +72,8 @@ public:
         return vertex < firstPoints_.size() ? CoordinatesOf(firstPoints_[vertex]) : grid_.FromGrid(place);
     }
 
-    // Where several input points have become one vertex, the first value that there is counts. NaN or 0
-    // without any.
+    // Where several input points have become one vertex, the value of the one that made it counts, else the
+    // first that there is. NaN or 0 without any.
     double ZAt(uint32_t vertex) const { return vertex < z_.size() ? z_[vertex] : kNoValue; }
     double MAt(uint32_t vertex) const { return vertex < m_.size() ? m_[vertex] : kNoValue; }
     int32_t IdAt(uint32_t vertex) const { return vertex < ids_.size() ? ids_[vertex] : 0; }

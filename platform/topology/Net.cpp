@@ -9,10 +9,10 @@ namespace ZEPH::topology {
 
 // Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 40;
-static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
-static constexpr size_t kCrowd = 1000;          // edges
-static constexpr double kLinesInCrowd = 4;      // through a square as wide as the tolerance
+static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
 static constexpr size_t kBatch = 64;            // edges of a crowd
+static constexpr uint32_t kFiner = 8;           // times as many nodes from one round of thinning to the next
+static constexpr double kCoarseReach = 0.25;    // in tolerances; small, as it adds up from round to round
 static constexpr int kLongChain = 32;
 static constexpr uint32_t kEndless = kNone - 1;
 
@@ -69,23 +69,11 @@ void Net::MergeLoose(std::vector<Edge>& loose) {
     edges.swap(loose);
 }
 
-// Where many lines pass through every place, their crossings are far more than the vertices that there is room for.
-bool Net::IsCrowded() const {
-    if (edges.size() < kCrowd) return false;
-    const double tolerance = store_.Tolerance();
-    const Box field = Box::Round(points, tolerance);
-    double length = 0;
-    for (const Edge& edge : edges) length += Distance(points[edge.from], points[edge.to]);
-    return length * tolerance > kLinesInCrowd * (field.x1 - field.x0) * (field.y1 - field.y0);
-}
-
-// Cuts the edges at the nodes beside them alone, a few at a time. Their pieces are then mostly the same, and short.
-void Net::ThinCrowd(const Watch& watch) {
-    const Raster raster(Box::Round(points, 0), static_cast<double>(points.size()), store_.Tolerance());
-    Buckets nodes;
-    nodes.Fill(raster.Cells(), [&](auto put) {
-        for (uint32_t node = 0; node < points.size(); ++node) put(raster.CellOf(points[node]), node);
-    });
+// Cuts the edges at one in so many of the nodes, a few edges at a time. In a crowd their pieces are mostly the same.
+void Net::CutAtNodes(uint32_t stride, double reach, const Watch& watch) {
+    std::vector<uint32_t> chosen;
+    for (size_t node = 0; node < points.size(); node += stride) chosen.push_back(static_cast<uint32_t>(node));
+    const NodeIndex nodes(points, chosen);
     const std::vector<Edge> waiting = std::exchange(edges, {});
     std::vector<Edge> pieces;
     size_t mergeAt = 0;
@@ -94,7 +82,7 @@ void Net::ThinCrowd(const Watch& watch) {
         watch.Step(batch, batches);
         const size_t first = batch * kBatch, end = std::min(first + kBatch, waiting.size());
         edges.assign(waiting.begin() + first, waiting.begin() + end);
-        Split(search_->RunAtNodes(*this, raster, nodes), false);
+        Split(search_->RunAtNodes(*this, reach, nodes), false);
         pieces.insert(pieces.end(), edges.begin(), edges.end());
         if (pieces.size() < mergeAt) continue;
         MergeLoose(pieces);
@@ -105,22 +93,38 @@ void Net::ThinCrowd(const Watch& watch) {
     Merge(points.size());
 }
 
-void Net::Settle(Watch watch) {
-    if (!IsCrowded()) return Cut(1, watch);
-    ThinCrowd(watch.Part(0, 0.5));
-    Cut(kSettledReach, watch.Part(0.5, 1));
+// Leaves short edges, and so few crossings. Cut at all nodes at once, each line along a strip would have as many pieces
+// as the strip has nodes; cut at a few first, it has become one with the others by then.
+void Net::ThinCrowds(double reach, const Watch& watch) {
+    std::vector<uint32_t> strides{1};
+    while (size_t{strides.back()} * kFiner * kFiner < points.size()) strides.push_back(strides.back() * kFiner);
+    std::ranges::reverse(strides);
+    const double share = 1 / static_cast<double>(strides.size());
+    for (size_t round = 0; round < strides.size(); ++round) {
+        const uint32_t stride = strides[round];
+        CutAtNodes(stride, stride == 1 ? reach : kCoarseReach, watch.Part(round * share, (round + 1) * share));
+    }
 }
 
 // A little less strictly than it is settled, so that rounding never speaks against a result.
-bool Net::IsSettled(const Watch& watch) { return search_->Run(*this, 0.98 * kSettledReach, watch).empty(); }
+bool Net::IsSettled(const Watch& watch) { return search_->Run(*this, 0.98 * kSettledReach, 0, watch).empty(); }
 
-void Net::Cut(double firstReach, Watch watch) {
+void Net::Settle(Watch watch) {
+    size_t crowded = kCracksInCrowd;
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
         watch.At(0);
         // With the full tolerance in every pass, three points a little farther apart than that would
         // cut each other's edges for ever.
-        const double reach = pass == 0 ? firstReach : kSettledReach;
-        std::vector<uint64_t>& cracks = search_->Run(*this, reach, watch.Part(0, 0.5));
+        const double reach = pass == 0 ? 1 : kSettledReach;
+        std::vector<uint64_t>& cracks = search_->Run(*this, reach, crowded, watch.Part(0, 0.5));
+        // Where many lines pass through every place, their crossings are far more than the vertices that there is
+        // room for. What thinning does not help gets more leeway the next time.
+        if (search_->IsOverLimit()) {
+            watch = watch.Part(0.5, 1);
+            ThinCrowds(reach, watch.Part(0, 0.5));
+            crowded *= 2;
+            continue;
+        }
         if (cracks.empty()) {
             if (edges.size() > kLarge) ReleaseScratch();
             return;
@@ -130,6 +134,7 @@ void Net::Cut(double firstReach, Watch watch) {
             edge.cohort = 0;
         }
         Split(cracks, reach == 1 && store_.Tolerance() >= kSpacious);
+        if (edges.size() > kLarge) Release(spare_);
         Merge(points.size());
     }
     throw kToleranceTooLarge;
@@ -145,8 +150,8 @@ void Net::ReleaseScratch() {
 uint32_t Net::NodeOf(uint32_t vertex) {
     uint32_t& node = nodeOf_[vertex];
     if (node == kNone) {
-        points.push_back(store_[vertex]);
-        vertices.push_back(vertex);
+        Append(points, store_[vertex]);
+        Append(vertices, vertex);
         node = static_cast<uint32_t>(points.size() - 1);
     }
     return node;
@@ -165,7 +170,7 @@ void Net::Compact() {
 
 uint32_t Net::NodeAt(GridPoint p) {
     const uint32_t vertex = store_.Add(p);
-    if (vertex >= nodeOf_.size()) nodeOf_.resize(vertex + 1, kNone);
+    while (vertex >= nodeOf_.size()) Append(nodeOf_, kNone);
     return NodeOf(vertex);
 }
 

@@ -82,13 +82,13 @@ public:
     bool IsSettled(const Watch&);
 
     static constexpr double kSettledReach = 0.7;
+    static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
 
 private:
     friend class CrackSearch;
 
-    bool IsCrowded() const;
-    void ThinCrowd(const Watch&);
-    void Cut(double firstReach, Watch);
+    void CutAtNodes(uint32_t stride, double reach, const Watch&);
+    void ThinCrowds(double reach, const Watch&);
     void Compact();
     void Merge(size_t nodes);
     void MergeSorted();

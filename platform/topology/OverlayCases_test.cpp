@@ -29,6 +29,10 @@ TEST(OverlayCases, FailWhatIsWrongAndSkipCurvesOnly) {
         {"another number", "distance\t" + origin + '\t' + point + "\t1.1\t0.01"},
         {"bytes cut off", "isvalid\t" + line.substr(0, 60) + "\t\ttrue"},
         {"a count that lies", "isvalid\t0000000002FFFFFFFF\t\ttrue"},
+        {"a line cut off after A", "intersection\t" + origin},
+        {"an endless number, which is near to any", "distance\t" + origin + '\t' + point + "\tinf"},
+        {"an open ring", "union\t" + triangle + "\t\t" + triangle.substr(0, triangle.size() - 16) + one + "\t9"},
+        {"more points than memory", "densify 2e-9\t" + line + "\t\t" + line},
         {"no such operation", "dissolve\t" + origin + "\t\t" + origin},
         {"a string of arcs", "isvalid\t000000000800000000\t\ttrue", true},
     };

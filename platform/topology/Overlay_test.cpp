@@ -173,6 +173,16 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     EXPECT_NEAR(shape.curves[0].to, 0.5 + 0.5 * 3 / 8, 1e-3);
 }
 
+// The second point first goes to the first, and then to the third, which is nearer.
+TEST_F(Overlays, AVertexKeepsItsValuesWhenAnEarlierPointMovesThere) {
+    const samples::Points points{{0, 0}, {0.09, 0}, {0.12, 0}};
+    const std::vector<double> z{1, 2, 3};
+    const Path path{points, z};
+    const Shape shape = Simplify(kTenth, {Kind::Points, {&path, 1}}).value();
+    EXPECT_EQ(shape.points, (samples::Points{points[0], points[2]}));
+    EXPECT_EQ(shape.z, (std::vector<double>{1, 3}));
+}
+
 TEST_F(Overlays, AShortPieceOfACurveStaysALine) {
     const samples::Points arc{{0, 0}, {1000, 100}, {2000, 0}};
     const CurveRun run{0, 2, 7};

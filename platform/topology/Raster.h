@@ -21,14 +21,7 @@ public:
     }
 
     size_t Cells() const { return static_cast<size_t>(rows_) * columns_; }
-    int Column(double x) const { return Clamp((x - box_.x0) * perWidth_, columns_); }
-    int Row(double y) const { return Clamp((y - box_.y0) * perHeight_, rows_); }
-    size_t CellAt(int column, int row) const { return static_cast<size_t>(row) * columns_ + column; }
     size_t CellOf(GridPoint p) const { return CellAt(Column(p.x), Row(p.y)); }
-
-    // Neighbours have their common border from the same formula, so that no point lies between them.
-    double LeftOf(int column) const { return column < columns_ ? box_.x0 + column * width_ : box_.x1; }
-    double BottomOf(int row) const { return row < rows_ ? box_.y0 + row * height_ : box_.y1; }
     Box BoxOf(size_t cell) const {
         const auto column = static_cast<int>(cell % columns_), row = static_cast<int>(cell / columns_);
         return {LeftOf(column), BottomOf(row), LeftOf(column + 1), BottomOf(row + 1)};
@@ -56,6 +49,13 @@ public:
 
 private:
     static int Clamp(double v, int count) { return static_cast<int>(std::min(std::max(0.0, v), count - 1.0)); }
+    int Column(double x) const { return Clamp((x - box_.x0) * perWidth_, columns_); }
+    int Row(double y) const { return Clamp((y - box_.y0) * perHeight_, rows_); }
+    size_t CellAt(int column, int row) const { return static_cast<size_t>(row) * columns_ + column; }
+
+    // Neighbours have their common border from the same formula, so that no point lies between them.
+    double LeftOf(int column) const { return column < columns_ ? box_.x0 + column * width_ : box_.x1; }
+    double BottomOf(int row) const { return row < rows_ ? box_.y0 + row * height_ : box_.y1; }
 
     Box box_;
     int columns_, rows_;

@@ -2,7 +2,9 @@
 // and fetching memory; that of a tile stays in the cache and serves the next. Plain pairs need none at all.
 
 #include <algorithm>
+#include <deque>
 
+#include "platform/topology/Buckets.h"
 #include "platform/topology/PlainPair.h"
 #include "platform/topology/Relator.h"
 
@@ -76,27 +78,50 @@ std::array<Tile, 2> HalvesOf(const Tile& tile) {
             TileOf(parted, std::span(own).subspan(half), tile[1 - parted])};
 }
 
+// The members that one collection has in a tile, each loaded as a ring when it is first asked for.
+class Rings {
+public:
+    void Reset(size_t members) {
+        rings_.resize(std::max(rings_.size(), members));        // they keep their memory
+        isPlain_.assign(members, std::nullopt);
+    }
+
+    // Null for a member that is no plain ring.
+    const PlainRing* At(uint32_t place, const Grid& grid, const Feature& feature) {
+        if (!isPlain_[place]) isPlain_[place] = rings_[place].Load(grid, feature, PlainRing::Trust::Nothing);
+        return *isPlain_[place] ? &rings_[place] : nullptr;
+    }
+
+private:
+    std::vector<PlainRing> rings_;
+    std::vector<std::optional<bool>> isPlain_;
+};
+
 class Tiling {
 public:
     Tiling(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second)
         : frame_(frame), features_{first, second} {}
 
-    std::vector<RelatedPair> Run(const Watch& watch) {
-        const double margin = Grid(frame_).Tolerance() / frame_.units;
+    std::deque<RelatedPair> Run(const Watch& watch) {
+        const double margin = grid_.Tolerance() / frame_.units;
         Divide({MembersOf(features_[0], margin), MembersOf(features_[1], margin)}, watch);
         return std::move(pairs_);
     }
 
 private:
     void Divide(const Tile&, const Watch&);
+    bool RelateRings(const Tile&, uint32_t a, uint32_t b);
     Tile RelatePlainly(const Tile&, const Watch&);
     void RelateByArrangement(Tile, const Watch&);
 
     const Frame frame_;
     const std::array<std::span<const Feature>, 2> features_;
+    Grid grid_{frame_};                             // with its corner at the tile
+    std::array<Rings, 2> rings_;
     PlainPair plain_;
+    std::vector<RelatedPair> found_;                // by places in the tile
     Arrangement arrangement_{frame_};
-    std::vector<RelatedPair> pairs_;
+    std::deque<RelatedPair> pairs_;                 // a vector would get its memory several times over
 };
 
 void Tiling::Divide(const Tile& tile, const Watch& watch) {
@@ -117,24 +142,36 @@ void Tiling::Divide(const Tile& tile, const Watch& watch) {
     RelateByArrangement(RelatePlainly(tile, watch.Part(0, 0.5)), watch.Part(0.5, 1));
 }
 
+// Whether the two at these places of the tile are a plain pair.
+bool Tiling::RelateRings(const Tile& tile, uint32_t a, uint32_t b) {
+    const Feature &first = features_[0][tile[0][a].number], &second = features_[1][tile[1][b].number];
+    if (first.kind != Kind::Area || second.kind != Kind::Area) return false;
+    const PlainRing* const one = rings_[0].At(a, grid_, first);
+    const PlainRing* const other = one ? rings_[1].At(b, grid_, second) : nullptr;
+    if (!other) return false;
+    const std::optional<Matrix> matrix = plain_.Relate(*one, *other);
+    if (matrix && Holds(Relation::Intersects, *matrix, Kind::Area, Kind::Area)) found_.push_back({a, b, *matrix});
+    return matrix.has_value();
+}
+
 // Answers with the members that have other pairs than plain ones; all pairs among these are left to do.
 Tile Tiling::RelatePlainly(const Tile& tile, const Watch& watch) {
+    grid_.SetCorner({tile[0][0].box.x0, tile[0][0].box.y0});
+    for (int collection : {0, 1}) rings_[collection].Reset(tile[collection].size());
     std::array isLeft{std::vector<bool>(tile[0].size()), std::vector<bool>(tile[1].size())};
-    std::vector<RelatedPair> found;     // by places in the tile
+    BoxRow boxes;
+    boxes.Resize(tile[1].size());
+    for (size_t b = 0; b < tile[1].size(); ++b) boxes.Set(b, tile[1][b].box);
+    found_.clear();
     for (uint32_t a = 0; a < tile[0].size(); ++a) {
         watch.At(static_cast<double>(a) / tile[0].size());
-        for (uint32_t b = 0; b < tile[1].size(); ++b) {
-            const Member &first = tile[0][a], &second = tile[1][b];
-            if (!first.box.Meets(second.box) || (isLeft[0][a] && isLeft[1][b])) continue;
-            const auto matrix = plain_.Relate(frame_, features_[0][first.number], features_[1][second.number]);
-            if (!matrix) {
-                isLeft[0][a] = isLeft[1][b] = true;
-            } else if (Holds(Relation::Intersects, *matrix, Kind::Area, Kind::Area)) {
-                found.push_back({a, b, *matrix});
-            }
-        }
+        boxes.AllThatMeet(tile[0][a].box, [&](uint32_t b) {
+            if (!tile[0][a].box.Meets(tile[1][b].box) || (isLeft[0][a] && isLeft[1][b])) return true;
+            if (!RelateRings(tile, a, b)) isLeft[0][a] = isLeft[1][b] = true;
+            return true;
+        });
     }
-    for (const auto& [a, b, matrix] : found) {
+    for (const auto& [a, b, matrix] : found_) {
         if (!isLeft[0][a] || !isLeft[1][b]) pairs_.push_back({tile[0][a].number, tile[1][b].number, matrix});
     }
     Tile rest;
@@ -159,14 +196,27 @@ void Tiling::RelateByArrangement(Tile tile, const Watch& watch) {
     }
 }
 
+std::vector<RelatedPair> InOrder(const std::deque<RelatedPair>& pairs, size_t firsts) {
+    Buckets byFirst;
+    byFirst.Fill(firsts, [&](auto put) {
+        for (uint32_t i = 0; i < pairs.size(); ++i) put(pairs[i].first, i);
+    });
+    std::vector<RelatedPair> sorted;
+    sorted.reserve(pairs.size());
+    for (size_t first = 0; first < firsts; ++first) {
+        const std::span<uint32_t> own = byFirst[first];
+        SortFew(own.begin(), own.end(), [&](uint32_t i, uint32_t j) { return pairs[i].second < pairs[j].second; });
+        for (uint32_t i : own) sorted.push_back(pairs[i]);
+    }
+    return sorted;
+}
+
 }  // namespace
 
 std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                                    const Progress& progress) {
     const Progress throttled = Throttled(progress);
-    std::vector<RelatedPair> pairs = Tiling(frame, first, second).Run(Watch(throttled));
-    std::ranges::sort(pairs, {}, [](const RelatedPair& pair) { return std::pair(pair.first, pair.second); });
-    return pairs;
+    return InOrder(Tiling(frame, first, second).Run(Watch(throttled)), first.size());
 }
 
 }  // namespace ZEPH::topology

@@ -17,6 +17,9 @@ public:
 
     void Reserve(size_t points, size_t parts) {
         shape_.points.reserve(points);
+        if (inputs_.HasZ()) shape_.z.reserve(points);
+        if (inputs_.HasM()) shape_.m.reserve(points);
+        if (inputs_.HasIds()) shape_.ids.reserve(points);
         shape_.parts.reserve(parts);
     }
 

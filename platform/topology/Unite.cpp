@@ -140,6 +140,7 @@ Groups GroupsOf(Arrangement::State& state) {
 
 Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
     arrangement.Inner().Link(groups.edges, watch);
+    if (arrangement.EdgeCount() > Net::kLarge) arrangement.Inner().store.Close();
     return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
 }
 

@@ -17,6 +17,11 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     Rebuild(expected);
 }
 
+void VertexStore::Close() {
+    Release(next_);
+    Release(slots_);
+}
+
 void VertexStore::Rebuild(size_t slots) {
     SetAll(slots_, std::bit_ceil(std::max({slots, points_.size() * 2, size_t{16}})), {0, kNone});
     perWidth_ = 1 / width_;
@@ -79,9 +84,9 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
     if (nearest != kNone) return nearest;
 
     const auto vertex = static_cast<uint32_t>(points_.size());
-    points_.push_back(p);
+    Append(points_, p);
     used_ += slot.first == kNone;
-    next_.push_back(slot.first);
+    Append(next_, slot.first);
     slot = {static_cast<uint32_t>(cell.hash), vertex};
     if (length >= kLongChain && width_ > kNarrowest * tolerance_) {
         width_ /= 4;

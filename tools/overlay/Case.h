@@ -16,6 +16,8 @@ class Case {
 public:
     Case(const std::string& operation, std::string_view a, std::string_view b, std::string expected, double tolerance)
         : a_(WkbReader::Read(a)), b_(WkbReader::Read(b)), expected_(std::move(expected)), tolerance_(tolerance) {
+        if (a.empty() || expected_.empty()) throw std::runtime_error("without A, or without what is expected");
+        if (tolerance < 0) throw std::runtime_error("a negative tolerance");
         std::istringstream words(operation);
         words >> name_;
         for (std::string word; words >> word;) arguments_.push_back(NumberOf(word));
@@ -30,7 +32,7 @@ public:
     static double NumberOf(const std::string& text) {
         char* end = nullptr;
         const double number = std::strtod(text.c_str(), &end);
-        if (text.empty() || *end) throw std::runtime_error("no number: " + text);
+        if (text.empty() || *end || !std::isfinite(number)) throw std::runtime_error("no number: " + text);
         return number;
     }
 
@@ -52,7 +54,7 @@ public:
         if (name_ == "centroid") return CheckFigure(CentroidOf(a_));
         if (name_ == "boundary") return CheckFigure(BoundaryOf(a_));
         if (name_ == "convexhull") return CheckFigure(HullOf(a_));
-        if (name_ == "densify") return CheckFigure(Densified(a_, Scaled(Argument(0))));
+        if (name_ == "densify") return CheckDensified();
         if (name_ == "simplify") return CheckFigure(Generalized(a_, Scaled(Argument(0))));
         throw std::runtime_error("no known operation");
     }
@@ -60,6 +62,9 @@ public:
 private:
     // What rounding may have cost whoever computed the expected result, beside the largest coordinate.
     static constexpr double kRounding = 0x1p-40;
+
+    // Beyond these, one line of a table could fill all memory.
+    static constexpr double kMostDensePoints = 1e6, kMostQuarterLines = 1000;
 
     double Argument(size_t i) const {
         if (i >= arguments_.size()) throw std::runtime_error("without its distance");
@@ -120,6 +125,12 @@ private:
         return describe(result) + ", not " + describe(expected);
     }
 
+    std::string CheckDensified() const {
+        const double step = Scaled(Argument(0));
+        if (step > 0 && !(LengthOf(a_) <= kMostDensePoints * step)) throw std::runtime_error("too many points");
+        return CheckFigure(Densified(a_, step));
+    }
+
     static Figure Overlaid(Operation operation, const Figure& a, const Figure& b) {
         return FigureOf(Overlay(FrameFor(ExtentOf(a, b)), operation, FeatureList(a), FeatureList(b)));
     }
@@ -169,6 +180,7 @@ private:
     std::string CheckBuffer() const {
         const double distance = Scaled(Argument(0)), radius = std::fabs(distance);
         const double quarterLines = arguments_.size() > 1 ? std::max(Argument(1), 1.0) : 8;
+        if (quarterLines > kMostQuarterLines) throw std::runtime_error("too many lines in a quarter circle");
         const double arcHeight = radius * (1 - std::cos(std::numbers::pi / 4 / quarterLines));
         Figure members = a_;
         if (distance <= 0) std::erase_if(members, [](const Member& member) { return member.kind != Kind::Area; });

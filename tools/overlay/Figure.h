@@ -179,6 +179,12 @@ inline WKSEnvelope ExtentOf(std::span<const Member> first, std::span<const Membe
     return e.xMin <= e.xMax && e.yMin <= e.yMax ? e : WKSEnvelope{};
 }
 
+inline bool IsFinite(const Figure& figure) {
+    bool finite = true;
+    ForEachPoint(figure, [&](const WKSPoint& point) { finite &= std::isfinite(point.x) && std::isfinite(point.y); });
+    return finite;
+}
+
 inline Kind HighestKindOf(const Figure& figure) {
     Kind kind = Kind::Points;
     for (const Member& member : figure) kind = std::max(kind, member.kind);

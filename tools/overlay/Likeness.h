@@ -8,7 +8,11 @@
 namespace ZEPH::topology::cases {
 
 inline oracle::Geometry ToOracle(const Member& member) {
-    if (member.kind == Kind::Area) return oracle::Polygon(member.paths);
+    if (member.kind == Kind::Area) {
+        const auto isClosed = [](const Points& ring) { return ring.size() > 2 && ring.front() == ring.back(); };
+        if (!std::ranges::all_of(member.paths, isClosed)) throw std::runtime_error("a ring that is not closed");
+        return oracle::Polygon(member.paths);
+    }
     const Points& path = member.paths[0];
     return IsOnePlace(path) ? oracle::Point(path[0]) : oracle::Line(path);
 }
@@ -42,6 +46,7 @@ inline bool LinesLieNear(const Figure& figure, const Figure& other, double toler
 // What only one of the two covers is no more than a strip of the tolerance's width along the longer outline.
 // A line may stand for an area that is thinner than the tolerance, and a point for a line as short.
 inline bool AreAlike(const Figure& result, const Figure& expected, double tolerance) {
+    if (!IsFinite(result) || !IsFinite(expected)) throw std::runtime_error("a coordinate that is not finite");
     oracle::Start();
     const auto areasOf = [](const Figure& f) { return oracle::Repaired(ToOracle(f, GEOS_MULTIPOLYGON).get()); };
     return oracle::Gap(areasOf(result).get(), areasOf(expected).get()) <= tolerance &&

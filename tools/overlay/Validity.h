@@ -61,13 +61,12 @@ inline bool ArePolygonsValid(std::span<const Member> polygons) {
 }
 
 inline bool IsValid(const Figure& figure) {
-    bool finite = true;
-    ForEachPoint(figure, [&](const WKSPoint& point) { finite &= std::isfinite(point.x) && std::isfinite(point.y); });
     const auto isValidAlone = [](const Member& member) {
         if (member.kind == Kind::Area) return ArePolygonsValid({&member, 1});
         return member.kind == Kind::Points || !IsOnePlace(member.paths[0]);
     };
-    return finite && std::ranges::all_of(figure, isValidAlone) && HoldsForEachGroup(figure, [](auto members) {
+    if (!IsFinite(figure) || !std::ranges::all_of(figure, isValidAlone)) return false;
+    return HoldsForEachGroup(figure, [](auto members) {
         return members[0].kind != Kind::Area || members.size() == 1 || ArePolygonsValid(members);
     });
 }
