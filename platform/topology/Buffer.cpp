@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/topology/ArrangementState.h"
 #include "platform/topology/Box.h"
 #include "platform/topology/BufferSketch.h"
 #include "platform/topology/Overlay.h"
@@ -33,6 +34,38 @@ bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
     }
     return true;
 }
+
+// Tells whether the wheel comes over the same ground so often that its way would consist mostly of crossings.
+struct Tangle {
+    Tangle(std::span<const Stop> stops, double radius) {
+        constexpr size_t kFewStops = 32;
+        constexpr double kMostCrossings = 4;        // for each stop
+        if (stops.size() > kFewStops) {
+            for (const auto half : {stops.first(stops.size() / 2), stops.subspan(stops.size() / 2)}) {
+                const Tangle part(half, radius);
+                box.Add(part.box);
+                length += part.length;
+                isDense |= part.isDense;
+            }
+        } else {
+            WKSPoint last = stops[0].at + radius * stops[0].in;
+            for (const Stop& stop : stops) {
+                for (const WKSPoint hub : {stop.at + radius * stop.in, stop.at + radius * stop.out}) {
+                    box.Add(Box::Round(hub, hub, 0));
+                    length += std::fabs(hub.x - last.x) + std::fabs(hub.y - last.y);
+                    last = hub;
+                }
+            }
+        }
+        // Each way across the box may cross each other one.
+        const double ways = length / (box.x1 - box.x0 + box.y1 - box.y0);
+        isDense |= ways * ways > kMostCrossings * static_cast<double>(stops.size());
+    }
+
+    Box box = Box::Empty();
+    double length = 0;      // along the axes
+    bool isDense = false;   // as a whole or in some part
+};
 
 // In a tight bend strips reach across their line, which is the arrangement's first path. What it cuts off there lies on
 // the wrong side; this is the rest.
@@ -75,9 +108,12 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     BufferShape result;
     for (CurvePiece& piece : pieces) {
         const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
-        const WKSPoint start = shape.points[piece.first], next = shape.points[piece.first + 1];
+        double turn = 0;        // of all lines: a short one may have been moved any way
+        for (uint32_t i = piece.first; i < piece.first + piece.count; ++i) {
+            turn += Cross(shape.points[i] - circle.centre, shape.points[i + 1] - circle.centre);
+        }
         piece.curve = static_cast<int32_t>(result.circles.size() - 1);
-        piece.from = Orientation(circle.centre, start, next) > 0;
+        piece.from = turn > 0;
         piece.to = 1 - piece.from;
     }
     result.shape = std::move(shape);
@@ -99,12 +135,13 @@ public:
 
 private:
     void SetRadius(double radius);
-    Feature Tidy(const Feature& area, bool growing);
-    void DrawRoundLine();
+    void SetLine(std::span<const WKSPoint>);
+    void DrawRoundLine(std::span<WKSPoint>);
     void DrawRoundRing();
     void SketchLine(Side);
     void SketchEnds();
     void DrawLine(std::span<const WKSPoint>, Side);
+    Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);
     void Begin(const Path* divider, const Progress&);
@@ -112,11 +149,14 @@ private:
     Shape Fill(const Path* divider, bool shrinks, const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
+    Shape BandBetween(const Shape& buffer, const Feature& area, const Progress&) const;
 
+    double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
+    static constexpr size_t kFewPoints = 8;     // of a line that is never cut in halves
 
     const Frame frame_;
     const BufferStyle style_;
@@ -136,7 +176,7 @@ private:
 
 void Buffers::Work::SetRadius(double radius) {
     if (radius == radius_) return;
-    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, frame_.tolerance / 2);
+    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
     steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
     radius_ = radius;
     deviation_ = deviation;
@@ -145,13 +185,34 @@ void Buffers::Work::SetRadius(double radius) {
 
 // ---- Drawing
 
+// Points within the tolerance of each other are one. The way from one to the other is chance, and would turn ends and
+// raise corners as large as the distance.
+void Buffers::Work::SetLine(std::span<const WKSPoint> points) {
+    const auto areOne = [limit = Tolerance() * Tolerance()](WKSPoint a, WKSPoint b) {
+        return SquaredDistance(a, b) <= limit;
+    };
+    line_.clear();
+    for (const WKSPoint& point : points) {
+        if (line_.empty() || !areOne(line_.back(), point)) line_.push_back(point);
+    }
+    if (line_.empty() || !areOne(points.back(), line_[0])) return;
+    while (!line_.empty() && areOne(line_.back(), points[0])) line_.pop_back();
+    line_.push_back(points[0]);
+}
+
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
-void Buffers::Work::DrawRoundLine() {
+void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     stops_.clear();
-    RoundWheel().RollAlong(line_, stops_);
+    RoundWheel().RollAlong(line, stops_);
     const size_t there = stops_.size();
-    std::ranges::reverse(line_);
-    RoundWheel().RollAlong(line_, stops_);
+    std::ranges::reverse(line);
+    RoundWheel().RollAlong(line, stops_);
+    std::ranges::reverse(line);
+    // The halves of a tangle are united one by one, and lose their inner loops before those meet.
+    if (line.size() > kFewPoints && Tangle(stops_, radius_).isDense) {
+        DrawRoundLine(line.first(line.size() / 2 + 1));
+        return DrawRoundLine(line.subspan(line.size() / 2));
+    }
     // Each end is the last stop of one side and the first of the other.
     const auto join = [](Stop& last, const Stop& first) {
         last.out = first.out;
@@ -203,34 +264,34 @@ void Buffers::Work::SketchEnds() {
 }
 
 void Buffers::Work::DrawLine(std::span<const WKSPoint> points, Side side) {
-    line_.clear();
-    std::ranges::unique_copy(points, std::back_inserter(line_));
+    SetLine(points);
     const bool bothSides = side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
     if (line_.size() < 2) {
         if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
     } else if (bothSides && style_.joins == BufferStyle::Join::Round) {
-        roundEnds ? DrawRoundLine() : SketchEnds();
+        roundEnds ? DrawRoundLine(line_) : SketchEnds();
     } else {
         SketchLine(side);
     }
 }
 
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
-// the same: where the area grows, it is drawn as lines.
-Feature Buffers::Work::Tidy(const Feature& area, bool growing) {
+// the same. Where the area grows, that is drawn here, and round in every style: it has neither ends nor corners.
+Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
     if (area.simple && area.paths.size() == 1) {
         ring_ = {area.paths[0].points};
         return {Kind::Area, {&ring_, 1}, true};
     }
-    arrangement_.Reset(frame_, Sources::All);
+    arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
     arrangement_.Build();
     tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
     if (growing) {
-        const Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
-        for (const Part& part : spikes.parts) DrawLine({&spikes.points[part.first], part.count}, Side::Both);
-        if (arrangement_.EdgeCount() == 0) {
-            for (const Path& ring : area.paths) DrawLine(ring.points, Side::Both);
+        Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
+        for (const Part& part : spikes.parts) DrawRoundLine({&spikes.points[part.first], part.count});
+        const Inputs& inputs = arrangement_.Inner().inputs;
+        for (const Inputs::Entry& ring : inputs.Entries()) {
+            if (ring.Size() > 0 && inputs.IsOneVertex(ring)) Pen().Disc(ring.path.points[0]);
         }
     }
     return tidyPaths_.emplace(tidy_).AsArea();
@@ -292,7 +353,7 @@ Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Pr
     Shape operands[2];      // of the last round; the arrangement views them
     std::optional<ShapePaths> paths[2];
     for (size_t missedBefore = SIZE_MAX;; left /= 2) {
-        sketch_->ForgetHidden(shape, shrinks, Grid(frame_).Tolerance() / frame_.units);
+        sketch_->ForgetHidden(shape, shrinks, Tolerance());
         const size_t missing = sketch_->MissingCount();
         if (missing == 0) return divider ? FacesOnSide(arrangement_, style_.side) : std::move(shape);
         curves_.ClearRings();
@@ -310,13 +371,16 @@ Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Pr
 
 Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
     curves_.ClearRings();
-    for (std::vector<WKSPoint>& middle : middles_) {
-        line_.swap(middle);
-        DrawRoundLine();
-    }
+    for (std::vector<WKSPoint>& middle : middles_) DrawRoundLine(middle);
     const ShapePaths paths(ends);
     Load(nullptr, progress).Add(0, paths.AsArea(), curves_.groups + 1);
     return UniteWindings(arrangement_);
+}
+
+Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const Progress& progress) const {
+    const ShapePaths paths(buffer);
+    const Feature changed = paths.AsArea();
+    return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&area, 1}, Kind::Area, progress).areas;
 }
 
 // A feature that is buffered on one side has one line at most.
@@ -324,24 +388,21 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     if (!std::isfinite(distance)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
     if (distance < 0 && !isArea) throw kNegativeDistance;
-    if (distance == 0) return {isArea && !style_.outsideOnly ? topology::Unite(frame_, {&feature, 1}) : Shape{}, {}};
+    const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;
+    if (distance == 0) return {isArea && !isBand ? topology::Unite(frame_, {&feature, 1}, progress) : Shape{}, {}};
 
     SetRadius(std::fabs(distance));
     curves_.Clear();
     sketch_->Clear();
     middles_.clear();
-    const bool shrinks = distance < 0;
-    const Feature input = isArea ? Tidy(feature, !shrinks) : feature;
+    const double tidied = isArea ? 0.2 : 0;     // of the work
+    const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
     Draw(input, shrinks);
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
-    const double share = middles_.empty() ? 1 : 0.2;
-    Shape shape = FillAndComplete(divider, shrinks, Share(progress, 0, share));
-    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, share, 1));
-    if (isArea && style_.outsideOnly) {
-        const ShapePaths paths(shape);
-        const Feature both[] = {paths.AsArea(), input};
-        shape = Overlay(frame_, Operation::SymmetricDifference, {both, 1}, {both + 1, 1}, Kind::Area).areas;
-    }
+    const double filled = isBand ? 0.7 : middles_.empty() ? 1 : 0.2;
+    Shape shape = FillAndComplete(divider, shrinks, Share(progress, tidied, filled));
+    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));
+    if (isBand) shape = BandBetween(shape, input, Share(progress, filled, 1));
     return TakeArcs(std::move(shape), curves_.circles);
 }
 
