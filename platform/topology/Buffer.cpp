@@ -35,38 +35,6 @@ bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
     return true;
 }
 
-// Tells whether the wheel comes over the same ground so often that its way would consist mostly of crossings.
-struct Tangle {
-    Tangle(std::span<const Stop> stops, double radius) {
-        constexpr size_t kFewStops = 32;
-        constexpr double kMostCrossings = 4;        // for each stop
-        if (stops.size() > kFewStops) {
-            for (const auto half : {stops.first(stops.size() / 2), stops.subspan(stops.size() / 2)}) {
-                const Tangle part(half, radius);
-                box.Add(part.box);
-                length += part.length;
-                isDense |= part.isDense;
-            }
-        } else {
-            WKSPoint last = stops[0].at + radius * stops[0].in;
-            for (const Stop& stop : stops) {
-                for (const WKSPoint hub : {stop.at + radius * stop.in, stop.at + radius * stop.out}) {
-                    box.Add(Box::Round(hub, hub, 0));
-                    length += std::fabs(hub.x - last.x) + std::fabs(hub.y - last.y);
-                    last = hub;
-                }
-            }
-        }
-        // Each way across the box may cross each other one.
-        const double ways = length / (box.x1 - box.x0 + box.y1 - box.y0);
-        isDense |= ways * ways > kMostCrossings * static_cast<double>(stops.size());
-    }
-
-    Box box = Box::Empty();
-    double length = 0;      // along the axes
-    bool isDense = false;   // as a whole or in some part
-};
-
 // In a tight bend strips reach across their line, which is the arrangement's first path. What it cuts off there lies on
 // the wrong side; this is the rest.
 Shape FacesOnSide(const Arrangement& arrangement, Side side) {
@@ -136,9 +104,11 @@ public:
 private:
     void SetRadius(double radius);
     void SetLine(std::span<const WKSPoint>);
+    bool IsBetterHalved(std::span<const WKSPoint> line) const;
     void DrawRoundLine(std::span<WKSPoint>);
     void DrawRoundRing();
-    void SketchLine(Side);
+    void SketchOneSide(Side);
+    void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
     void SketchEnds();
     void DrawLine(std::span<const WKSPoint>, Side);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
@@ -156,7 +126,6 @@ private:
     PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
 
     static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
-    static constexpr size_t kFewPoints = 8;     // of a line that is never cut in halves
 
     const Frame frame_;
     const BufferStyle style_;
@@ -200,6 +169,13 @@ void Buffers::Work::SetLine(std::span<const WKSPoint> points) {
     line_.push_back(points[0]);
 }
 
+// Whether the open ring, drawn for the line, is a tangle. The halves of the line then lose their inner loops before
+// these meet.
+bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
+    constexpr size_t kFewPoints = 8;
+    return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
+}
+
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     stops_.clear();
@@ -208,11 +184,6 @@ void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     std::ranges::reverse(line);
     RoundWheel().RollAlong(line, stops_);
     std::ranges::reverse(line);
-    // The halves of a tangle are united one by one, and lose their inner loops before those meet.
-    if (line.size() > kFewPoints && Tangle(stops_, radius_).isDense) {
-        DrawRoundLine(line.first(line.size() / 2 + 1));
-        return DrawRoundLine(line.subspan(line.size() / 2));
-    }
     // Each end is the last stop of one side and the first of the other.
     const auto join = [](Stop& last, const Stop& first) {
         last.out = first.out;
@@ -224,7 +195,11 @@ void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     stops_.erase(stops_.begin() + there);
     curves_.BeginGroup();
     for (const Stop& stop : std::span(stops_).subspan(1)) Pen().Skirt(stop);
-    curves_.CloseRing();
+    if (!IsBetterHalved(line)) return curves_.CloseRing();
+
+    curves_.DropOpenRing();
+    DrawRoundLine(line.first(line.size() / 2 + 1));
+    DrawRoundLine(line.subspan(line.size() / 2));
 }
 
 void Buffers::Work::DrawRoundRing() {
@@ -234,31 +209,49 @@ void Buffers::Work::DrawRoundRing() {
     for (const Stop& stop : stops_) Pen().Skirt(stop);
 }
 
-void Buffers::Work::SketchLine(Side side) {
+// Along the side, and back along the line itself.
+void Buffers::Work::SketchOneSide(Side side) {
     curves_.BeginGroup();
     if (side == Side::Right) std::ranges::reverse(line_);
     sketch_->DrawLeftSide(line_);
     if (line_.front() == line_.back()) curves_.CloseRing();
-    std::ranges::reverse(line_);
-    if (side == Side::Both) {
-        sketch_->DrawLeftSide(line_);
-    } else {
-        curves_.points.insert(curves_.points.end(), line_.begin(), line_.end());
-    }
+    curves_.points.insert(curves_.points.end(), line_.rbegin(), line_.rend());
     curves_.CloseRing();
+}
+
+void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts cuts) {
+    const bool closed = BufferSketch::IsClosed(line, cuts);
+    const size_t stops = sketch_->StopCount();
+    curves_.BeginGroup();
+    sketch_->DrawLeftSide(line, cuts);
+    if (closed) curves_.CloseRing();
+    std::ranges::reverse(line);
+    sketch_->DrawLeftSide(line, {cuts.atEnd, cuts.atStart});
+    std::ranges::reverse(line);
+    if (closed || !IsBetterHalved(line)) return curves_.CloseRing();
+
+    // The halves share a line, so that each corner is within one of them.
+    curves_.DropOpenRing();
+    sketch_->KeepStops(stops);
+    SketchBothSides(line.first(line.size() / 2 + 1), {cuts.atStart, true});
+    SketchBothSides(line.subspan(line.size() / 2 - 1), {true, cuts.atEnd});
 }
 
 // Flat ends change a round buffer only within the discs round them. Stretches that stay clear of these need no sketch.
 void Buffers::Work::SketchEnds() {
-    const std::vector<WKSPoint> line = line_;
+    const std::span<WKSPoint> line = line_;
     const auto isClear = [&](size_t i) {
         const Box near = Box::Round(line[i], line[i + 1], 2 * radius_);
         return line.front() == line.back() || !(near.Holds(line.front()) || near.Holds(line.back()));
     };
     for (size_t first = 0, last = 1; last < line.size(); ++last) {
         if (last + 1 < line.size() && isClear(last) == isClear(first)) continue;
-        line_.assign(line.begin() + first, line.begin() + last + 1);
-        isClear(first) ? middles_.push_back(line_) : SketchLine(Side::Both);
+        const std::span<WKSPoint> stretch = line.subspan(first, last + 1 - first);
+        if (isClear(first)) {
+            middles_.emplace_back(stretch.begin(), stretch.end());
+        } else {
+            SketchBothSides(stretch);
+        }
         first = last;
     }
 }
@@ -268,10 +261,12 @@ void Buffers::Work::DrawLine(std::span<const WKSPoint> points, Side side) {
     const bool bothSides = side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
     if (line_.size() < 2) {
         if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
-    } else if (bothSides && style_.joins == BufferStyle::Join::Round) {
+    } else if (!bothSides) {
+        SketchOneSide(side);
+    } else if (style_.joins == BufferStyle::Join::Round) {
         roundEnds ? DrawRoundLine(line_) : SketchEnds();
     } else {
-        SketchLine(side);
+        SketchBothSides(line_);
     }
 }
 
@@ -393,7 +388,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
 
     SetRadius(std::fabs(distance));
     curves_.Clear();
-    sketch_->Clear();
+    sketch_->KeepStops(0);
     middles_.clear();
     const double tidied = isArea ? 0.2 : 0;     // of the work
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;

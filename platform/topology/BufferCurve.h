@@ -78,6 +78,10 @@ struct RawCurves {
 
     void BeginGroup() { ++groups; }
     void CloseRing() { rings.push_back({points.size(), runs.size(), groups}); }
+    void DropOpenRing() {
+        points.resize(rings.empty() ? 0 : rings.back().points);
+        runs.resize(rings.empty() ? 0 : rings.back().runs);
+    }
     size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
 
     // visit(path, group)
@@ -92,6 +96,10 @@ struct RawCurves {
         }
     }
 };
+
+// Whether a curve, or some stretch of it, comes over the same ground so often that it may have far more crossings than
+// points.
+bool IsTangle(std::span<const WKSPoint> curve);
 
 // `place(centre, vector)` is the place that lies in the vector's direction, as many radii away as the vector is
 // long: on a plane, or on a spheroid. The pen itself never computes with places.
