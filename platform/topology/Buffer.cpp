@@ -1,6 +1,8 @@
 #include "platform/topology/Buffer.h"
 
 #include <algorithm>
+#include <deque>
+#include <utility>
 
 #include "platform/topology/ArrangementState.h"
 #include "platform/topology/Box.h"
@@ -21,6 +23,30 @@ using Side = BufferStyle::Side;
 Progress Share(const Progress& progress, double from, double to) {
     if (!progress) return {};
     return [&progress, from, to](double done) { return progress(from + done * (to - from)); };
+}
+
+bool IsFinite(const Path& path) {
+    return std::ranges::all_of(path.points, [](WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); });
+}
+
+// Along one of the axes.
+bool IsNarrower(std::span<const WKSPoint> ring, double width) {
+    const Box box = Box::Round(ring, 0);
+    return std::min(box.x1 - box.x0, box.y1 - box.y0) < width;
+}
+
+// Whether rings lie several deep on each other, to judge by their boxes.
+bool AreHeaped(std::span<const Path> rings) {
+    constexpr double kMostLayers = 4;
+    const auto areaOf = [](const Box& box) { return (box.x1 - box.x0) * (box.y1 - box.y0); };
+    Box all = Box::Empty();
+    double sum = 0;
+    for (const Path& ring : rings) {
+        const Box box = Box::Round(ring.points, 0);
+        all.Add(box);
+        sum += areaOf(box);
+    }
+    return sum > kMostLayers * areaOf(all);
 }
 
 // Whether some place may be within reach of all stops of a ring. It could then lie in as many wedges as pieces.
@@ -116,7 +142,7 @@ private:
     void Draw(const Feature&, bool shrinks);
     void Begin(const Path* divider, const Progress&);
     Arrangement& Load(const Path* divider, const Progress&);
-    Shape Fill(const Path* divider, bool shrinks, const Progress&);
+    Shape FillShrunk(const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
     Shape BandBetween(const Shape& buffer, const Feature& area, const Progress&) const;
@@ -293,11 +319,18 @@ Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& p
 }
 
 void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
+    bool shellVanishes = false;
     for (size_t i = 0; i < area.paths.size(); ++i) {
-        if (i == 0 || !tidy_.parts[i].hole) curves_.BeginGroup();
         line_.clear();
         std::ranges::unique_copy(area.paths[i].points, std::back_inserter(line_));
         if (line_.size() < 2) continue;
+        const bool isHole = i > 0 && tidy_.parts[i].hole;
+        // The pieces of a ring that vanishes would be long spokes, across those of all its neighbours.
+        const bool vanishes = isHole != shrinks && IsNarrower(line_, 2 * radius_);
+        if (!isHole) shellVanishes = vanishes;
+        if (vanishes || shellVanishes) continue;
+        if (!isHole) curves_.BeginGroup();
+
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
         if (shrinks) std::ranges::reverse(line_);
         if (style_.joins == BufferStyle::Join::Round) {
@@ -334,17 +367,38 @@ Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) 
     return arrangement_;
 }
 
-// The rings of a shrinking area were turned round: what is left of it counts below zero.
-Shape Buffers::Work::Fill(const Path* divider, bool shrinks, const Progress& progress) {
-    if (!shrinks) return UniteWindings(Load(divider, progress));
-    Load(divider, progress).Build();
+// The rings of a shrinking area were turned round: what is left of it counts below zero. The holes of a shell grow into
+// each other like areas, and a heap of them is united first. That drops pieces which reach onto an island in a hole;
+// with round joins the island's own pieces cover these.
+Shape Buffers::Work::FillShrunk(const Progress& progress) {
+    const bool mayUnite = style_.joins == BufferStyle::Join::Round || curves_.groups == 1;
+    std::vector<std::vector<Path>> groups(curves_.groups);      // each a shell and its holes
+    curves_.ForEachRing([&](const Path& ring, uint32_t group) { groups[group - 1].push_back(ring); });
+    std::deque<Shape> holes;
+    std::deque<ShapePaths> holePaths;
+    const double step = 0.5 / static_cast<double>(curves_.rings.size() + 1);
+    double done = 0;
+    for (std::vector<Path>& rings : groups) {
+        if (!mayUnite || !AreHeaped(std::span(rings).subspan(1))) continue;
+        const double before = std::exchange(done, done + step * static_cast<double>(rings.size()));
+        Begin(nullptr, Share(progress, before, done));
+        for (uint32_t i = 1; i < rings.size(); ++i) arrangement_.AddRing(0, rings[i], i);
+        holes.push_back(UniteWindings(arrangement_));
+        const std::span<const Path> united = holePaths.emplace_back(holes.back()).Paths();
+        rings.resize(1);
+        rings.insert(rings.end(), united.begin(), united.end());
+    }
+    Begin(nullptr, Share(progress, done, 1));
+    for (const std::vector<Path>& rings : groups) arrangement_.Add(0, {Kind::Area, rings});
+    arrangement_.Build();
     return arrangement_.Faces([](const FaceView& face) { return face.cover[0] < 0; });
 }
 
 // What a sketch lacks is added by samples, for as long as these hide much of it.
 Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
     double left = sketch_->MissingCount() ? 0.5 : 0;        // of the work
-    Shape shape = Fill(divider, shrinks, Share(progress, 0, 1 - left));
+    const Progress filling = Share(progress, 0, 1 - left);
+    Shape shape = shrinks ? FillShrunk(filling) : UniteWindings(Load(divider, filling));
     Shape operands[2];      // of the last round; the arrangement views them
     std::optional<ShapePaths> paths[2];
     for (size_t missedBefore = SIZE_MAX;; left /= 2) {
@@ -380,7 +434,7 @@ Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const
 
 // A feature that is buffered on one side has one line at most.
 BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
-    if (!std::isfinite(distance)) throw kOutOfBounds;
+    if (!std::isfinite(distance) || !std::ranges::all_of(feature.paths, IsFinite)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
     if (distance < 0 && !isArea) throw kNegativeDistance;
     const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;

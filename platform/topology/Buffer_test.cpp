@@ -23,6 +23,9 @@ TEST(Buffer, AreasWorkedByHand) {
     const char* const bend = "LINESTRING(0 0,10 0,10 10)";        // to the left
     const char* const square = "POLYGON((0 0,0 10,10 10,10 0,0 0))";
     const char* const frame = "POLYGON((0 0,0 10,10 10,10 0,0 0),(4 4,6 4,6 6,4 6,4 4))";
+    const char* const sieve =       // five holes in a row, 0.09 by 0.01 in all
+        "POLYGON((-5 -5,-5 5,5 5,5 -5,-5 -5),(0 0,0.01 0,0.01 0.01,0 0.01,0 0),(0.02 0,0.03 0,0.02 0.01,0.02 0),"
+        "(0.04 0,0.05 0,0.04 0.01,0.04 0),(0.06 0,0.07 0,0.06 0.01,0.06 0),(0.08 0,0.09 0,0.09 0.01,0.08 0))";
     const double cutOff = std::pow(std::numbers::sqrt2 - 1, 2);
     const struct {
         const char *name, *geometry;
@@ -47,6 +50,9 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a line that all but runs back", "LINESTRING(0 0,6e4 8e4,0.0004 -0.0003)", 0.1, {.ends = End::Flat},
          20025 + pi / 200, 1},
         {"a closed line has no ends", "LINESTRING(0 0,0 10,10 10,10 0,0 0)", 1, {.ends = End::Flat}, 76 + pi, 2},
+        {"nor one closed within the tolerance", "LINESTRING(0 0,0 10,10 10,10 0,5e-7 0)", 1, {.ends = End::Flat},
+         76 + pi, 2},
+        {"a step within the tolerance turns no end", "LINESTRING(0 0,10 0,10 5e-7)", 1, {.ends = End::Flat}, 20, 1},
         {"a line that runs back", "LINESTRING(0 0,10 0,4 0)", 1, {}, 20 + pi, 1},
         {"a line without length", "LINESTRING(3 3,3 3)", 1, {}, pi, 1},
         {"and with flat ends", "LINESTRING(3 3,3 3)", 1, {.ends = End::Flat}, 0, 0},
@@ -58,7 +64,14 @@ TEST(Buffer, AreasWorkedByHand) {
         {"an area vanishes", square, -7, {}, 0, 0},
         {"a hexagon does not come out on the far side", "POLYGON((2 0,1 -1.7,-1 -1.7,-2 0,-1 1.7,1 1.7,2 0))", -2.7,
          {}, 0, 0},
-        {"a spike grows too", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1, {}, 158 + 1.5 * pi, 1},
+        {"a spike grows too, and has no flat end", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1,
+         {.ends = End::Flat}, 158 + 1.5 * pi, 1},
+        {"and so does a speck", "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 5e-7,20 1e-7,20 0)))", 1, {},
+         140 + 2 * pi, 2},
+        {"an island vanishes with its lake",
+         "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 9,21 9,21 0,20 0),(20.2 4,20.8 4,20.5 5,20.2 4)))", -1, {},
+         64, 1},
+        {"a heap of holes", sieve, -1, {}, 64 - pi - 0.2009, 2},
         {"the band outside", square, 1, {.outsideOnly = true}, 40 + pi, 2},
         {"the band inside", square, -1, {.outsideOnly = true}, 36, 2},
     };
@@ -225,13 +238,17 @@ TEST(Buffer, ThePenTakesItsPlacesFromAPolicy) {
     EXPECT_NEAR(RingArea(curves.points), 3 * pi, 1e-4);
 }
 
-TEST(Buffer, RefusesDistancesWithoutMeaning) {
-    const samples::Points line{{0, 0}, {1, 1}};
-    const Path path{line};
-    const std::pair<double, Status> cases[] = {{-1, kNegativeDistance}, {kNoValue, kOutOfBounds}, {1e30, kOutOfBounds}};
-    for (const auto& [distance, expected] : cases) {
+TEST(Buffer, RefusesNumbersWithoutMeaning) {
+    const struct { samples::Points line; double distance; Status expected; } cases[] = {
+        {{{0, 0}, {1, 1}}, -1, kNegativeDistance},
+        {{{0, 0}, {1, 1}}, kNoValue, kOutOfBounds},
+        {{{0, 0}, {1, 1}}, 1e30, kOutOfBounds},
+        {{{0, kNoValue}}, 1, kOutOfBounds},     // though nothing would be drawn for it
+    };
+    for (const auto& [line, distance, expected] : cases) {
+        const Path path{line};
         try {
-            Buffers(kFine).Make({Kind::Lines, {&path, 1}}, distance);
+            Buffers(kFine, {.ends = End::Flat}).Make({Kind::Lines, {&path, 1}}, distance);
             ADD_FAILURE() << distance;
         } catch (Status status) {
             EXPECT_EQ(status, expected) << distance;
