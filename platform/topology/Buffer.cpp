@@ -49,7 +49,8 @@ bool AreHeaped(std::span<const Path> rings) {
     return sum > kMostLayers * areaOf(all);
 }
 
-// Whether some place may be within reach of all stops of a ring. It could then lie in as many wedges as pieces.
+// Whether some place may be within reach of all stops of a ring. Each corner that is skirted takes one from the winding
+// there and each strip adds one, so that all round a ring nothing would be left.
 bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
     Box common{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
     for (const Stop& stop : stops) {
@@ -195,8 +196,8 @@ void Buffers::Work::SetLine(std::span<const WKSPoint> points) {
     line_.push_back(points[0]);
 }
 
-// Whether the open ring, drawn for the line, is a tangle. The halves of the line then lose their inner loops before
-// these meet.
+// Whether the open ring, drawn for the line, is a tangle. The halves of the line, each a group, are then rid of their
+// inner loops before they meet.
 bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
     constexpr size_t kFewPoints = 8;
     return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
@@ -263,7 +264,8 @@ void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts
     SketchBothSides(line.subspan(line.size() / 2 - 1), {true, cuts.atEnd});
 }
 
-// Flat ends change a round buffer only within the discs round them. Stretches that stay clear of these need no sketch.
+// Flat ends change a round buffer only within the discs round them. Stretches whose own buffers stay clear of these
+// need no sketch.
 void Buffers::Work::SketchEnds() {
     const std::span<WKSPoint> line = line_;
     const auto isClear = [&](size_t i) {

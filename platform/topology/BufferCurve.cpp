@@ -31,7 +31,7 @@ double WidthAndHeight(const Box& box) { return box.x1 - box.x0 + box.y1 - box.y0
 
 Ground GroundOf(std::span<const WKSPoint> curve) {
     constexpr size_t kFewPoints = 64;
-    constexpr double kMostCrossings = 0.6;       // for each point
+    constexpr double kMostCrossings = 0.6;       // for each point; from here on halving was found to pay
     Ground ground;
     if (curve.size() > kFewPoints) {
         const Ground first = GroundOf(curve.first(curve.size() / 2 + 1));

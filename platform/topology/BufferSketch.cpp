@@ -120,7 +120,8 @@ void BufferSketch::Miss(size_t firstPiece, size_t lastPiece, bool areDrawn) {
     }
 }
 
-// Between two strips. An inner corner needs no spokes where these two hold all that is taken away without them.
+// Between two strips. An inner corner is skirted where the wedge that this takes is no wider than these two, so that
+// drawing them again would give all of it back. They count as missing.
 void BufferSketch::DrawCorner(size_t i) {
     const Stop& stop = stops_[i];
     if (stop.corner != Corner::Inner || pen_.HasShortCut(stop) || IsFirst(i)) return pen_.Turn(stop);

@@ -31,8 +31,9 @@ public:
     // From start to end of a path that has no point twice in a row; the ring is left open.
     void DrawLeftSide(std::span<const WKSPoint> path, Cuts = {});
 
-    // Forgets the sides that were drawn since there were so many stops.
     size_t StopCount() const { return stops_.size(); }
+
+    // Forgets the sides that were drawn since there were so many stops.
     void KeepStops(size_t count);
 
     size_t MissingCount() const { return missing_.size(); }
