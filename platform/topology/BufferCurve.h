@@ -136,8 +136,8 @@ public:
         Add(centre, to);
     }
 
-    // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else a
-    // sliver between line and circle could lose its only winding, and be left as a hole.
+    // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
+    // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
         const double reach = 1 - 2 * steps_.Sag();
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
