@@ -139,6 +139,7 @@ void Net::Settle(Watch watch) {
     size_t crowded = kCracksInCrowd;
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
         watch.At(0);
+        if (edges.size() > kLarge) ReleaseScratch();
         const Reach reach = ReachIn(pass);
         std::vector<uint64_t>& cracks = search_->Run(*this, reach, crowded, watch.Part(0, 0.5));
         // Where many lines pass through every place, their crossings are far more than the vertices that there is
