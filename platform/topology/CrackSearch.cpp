@@ -144,22 +144,25 @@ bool CrackSearch::Sow(std::span<const uint32_t> edges, const Box& cell, const Wa
     const auto passes = [&](uint32_t edge, GridPoint p) {
         return IsBeside(p, points_[edges_[edge].from], points_[edges_[edge].to]);
     };
+    const auto isCrowded = [&](GridPoint p) {
+        size_t passing = 0;
+        return std::ranges::any_of(edges, [&](uint32_t edge) { return passes(edge, p) && ++passing > limit_; });
+    };
     std::vector<GridPoint> seeds;
-    std::minstd_rand random;
+    std::minstd_rand random;        // the same numbers each time
     size_t lonely = 0;
     const auto isWorthMore = [&] { return seeds.size() < kMostSeeds && lonely < seeds.size() + kSpareTries; };
     for (size_t tries = 0; tries < edges.size() && isWorthMore(); ++tries) {
         const uint32_t i = edges[random() % edges.size()], j = edges[random() % edges.size()];
         const std::optional<GridPoint> place = PlainCrossing(i, j, cell);
         if (!place || std::ranges::any_of(seeds, [&](GridPoint p) { return passes(i, p) && passes(j, p); })) continue;
-        watch.Spend(edges.size() / kPairsInWork);
-        const size_t passing = std::ranges::count_if(edges, [&](uint32_t edge) { return passes(edge, *place); });
-        if (passing > limit_) {
+        if (isCrowded(*place)) {
             seeds.push_back(*place);
         } else {
             ++lonely;
         }
     }
+    watch.Spend(edges.size());
     for (GridPoint seed : seeds) NodeAt(seed);
     hasSown_ |= !seeds.empty();
     return !seeds.empty();
