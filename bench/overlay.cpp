@@ -73,13 +73,29 @@ const std::vector<Polygon>& UnionData(int64_t kind) {
 }
 constexpr int64_t kParcels = 0, kBlobs = 1;
 
-void Union_Core(benchmark::State& state) {
-    const samples::Features features(UnionData(state.range(0)));
-    const size_t points = PointsOf(UnionData(state.range(0))), before = heldBytes;
+template <class Union>
+void MeasureUnion(benchmark::State& state, const std::vector<Polygon>& polygons, Union&& unite) {
+    const size_t points = PointsOf(polygons), before = heldBytes;
     peakBytes = heldBytes;
-    for (auto _ : state) benchmark::DoNotOptimize(Unite(samples::kFrame, features.all));
+    for (auto _ : state) benchmark::DoNotOptimize(unite());
     state.SetItemsProcessed(state.iterations() * points);
     state.counters["peak_bytes_per_vertex"] = static_cast<double>(peakBytes - before) / static_cast<double>(points);
+}
+
+void Union_Core(benchmark::State& state) {
+    const samples::Features features(UnionData(state.range(0)));
+    MeasureUnion(state, UnionData(state.range(0)), [&] { return Unite(samples::kFrame, features.all); });
+}
+
+// What needs the most memory: areas not known to be simple, with Zs, Ms and IDs, in the two operands of an overlay.
+void UnionMemory_Core(benchmark::State& state, uint32_t count, uint32_t points, double radius) {
+    const std::vector<Polygon> polygons = samples::Blobs(count, points, radius);
+    const std::vector<double> values(points + 1);
+    const std::vector<int32_t> ids(points + 1);
+    samples::Features features(polygons, false);
+    for (Path& path : features.paths) path = {path.points, values, values, ids};
+    const auto first = std::span(features.all).first(count / 2), second = std::span(features.all).subspan(count / 2);
+    MeasureUnion(state, polygons, [&] { return Overlay(samples::kFrame, Operation::Union, first, second); });
 }
 
 void Union_Geos(benchmark::State& state) {
@@ -102,6 +118,10 @@ void Union_Polyclipping(benchmark::State& state) {
 BENCHMARK(Union_Core)->Arg(kParcels)->Arg(kBlobs)->Unit(benchmark::kMillisecond);
 BENCHMARK(Union_Geos)->Arg(kParcels)->Arg(kBlobs)->Unit(benchmark::kMillisecond);
 BENCHMARK(Union_Polyclipping)->Arg(kParcels)->Unit(benchmark::kMillisecond);     // 20 seconds for the blobs
+BENCHMARK_CAPTURE(UnionMemory_Core, more_crossings_than_corners, 80'000, 4, 60)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UnionMemory_Core, triangles_apart, 80'000, 3, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UnionMemory_Core, a_heap, 5000, 64, 3000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UnionMemory_Core, two_huge_rings, 2, 200'000, 1e5)->Unit(benchmark::kMillisecond);
 
 // ---- Two layers, one shifted against the other
 
@@ -307,7 +327,7 @@ void Tangle_Core(benchmark::State& state, BufferStyle style) {
 BENCHMARK_CAPTURE(Tangle_Core, round, kRound)->Arg(5'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Tangle_Core, flat, kFlat)->Arg(5'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
-// ---- Long lines that never cross, and whose boxes all overlap; the argument is their number
+// ---- Long lines whose boxes all overlap; the argument is their number
 
 void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make)(uint32_t)) {
     const std::vector<samples::Points> lines = make(static_cast<uint32_t>(state.range(0)));
@@ -320,6 +340,8 @@ void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make
 
 BENCHMARK_CAPTURE(LongLines_Core, hatch, samples::Hatch)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(LongLines_Core, fan, samples::Fan)->Arg(20'000)->Arg(80'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LongLines_Core, star, samples::Star)->Arg(20'001)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(LongLines_Core, sheaf, samples::Sheaf)->Arg(2000)->Arg(20'000)->Unit(benchmark::kMillisecond);
 
 // ---- A million random lines in a narrow field, measured in tolerances, and one far away
 

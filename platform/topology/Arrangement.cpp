@@ -51,6 +51,11 @@ void Arrangement::State::Build(const Watch& watch) {
         MergeEarly(loose);
     }
     Link(loose, watch);
+    inputs.GatherValues();
+}
+
+void Arrangement::State::ReleaseStore() {
+    if (store.Size() > Net::kLarge) store = {};
 }
 
 void Arrangement::State::Store() {

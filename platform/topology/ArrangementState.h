@@ -37,6 +37,9 @@ struct Arrangement::State {
     void MergeEarly(std::vector<Edge>&);    // after adding some, where neighbours share their borders
     void Link(std::vector<Edge>&, const Watch&);
     void BuildGraph();
+
+    // Makes room for a large result, which needs only the nodes.
+    void ReleaseStore();
 };
 
 }  // namespace ZEPH::topology

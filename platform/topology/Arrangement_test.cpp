@@ -86,6 +86,35 @@ TEST(Arrangement, ThinsCrowdsWhereverTheyLie) {
     }
 }
 
+// Pair by pair, these would have a million crossings.
+TEST(Arrangement, DrawsLinesTogetherThatCrossWithinTheTolerance) {
+    const struct { const char* name; std::vector<samples::Points> lines; uint32_t mostEdges; } cases[] = {
+        {"through one spot", samples::Star(2001), 2 * 2001},
+        {"a sheaf", samples::Sheaf(2000), 50'000},
+    };
+    for (const auto& c : cases) {
+        Arrangement arrangement(samples::kFrame);
+        for (const samples::Points& line : c.lines) arrangement.AddLine(0, {line});
+        arrangement.Build();
+        EXPECT_LE(arrangement.EdgeCount(), c.mostEdges) << c.name;
+    }
+}
+
+// Bent to the nearer end first, the long line would be out of the other's reach.
+TEST(Arrangement, ACrowdElsewhereCostsNoCrack) {
+    const std::vector<samples::Points> lines{{{0, 0.2}, {0, 9}}, {{-50, 0}, {50, 0}}, {{2, -0.9}, {2, -9}}};
+    std::vector<samples::Points> crowd = samples::Scratches(3000, 12, 12, 12);
+    Arrangement arrangement({0, 0, 10, 1});
+    for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
+    for (samples::Points& line : crowd) {
+        for (WKSPoint& p : line) p.x += 1000;
+        arrangement.AddLine(1, {line});
+    }
+    arrangement.Build();
+    const Shape own = arrangement.Edges([](const EdgeView& edge) { return edge.line[0]; });
+    EXPECT_EQ(own.parts.at(1).count, 4u);
+}
+
 // Each long side passes over so many other pieces that it is kept in order of height.
 TEST(Arrangement, PlacesPiecesBetweenLongEdges) {
     constexpr int kRings = 150;

@@ -46,6 +46,12 @@ void SetAll(std::vector<T>& items, size_t size, const T& value) {
     items.assign(size, value);
 }
 
+template <class T>
+void SortUnique(std::vector<T>& items) {
+    std::ranges::sort(items);
+    items.erase(std::unique(items.begin(), items.end()), items.end());
+}
+
 // For what nearly always has little to sort. Equal items keep their order.
 template <class Iterator, class Less>
 void SortFew(Iterator first, Iterator last, Less&& less) {

@@ -11,8 +11,7 @@ namespace {
 
 constexpr size_t kFew = 16;             // edges that are quicker tested than parted
 constexpr size_t kTries = 8;            // of cuts for one bundle
-constexpr double kMostPairs = 0.9;      // the share of a bundle's pairs that a cut may leave
-constexpr size_t kLeastTold = 64;       // bundles below this part of all tell no progress
+constexpr double kMostTests = 0.9;      // the share of a bundle's tests that a cut may leave
 
 // What is left of an edge in a bundle, from 0 at its start to 1 at its end.
 struct Stretch {
@@ -20,90 +19,76 @@ struct Stretch {
     double from = 0, to = 1;
 };
 
-using Bundle = std::vector<Stretch>;
+struct Bundle {
+    std::vector<Stretch> stretches;
+    std::vector<uint32_t> nodes;        // that lay near to a cut, and may have lost their edges to its other side
+
+    double Tests() const { return static_cast<double>(stretches.size() * (stretches.size() + nodes.size())); }
+};
 
 // Adds the part of a stretch that lies above 0, given the heights of its edge's ends.
-void AddAbove(Bundle& bundle, Stretch stretch, double start, double end) {
+void AddAbove(std::vector<Stretch>& stretches, Stretch stretch, double start, double end) {
     if (start < 0 && end < 0) return;
     if (start < 0) stretch.from = std::max(stretch.from, start / (start - end));
     if (end < 0) stretch.to = std::min(stretch.to, start / (start - end));
-    if (stretch.from <= stretch.to) bundle.push_back(stretch);
+    if (stretch.from <= stretch.to) stretches.push_back(stretch);
 }
 
 struct Parting {
     const Net& net;
-    double margin;      // the tolerance, and what rounding can add
-    size_t total;
+    double rounding, reach;     // how far beyond a cut a stretch counts, and a node
     const BundleVisit& visit;
 
-    bool EndsAt(const Stretch& s, uint32_t node) const {
-        return net.edges[s.edge].from == node || net.edges[s.edge].to == node;
-    }
-    double RoomRound(uint32_t hub, const Bundle&) const;
-    void ClearHub(uint32_t hub, Bundle&) const;
     std::array<Bundle, 2> SidesOf(const Edge& cut, const Bundle&) const;
     void Part(Bundle, const Watch&) const;
 };
 
-// How far it is from a node to the nearest thing that is not one of its own edges.
-double Parting::RoomRound(uint32_t hub, const Bundle& bundle) const {
-    const GridPoint centre = net.points[hub];
-    double room2 = HUGE_VAL;
-    for (const Stretch& stretch : bundle) {
-        const GridPoint a = net.points[net.edges[stretch.edge].from], b = net.points[net.edges[stretch.edge].to];
-        const double t = a == b ? 0 : std::clamp(Dot(centre - a, b - a) / SquaredDistance(a, b), 0.0, 1.0);
-        room2 = std::min(room2, SquaredLength(EndsAt(stretch, hub) ? b - a : centre - a - t * (b - a)));
-    }
-    return std::sqrt(room2);
-}
-
-// All edges of a fan would lie on both sides of a cut through its hub. But nothing happens to them near to it.
-void Parting::ClearHub(uint32_t hub, Bundle& bundle) const {
-    const size_t spokes = std::ranges::count_if(bundle, [&](const Stretch& s) { return EndsAt(s, hub); });
-    if (spokes < kFew / 2) return;
-    const double room = RoomRound(hub, bundle) - 2 * margin;
-    if (room <= 0) return;
-    for (Stretch& stretch : bundle) {
-        if (!EndsAt(stretch, hub)) continue;
-        const Edge& edge = net.edges[stretch.edge];
-        const double share = room / Distance(net.points[edge.from], net.points[edge.to]);
-        if (edge.from == hub) stretch.from = std::max(stretch.from, share);
-        if (edge.to == hub) stretch.to = std::min(stretch.to, 1 - share);
-    }
-}
-
+// Near to a hub all spokes are within the tolerance of each other. So only nodes reach across a cut, and not edges.
 std::array<Bundle, 2> Parting::SidesOf(const Edge& cut, const Bundle& bundle) const {
     const GridPoint origin = net.points[cut.from], along = Unit(net.points[cut.to] - origin);
+    const auto heightOf = [&](uint32_t node) { return Cross(along, net.points[node] - origin); };
+    const auto isEndOfCut = [&](uint32_t node) { return node == cut.from || node == cut.to; };
     std::array<Bundle, 2> sides;
-    for (const Stretch& stretch : bundle) {
+    for (Bundle& side : sides) side.stretches.reserve(bundle.stretches.size());
+    std::vector<uint32_t> nodes = bundle.nodes;
+    for (const Stretch& stretch : bundle.stretches) {
         const Edge& edge = net.edges[stretch.edge];
-        const double start = Cross(along, net.points[edge.from] - origin);
-        const double end = Cross(along, net.points[edge.to] - origin);
-        AddAbove(sides[0], stretch, margin + start, margin + end);
-        AddAbove(sides[1], stretch, margin - start, margin - end);
+        double start = heightOf(edge.from), end = heightOf(edge.to);
+        if (stretch.from == 0 && std::fabs(start) <= reach) nodes.push_back(edge.from);
+        if (stretch.to == 1 && std::fabs(end) <= reach) nodes.push_back(edge.to);
+        // An edge from a node of the cut lies wholly on the side of its other end.
+        if (isEndOfCut(edge.from)) start = end;
+        if (isEndOfCut(edge.to)) end = start;
+        AddAbove(sides[0].stretches, stretch, rounding + start, rounding + end);
+        AddAbove(sides[1].stretches, stretch, rounding - start, rounding - end);
+    }
+    SortUnique(nodes);
+    for (uint32_t node : nodes) {
+        if (heightOf(node) >= -reach) sides[0].nodes.push_back(node);
+        if (heightOf(node) <= reach) sides[1].nodes.push_back(node);
     }
     return sides;
 }
 
 void Parting::Part(Bundle bundle, const Watch& watch) const {
-    if (bundle.size() >= total / kLeastTold) watch.At(0);
-    const auto pairsOf = [](const Bundle& b) { return static_cast<double>(b.size() * b.size()); };
-    for (size_t attempt = 0; attempt < kTries && bundle.size() > kFew; ++attempt) {
+    watch.At(0);
+    const size_t size = bundle.stretches.size();
+    for (size_t attempt = 0; attempt < kTries && size > kFew; ++attempt) {
         // The middle one first, then others all over the bundle.
         const size_t eighths = (kTries / 2 + 3 * attempt) % kTries;
-        const Edge& cut = net.edges[bundle[eighths * bundle.size() / kTries].edge];
+        const Edge& cut = net.edges[bundle.stretches[eighths * size / kTries].edge];
         if (cut.from == cut.to) continue;
-        for (uint32_t hub : {cut.from, cut.to}) ClearHub(hub, bundle);
+        watch.Spend(size);
         std::array<Bundle, 2> sides = SidesOf(cut, bundle);
-        if (pairsOf(sides[0]) + pairsOf(sides[1]) > kMostPairs * pairsOf(bundle)) continue;
-        Release(bundle);
+        if (sides[0].Tests() + sides[1].Tests() > kMostTests * bundle.Tests()) continue;
+        bundle = {};
         Part(std::move(sides[0]), watch.Part(0, 0.5));
         Part(std::move(sides[1]), watch.Part(0.5, 1));
         return;
     }
-    std::vector<uint32_t> numbers(bundle.size());
-    std::ranges::transform(bundle, numbers.begin(), &Stretch::edge);
-    visit(numbers, 4 * bundle.size() > total ? watch : Watch());
+    std::vector<uint32_t> numbers(size);
+    std::ranges::transform(bundle.stretches, numbers.begin(), &Stretch::edge);
+    visit(numbers, bundle.nodes, watch);
 }
 
 }  // namespace
@@ -114,11 +99,11 @@ void ForEachBundle(const Net& net, std::span<const uint32_t> numbers, double tol
     Bundle all;
     Box box = Box::Empty();
     for (uint32_t edge : numbers) {
-        all.push_back({edge});
+        all.stretches.push_back({edge});
         box.Add(Box::Round(net.points[net.edges[edge].from], net.points[net.edges[edge].to], 0));
     }
-    const double margin = tolerance + kRounding * (box.x1 - box.x0 + box.y1 - box.y0);
-    Parting{net, margin, numbers.size(), visit}.Part(std::move(all), watch);
+    const double rounding = kRounding * (box.x1 - box.x0 + box.y1 - box.y0);
+    Parting{net, rounding, tolerance + 2 * rounding, visit}.Part(std::move(all), watch);
 }
 
 }  // namespace ZEPH::topology

@@ -7,10 +7,11 @@
 
 namespace ZEPH::topology {
 
-using BundleVisit = std::function<void(std::span<const uint32_t> edges, const Watch&)>;
+using BundleVisit = std::function<void(std::span<const uint32_t> edges, std::span<const uint32_t> nodes, const Watch&)>;
 
-// Visits bundles of the edges `numbers`, each in their order. Two edges that come within the tolerance of each other,
-// other than at a common node, are together in at least one. Edges that cross a lot stay in large bundles.
+// Visits bundles of the edges `numbers`, each in their order. Two edges that cross are together in at least one. So are
+// an edge and an end of another within the tolerance of it: that end comes with an edge of its own, or among the nodes.
+// Edges that cross a lot stay in large bundles.
 void ForEachBundle(const Net&, std::span<const uint32_t> numbers, double tolerance, const Watch&, const BundleVisit&);
 
 }  // namespace ZEPH::topology

@@ -13,6 +13,11 @@ static bool HasManyAreas(std::span<const Feature> features) {
 void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                        const Windows& windows, const Watch& watch) {
     arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : least_);
+    size_t paths = 0;
+    for (const auto& features : {first, second}) {
+        for (const Feature& feature : features) paths += feature.paths.size();
+    }
+    arrangement_.Inner().inputs.Reserve(paths);
     uint32_t number = 0;
     for (int operand : {0, 1}) {
         for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
@@ -28,7 +33,7 @@ void Collections::Load(const Frame& frame, std::span<const Feature> first, std::
         return;
     }
     survivors_.assign(number, false);
-    WalkCovers(State(), number, [&](uint32_t face, std::span<const uint32_t> covering, std::span<const uint32_t>) {
+    WalkCovers(State(), number, watch, [&](uint32_t face, std::span<const uint32_t> covering, auto /*sides*/) {
         for (uint32_t area : covering) {
             faces_[face][area >= first.size()] = true;
             survivors_[area] = true;

@@ -33,7 +33,7 @@ private:
 // Needs Sources::All; the features of the rings are the areas, all below `areas`.
 // visit(face, covering areas in no order, sides of the face)
 template <class Visit>
-void WalkCovers(const Arrangement::State& state, uint32_t areas, Visit&& visit) {
+void WalkCovers(const Arrangement::State& state, uint32_t areas, const Watch& watch, Visit&& visit) {
     const FaceGraph& graph = state.graph;
     Buckets sidesOf;
     sidesOf.Fill(graph.Faces(), [&](auto put) {
@@ -42,6 +42,7 @@ void WalkCovers(const Arrangement::State& state, uint32_t areas, Visit&& visit) 
     Covering covering(areas);
     const auto cross = [&](uint32_t side) {
         state.lists.ForEach(graph.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+            watch.Spend(1);
             const Inputs::Entry& entry = state.inputs.EntryOf(line);
             if (entry.kind == PathKind::Ring) covering.CrossBorderOf(entry.feature);
         });
@@ -55,6 +56,7 @@ void WalkCovers(const Arrangement::State& state, uint32_t areas, Visit&& visit) 
     std::vector<bool> seen(graph.Faces());
     const auto enter = [&](uint32_t face, uint32_t entry) {
         seen[face] = true;
+        watch.Spend(covering.Areas().size());
         visit(face, covering.Areas(), sidesOf[face]);
         way.push_back({face, 0, entry});
     };

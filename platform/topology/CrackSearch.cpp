@@ -2,6 +2,7 @@
 
 #include <array>
 #include <numeric>
+#include <random>
 
 #include "platform/topology/Arrays.h"
 #include "platform/topology/Bundles.h"
@@ -11,8 +12,13 @@ namespace ZEPH::topology {
 static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
 static constexpr size_t kMany = 64;         // edges that are worth sorting
 static constexpr size_t kBundle = 256;      // long edges that are worth parting
+static constexpr size_t kSown = 128;        // edges that are worth sampling for a crowd
+static constexpr size_t kMostSeeds = 256;   // that are sown among them in one pass
+static constexpr size_t kSpareTries = 4;    // so many more crossings of the sample may be lonely than crowded
+static constexpr size_t kPairsInWork = 4;   // are tested in the time that an edge is put into cells
 static constexpr double kEdgesInCell = 8;
 static constexpr double kNarrowestCell = 4; // in tolerances
+static constexpr double kShort = 2.5;       // in tolerances: an edge from one side of another to the other side
 static constexpr double kAboveHalf = 0.500001;
 
 void CrackSearch::Begin(Net& net, double reach) {
@@ -28,16 +34,16 @@ std::vector<uint64_t>& CrackSearch::RunAtNodes(Net& net, double reach, const Nod
     Begin(net, reach);
     for (uint32_t e = 0; e < net.edges.size(); ++e) {
         const GridPoint from = points_[edges_[e].from], to = points_[edges_[e].to];
-        nodes.ForEachNear(from, to, 2 * kAboveHalf * tolerance_, [&](uint32_t node) {
-            if (IsBeside(points_[node], from, to)) Crack(e, node);
-        });
+        nodes.ForEachNear(from, to, 2 * kAboveHalf * tolerance_, [&](uint32_t node) { TestNode(node, e); });
     }
     return cracks_;
 }
 
-std::vector<uint64_t>& CrackSearch::Run(Net& net, double reach, size_t limit, const Watch& watch) {
-    Begin(net, reach);
+std::vector<uint64_t>& CrackSearch::Run(Net& net, Reach reach, size_t limit, const Watch& watch) {
+    Begin(net, reach.any);
+    cornerReach2_ = reach.inCorners * reach.inCorners * tolerance_ * tolerance_;
     limit_ = limit;
+    hasSown_ = false;
     SetSize(boxes_, net.edges.size());
     Box all = Box::Empty();
     for (size_t e = 0; e < boxes_.size(); ++e) {
@@ -89,6 +95,7 @@ void CrackSearch::ForEachCell(uint32_t edge, const Raster& raster, Visit&& visit
 }
 
 void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const Watch& watch) {
+    watch.Spend(edges.size());
     if (edges.size() <= kFew) return TestAll(edges, box);
     const Raster raster(box, static_cast<double>(edges.size()) / kEdgesInCell, kNarrowestCell * tolerance_);
     if (raster.Cells() == 1) return TestMany(edges, box, watch);
@@ -110,16 +117,15 @@ void CrackSearch::Divide(std::span<const uint32_t> edges, const Box& box, const 
     const bool areLong = cells.Counted() > edges.size() + edges.size() / 2;
     if (areLong && cells.Pairs() > static_cast<double>(edges.size() * edges.size()) / 4) {
         if (edges.size() < kBundle) return TestMany(edges, box, watch);
-        const auto test = [&](auto bundle, const Watch& part) { TestMany(bundle, box, part); };
+        const auto test = [&](auto bundle, auto nodes, const Watch& part) {
+            TestNodes(nodes, bundle, box, part);
+            TestMany(bundle, box, part);
+        };
         return ForEachBundle(*net_, edges, tolerance_, watch, test);
     }
     cells.Place(forEachEntry);
     for (size_t cell = 0; cell < raster.Cells() && !IsOverLimit(); ++cell) {
-        watch.Step(cell, raster.Cells());
-        if (cells[cell].size() < 2) continue;
-        const bool hasMost = cells[cell].size() > edges.size() / 2;
-        const double share = 1 / static_cast<double>(raster.Cells());
-        Divide(cells[cell], raster.BoxOf(cell), hasMost ? watch.Part(cell * share, (cell + 1) * share) : Watch());
+        if (cells[cell].size() > 1) Divide(cells[cell], raster.BoxOf(cell), watch.Step(cell, raster.Cells()));
     }
 }
 
@@ -132,12 +138,43 @@ void CrackSearch::TestAll(std::span<const uint32_t> edges, const Box& cell) {
     }
 }
 
+// Where many edges pass by the crossing of any two, a few of these crossings draw them together, and most of the others
+// never come to be. Makes such nodes, all over the edges, and answers whether there were any.
+bool CrackSearch::Sow(std::span<const uint32_t> edges, const Box& cell, const Watch& watch) {
+    const auto passes = [&](uint32_t edge, GridPoint p) {
+        return IsBeside(p, points_[edges_[edge].from], points_[edges_[edge].to]);
+    };
+    const auto isCrowded = [&](GridPoint p) {
+        size_t passing = 0;
+        return std::ranges::any_of(edges, [&](uint32_t edge) { return passes(edge, p) && ++passing > limit_; });
+    };
+    std::vector<GridPoint> seeds;
+    std::minstd_rand random;        // the same numbers each time
+    size_t lonely = 0;
+    const auto isWorthMore = [&] { return seeds.size() < kMostSeeds && lonely < seeds.size() + kSpareTries; };
+    for (size_t tries = 0; tries < edges.size() && isWorthMore(); ++tries) {
+        const uint32_t i = edges[random() % edges.size()], j = edges[random() % edges.size()];
+        const std::optional<GridPoint> place = PlainCrossing(i, j, cell);
+        if (!place || std::ranges::any_of(seeds, [&](GridPoint p) { return passes(i, p) && passes(j, p); })) continue;
+        if (isCrowded(*place)) {
+            seeds.push_back(*place);
+        } else {
+            ++lonely;
+        }
+    }
+    watch.Spend(edges.size());
+    for (GridPoint seed : seeds) NodeAt(seed);
+    hasSown_ |= !seeds.empty();
+    return !seeds.empty();
+}
+
 void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell, const Watch& watch) {
     if (edges.size() <= kMany) return TestAll(edges, cell);
+    if (edges.size() > kSown && Sow(edges, cell, watch)) return;
     std::vector<uint32_t> sorted(edges.begin(), edges.end());
     std::ranges::sort(sorted, {}, [&](uint32_t edge) { return std::pair(boxes_[edge].x0, edge); });
     for (size_t i = 0; i < sorted.size() && !IsOverLimit(); ++i) {
-        watch.Step(i, sorted.size());
+        watch.Step(i, sorted.size()).Spend(sorted.size() / kPairsInWork);
         const Box box = boxes_[sorted[i]];
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
             const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;
@@ -146,15 +183,24 @@ void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell, con
     }
 }
 
+void CrackSearch::TestNodes(std::span<const uint32_t> nodes, std::span<const uint32_t> edges, const Box& cell,
+                            const Watch& watch) {
+    for (uint32_t node : nodes) {
+        if (!cell.Holds(points_[node]) || IsOverLimit()) continue;
+        watch.Spend(edges.size() / kPairsInWork);
+        for (uint32_t edge : edges) TestNode(node, edge);
+    }
+}
+
 double CrackSearch::Cross(GridPoint a, GridPoint b) const {
     if (!wide_) return ZEPH::Cross(a, b);
     return static_cast<double>(static_cast<long double>(a.x) * b.y - static_cast<long double>(a.y) * b.x);
 }
 
-bool CrackSearch::IsBeside(GridPoint p, GridPoint a, GridPoint b) const {
+bool CrackSearch::IsWithin(double reach2, GridPoint p, GridPoint a, GridPoint b) const {
     const GridPoint along = b - a, fromA = p - a, fromB = p - b;
     const double length2 = SquaredLength(along), offset = Cross(along, fromA);
-    if (!(offset * offset <= reach2_ * length2)) return false;
+    if (!(offset * offset <= reach2 * length2)) return false;
     // Both pieces have to be shorter than the edge, so that cutting comes to an end.
     const double place = Dot(along, fromA);
     return place > 0 && place < length2 && SquaredLength(fromA) < length2 && SquaredLength(fromB) < length2;
@@ -174,7 +220,9 @@ void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {
     if (Dot(toP, toQ) <= 0 || endP == endQ) return;
     const bool pIsShorter = SquaredLength(toP) < SquaredLength(toQ);
     const uint32_t near = pIsShorter ? endP : endQ, far = pIsShorter ? endQ : endP;
-    if (cell.Holds(points_[near]) && IsBeside(points_[near], node, points_[far])) Crack(pIsShorter ? j : i, near);
+    if (!cell.Holds(points_[near])) return;
+    const bool isShort = SquaredDistance(node, points_[far]) < kShort * kShort * tolerance_ * tolerance_;
+    if (IsWithin(isShort ? cornerReach2_ : reach2_, points_[near], node, points_[far])) Crack(pIsShorter ? j : i, near);
 }
 
 void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
@@ -192,24 +240,40 @@ void CrackSearch::TestApart(uint32_t i, uint32_t j, const Box& cell) {
 
     TestEnds(i, j, cell);
     TestEnds(j, i, cell);
-    if ((sideA > 0) == (sideB > 0) || (sideC > 0) == (sideD > 0)) return;
-    const GridPoint crossing = CrossingOf(a, b, sideA, sideB);
-    // Of two edges that follow each other along one line, rounding may give any signs.
-    if (!cell.Holds(crossing) || Dot(crossing - c, crossing - d) >= 0) return;
-    // Where an end lies beside the other edge, the two meet there and not at a point nearby.
-    if (IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return;
-    const uint32_t node = net_->NodeAt({Round(crossing.x), Round(crossing.y)});
-    points_ = net_->points.data();
+    const std::optional<GridPoint> crossing = PlainCrossing(i, j, cell);
+    if (!crossing) return;
+    const uint32_t node = NodeAt(*crossing);
     if (node != p.from && node != p.to) Crack(i, node);
     if (node != q.from && node != q.to) Crack(j, node);
 }
 
+inline std::optional<GridPoint> CrackSearch::PlainCrossing(uint32_t i, uint32_t j, const Box& cell) const {
+    const Edge &p = edges_[i], &q = edges_[j];
+    const GridPoint a = points_[p.from], b = points_[p.to], c = points_[q.from], d = points_[q.to];
+    const double sideA = Cross(d - c, a - c), sideB = Cross(d - c, b - c);
+    if (sideA * sideB >= 0 || Cross(b - a, c - a) * Cross(b - a, d - a) >= 0) return std::nullopt;
+    const GridPoint crossing = CrossingOf(a, b, sideA, sideB);
+    // Of two edges that follow each other along one line, rounding may give any signs.
+    if (!cell.Holds(crossing) || Dot(crossing - c, crossing - d) >= 0) return std::nullopt;
+    // Where an end lies beside the other edge, the two meet there and not at a point nearby.
+    if (IsBeside(a, c, d) || IsBeside(b, c, d) || IsBeside(c, a, b) || IsBeside(d, a, b)) return std::nullopt;
+    return GridPoint{Round(crossing.x), Round(crossing.y)};
+}
+
+uint32_t CrackSearch::NodeAt(GridPoint p) {
+    const uint32_t node = net_->NodeAt(p);
+    points_ = net_->points.data();
+    return node;
+}
+
 void CrackSearch::TestEnds(uint32_t i, uint32_t beside, const Box& cell) {
-    const Edge& edge = edges_[beside];
     for (uint32_t node : {edges_[i].from, edges_[i].to}) {
-        const GridPoint p = points_[node];
-        if (cell.Holds(p) && IsBeside(p, points_[edge.from], points_[edge.to])) Crack(beside, node);
+        if (cell.Holds(points_[node])) TestNode(node, beside);
     }
+}
+
+inline void CrackSearch::TestNode(uint32_t node, uint32_t edge) {
+    if (IsBeside(points_[node], points_[edges_[edge].from], points_[edges_[edge].to])) Crack(edge, node);
 }
 
 }  // namespace ZEPH::topology

@@ -14,6 +14,10 @@ void FaceGraph::Build(std::span<const GridPoint> points, std::span<const Edge> e
     FindLoops();
     FindPieces();
     PlacePieces();
+    if (edges.size() <= Net::kLarge) return;
+    Release(loops_);
+    Release(pieces_);
+    Release(order_);
 }
 
 // Of two sides from one node, round the compass from the west by the south.

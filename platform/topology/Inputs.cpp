@@ -57,7 +57,6 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     }
     // A later vertex may be nearer. Without a second look, equal points could end up at different vertices.
     for (uint32_t moved : moved_) vertices_[moved] = store.Add(PlaceOf(CoordinatesOf(moved)));
-    GatherValues();
 }
 
 void Inputs::NoteIfMoved(uint32_t point, GridPoint place, const VertexStore& store) {

@@ -47,6 +47,9 @@ public:
     // Puts all points into the store, those of the first operand first.
     void Store(const Frame&, VertexStore&);
 
+    // Finds the vertices' values. Only results need them, so their memory can wait until the edges are cut.
+    void GatherValues();
+
     std::span<const Entry> Entries() const { return entries_; }
     uint32_t PointCount() const { return static_cast<uint32_t>(vertices_.size()); }
     uint32_t VertexOf(uint32_t point) const { return vertices_[point]; }
@@ -82,7 +85,6 @@ private:
     void StoreAll(const Entry&, VertexStore&);
     void NoteIfMoved(uint32_t point, GridPoint place, const VertexStore&);
     void StoreNear(const Entry&, const WKSEnvelope& window, VertexStore&);
-    void GatherValues();
     GridPoint PlaceOf(WKSPoint) const;
 
     std::vector<Entry> entries_;

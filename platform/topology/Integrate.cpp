@@ -12,18 +12,25 @@ namespace {
 using Entries = std::span<const Inputs::Entry>;
 
 // The sides that each input line has become, in its order: each begins where the one before ends.
-Buckets SidesByLine(const Arrangement::State& state) {
+Buckets SidesByLine(const Arrangement::State& state, const Watch& watch) {
     Buckets lines;
     lines.Fill(state.inputs.PointCount(), [&](auto put) {
         for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
-            const auto add = [&](uint32_t line, bool reversed) { put(line, 2 * e + reversed); };
-            state.lists.ForEach(state.net.edges[e].source, add);
+            state.lists.ForEach(state.net.edges[e].source, [&](uint32_t line, bool reversed) {
+                put(line, 2 * e + reversed);
+                watch.Spend(1);
+            });
         }
     });
     const auto startOf = [&](uint32_t side) { return state.net.vertices[state.graph.Origin(side)]; };
     for (uint32_t line = 0; line < state.inputs.PointCount(); ++line) {
         const std::span<uint32_t> sides = lines[line];
+        watch.Spend(sides.size());
         uint32_t vertex = state.inputs.VertexOf(line);
+        // Sorted by how far they have come, the one that is sought is nearly always the next.
+        const GridPoint start = state.store[vertex];
+        const auto wayTo = [&](uint32_t side) { return SquaredDistance(start, state.store[startOf(side)]); };
+        std::ranges::sort(sides, {}, wayTo);
         for (size_t i = 0; i + 1 < sides.size(); ++i) {
             const auto next = std::ranges::find(sides.subspan(i), vertex, startOf);
             if (next == sides.end()) break;
@@ -89,24 +96,27 @@ private:
 }  // namespace
 
 std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
-    Arrangement arrangement(frame, Sources::All, progress);
+    Arrangement arrangement(frame, Sources::All);
     for (uint32_t f = 0; f < features.size(); ++f) {
         if (features[f].kind == Kind::Points) throw kWrongKind;
         arrangement.Add(0, features[f], f);
     }
-    arrangement.Build();
     Arrangement::State& state = arrangement.Inner();
-    const Buckets lines = SidesByLine(state);
+    const Watch watch(progress), tracing = watch.Part(0.7, 1);
+    state.Build(watch.Part(0, 0.7));
+    const Buckets lines = SidesByLine(state, watch);
     const auto hasChanged = [&](const Inputs::Entry& path) { return HasChanged(state, lines, path); };
     AreaTracer areaOf(state);
 
     std::vector<ChangedFeature> changed;
     Entries rest = state.inputs.Entries();
     for (uint32_t f = 0; f < features.size(); ++f) {
+        tracing.Step(f, features.size());
         const Entries own = rest.first(features[f].paths.size());
         rest = rest.subspan(own.size());
         if (std::ranges::none_of(own, hasChanged)) continue;
         changed.push_back({f, features[f].kind == Kind::Area ? areaOf(lines, own) : LinesOf(state, lines, own)});
+        tracing.Spend(changed.back().shape.points.size());
     }
     return changed;
 }

@@ -7,8 +7,9 @@
 
 namespace ZEPH::topology {
 
-// Hostile input needs seven passes; what goes on much longer has a tolerance beyond its own size.
-static constexpr int kMostPasses = 40;
+// Hostile input needs seven passes. Out of a crowd an edge may be handed on from node to node, one in each pass, some
+// dozen times. What goes on much longer has a tolerance beyond its own size.
+static constexpr int kMostPasses = 200;
 static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
 static constexpr size_t kBatch = 64;            // edges of a crowd
 static constexpr uint32_t kFiner = 8;           // times as many nodes from one round of thinning to the next
@@ -45,6 +46,13 @@ uint32_t SourceLists::Join(uint32_t first, uint32_t second, bool opposed) {
     return head + lines_;
 }
 
+bool SourceLists::IsShorter(uint32_t first, uint32_t second) const {
+    if (!IsList(first) || !IsList(second)) return IsList(second);
+    uint32_t i = first - lines_, k = second - lines_;
+    for (; i != kEnd && k != kEnd; k = items_[k].next) i = items_[i].next;
+    return k != kEnd;
+}
+
 Net::Net(VertexStore& store) : store_(store), search_(std::make_unique<CrackSearch>()) {}
 Net::~Net() = default;
 
@@ -74,6 +82,11 @@ void Net::CutAtNodes(uint32_t stride, double reach, const Watch& watch) {
     std::vector<uint32_t> chosen;
     for (size_t node = 0; node < points.size(); node += stride) chosen.push_back(static_cast<uint32_t>(node));
     const NodeIndex nodes(points, chosen);
+    // Bent to some nodes beforehand, an edge could miss others. Only where many pass by is that worth it.
+    std::vector<uint32_t> passing(chosen.size());
+    const auto isOutsideCrowd = [&](uint64_t crack) {
+        return ++passing[static_cast<uint32_t>(crack) / stride] <= kCracksInCrowd;
+    };
     const std::vector<Edge> waiting = std::exchange(edges, {});
     std::vector<Edge> pieces;
     size_t mergeAt = 0;
@@ -82,7 +95,10 @@ void Net::CutAtNodes(uint32_t stride, double reach, const Watch& watch) {
         watch.Step(batch, batches);
         const size_t first = batch * kBatch, end = std::min(first + kBatch, waiting.size());
         edges.assign(waiting.begin() + first, waiting.begin() + end);
-        Split(search_->RunAtNodes(*this, reach, nodes), false);
+        std::vector<uint64_t>& cracks = search_->RunAtNodes(*this, reach, nodes);
+        watch.Spend(cracks.size());
+        if (stride > 1) std::erase_if(cracks, isOutsideCrowd);
+        Split(cracks, false);
         pieces.insert(pieces.end(), edges.begin(), edges.end());
         if (pieces.size() < mergeAt) continue;
         MergeLoose(pieces);
@@ -107,21 +123,30 @@ void Net::ThinCrowds(double reach, const Watch& watch) {
 }
 
 // A little less strictly than it is settled, so that rounding never speaks against a result.
-bool Net::IsSettled(const Watch& watch) { return search_->Run(*this, 0.98 * kSettledReach, 0, watch).empty(); }
+bool Net::IsSettled(const Watch& watch) {
+    constexpr double kReach = 0.98 * kSettledReach;
+    return search_->Run(*this, {kReach, kReach}, 0, watch).empty() && !search_->HasMetCrowd();
+}
+
+// With the full tolerance in every pass, three points a little farther apart than that would cut each other's edges
+// for ever. But an edge that has been cut at a vertex on either side has a short piece across itself, which would leave
+// a tiny triangle with its next vertex.
+static Reach ReachIn(int pass) {
+    return {.any = pass == 0 ? 1 : Net::kSettledReach, .inCorners = pass <= 1 ? 1 : Net::kSettledReach};
+}
 
 void Net::Settle(Watch watch) {
     size_t crowded = kCracksInCrowd;
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
         watch.At(0);
-        // With the full tolerance in every pass, three points a little farther apart than that would
-        // cut each other's edges for ever.
-        const double reach = pass == 0 ? 1 : kSettledReach;
+        if (edges.size() > kLarge) ReleaseScratch();
+        const Reach reach = ReachIn(pass);
         std::vector<uint64_t>& cracks = search_->Run(*this, reach, crowded, watch.Part(0, 0.5));
         // Where many lines pass through every place, their crossings are far more than the vertices that there is
         // room for. What thinning does not help gets more leeway the next time.
-        if (search_->IsOverLimit()) {
+        if (search_->HasMetCrowd()) {
             watch = watch.Part(0.5, 1);
-            ThinCrowds(reach, watch.Part(0, 0.5));
+            ThinCrowds(reach.any, watch.Part(0, 0.5));
             crowded *= 2;
             continue;
         }
@@ -133,7 +158,7 @@ void Net::Settle(Watch watch) {
             edge.tested = Tested::Yes;
             edge.cohort = 0;
         }
-        Split(cracks, reach == 1 && store_.Tolerance() >= kSpacious);
+        Split(cracks, pass == 0 && store_.Tolerance() >= kSpacious);
         if (edges.size() > kLarge) Release(spare_);
         Merge(points.size());
     }
@@ -174,7 +199,8 @@ uint32_t Net::NodeAt(GridPoint p) {
     return NodeOf(vertex);
 }
 
-static void Absorb(Edge& edge, const Edge& other, SourceLists* lists) {
+static void Absorb(Edge& edge, Edge other, SourceLists* lists) {
+    if (lists && lists->IsShorter(edge.source, other.source)) std::swap(edge, other);       // less to copy
     const bool opposed = edge.from != other.from;
     for (int i : {0, 1}) edge.cover[i] += opposed ? -other.cover[i] : other.cover[i];
     if (lists) {
@@ -252,8 +278,7 @@ void Net::MergeSorted() {
 
 // Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
 void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
-    std::ranges::sort(cracks);
-    cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
+    SortUnique(cracks);
     MakeRoom(spare_, edges.size() + cracks.size());
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {

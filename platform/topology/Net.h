@@ -40,6 +40,7 @@ public:
     uint32_t Join(uint32_t first, uint32_t second, bool opposed);
 
     bool IsList(uint32_t source) const { return source >= lines_; }
+    bool IsShorter(uint32_t first, uint32_t second) const;
 
     // visit(line, reversed)
     template <class Visit>

@@ -2,6 +2,7 @@
 
 #include "platform/topology/Collections.h"
 #include "platform/topology/PlainPair.h"
+#include "platform/topology/Unite.h"
 
 namespace ZEPH::topology {
 
@@ -64,6 +65,10 @@ static Collections::Windows WindowsFor(Operation operation, std::span<const Feat
     return {common, common};
 }
 
+static bool AreAreas(std::span<const Feature> features) {
+    return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
+}
+
 OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first,
                       std::span<const Feature> second, Kind lowest, const Progress& progress) {
     return Overlayer()(frame, operation, first, second, lowest, progress);
@@ -83,8 +88,12 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
         std::optional<Shape> areas = memory_->plain.Clip(frame, operation, first[0], second[0]);
         if (areas) return {std::move(*areas), {}, {}};
     }
+    if (operation == Operation::Union && first.size() + second.size() > 2 && AreAreas(first) && AreAreas(second)) {
+        return {UniteBoth(frame, first, second, progress), {}, {}};
+    }
     Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
     pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
+    pair.Graph().Inner().ReleaseStore();
     switch (operation) {
         case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
         case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });

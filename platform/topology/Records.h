@@ -80,7 +80,8 @@ struct Shape {
     bool IsEmpty() const { return parts.empty(); }
 };
 
-// Told how much is done, from 0 to 1; false stops the work. Called some hundred times at most.
+// Told how much is done, from 0 to 1; false stops the work. Called some hundred times, and in long work again with
+// the same figure every few hundredths of a second.
 using Progress = std::function<bool(double done)>;
 
 // Thrown by every function of the core that cannot go on. Out of memory stays std::bad_alloc.

@@ -26,7 +26,7 @@ using Members = std::vector<Member>;
 using Tile = std::array<Members, 2>;        // each pair that may meet is in just one tile
 
 Members MembersOf(std::span<const Feature> features, double margin) {
-    const auto isFinite = [](WKSPoint p) { return std::isfinite(p.x + p.y); };
+    const auto isFinite = [](WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     Members members;
     members.reserve(features.size());
     for (uint32_t f = 0; f < features.size(); ++f) {
@@ -110,6 +110,7 @@ public:
 
 private:
     void Divide(const Tile&, const Watch&);
+    void DivideHeap(const Tile&, const Watch&);
     bool RelateRings(const Tile&, uint32_t a, uint32_t b);
     Tile RelatePlainly(const Tile&, const Watch&);
     void RelateByArrangement(Tile, const Watch&);
@@ -140,6 +141,14 @@ void Tiling::Divide(const Tile& tile, const Watch& watch) {
     const bool comparesBoxes = points <= kTilePoints && pairs <= kPairsForPoint * points;
     if (!comparesBoxes) return RelateByArrangement(tile, watch);
     RelateByArrangement(RelatePlainly(tile, watch.Part(0, 0.5)), watch.Part(0.5, 1));
+}
+
+// Whatever the halves have in common, small tiles are quicker than all of a heap at once.
+void Tiling::DivideHeap(const Tile& tile, const Watch& watch) {
+    if (tile[0].size() * tile[1].size() <= kFewPairs) return Divide(tile, watch);
+    const std::array<Tile, 2> halves = HalvesOf(tile);
+    DivideHeap(halves[0], watch.Part(0, 0.5));
+    DivideHeap(halves[1], watch.Part(0.5, 1));
 }
 
 // Whether the two at these places of the tile are a plain pair.
@@ -191,9 +200,9 @@ void Tiling::RelateByArrangement(Tile tile, const Watch& watch) {
         for (const Member& member : tile[collection]) features.push_back(features_[collection][member.number]);
     }
     const auto split = static_cast<uint32_t>(tile[0].size());
-    for (const auto& [a, b, matrix] : RelateInOneArrangement(arrangement_, frame_, features, split, watch)) {
-        pairs_.push_back({tile[0][a].number, tile[1][b].number, matrix});
-    }
+    const auto related = RelateInOneArrangement(arrangement_, frame_, features, split, watch.Part(0, 0.5));
+    if (!related) return DivideHeap(tile, watch.Part(0.5, 1));
+    for (const auto& [a, b, matrix] : *related) pairs_.push_back({tile[0][a].number, tile[1][b].number, matrix});
 }
 
 std::vector<RelatedPair> InOrder(const std::deque<RelatedPair>& pairs, size_t firsts) {
@@ -215,8 +224,7 @@ std::vector<RelatedPair> InOrder(const std::deque<RelatedPair>& pairs, size_t fi
 
 std::vector<RelatedPair> RelateAll(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
                                    const Progress& progress) {
-    const Progress throttled = Throttled(progress);
-    return InOrder(Tiling(frame, first, second).Run(Watch(throttled)), first.size());
+    return InOrder(Tiling(frame, first, second).Run(Watch(progress)), first.size());
 }
 
 }  // namespace ZEPH::topology

@@ -67,6 +67,25 @@ TEST(Relate, NoPairIsLostOrDoubledBetweenTiles) {
     for (const auto& [a, b, matrix] : pairs) ASSERT_TRUE(matrix.Matches(a == b ? "2FFF1FFF2" : "FF2FT1212")) << a;
 }
 
+// So many run along each other that one arrangement of all is given up.
+TEST(Relate, NoPairOfAHeapIsLostOrDoubled) {
+    std::vector<samples::Polygon> points;
+    for (const samples::Points& line : samples::Scratches(100, 1000, 0, 1000)) points.push_back({line});
+    samples::Features lines(points);
+    for (Feature& line : lines.all) line.kind = Kind::Lines;
+    const std::vector<RelatedPair> pairs = RelateAll(samples::kFrame, lines.all, lines.all);
+    size_t next = 0;
+    for (uint32_t a = 0; a < points.size(); ++a) {
+        for (uint32_t b = 0; b < points.size(); ++b) {
+            const Matrix matrix = Relate(samples::kFrame, {&lines.all[a], 1}, {&lines.all[b], 1});
+            if (matrix.Matches("FF*FF****")) continue;
+            const RelatedPair& pair = pairs.at(next++);
+            ASSERT_TRUE(pair.first == a && pair.second == b && pair.matrix == matrix) << a << ' ' << b;
+        }
+    }
+    EXPECT_EQ(next, pairs.size());
+}
+
 TEST(Relate, WhatCollapsesIsStillSomewhere) {
     const char* const crowded = "POLYGON((7 4,8 13,28 19,7 4),(27 13,4 21,34 39,27 13))";
     const struct { const char *name, *first, *second, *pattern; } cases[] = {

@@ -63,11 +63,13 @@ private:
     uint32_t last_ = 0;
 };
 
+struct Heaped {};
+
 class Relator {
 public:
-    // The arrangement has the features as they count; `given` has them as they came.
+    // The arrangement has the features as they count; `given` has them as they came. Throws Heaped.
     Relator(const Arrangement::State&, std::span<const Feature> given, std::span<const Feature> features,
-            uint32_t split);
+            uint32_t split, const Watch&);
 
     bool HasVanished(uint32_t geometry) const { return extents_[geometry].interior == 0; }
     std::vector<RelatedPair> Pairs() const;
@@ -88,6 +90,7 @@ private:
         return std::ranges::binary_search(ends_, End{vertex, geometry});
     }
     bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
+    void Count(size_t meetings);
     void AddPartsOf(uint32_t edge);
     void MeetOnFace(std::span<const uint32_t> covering);
     void MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering);
@@ -96,6 +99,7 @@ private:
     Matrix MatrixOf(const Meeting&) const;
 
     const Arrangement::State& state_;
+    const Watch& watch_;
     uint32_t split_;                            // the first geometry of the second collection
     std::vector<Kind> kinds_;
     std::vector<Extent> extents_;
@@ -103,12 +107,14 @@ private:
     Buckets nodes_;                             // where more happens than that a border goes on, by a face beside them
     std::vector<End> ends_;                     // of lines, by vertex
     Meetings meetings_;
-    std::vector<Part> parts_;                   // what runs along the edge or through the node at hand
+    std::vector<Part> parts_;                   // what runs along the edge or through the node at hand, by geometry
+    std::vector<uint32_t> seconds_;             // the areas of the second collection that cover the face at hand
+    size_t heapMeetings_ = 0;
 };
 
 Relator::Relator(const Arrangement::State& state, std::span<const Feature> given, std::span<const Feature> features,
-                 uint32_t split)
-    : state_(state), split_(split), extents_(features.size()), geometryOf_(state.inputs.PointCount()) {
+                 uint32_t split, const Watch& watch)
+    : state_(state), watch_(watch), split_(split), extents_(features.size()), geometryOf_(state.inputs.PointCount()) {
     for (const Feature& feature : features) kinds_.push_back(feature.kind);
     for (const Inputs::Entry& entry : state_.inputs.Entries()) {
         std::fill_n(geometryOf_.begin() + entry.first, entry.Size(), entry.feature);
@@ -122,7 +128,7 @@ Relator::Relator(const Arrangement::State& state, std::span<const Feature> given
         }
         for (uint32_t node : nodes_[face]) MeetAtNode(node, covering);
     };
-    WalkCovers(state_, static_cast<uint32_t>(kinds_.size()), visit);
+    WalkCovers(state_, static_cast<uint32_t>(kinds_.size()), watch, visit);
 }
 
 std::vector<RelatedPair> Relator::Pairs() const {
@@ -179,12 +185,23 @@ void Relator::FindNodes() {
     });
 }
 
+// In a heap the same pairs meet in place after place, and there are as many places as pairs.
+void Relator::Count(size_t meetings) {
+    constexpr size_t kMostRepeats = 8;
+    watch_.Spend(meetings);
+    if (meetings <= kFewPairs) return;
+    if (heapMeetings_ > kMostRepeats * meetings_.All().size() + state_.net.edges.size()) throw Heaped();
+    heapMeetings_ += meetings;
+}
+
 void Relator::MeetOnFace(std::span<const uint32_t> covering) {
+    seconds_.clear();
+    std::ranges::copy_if(covering, std::back_inserter(seconds_), [&](uint32_t area) { return IsSecond(area); });
+    Count((covering.size() - seconds_.size()) * seconds_.size());
     for (uint32_t a : covering) {
         ++extents_[a].interior;
         if (IsSecond(a)) continue;
-        for (uint32_t b : covering) {
-            if (!IsSecond(b)) continue;
+        for (uint32_t b : seconds_) {
             Meeting& meeting = meetings_(a, b);
             meeting.dimensions[0] = 2;
             for (Extent& extent : meeting.shared) ++extent.interior;
@@ -197,14 +214,18 @@ void Relator::AddPartsOf(uint32_t edge) {
     const size_t before = parts_.size();
     state_.lists.ForEach(state_.net.edges[edge].source, [&](uint32_t line, bool) {
         const uint32_t geometry = geometryOf_[line];
-        const bool area = kinds_[geometry] == Kind::Area;
-        const auto known = std::ranges::find(parts_.begin() + before, parts_.end(), geometry, &Part::geometry);
-        if (known == parts_.end()) {
-            parts_.push_back({geometry, area});
-        } else if (area) {
-            parts_.erase(known);
-        }
+        parts_.push_back({geometry, kinds_[geometry] == Kind::Area});
     });
+    std::ranges::sort(std::span(parts_).subspan(before), {}, &Part::geometry);
+    size_t kept = before;
+    for (size_t next = before; next < parts_.size(); ++next) {
+        if (kept == before || parts_[kept - 1].geometry != parts_[next].geometry) {
+            parts_[kept++] = parts_[next];
+        } else if (parts_[next].border) {
+            --kept;
+        }
+    }
+    parts_.resize(kept);
 }
 
 void Relator::MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering) {
@@ -238,17 +259,18 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
         if (counts(a)) ++(a.border ? meeting.shared[0].border : meeting.shared[0].interior);
         if (counts(b)) ++(b.border ? meeting.shared[1].border : meeting.shared[1].interior);
     };
+    const auto secondParts = std::span(std::ranges::lower_bound(parts_, split_, {}, &Part::geometry), parts_.end());
+    watch_.Spend(parts_.size() * (1 + covering.size()));
+    Count((parts_.size() - secondParts.size()) * secondParts.size());
     for (const Part& part : parts_) {
         if (counts(part)) ++(part.border ? extents_[part.geometry].border : extents_[part.geometry].interior);
         const bool second = IsSecond(part.geometry);
         if (!second) {
-            for (const Part& other : parts_) {
-                if (IsSecond(other.geometry)) meet(part, other);
-            }
+            for (const Part& other : secondParts) meet(part, other);
         }
         for (uint32_t area : covering) {
             if (IsSecond(area) == second) continue;
-            const bool runsHere = std::ranges::find(parts_, area, &Part::geometry) != parts_.end();
+            const bool runsHere = std::ranges::binary_search(parts_, area, {}, &Part::geometry);
             if (!runsHere) second ? meet({area, false}, part) : meet(part, {area, false});
         }
     }
@@ -270,16 +292,19 @@ Matrix Relator::MatrixOf(const Meeting& meeting) const {
 
 }  // namespace
 
-std::vector<RelatedPair> RelateInOneArrangement(Arrangement& arrangement, const Frame& frame,
-                                                std::span<const Feature> given, uint32_t split, Watch watch) {
+std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement& arrangement, const Frame& frame,
+                                                               std::span<const Feature> given, uint32_t split,
+                                                               Watch watch) try {
     std::vector<Feature> features(given.begin(), given.end());
     for (;; watch = watch.Part(1, 1)) {
         arrangement.Reset(frame, Sources::All);
         for (uint32_t f = 0; f < features.size(); ++f) arrangement.Add(f >= split, features[f], f);
         arrangement.Inner().Build(watch);
-        const Relator relator(arrangement.Inner(), given, features, split);
+        const Relator relator(arrangement.Inner(), given, features, split, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return relator.HasVanished(f); })) return relator.Pairs();
     }
+} catch (Heaped) {
+    return std::nullopt;
 }
 
 }  // namespace ZEPH::topology

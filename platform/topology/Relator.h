@@ -2,15 +2,19 @@
 
 #pragma once
 
+#include <optional>
+
 #include "platform/topology/Arrangement.h"
 #include "platform/topology/Relate.h"
 #include "platform/topology/Watch.h"
 
 namespace ZEPH::topology {
 
-// The second collection begins at feature `split`. Answers with the pairs that are not disjoint, in no order. The
-// arrangement only lends its memory.
-std::vector<RelatedPair> RelateInOneArrangement(Arrangement&, const Frame&, std::span<const Feature>, uint32_t split,
-                                                Watch);
+inline constexpr size_t kFewPairs = 1024;       // that meet in one place
+
+// The second collection begins at feature `split`. Answers with the pairs that are not disjoint, in no order; or with
+// nothing for a heap, where more than a few meet again and again. The arrangement only lends its memory.
+std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement&, const Frame&, std::span<const Feature>,
+                                                               uint32_t split, Watch);
 
 }  // namespace ZEPH::topology

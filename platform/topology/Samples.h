@@ -144,6 +144,21 @@ inline std::vector<Points> Fan(uint32_t count) {
     return lines;
 }
 
+// Lines in all directions through one spot, which is no point of theirs.
+inline std::vector<Points> Star(uint32_t count) {
+    std::vector<Points> lines = Fan(count);
+    for (Points& line : lines) line[0] = -0.7 * line[1];
+    return lines;
+}
+
+// Slanting lines a kilometre long and within five centimetres of each other, half of whose pairs cross.
+inline std::vector<Points> Sheaf(uint32_t count) {
+    Source source(1);
+    std::vector<Points> lines;
+    for (uint32_t i = 0; i < count; ++i) lines.push_back({source.Near(0, 0, 0.02), source.Near(800, 600, 0.02)});
+    return lines;
+}
+
 // Polygons as features of one ring list each. Valid while both stay where they are.
 struct Features {
     explicit Features(const std::vector<Polygon>& polygons, bool simple = true) {

@@ -30,16 +30,23 @@ struct Groups {
 
 // The edges round all faces that `inside(cover)` accepts, one winding inside and none outside.
 template <class Inside>
-void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& inside) {
-    state.Link(edges, {});
+void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& inside, const Watch& watch) {
+    const size_t known = state.store.Size();
+    state.Link(edges, watch);
+    // Most crossings lie inside. Only those on the outline go back into the store.
+    state.store.Shrink(known);
+    const auto vertexOf = [&](uint32_t node) {
+        const uint32_t vertex = state.net.vertices[node];
+        return vertex < known ? vertex : state.store.Add(state.net.points[node]);
+    };
     const FaceGraph& graph = state.graph;
     edges.clear();
     for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
         const int right = inside(graph.CoverRightOf(2 * e)[0]), left = inside(graph.CoverRightOf(2 * e + 1)[0]);
         if (right == left) continue;
         Edge edge = state.net.edges[e];
-        edge.from = state.net.vertices[edge.from];
-        edge.to = state.net.vertices[edge.to];
+        edge.from = vertexOf(edge.from);
+        edge.to = vertexOf(edge.to);
         edge.cover[0] = right - left;
         edge.tested = Tested::No;
         edges.push_back(edge);
@@ -71,12 +78,12 @@ void AddFeatures(Arrangement::State& state, std::vector<Edge>& edges, Watch watc
     std::vector<Edge> own;
     const auto entries = state.inputs.Entries();
     for (size_t i = 0; i < entries.size(); ++i) {
-        watch.Step(i, entries.size());
+        const Watch step = watch.Step(i, entries.size());
         const uint32_t feature = entries[i].feature;
         state.AddEdges(entries[i], needsOutline(feature) ? own : edges);
         if (i + 1 < entries.size() && entries[i + 1].feature == feature) continue;
         if (needsOutline(feature)) {
-            Outline(state, own, IsOdd);
+            Outline(state, own, IsOdd, step);
             edges.insert(edges.end(), own.begin(), own.end());
             own.clear();
         }
@@ -101,13 +108,12 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
     std::vector<Edge> own;
     const size_t count = (groups.rows.size() + width - 1) / width;
     for (size_t i = 0; i < count; ++i) {
-        watch.Step(i, count);
         own.clear();
         for (size_t k = i * width; k < std::min((i + 1) * width, groups.rows.size()); ++k) {
             const auto [first, end] = groups.rows[k];
             own.insert(own.end(), groups.edges.begin() + first, groups.edges.begin() + end);
         }
-        Outline(state, own, IsCovered);
+        Outline(state, own, IsCovered, watch.Step(i, count));
         // What has been cut together need not be tested against itself again.
         for (Edge& edge : own) edge.cohort = static_cast<uint16_t>(i < UINT16_MAX ? i + 1 : 0);
         united.edges.insert(united.edges.end(), own.begin(), own.end());
@@ -139,24 +145,38 @@ Groups GroupsOf(Arrangement::State& state) {
 }
 
 Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
-    arrangement.Inner().Link(groups.edges, watch);
-    if (arrangement.EdgeCount() > Net::kLarge) arrangement.Inner().store.Close();
+    Arrangement::State& state = arrangement.Inner();
+    if (groups.edges.size() > Net::kLarge) {
+        Release(groups.rows);
+        Release(state.net.edges);
+        state.graph = {};
+    }
+    state.Link(groups.edges, watch);
+    state.ReleaseStore();
+    state.inputs.GatherValues();
     return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
 }
 
 }  // namespace
 
 Shape Unite(const Frame& frame, std::span<const Feature> areas, const Progress& progress) {
+    return UniteBoth(frame, areas, {}, progress);
+}
+
+Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                const Progress& progress) {
+    const auto areaOf = [&](uint32_t f) { return f < first.size() ? first[f] : second[f - first.size()]; };
+    const size_t areas = first.size() + second.size();
     Arrangement arrangement(frame);
     Arrangement::State& state = arrangement.Inner();
-    state.inputs.Reserve(areas.size());
-    for (uint32_t f = 0; f < areas.size(); ++f) {
-        if (areas[f].kind != Kind::Area) throw kWrongKind;
-        arrangement.Add(0, areas[f], f);
+    state.inputs.Reserve(areas);
+    for (uint32_t f = 0; f < areas; ++f) {
+        if (areaOf(f).kind != Kind::Area) throw kWrongKind;
+        arrangement.Add(0, areaOf(f), f);
     }
     state.Store();
-    const auto isUntidy = [&](uint32_t feature) { return !areas[feature].simple; };
-    const Watch adding = Watch(progress).Part(0, 0.2), uniting = Watch(progress).Part(0.2, 1);
+    const auto isUntidy = [&](uint32_t feature) { return !areaOf(feature).simple; };
+    const Watch watch(progress), adding = watch.Part(0, 0.2), uniting = watch.Part(0.2, 1);
     Groups groups;
     if (state.IsCoverage()) {
         AddFeatures(state, groups.edges, adding, isUntidy, [&] { state.MergeEarly(groups.edges); });

@@ -1,10 +1,13 @@
-// The union of raw curves, for the rest of the core.
+// Unions of two lists and of raw curves, for the rest of the core.
 
 #pragma once
 
 #include "platform/topology/Arrangement.h"
 
 namespace ZEPH::topology {
+
+// As `Unite` would of one list after the other.
+Shape UniteBoth(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress&);
 
 // Builds an arrangement of rings of its first operand, and answers with all that they wind round clockwise. The
 // rings of one feature follow each other; they may cross, but together wind round nothing the other way.

@@ -17,9 +17,12 @@ void VertexStore::Reset(double tolerance, size_t expected) {
     Rebuild(expected);
 }
 
-void VertexStore::Close() {
-    Release(next_);
-    Release(slots_);
+// The newest goes first: it heads its chain, and no other cell has had to step over a slot that it has opened.
+void VertexStore::Shrink(size_t size) {
+    for (; points_.size() > size; points_.pop_back(), next_.pop_back()) {
+        SlotOf(CellOf(points_.back()).hash).first = next_.back();
+        used_ -= next_.back() == kNone;
+    }
 }
 
 void VertexStore::Rebuild(size_t slots) {

@@ -17,8 +17,8 @@ public:
     // The same for many points in a row, which hides the memory's delay. `out` has room for all.
     void Add(std::span<const GridPoint>, uint32_t* out);
 
-    // Gives back the memory that only adding needs. Nothing may be added until the next reset.
-    void Close();
+    // Takes back all but so many of the first vertices.
+    void Shrink(size_t size);
 
     size_t Size() const { return points_.size(); }
     double Tolerance() const { return tolerance_; }

@@ -25,6 +25,12 @@ TEST(VertexStore, KeepsVerticesApartAndPointsNear) {
             for (uint32_t b = 0; b < a; ++b) {
                 ASSERT_GT(SquaredLength(store[a] - store[b]), tolerance * tolerance) << field;
             }
+
+        const size_t size = store.Size();
+        store.Shrink(size / 2);
+        std::vector<uint32_t> again(points.size());
+        store.Add(points, again.data());
+        EXPECT_EQ(store.Size(), size) << field;
     }
 }
 

@@ -1,3 +1,5 @@
+#include "platform/topology/Watch.h"
+
 #include <gtest/gtest.h>
 
 #include "platform/topology/Buffer.h"
@@ -14,7 +16,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     const Feature tangle{Kind::Area, blobs.paths}, lines{Kind::Lines, blobs.paths};
     const double distance = 30;
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
-        {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
+        {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Difference, blobs.all, parcels.all, Kind::Area, p); }},
         {"cut", [&](auto& p) { Cut(kFrame, parcels.all[0], {&lines, 1}, p); }},
         {"auto-complete", [&](auto& p) { AutoComplete(kFrame, parcels.all, {&lines, 1}, p); }},
         {"simplify", [&](auto& p) { Simplify(kFrame, tangle, p); }},
@@ -48,6 +50,17 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
             }
         }
     }
+}
+
+TEST(Watch, WorkThatMakesNoHeadwayCanBeStopped) {
+    int calls = 0;
+    const Progress progress = [&](double) { return ++calls < 3; }, throttled = Throttled(progress);
+    const Watch watch(throttled);
+    watch.At(0.5);
+    const auto work = [&] {
+        for (int i = 0; i < 10'000; ++i) watch.Spend(1000);
+    };
+    EXPECT_THROW(work(), Status);
 }
 
 }  // namespace ZEPH::topology
