@@ -15,7 +15,7 @@ struct Arrangement::State {
     Inputs inputs;
     VertexStore store;
     SourceLists lists;
-    Net net{store};
+    Net net{inputs, store};
     std::vector<Edge> loose;                // not linked yet
     FaceGraph graph;
     RingTracer tracer;

@@ -68,7 +68,7 @@ Shape LinesOf(const Arrangement::State& state, const Buckets& lines, Entries pat
 // Traces one area in a graph of its own, which puts a ring in order that now touches or doubles itself.
 class AreaTracer {
 public:
-    explicit AreaTracer(Arrangement::State& state) : state_(state), net_(state.store) {}
+    explicit AreaTracer(Arrangement::State& state) : state_(state), net_(state.inputs, state.store) {}
 
     Shape operator()(const Buckets& lines, Entries rings) {
         const auto startOf = [&](uint32_t side) { return state_.net.vertices[state_.graph.Origin(side)]; };

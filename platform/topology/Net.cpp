@@ -4,11 +4,11 @@
 #include <utility>
 
 #include "platform/topology/CrackSearch.h"
+#include "platform/topology/Inputs.h"
 
 namespace ZEPH::topology {
 
-// Hostile input needs seven passes. Out of a crowd an edge may be handed on from node to node, one in each pass, some
-// dozen times. What goes on much longer has a tolerance beyond its own size.
+// Hostile input needs ten passes, and crowds some dozen. What goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 200;
 static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
 static constexpr size_t kBatch = 64;            // edges of a crowd
@@ -53,7 +53,8 @@ bool SourceLists::IsShorter(uint32_t first, uint32_t second) const {
     return k != kEnd;
 }
 
-Net::Net(VertexStore& store) : store_(store), search_(std::make_unique<CrackSearch>()) {}
+Net::Net(const Inputs& inputs, VertexStore& store)
+    : inputs_(inputs), store_(store), search_(std::make_unique<CrackSearch>()) {}
 Net::~Net() = default;
 
 void Net::Load(std::vector<Edge>& input) {
@@ -135,6 +136,37 @@ static Reach ReachIn(int pass) {
     return {.any = pass == 0 ? 1 : Net::kSettledReach, .inCorners = pass <= 1 ? 1 : Net::kSettledReach};
 }
 
+// An edge that has been bent to one vertex of a border comes near the next, and the next: it could be dragged along for
+// any distance. So a vertex beyond the tolerance of the input line does not get the edge, if there is room for a new
+// node beside it on that line. The farther ones are tried again when the edge has been cut there.
+void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
+    const Inputs::LineEnds line = inputs_.EndsOf(lists_ ? lists_->AnyLineOf(edges[edge].source) : edges[edge].source);
+    const GridPoint start = store_[inputs_.VertexOf(line.from)], end = store_[inputs_.VertexOf(line.to)];
+    const auto footOf = [&](uint32_t node) { return ProjectOnLine(points[node], start, end); };
+    const auto distanceOf = [&](uint64_t crack) { return footOf(static_cast<uint32_t>(crack)).squaredDistance; };
+    std::ranges::sort(cracks, {}, [&](uint64_t crack) { return std::pair(distanceOf(crack), crack); });
+    const double from = footOf(edges[edge].from).ratio, to = footOf(edges[edge].to).ratio;
+    for (size_t i = 0; i < cracks.size(); ++i) {
+        const Projection foot = footOf(static_cast<uint32_t>(cracks[i]));
+        const bool isBeyond = foot.squaredDistance > store_.Tolerance() * store_.Tolerance();
+        if (!isBeyond || (foot.ratio - from) * (foot.ratio - to) >= 0) continue;
+        const size_t known = store_.Size();
+        const GridPoint place{Round(foot.point.x), Round(foot.point.y)};
+        if (store_.Add(place) < known) continue;
+        std::ranges::fill(cracks.subspan(i), uint64_t{edge} << 32 | NodeAt(place));
+        return;
+    }
+}
+
+void Net::HoldToLines(std::vector<uint64_t>& cracks) {
+    SortUnique(cracks);
+    for (auto first = cracks.begin(), end = first; first != cracks.end(); first = end) {
+        const auto edge = static_cast<uint32_t>(*first >> 32);
+        end = std::find_if(first, cracks.end(), [&](uint64_t crack) { return crack >> 32 != edge; });
+        HoldToLine(edge, {first, end});
+    }
+}
+
 void Net::Settle(Watch watch) {
     size_t crowded = kCracksInCrowd;
     for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
@@ -158,6 +190,7 @@ void Net::Settle(Watch watch) {
             edge.tested = Tested::Yes;
             edge.cohort = 0;
         }
+        if (pass > 0) HoldToLines(cracks);
         Split(cracks, pass == 0 && store_.Tolerance() >= kSpacious);
         if (edges.size() > kLarge) Release(spare_);
         Merge(points.size());

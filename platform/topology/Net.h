@@ -40,6 +40,7 @@ public:
     uint32_t Join(uint32_t first, uint32_t second, bool opposed);
 
     bool IsList(uint32_t source) const { return source >= lines_; }
+    uint32_t AnyLineOf(uint32_t source) const { return IsList(source) ? items_[source - lines_].line : source; }
     bool IsShorter(uint32_t first, uint32_t second) const;
 
     // visit(line, reversed)
@@ -57,10 +58,11 @@ private:
 };
 
 class CrackSearch;
+class Inputs;
 
 class Net {
 public:
-    explicit Net(VertexStore& store);
+    Net(const Inputs&, VertexStore&);
     ~Net();
 
     // With lists, edges keep all their sources and none is dropped; without, edges that separate
@@ -78,7 +80,8 @@ public:
     void MergeLoose(std::vector<Edge>& edges);
 
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
-    // and no two edges cross. At first a vertex cuts what it has within the whole tolerance.
+    // and no two edges cross. At first a vertex cuts what it has within the whole tolerance. Edges stay within
+    // about three tolerances of their input lines.
     void Settle(Watch);
     bool IsSettled(const Watch&);
 
@@ -90,6 +93,8 @@ private:
 
     void CutAtNodes(uint32_t stride, double reach, const Watch&);
     void ThinCrowds(double reach, const Watch&);
+    void HoldToLine(uint32_t edge, std::span<uint64_t> cracks);
+    void HoldToLines(std::vector<uint64_t>& cracks);
     void Compact();
     void Merge(size_t nodes);
     void MergeSorted();
@@ -98,6 +103,7 @@ private:
     uint32_t NodeAt(GridPoint);
     void ReleaseScratch();
 
+    const Inputs& inputs_;
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
     std::vector<uint32_t> nodeOf_;      // by vertex of the store

@@ -15,6 +15,22 @@ protected:
     static void SetUpTestSuite() { oracle::Start(); }
 };
 
+// The gap between a long side and a dense border closes as far as it is within the tolerance, and no farther.
+TEST_F(Overlays, ALongSideIsNotDraggedAlongADenseBorder) {
+    samples::Points below{{1000, -10}, {0, -10}};
+    for (int x = 0; x <= 1000; ++x) below.push_back({x * 1.0, 0});
+    for (double rise : {0.2, 1.0, 5.0}) {
+        const samples::Points above{{0, 0}, {0, 10}, {1000, 10}, {1000, rise}};
+        const Path paths[] = {{below}, {above}};
+        const Feature first{Kind::Area, {paths, 1}}, second{Kind::Area, {paths + 1, 1}};
+        const Shape both = Overlay(kTenth, Operation::Union, {&first, 1}, {&second, 1}).areas;
+        double gapStart = HUGE_VAL;
+        for (const WKSPoint& p : both.points) gapStart = p.y == 0 && p.x > 0 ? std::min(gapStart, p.x) : gapStart;
+        const double parting = 1000 * kTenth.tolerance / rise;
+        EXPECT_NEAR(gapStart, parting, 1 + parting / 50) << rise;
+    }
+}
+
 TEST_F(Overlays, WithinTheTolerance) {
     const struct { const char *name, *first, *second; Operation operation; const char* expected; } cases[] = {
         {"sides that nearly meet become one, free corners stay",
