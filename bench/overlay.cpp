@@ -314,6 +314,19 @@ BENCHMARK_CAPTURE(Buffers_Geos, mitred, kMitred)->Apply(Distances);
 BENCHMARK_CAPTURE(Buffers_Core, bevelled, kBevelled)->Apply(Distances);
 BENCHMARK_CAPTURE(Buffers_Geos, bevelled, kBevelled)->Apply(Distances);
 
+// The track of a receiver that drifts by metres, buffered by a hundred; the argument is the number of its points.
+void Tangle_Core(benchmark::State& state, BufferStyle style) {
+    samples::Source source(1);
+    samples::Points track{{4.5e5, 5.4e6}};
+    while (std::ssize(track) < state.range(0)) track.push_back(source.Near(track.back().x, track.back().y, 3));
+    const Path path{track};
+    Buffers buffers(samples::kFrame, style);
+    for (auto _ : state) benchmark::DoNotOptimize(buffers.Make({Kind::Lines, {&path, 1}}, 100));
+}
+
+BENCHMARK_CAPTURE(Tangle_Core, round, kRound)->Arg(5'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Tangle_Core, flat, kFlat)->Arg(5'000)->Arg(20'000)->Unit(benchmark::kMillisecond);
+
 // ---- Long lines whose boxes all overlap; the argument is their number
 
 void LongLines_Core(benchmark::State& state, std::vector<samples::Points> (*make)(uint32_t)) {

@@ -5,6 +5,9 @@
 // ends. So what lies beside one line belongs to it, even beyond the flat end of another. On one side alone, the pieces
 // of a line do not count where it cuts them off from that side.
 //
+// Points of a line within the tolerance of each other are one. A hole of a growing area, or a shell of a shrinking one,
+// vanishes with all its pieces when its envelope is narrower than twice the distance. What has no width grows round.
+//
 //     Buffers buffers(frame, {.deviation = 0.01});
 //     BufferShape around = buffers.Make(river, 25);
 //     BufferShape merged = buffers.Unite(rivers, distances);
@@ -24,7 +27,7 @@ struct BufferStyle {
     End ends = End::Round;
     Join joins = Join::Round;
     double mitreLimit = 5;      // distances that a mitre may reach out before it is cut off
-    double deviation = 0;       // how far a line may lie from its arc; 0 is a thousandth of the distance
+    double deviation = 0;       // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
     bool arcs = false;          // results tell which of their lines stand for arcs
     bool outsideOnly = false;   // of an area, just the band that it gains or loses
 };

@@ -78,6 +78,10 @@ struct RawCurves {
 
     void BeginGroup() { ++groups; }
     void CloseRing() { rings.push_back({points.size(), runs.size(), groups}); }
+    void DropOpenRing() {
+        points.resize(rings.empty() ? 0 : rings.back().points);
+        runs.resize(rings.empty() ? 0 : rings.back().runs);
+    }
     size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
 
     // visit(path, group)
@@ -92,6 +96,10 @@ struct RawCurves {
         }
     }
 };
+
+// Whether a curve, or some stretch of it, comes over the same ground so often that its crossings would be most of the
+// work.
+bool IsTangle(std::span<const WKSPoint> curve);
 
 // `place(centre, vector)` is the place that lies in the vector's direction, as many radii away as the vector is
 // long: on a plane, or on a spheroid. The pen itself never computes with places.
@@ -128,7 +136,8 @@ public:
         Add(centre, to);
     }
 
-    // Straight across and well below the lines of arcs, so that it takes nothing from between these and their circles.
+    // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
+    // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
         const double reach = 1 - 2 * steps_.Sag();
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);

@@ -10,15 +10,15 @@ static constexpr double kSharp = 0.9;       // radii that a bevel reaches out at
 static constexpr double kShort = 0.25;      // radii between two sharp corners that are not worth a sketch
 static constexpr int kMostHalvings = 3;
 
-void BufferSketch::Clear() {
-    stops_.clear();
-    missing_.clear();
+void BufferSketch::KeepStops(size_t count) {
+    stops_.resize(count);
+    while (!missing_.empty() && missing_.back().number >= 2 * count) missing_.pop_back();
 }
 
 // A round end is a corner of a quarter circle on each side, a flat end one that does not turn.
-void BufferSketch::AddStops(std::span<const WKSPoint> path) {
+void BufferSketch::AddStops(std::span<const WKSPoint> path, Cuts cuts) {
     const size_t first = stops_.size();
-    if (path.front() == path.back()) {
+    if (IsClosed(path, cuts)) {
         Wheel().RollRound(path, stops_);
         stops_.push_back(stops_[first]);
         stops_.back().point = path.size() - 1;
@@ -27,9 +27,11 @@ void BufferSketch::AddStops(std::span<const WKSPoint> path) {
     Wheel().RollAlong(path, stops_);
     Stop &start = stops_[first], &end = stops_.back();
     const bool round = pen_.Style().ends == BufferStyle::End::Round;
-    start.corner = end.corner = round ? Corner::RoundEnd : Corner::FlatEnd;
-    start.in = round ? LeftNormal(start.out) : start.out;
-    end.out = round ? RightNormal(end.in) : end.in;
+    const bool startsRound = round && !cuts.atStart, endsRound = round && !cuts.atEnd;
+    start.corner = startsRound ? Corner::RoundEnd : Corner::FlatEnd;
+    start.in = startsRound ? LeftNormal(start.out) : start.out;
+    end.corner = endsRound ? Corner::RoundEnd : Corner::FlatEnd;
+    end.out = endsRound ? RightNormal(end.in) : end.in;
 }
 
 // ---- Pits
@@ -118,7 +120,8 @@ void BufferSketch::Miss(size_t firstPiece, size_t lastPiece, bool areDrawn) {
     }
 }
 
-// Between two strips. An inner corner needs no spokes where these two hold all that is taken away without them.
+// Between two strips. An inner corner is skirted where the wedge that this takes is no wider than these two, so that
+// drawing them again would give all of it back. They count as missing.
 void BufferSketch::DrawCorner(size_t i) {
     const Stop& stop = stops_[i];
     if (stop.corner != Corner::Inner || pen_.HasShortCut(stop) || IsFirst(i)) return pen_.Turn(stop);
@@ -161,9 +164,9 @@ void BufferSketch::DrawPit(const Pit& pit) {
     Miss(2 * pit.first, 2 * pit.last, false);
 }
 
-void BufferSketch::DrawLeftSide(std::span<const WKSPoint> path) {
+void BufferSketch::DrawLeftSide(std::span<const WKSPoint> path, Cuts cuts) {
     const size_t first = stops_.size(), missed = missing_.size();
-    AddStops(path);
+    AddStops(path, cuts);
     pits_.clear();
     for (size_t from = first, to = first + 1; to < stops_.size(); ++to) {
         if (!IsSharp(stops_[to]) && !IsLast(to)) continue;
@@ -171,7 +174,7 @@ void BufferSketch::DrawLeftSide(std::span<const WKSPoint> path) {
         from = to;
     }
 
-    const bool closed = path.front() == path.back();
+    const bool closed = IsClosed(path, cuts);
     const size_t end = stops_.size() - closed;
     const std::span<const Stop> corners = std::span(stops_).subspan(first, end - first);
     if (closed && pen_.IsTooSmall(corners)) {

@@ -16,13 +16,25 @@ namespace ZEPH::topology {
 
 class BufferSketch {
 public:
+    // Where a path has been cut from a longer one, it ends flat in every style.
+    struct Cuts {
+        bool atStart, atEnd;
+    };
+
     explicit BufferSketch(const PlanePen& pen) : pen_(pen) {}
 
-    void Clear();
+    // A closed path has a corner where it begins, and no ends.
+    static bool IsClosed(std::span<const WKSPoint> path, Cuts cuts) {
+        return path.front() == path.back() && !cuts.atStart && !cuts.atEnd;
+    }
 
-    // From start to end of a path that has no point twice in a row; the ring is left open. A closed path has a corner
-    // where it begins, and no ends.
-    void DrawLeftSide(std::span<const WKSPoint> path);
+    // From start to end of a path that has no point twice in a row; the ring is left open.
+    void DrawLeftSide(std::span<const WKSPoint> path, Cuts = {});
+
+    size_t StopCount() const { return stops_.size(); }
+
+    // Forgets the sides that were drawn since there were so many stops.
+    void KeepStops(size_t count);
 
     size_t MissingCount() const { return missing_.size(); }
 
@@ -56,7 +68,7 @@ private:
     bool IsRound() const { return pen_.Style().joins == BufferStyle::Join::Round; }
 
     // BufferSketch.cpp
-    void AddStops(std::span<const WKSPoint> path);
+    void AddStops(std::span<const WKSPoint> path, Cuts);
     double ReachOf(const Stop&) const;
     bool IsSharp(const Stop&) const;
     std::optional<Filling> FillingOf(std::span<const Stop> pit, WKSPoint hub) const;

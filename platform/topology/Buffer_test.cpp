@@ -23,6 +23,9 @@ TEST(Buffer, AreasWorkedByHand) {
     const char* const bend = "LINESTRING(0 0,10 0,10 10)";        // to the left
     const char* const square = "POLYGON((0 0,0 10,10 10,10 0,0 0))";
     const char* const frame = "POLYGON((0 0,0 10,10 10,10 0,0 0),(4 4,6 4,6 6,4 6,4 4))";
+    const char* const sieve =       // five holes in a row, 0.09 by 0.01 in all
+        "POLYGON((-5 -5,-5 5,5 5,5 -5,-5 -5),(0 0,0.01 0,0.01 0.01,0 0.01,0 0),(0.02 0,0.03 0,0.02 0.01,0.02 0),"
+        "(0.04 0,0.05 0,0.04 0.01,0.04 0),(0.06 0,0.07 0,0.06 0.01,0.06 0),(0.08 0,0.09 0,0.09 0.01,0.08 0))";
     const double cutOff = std::pow(std::numbers::sqrt2 - 1, 2);
     const struct {
         const char *name, *geometry;
@@ -47,6 +50,9 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a line that all but runs back", "LINESTRING(0 0,6e4 8e4,0.0004 -0.0003)", 0.1, {.ends = End::Flat},
          20025 + pi / 200, 1},
         {"a closed line has no ends", "LINESTRING(0 0,0 10,10 10,10 0,0 0)", 1, {.ends = End::Flat}, 76 + pi, 2},
+        {"nor one closed within the tolerance", "LINESTRING(0 0,0 10,10 10,10 0,5e-7 0)", 1, {.ends = End::Flat},
+         76 + pi, 2},
+        {"a step within the tolerance turns no end", "LINESTRING(0 0,10 0,10 5e-7)", 1, {.ends = End::Flat}, 20, 1},
         {"a line that runs back", "LINESTRING(0 0,10 0,4 0)", 1, {}, 20 + pi, 1},
         {"a line without length", "LINESTRING(3 3,3 3)", 1, {}, pi, 1},
         {"and with flat ends", "LINESTRING(3 3,3 3)", 1, {.ends = End::Flat}, 0, 0},
@@ -56,9 +62,16 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a hole closes", frame, 3, {}, 220 + 9 * pi, 1},
         {"a hole grows", frame, -1, {}, 52 - pi, 2},
         {"an area vanishes", square, -7, {}, 0, 0},
-        {"a hexagon does not come out on the far side", "POLYGON((2 0,1 -1.7,-1 -1.7,-2 0,-1 1.7,1 1.7,2 0))", -2.7,
-         {}, 0, 0},
-        {"a spike grows too", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1, {}, 158 + 1.5 * pi, 1},
+        {"but not while some of it is left", square, -4.9, {}, 0.04, 1},
+        {"a diamond does not come out on the far side", "POLYGON((2 0,0 -2,-2 0,0 2,2 0))", -1.9, {}, 0, 0},
+        {"a spike grows too, and has no flat end", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1,
+         {.ends = End::Flat}, 158 + 1.5 * pi, 1},
+        {"and so does a speck", "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 5e-7,20 1e-7,20 0)))", 1, {},
+         140 + 2 * pi, 2},
+        {"an island vanishes with its lake",
+         "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 9,21 9,21 0,20 0),(20.2 4,20.8 4,20.5 5,20.2 4)))", -1, {},
+         64, 1},
+        {"a heap of holes", sieve, -1, {}, 64 - pi - 0.2009, 2},
         {"the band outside", square, 1, {.outsideOnly = true}, 40 + pi, 2},
         {"the band inside", square, -1, {.outsideOnly = true}, 36, 2},
     };
@@ -125,28 +138,66 @@ TEST(Buffer, StylesMatchTheOracle) {
 }
 
 // Whether a piece on the left of a line holds a place, with its far side moved out by `more` and the others by `hair`.
-bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, Join joins, double radius, double more, double hair) {
-    for (size_t i = 0; i + 1 < line.size(); ++i) {
-        const WKSPoint q = p - line[i], out = Unit(line[i + 1] - line[i]), in = i ? Unit(line[i] - line[i - 1]) : out;
-        const double along = Dot(q, out), aside = Cross(out, q);
-        const bool isBeside = along >= -hair && along <= Distance(line[i], line[i + 1]) + hair;
-        if (isBeside && aside >= -hair && aside <= radius + more) return true;
+bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, const BufferStyle& style, double radius, double more,
+                    double hair) {
+    const size_t last = line.size() - 1;
+    const bool closed = line[0] == line[last];
+    for (size_t i = 0; i < last; ++i) {
+        const WKSPoint q = p - line[i], out = Unit(line[i + 1] - line[i]);
+        const double along = Dot(q, out), aside = Cross(out, q), length = Distance(line[i], line[i + 1]);
+        if (aside >= -hair) {
+            if (along >= -hair && along <= length + hair && aside <= radius + more) return true;
+            const bool isBeyondEnd = (i == 0 && along < 0) || (i + 1 == last && along > length);
+            const double toEnd = Distance(p, line[along < 0 ? 0 : last]);
+            if (isBeyondEnd && !closed && style.ends == End::Round && toEnd <= radius + more) return true;
+        }
+        if (i == 0 && !closed) continue;
 
-        const WKSPoint middle = Unit(in - out);
-        if (Cross(in, out) >= 0 || Dot(q, in) < -hair || along > hair || Dot(q, middle) < -hair) continue;
-        const double beyond = joins == Join::Round   ? Length(q) - radius
-                              : joins == Join::Bevel ? Dot(q, middle) - radius * Cross(out, middle)
-                                                     : std::max({aside, Cross(in, q), Dot(q, middle) / 5}) - radius;
-        if (beyond <= more) return true;
+        const WKSPoint in = Unit(line[i] - line[(i ? i : last) - 1]), middle = Unit(in - out);
+        const bool isOuter = Cross(in, out) < (Dot(in, out) < 0 ? 1e-12 : -1e-12);      // where it runs back, too
+        if (!isOuter || Dot(q, in) < -hair || along > hair || Dot(q, middle) < -hair) continue;
+        const double reach = style.joins == Join::Round   ? Length(q)
+                             : style.joins == Join::Bevel ? Dot(q, middle) + radius * (1 - Cross(out, middle))
+                                                          : std::max({aside, Cross(in, q), Dot(q, middle) / 5});
+        if (reach <= radius + more) return true;
     }
     return false;
+}
+
+// A negative distance is for the area within a clockwise ring.
+void ExpectOutlineAtEdgeOfPieces(const samples::Points& line, double distance, BufferStyle style) {
+    const samples::Points back(line.rbegin(), line.rend());
+    const double radius = std::fabs(distance), hair = 4 * kFine.tolerance;
+    if (style.deviation == 0) style.deviation = radius / 500;
+    const Path path{line};
+    const Feature feature{distance < 0 ? Kind::Area : Kind::Lines, {&path, 1}};
+    const Shape shape = Buffers(kFine, style).Make(feature, distance).shape;
+    ASSERT_FALSE(shape.IsEmpty());
+    ASSERT_EQ(Validate(kFine, ShapePaths(shape).AsArea()), Validity::Simple);
+
+    const auto piecesHold = [&](WKSPoint p, double sign) {
+        const auto leftOf = [&](const samples::Points& path) {
+            return LeftPiecesHold(path, p, style, radius, sign * style.deviation, sign * hair);
+        };
+        return (distance > 0 && leftOf(line)) || (style.side == Side::Both && leftOf(back));
+    };
+    const oracle::Geometry whole = oracle::Line(line);
+    for (const Part& ring : shape.parts) {
+        for (uint32_t i = ring.first + 1; i < ring.first + ring.count; ++i) {
+            const WKSPoint p = Midpoint(shape.points[i - 1], shape.points[i]);
+            ASSERT_TRUE(piecesHold(p, 1));
+            // The outline of one side may also follow the line through its pieces.
+            if (style.side == Side::Left && oracle::Distance(p, whole.get()) < hair) continue;
+            ASSERT_FALSE(piecesHold(p, -1));
+        }
+    }
 }
 
 // Wiggles, hooks, loops and spirals, at distances from below their steps to far above.
 TEST(Buffer, OutlinesFollowThePieces) {
     oracle::Start();
     samples::Source source(1);
-    for (int run = 0; run < 900; ++run) {
+    for (int run = 0; run < 900 && !HasFailure(); ++run) {
         SCOPED_TRACE(run);
         samples::Points line{{0, 0}};
         const double wiggle = std::exp(source.Between(-3, 0.7)), curl = source.Below(3) * 0.15;
@@ -154,29 +205,40 @@ TEST(Buffer, OutlinesFollowThePieces) {
             heading += curl + source.Between(-wiggle, wiggle);
             line.push_back(line.back() + Rotate({source.Between(0.2, 1.5), 0}, heading));
         }
-        const samples::Points back(line.rbegin(), line.rend());
-        const double radius = std::exp(source.Between(0, 4)), deviation = radius / 500, hair = 4 * kFine.tolerance;
-        const BufferStyle style{run % 2 ? Side::Left : Side::Both, End::Flat, Join(run % 3), 5, deviation};
-        const Path path{line};
-        const Shape shape = Buffers(kFine, style).Make({Kind::Lines, {&path, 1}}, radius).shape;
-        ASSERT_EQ(Validate(kFine, ShapePaths(shape).AsArea()), Validity::Simple);
+        const BufferStyle style{.side = run % 2 ? Side::Left : Side::Both,
+                                .ends = run % 5 < 2 ? End::Round : End::Flat,
+                                .joins = Join(run % 3),
+                                .arcs = true};
+        ExpectOutlineAtEdgeOfPieces(line, std::exp(source.Between(0, 4)), style);
+    }
+}
 
-        const auto piecesHold = [&](WKSPoint p, double sign) {
-            const auto leftOf = [&](const samples::Points& path) {
-                return LeftPiecesHold(path, p, style.joins, radius, sign * deviation, sign * hair);
-            };
-            return leftOf(line) || (style.side == Side::Both && leftOf(back));
-        };
-        // An outline is at the edge of the pieces. That of one side may also follow the line through them.
-        const oracle::Geometry whole = oracle::Line(line);
-        for (const Part& ring : shape.parts) {
-            for (uint32_t i = ring.first + 1; i < ring.first + ring.count; ++i) {
-                const WKSPoint p = Midpoint(shape.points[i - 1], shape.points[i]);
-                ASSERT_TRUE(piecesHold(p, 1));
-                if (style.side == Side::Left && oracle::Distance(p, whole.get()) < hair) continue;
-                ASSERT_FALSE(piecesHold(p, -1));
-            }
-        }
+TEST(Buffer, OutlinesThatChanceRarelyFinds) {
+    oracle::Start();
+    {
+        SCOPED_TRACE("the halves of a tangle leave no line out");
+        const samples::Points line{{1, 7}, {1, 1}, {6, 8}, {5, 1}, {10, 9}, {5, 6}, {2, 1}, {7, 6}, {1, 10}};
+        ExpectOutlineAtEdgeOfPieces(line, 2, {.deviation = 0.1});
+    }
+    {
+        SCOPED_TRACE("a shrinking area loses what its sketch lacks");
+        const samples::Points ring{{0, 0}, {3, 17}, {13, -10}, {0, -15}, {-16, -11}, {-16, -6}, {0, 0}};
+        ExpectOutlineAtEdgeOfPieces(ring, -4, {.joins = Join::Bevel});
+    }
+}
+
+TEST(Buffer, SketchesLeaveNoHairlineHoles) {
+    const struct { const char* name; samples::Points line; double distance; BufferStyle style; } cases[] = {
+        {"between an arc and its circle",
+         {{0, 0}, {-15, 40}, {-17, 47}, {-19, 83}, {-19, 85}, {-26, 129}, {-31, 165}, {-40, 189}, {-51, 231},
+          {-55, 259}},
+         28, {.ends = End::Flat, .deviation = 1.4}},
+        {"between a bevel and the filling of a pit", {{0, 0}, {-5, 0}, {-9, 1}, {-12, 4}, {-10, -2}, {-11, -7}},
+         3, {.ends = End::Flat, .joins = Join::Bevel, .deviation = 0.15}},
+    };
+    for (const auto& [name, line, distance, style] : cases) {
+        const Path path{line};
+        EXPECT_EQ(Buffers(kFine, style).Make({Kind::Lines, {&path, 1}}, distance).shape.parts.size(), 1u) << name;
     }
 }
 
@@ -225,13 +287,17 @@ TEST(Buffer, ThePenTakesItsPlacesFromAPolicy) {
     EXPECT_NEAR(RingArea(curves.points), 3 * pi, 1e-4);
 }
 
-TEST(Buffer, RefusesDistancesWithoutMeaning) {
-    const samples::Points line{{0, 0}, {1, 1}};
-    const Path path{line};
-    const std::pair<double, Status> cases[] = {{-1, kNegativeDistance}, {kNoValue, kOutOfBounds}, {1e30, kOutOfBounds}};
-    for (const auto& [distance, expected] : cases) {
+TEST(Buffer, RefusesNumbersWithoutMeaning) {
+    const struct { samples::Points line; double distance; Status expected; } cases[] = {
+        {{{0, 0}, {1, 1}}, -1, kNegativeDistance},
+        {{{0, 0}, {1, 1}}, kNoValue, kOutOfBounds},
+        {{{0, 0}, {1, 1}}, 1e30, kOutOfBounds},
+        {{{0, kNoValue}}, 1, kOutOfBounds},     // though nothing would be drawn for it
+    };
+    for (const auto& [line, distance, expected] : cases) {
+        const Path path{line};
         try {
-            Buffers(kFine).Make({Kind::Lines, {&path, 1}}, distance);
+            Buffers(kFine, {.ends = End::Flat}).Make({Kind::Lines, {&path, 1}}, distance);
             ADD_FAILURE() << distance;
         } catch (Status status) {
             EXPECT_EQ(status, expected) << distance;

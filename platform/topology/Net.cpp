@@ -7,8 +7,8 @@
 
 namespace ZEPH::topology {
 
-// Hostile input needs seven passes. Out of a crowd an edge may be handed on from node to node, one in each pass, some
-// dozen times. What goes on much longer has a tolerance beyond its own size.
+// Hostile input needs seven passes. Out of a crowd an edge may be handed on from node to node, one in each pass, dozens
+// of times. What goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 200;
 static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
 static constexpr size_t kBatch = 64;            // edges of a crowd

@@ -26,6 +26,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
         {"relate all", [&](auto& p) { RelateAll(kFrame, blobs.all, blobs.all, p); }},
         {"integrate", [&](auto& p) { Integrate(kFrame, blobs.all, p); }},
         {"bevels", [&](auto& p) { Buffers(kFrame, {.joins = BufferStyle::Join::Bevel}, p).Make(lines, 90); }},
+        {"a band", [&](auto& p) { Buffers(kFrame, {.outsideOnly = true}, p).Make(tangle, -20); }},
         {"buffers", [&](auto& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
     };
     for (const auto& [name, job] : jobs) {
