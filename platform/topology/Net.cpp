@@ -145,11 +145,18 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
     const auto footOf = [&](uint32_t node) { return ProjectOnLine(points[node], start, end); };
     const auto distanceOf = [&](uint64_t crack) { return footOf(static_cast<uint32_t>(crack)).squaredDistance; };
     std::ranges::sort(cracks, {}, [&](uint64_t crack) { return std::pair(distanceOf(crack), crack); });
+    // The line's ends may have moved to other vertices. What it had within the tolerance before that is not beyond.
+    const auto givenAt = [&](uint32_t point) { return inputs_.GridOfJob().ToGrid(inputs_.CoordinatesOf(point)); };
+    const auto isBeyond = [&](uint32_t node) {
+        const double reach2 = store_.Tolerance() * store_.Tolerance();
+        return footOf(node).squaredDistance > reach2 &&
+               ProjectOnLine(points[node], givenAt(line.from), givenAt(line.to)).squaredDistance > reach2;
+    };
     const double from = footOf(edges[edge].from).ratio, to = footOf(edges[edge].to).ratio;
     for (size_t i = 0; i < cracks.size(); ++i) {
-        const Projection foot = footOf(static_cast<uint32_t>(cracks[i]));
-        const bool isBeyond = foot.squaredDistance > store_.Tolerance() * store_.Tolerance();
-        if (!isBeyond || (foot.ratio - from) * (foot.ratio - to) >= 0) continue;
+        const auto node = static_cast<uint32_t>(cracks[i]);
+        const Projection foot = footOf(node);
+        if (!isBeyond(node) || (foot.ratio - from) * (foot.ratio - to) >= 0) continue;
         const size_t known = store_.Size();
         const GridPoint place{Round(foot.point.x), Round(foot.point.y)};
         if (store_.Add(place) < known) continue;

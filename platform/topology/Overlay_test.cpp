@@ -51,6 +51,9 @@ TEST_F(Overlays, WithinTheTolerance) {
         {"a line that nearly follows a side runs along it",
          "LINESTRING(0 5,10 5.05,20 5)", "POLYGON((5 0,5 5,15 5,15 0,5 0))", Operation::Difference,
          "GEOMETRYCOLLECTION(MULTILINESTRING((0 5,5 5),(15 5,20 5)))"},
+        {"a line whose ends have moved still takes what it had within the tolerance",
+         "LINESTRING(0 0.06,10 -0.03,15 -0.07,20 -0.03,30 0.06)", "LINESTRING(0 0,30 0)", Operation::Difference,
+         "GEOMETRYCOLLECTION EMPTY"},
         {"a point beside a line is on it", "POINT(5 0.05)", "LINESTRING(0 0,10 0)", Operation::Difference,
          "GEOMETRYCOLLECTION EMPTY"},
     };
