@@ -1,23 +1,21 @@
+// From raw curves to results.
+
 #include "platform/topology/Buffer.h"
 
 #include <algorithm>
 #include <deque>
 #include <utility>
 
-#include "platform/topology/ArrangementState.h"
 #include "platform/topology/Box.h"
-#include "platform/topology/BufferSketch.h"
+#include "platform/topology/BufferWork.h"
 #include "platform/topology/Overlay.h"
 #include "platform/topology/Regions.h"
-#include "platform/topology/ShapePaths.h"
 #include "platform/topology/Unite.h"
 #include "platform/topology/Watch.h"
 
 namespace ZEPH::topology {
 
 namespace {
-
-using Side = BufferStyle::Side;
 
 // The part of some work between two fractions of it. `progress` has to stay.
 Progress Share(const Progress& progress, double from, double to) {
@@ -27,12 +25,6 @@ Progress Share(const Progress& progress, double from, double to) {
 
 bool IsFinite(const Path& path) {
     return std::ranges::all_of(path.points, [](WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); });
-}
-
-// Along one of the axes.
-bool IsNarrower(std::span<const WKSPoint> ring, double width) {
-    const Box box = Box::Round(ring, 0);
-    return std::min(box.x1 - box.x0, box.y1 - box.y0) < width;
 }
 
 // Whether rings lie several deep on each other, to judge by their boxes.
@@ -49,23 +41,11 @@ bool AreHeaped(std::span<const Path> rings) {
     return sum > kMostLayers * areaOf(all);
 }
 
-// Whether some place may be within reach of all stops of a ring. Each corner that is skirted takes one from the winding
-// there and each strip adds one, so that all round a ring nothing would be left.
-bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
-    Box common{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
-    for (const Stop& stop : stops) {
-        const Box near = Box::Round(stop.at, stop.at, radius + std::min(stop.before, stop.after));
-        if (!near.Meets(common)) return false;
-        common = {std::max(common.x0, near.x0), std::max(common.y0, near.y0), std::min(common.x1, near.x1),
-                  std::min(common.y1, near.y1)};
-    }
-    return true;
-}
-
 // In a tight bend strips reach across their line, which is the arrangement's first path. What it cuts off there lies on
 // the wrong side; this is the rest.
-Shape FacesOnSide(const Arrangement& arrangement, Side side) {
+Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     const auto isCovered = [](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; };
+    const bool wantsLeft = side == BufferStyle::Side::Left;
     Regions regions;
     regions.Reset(arrangement.FaceCount());
     std::vector<uint32_t> beside;       // faces
@@ -76,7 +56,7 @@ Shape FacesOnSide(const Arrangement& arrangement, Side side) {
         if (view.line[1]) {
             arrangement.SourcesOf(edge, sources);
             for (const SourceLine& source : sources) {
-                if (source.path == 0) beside.push_back(source.reversed == (side == Side::Left) ? right : left);
+                if (source.path == 0) beside.push_back(source.reversed == wantsLeft ? right : left);
             }
         } else if (isCovered(view.left) && isCovered(view.right)) {
             regions.Join(right, left);
@@ -118,58 +98,6 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
 
 }  // namespace
 
-class Buffers::Work {
-public:
-    Work(const Frame& frame, const BufferStyle& style) : frame_(frame), style_(style) {}
-
-    bool IsOneSided(const Feature& feature) const {
-        return feature.kind == Kind::Lines && style_.side != Side::Both;
-    }
-
-    BufferShape Make(const Feature&, double distance, const Progress&);
-
-private:
-    void SetRadius(double radius);
-    void SetLine(std::span<const WKSPoint>);
-    bool IsBetterHalved(std::span<const WKSPoint> line) const;
-    void DrawRoundLine(std::span<WKSPoint>);
-    void DrawRoundRing();
-    void SketchOneSide(Side);
-    void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
-    void SketchEnds();
-    void DrawLine(std::span<const WKSPoint>, Side);
-    Feature Tidy(const Feature& area, bool growing, const Progress&);
-    void DrawArea(const Feature&, bool shrinks);
-    void Draw(const Feature&, bool shrinks);
-    void Begin(const Path* divider, const Progress&);
-    Arrangement& Load(const Path* divider, const Progress&);
-    Shape FillShrunk(const Progress&);
-    Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
-    Shape AddMiddles(const Shape& ends, const Progress&);
-    Shape BandBetween(const Shape& buffer, const Feature& area, const Progress&) const;
-
-    double Tolerance() const { return Grid(frame_).Tolerance() / frame_.units; }
-    Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
-    PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
-
-    static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
-
-    const Frame frame_;
-    const BufferStyle style_;
-    double radius_ = 0, deviation_ = 0;
-    ArcSteps steps_;
-
-    Arrangement arrangement_{frame_};
-    Path ring_;                                     // of a simple area, without its attributes
-    Shape tidy_;
-    std::optional<ShapePaths> tidyPaths_;
-    RawCurves curves_;
-    std::optional<BufferSketch> sketch_;
-    std::vector<Stop> stops_;
-    std::vector<WKSPoint> line_;                    // the one being drawn
-    std::vector<std::vector<WKSPoint>> middles_;    // of lines with flat ends; drawn when these are complete
-};
-
 void Buffers::Work::SetRadius(double radius) {
     if (radius == radius_) return;
     const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
@@ -178,184 +106,6 @@ void Buffers::Work::SetRadius(double radius) {
     deviation_ = deviation;
     sketch_.emplace(Pen());
 }
-
-// ---- Drawing
-
-// Points within the tolerance of each other are one. The way from one to the other is chance, and would turn ends and
-// raise corners as large as the distance.
-void Buffers::Work::SetLine(std::span<const WKSPoint> points) {
-    const auto areOne = [limit = Tolerance() * Tolerance()](WKSPoint a, WKSPoint b) {
-        return SquaredDistance(a, b) <= limit;
-    };
-    line_.clear();
-    for (const WKSPoint& point : points) {
-        if (line_.empty() || !areOne(line_.back(), point)) line_.push_back(point);
-    }
-    if (line_.empty() || !areOne(points.back(), line_[0])) return;
-    while (!line_.empty() && areOne(line_.back(), points[0])) line_.pop_back();
-    line_.push_back(points[0]);
-}
-
-// Whether the open ring, drawn for the line, is a tangle. The halves of the line, each a group, are then rid of their
-// inner loops before they meet.
-bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
-    constexpr size_t kFewPoints = 8;
-    return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
-}
-
-// There on one side and back on the other. The line has ends, so that skirting loses nothing.
-void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
-    stops_.clear();
-    RoundWheel().RollAlong(line, stops_);
-    const size_t there = stops_.size();
-    std::ranges::reverse(line);
-    RoundWheel().RollAlong(line, stops_);
-    std::ranges::reverse(line);
-    // Each end is the last stop of one side and the first of the other.
-    const auto join = [](Stop& last, const Stop& first) {
-        last.out = first.out;
-        last.after = first.after;
-        last.corner = Corner::RoundEnd;
-    };
-    join(stops_[there - 1], stops_[there]);
-    join(stops_.back(), stops_[0]);
-    stops_.erase(stops_.begin() + there);
-    curves_.BeginGroup();
-    for (const Stop& stop : std::span(stops_).subspan(1)) Pen().Skirt(stop);
-    if (!IsBetterHalved(line)) return curves_.CloseRing();
-
-    curves_.DropOpenRing();
-    DrawRoundLine(line.first(line.size() / 2 + 1));
-    DrawRoundLine(line.subspan(line.size() / 2));
-}
-
-void Buffers::Work::DrawRoundRing() {
-    stops_.clear();
-    RoundWheel().RollRound(line_, stops_);
-    if (MayBeNearOnePlace(stops_, radius_)) return Pen().TurnRound(stops_);
-    for (const Stop& stop : stops_) Pen().Skirt(stop);
-}
-
-// Along the side, and back along the line itself.
-void Buffers::Work::SketchOneSide(Side side) {
-    curves_.BeginGroup();
-    if (side == Side::Right) std::ranges::reverse(line_);
-    sketch_->DrawLeftSide(line_);
-    if (line_.front() == line_.back()) curves_.CloseRing();
-    curves_.points.insert(curves_.points.end(), line_.rbegin(), line_.rend());
-    curves_.CloseRing();
-}
-
-void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts cuts) {
-    const bool closed = BufferSketch::IsClosed(line, cuts);
-    const size_t stops = sketch_->StopCount();
-    curves_.BeginGroup();
-    sketch_->DrawLeftSide(line, cuts);
-    if (closed) curves_.CloseRing();
-    std::ranges::reverse(line);
-    sketch_->DrawLeftSide(line, {cuts.atEnd, cuts.atStart});
-    std::ranges::reverse(line);
-    if (closed || !IsBetterHalved(line)) return curves_.CloseRing();
-
-    // The halves share a line, so that each corner is within one of them.
-    curves_.DropOpenRing();
-    sketch_->KeepStops(stops);
-    SketchBothSides(line.first(line.size() / 2 + 1), {cuts.atStart, true});
-    SketchBothSides(line.subspan(line.size() / 2 - 1), {true, cuts.atEnd});
-}
-
-// Flat ends change a round buffer only within the discs round them. Stretches whose own buffers stay clear of these
-// need no sketch.
-void Buffers::Work::SketchEnds() {
-    const std::span<WKSPoint> line = line_;
-    const auto isClear = [&](size_t i) {
-        const Box near = Box::Round(line[i], line[i + 1], 2 * radius_);
-        return line.front() == line.back() || !(near.Holds(line.front()) || near.Holds(line.back()));
-    };
-    for (size_t first = 0, last = 1; last < line.size(); ++last) {
-        if (last + 1 < line.size() && isClear(last) == isClear(first)) continue;
-        const std::span<WKSPoint> stretch = line.subspan(first, last + 1 - first);
-        if (isClear(first)) {
-            middles_.emplace_back(stretch.begin(), stretch.end());
-        } else {
-            SketchBothSides(stretch);
-        }
-        first = last;
-    }
-}
-
-void Buffers::Work::DrawLine(std::span<const WKSPoint> points, Side side) {
-    SetLine(points);
-    const bool bothSides = side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
-    if (line_.size() < 2) {
-        if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
-    } else if (!bothSides) {
-        SketchOneSide(side);
-    } else if (style_.joins == BufferStyle::Join::Round) {
-        roundEnds ? DrawRoundLine(line_) : SketchEnds();
-    } else {
-        SketchBothSides(line_);
-    }
-}
-
-// The area with each shell before its holes, and its inside on their right. What has no width is part of it all
-// the same. Where the area grows, that is drawn here, and round in every style: it has neither ends nor corners.
-Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
-    if (area.simple && area.paths.size() == 1) {
-        ring_ = {area.paths[0].points};
-        return {Kind::Area, {&ring_, 1}, true};
-    }
-    arrangement_.Reset(frame_, Sources::All, progress);
-    for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
-    arrangement_.Build();
-    tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
-    if (growing) {
-        Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
-        for (const Part& part : spikes.parts) DrawRoundLine({&spikes.points[part.first], part.count});
-        const Inputs& inputs = arrangement_.Inner().inputs;
-        for (const Inputs::Entry& ring : inputs.Entries()) {
-            if (ring.Size() > 0 && inputs.IsOneVertex(ring)) Pen().Disc(ring.path.points[0]);
-        }
-    }
-    return tidyPaths_.emplace(tidy_).AsArea();
-}
-
-void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
-    bool shellVanishes = false;
-    for (size_t i = 0; i < area.paths.size(); ++i) {
-        line_.clear();
-        std::ranges::unique_copy(area.paths[i].points, std::back_inserter(line_));
-        if (line_.size() < 2) continue;
-        const bool isHole = i > 0 && tidy_.parts[i].hole;
-        // The pieces of a ring that vanishes would be long spokes, across those of all its neighbours.
-        const bool vanishes = isHole != shrinks && IsNarrower(line_, 2 * radius_);
-        if (!isHole) shellVanishes = vanishes;
-        if (vanishes || shellVanishes) continue;
-        if (!isHole) curves_.BeginGroup();
-
-        if (line_.front() != line_.back()) line_.push_back(line_[0]);
-        if (shrinks) std::ranges::reverse(line_);
-        if (style_.joins == BufferStyle::Join::Round) {
-            DrawRoundRing();
-        } else {
-            sketch_->DrawLeftSide(line_);
-        }
-        curves_.CloseRing();
-    }
-}
-
-void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
-    if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
-    for (const Path& path : feature.paths) {
-        if (feature.kind == Kind::Lines) {
-            DrawLine(path.points, style_.side);
-        } else {
-            for (const WKSPoint& point : path.points) Pen().Disc(point);
-        }
-    }
-}
-
-// ---- From curves to the result
 
 // The divider is the line of a buffer on one side. It is arranged with all else, and saves a pass of its own.
 void Buffers::Work::Begin(const Path* divider, const Progress& progress) {

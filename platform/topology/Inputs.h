@@ -69,6 +69,7 @@ public:
     bool HasCurves() const { return hasCurves_; }
 
     WKSPoint CoordinatesOf(uint32_t point) const;
+    GridPoint GivenPlaceOf(uint32_t point) const { return grid_.ToGrid(CoordinatesOf(point)); }     // before clustering
 
     // Those of the input point that made the vertex; for one that the core has made, those of its place.
     WKSPoint CoordinatesAt(uint32_t vertex, GridPoint place) const {

@@ -146,11 +146,11 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
     const auto distanceOf = [&](uint64_t crack) { return footOf(static_cast<uint32_t>(crack)).squaredDistance; };
     std::ranges::sort(cracks, {}, [&](uint64_t crack) { return std::pair(distanceOf(crack), crack); });
     // The line's ends may have moved to other vertices. What it had within the tolerance before that is not beyond.
-    const auto givenAt = [&](uint32_t point) { return inputs_.GridOfJob().ToGrid(inputs_.CoordinatesOf(point)); };
+    const GridPoint givenStart = inputs_.GivenPlaceOf(line.from), givenEnd = inputs_.GivenPlaceOf(line.to);
     const auto isBeyond = [&](uint32_t node) {
         const double reach2 = store_.Tolerance() * store_.Tolerance();
         return footOf(node).squaredDistance > reach2 &&
-               ProjectOnLine(points[node], givenAt(line.from), givenAt(line.to)).squaredDistance > reach2;
+               ProjectOnLine(points[node], givenStart, givenEnd).squaredDistance > reach2;
     };
     const double from = footOf(edges[edge].from).ratio, to = footOf(edges[edge].to).ratio;
     for (size_t i = 0; i < cracks.size(); ++i) {

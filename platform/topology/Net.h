@@ -81,7 +81,7 @@ public:
 
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
     // and no two edges cross. At first a vertex cuts what it has within the whole tolerance. Edges stay within
-    // about three tolerances of their input lines.
+    // three tolerances of their input lines, and in crowds within about five.
     void Settle(Watch);
     bool IsSettled(const Watch&);
 

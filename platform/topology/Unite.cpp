@@ -7,6 +7,7 @@
 
 #include "platform/topology/ArrangementState.h"
 #include "platform/topology/Box.h"
+#include "platform/topology/Hairlines.h"
 #include "platform/topology/Overlay.h"
 
 namespace ZEPH::topology {
@@ -144,7 +145,9 @@ Groups GroupsOf(Arrangement::State& state) {
     return groups;
 }
 
-Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
+enum class Rings { OfAreas, Raw };
+
+Shape Finish(Arrangement& arrangement, Groups& groups, Rings rings, Watch watch) {
     Arrangement::State& state = arrangement.Inner();
     if (groups.edges.size() > Net::kLarge) {
         Release(groups.rows);
@@ -152,9 +155,12 @@ Shape Finish(Arrangement& arrangement, Groups& groups, Watch watch) {
         state.graph = {};
     }
     state.Link(groups.edges, watch);
+    std::vector<uint32_t> covered(state.graph.Faces());
+    for (uint32_t face = 0; face < covered.size(); ++face) covered[face] = IsCovered(state.graph.CoverOf(face)[0]);
+    if (rings == Rings::OfAreas) MarkFalseHairlines(state, covered, watch);
     state.ReleaseStore();
     state.inputs.GatherValues();
-    return arrangement.Faces([](const FaceView& face) { return IsCovered(face.cover[0]); });
+    return arrangement.TakeFaces(covered);
 }
 
 }  // namespace
@@ -180,16 +186,16 @@ Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<co
     Groups groups;
     if (state.IsCoverage()) {
         AddFeatures(state, groups.edges, adding, isUntidy, [&] { state.MergeEarly(groups.edges); });
-        return Finish(arrangement, groups, uniting);
+        return Finish(arrangement, groups, Rings::OfAreas, uniting);
     }
     AddFeatures(state, groups.edges, adding, isUntidy, [&] { groups.End(); });
-    return Finish(arrangement, groups, UniteByLevels(state, groups, kFirstGroup, uniting));
+    return Finish(arrangement, groups, Rings::OfAreas, UniteByLevels(state, groups, kFirstGroup, uniting));
 }
 
 Shape UniteWindings(Arrangement& arrangement) {
     Arrangement::State& state = arrangement.Inner();
     Groups groups = GroupsOf(state);
-    return Finish(arrangement, groups, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
+    return Finish(arrangement, groups, Rings::Raw, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
 }
 
 Shape UniteRow(Arrangement& arrangement) {
@@ -199,7 +205,7 @@ Shape UniteRow(Arrangement& arrangement) {
     for (; groups.rows.size() > kLaterGroup; watch = watch.Part(0.5, 1)) {
         UniteNeighbours(state, groups, kLaterGroup, watch.Part(0, 0.5));
     }
-    return Finish(arrangement, groups, watch);
+    return Finish(arrangement, groups, Rings::Raw, watch);
 }
 
 }  // namespace ZEPH::topology

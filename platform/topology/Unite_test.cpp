@@ -30,6 +30,14 @@ TEST(Unite, MatchesTheOracle) {
     }
 }
 
+// They are about a tolerance wide, and clustering turns one of them over.
+TEST(Unite, SliversCutNoHoleIntoWhatCoversThem) {
+    const std::vector<samples::Polygon> polygons{{{{-9, -9}, {-9, 9}, {9, 9}, {9, -9}}},
+                                                 {{{0.02, 0.02}, {-0.02, -0.1}, {4.83, 0.09}}},
+                                                 {{{0.14, -0.16}, {-0.11, -0.01}, {4.91, 0.04}}}};
+    EXPECT_EQ(Unite({0, 0, 1e3, 0.1}, samples::Features(polygons, false).all).parts.size(), 1u);
+}
+
 // Heights lie in one plane and each ring is one curve, so that every point of the result can be checked, after
 // however many levels of uniting.
 TEST(Unite, KeepsSourcesThroughAllLevels) {
