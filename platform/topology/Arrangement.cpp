@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/topology/ArrangementState.h"
+#include "platform/topology/Hairlines.h"
 
 namespace ZEPH::topology {
 
@@ -101,6 +102,15 @@ void Arrangement::State::Link(std::vector<Edge>& edges, const Watch& watch) {
     net.Load(edges);
     net.Settle(watch);
     BuildGraph();
+    // Slivers show only as faces. Closing one may bend an edge away from the next.
+    constexpr int kMostRounds = 2;
+    for (int round = 0; round < kMostRounds && (net.HasBent() || inputs.HasMovedPoints()); ++round) {
+        std::vector<uint64_t> cracks = CracksInHairlines(*this);
+        if (cracks.empty()) return;
+        for (const auto& [node, source, marks] : points) net.edges.push_back({node, node, {}, source, marks});
+        net.Cut(cracks, watch.Part(1, 1));
+        BuildGraph();
+    }
 }
 
 void Arrangement::State::BuildGraph() {

@@ -15,23 +15,46 @@ struct Hairline {
     bool isInside = false, isNearRim = false;
 };
 
-// From bottom to top.
-std::vector<Hairline> HairlinesOf(const FaceGraph& graph, std::span<const uint32_t> marks, double width) {
-    std::vector<Hairline> hairlines;
+// visit(face, the sides round it), for the hairlines among the faces that are wanted.
+template <class IsWanted, class Visit>
+void ForEachHairline(const FaceGraph& graph, double width, IsWanted&& isWanted, Visit&& visit) {
     std::vector<bool> passed(graph.Sides());
+    std::vector<uint32_t> sides;
     for (uint32_t start = 0; start < graph.Sides(); ++start) {
         const uint32_t face = graph.FaceOf(start);
-        if (face == 0 || marks[face] || passed[start]) continue;
-        const GridPoint place = graph.Points()[graph.Origin(start)];
+        if (face == 0 || passed[start] || !isWanted(face)) continue;
+        const GridPoint origin = graph.Points()[graph.Origin(start)];
         double twiceArea = 0, length = 0;
+        sides.clear();
         for (uint32_t side = start; !passed[side]; side = graph.Next(side)) {
             passed[side] = true;
+            sides.push_back(side);
             const GridPoint from = graph.Points()[graph.Origin(side)], to = graph.Points()[graph.Target(side)];
-            twiceArea += Cross(to - place, from - place);
+            twiceArea += Cross(to - origin, from - origin);
             length += Distance(from, to);
         }
-        if (twiceArea > 0 && twiceArea < width * length) hairlines.push_back({place, face});
+        if (twiceArea > 0 && twiceArea < width * length) visit(face, sides);
     }
+}
+
+// Whether a place lies beside an edge, and within the tolerance of its input line.
+bool HasLost(const Arrangement::State& state, const Edge& edge, GridPoint p) {
+    const GridPoint from = state.graph.Points()[edge.from], to = state.graph.Points()[edge.to];
+    const double tolerance2 = state.store.Tolerance() * state.store.Tolerance();
+    const bool isBetween = std::max(SquaredDistance(p, from), SquaredDistance(p, to)) < SquaredDistance(from, to);
+    if (!isBetween || ProjectOnLine(p, from, to).squaredDistance > 4 * tolerance2) return false;
+    const Inputs& inputs = state.inputs;
+    const Inputs::LineEnds line = inputs.EndsOf(state.lists.AnyLineOf(edge.source));
+    return ProjectOnLine(p, inputs.GivenPlaceOf(line.from), inputs.GivenPlaceOf(line.to)).squaredDistance <= tolerance2;
+}
+
+// From bottom to top.
+std::vector<Hairline> UnmarkedHairlines(const FaceGraph& graph, std::span<const uint32_t> marks, double width) {
+    std::vector<Hairline> hairlines;
+    const auto add = [&](uint32_t face, std::span<const uint32_t> sides) {
+        hairlines.push_back({graph.Points()[graph.Origin(sides[0])], face});
+    };
+    ForEachHairline(graph, width, [&](uint32_t face) { return !marks[face]; }, add);
     std::ranges::sort(hairlines, {}, [](const Hairline& hairline) { return hairline.place.y; });
     return hairlines;
 }
@@ -51,9 +74,28 @@ void HoldAgainstLine(Hairline& hairline, GridPoint a, GridPoint b, double rim) {
 
 }  // namespace
 
+std::vector<uint64_t> CracksInHairlines(const Arrangement::State& state) {
+    constexpr size_t kMostSides = 64;       // each is held against every other; a longer hairline is a true gap
+    const FaceGraph& graph = state.graph;
+    const double tolerance = state.store.Tolerance();
+    std::vector<uint64_t> cracks;
+    const auto close = [&](uint32_t, std::span<const uint32_t> sides) {
+        if (sides.size() > kMostSides) return;
+        for (uint32_t side : sides) {
+            const Edge& edge = graph.Edges()[side >> 1];
+            for (uint32_t other : sides) {
+                const uint32_t node = graph.Origin(other);
+                if (HasLost(state, edge, graph.Points()[node])) cracks.push_back(uint64_t{side >> 1} << 32 | node);
+            }
+        }
+    };
+    ForEachHairline(graph, kWidest * tolerance, [](uint32_t) { return true; }, close);
+    return cracks;
+}
+
 void MarkFalseHairlines(const Arrangement::State& state, std::span<uint32_t> faces, const Watch& watch) {
     const double width = kWidest * state.store.Tolerance();
-    std::vector<Hairline> hairlines = HairlinesOf(state.graph, faces, width);
+    std::vector<Hairline> hairlines = UnmarkedHairlines(state.graph, faces, width);
     if (hairlines.empty()) return;
     const auto judge = [&](Hairline& hairline, uint32_t nextFeature) {
         faces[hairline.face] |= hairline.isInside && !hairline.isNearRim;

@@ -56,6 +56,7 @@ public:
     bool EndsAtStart(const Entry& path) const {
         return path.Size() > 1 && VertexOf(path.first) == VertexOf(path.Last());
     }
+    bool HasMovedPoints() const { return !moved_.empty(); }
     bool IsOneVertex(const Entry& path) const;
     const Grid& GridOfJob() const { return grid_; }
 

@@ -60,6 +60,7 @@ Net::~Net() = default;
 void Net::Load(std::vector<Edge>& input) {
     for (uint32_t vertex : vertices) nodeOf_[vertex] = kNone;
     vertices.clear();
+    hasBent_ = false;
     nodeOf_.resize(store_.Size(), kNone);
     edges.swap(input);
     // Merging first leaves fewer nodes, but needs a chain for each vertex of the store.
@@ -174,9 +175,24 @@ void Net::HoldToLines(std::vector<uint64_t>& cracks) {
     }
 }
 
-void Net::Settle(Watch watch) {
+void Net::CutTested(std::vector<uint64_t>& cracks, bool followsClosely) {
+    for (Edge& edge : edges) {
+        edge.tested = Tested::Yes;
+        edge.cohort = 0;
+    }
+    Split(cracks, followsClosely);
+    if (edges.size() > kLarge) Release(spare_);
+    Merge(points.size());
+}
+
+void Net::Cut(std::vector<uint64_t>& cracks, const Watch& watch) {
+    CutTested(cracks, false);
+    SettleFrom(1, watch);
+}
+
+void Net::SettleFrom(int pass, Watch watch) {
     size_t crowded = kCracksInCrowd;
-    for (int pass = 0; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
+    for (; pass < kMostPasses; ++pass, watch = watch.Part(0.5, 1)) {
         watch.At(0);
         if (edges.size() > kLarge) ReleaseScratch();
         const Reach reach = ReachIn(pass);
@@ -193,14 +209,8 @@ void Net::Settle(Watch watch) {
             if (edges.size() > kLarge) ReleaseScratch();
             return;
         }
-        for (Edge& edge : edges) {
-            edge.tested = Tested::Yes;
-            edge.cohort = 0;
-        }
         if (pass > 0) HoldToLines(cracks);
-        Split(cracks, pass == 0 && store_.Tolerance() >= kSpacious);
-        if (edges.size() > kLarge) Release(spare_);
-        Merge(points.size());
+        CutTested(cracks, pass == 0 && store_.Tolerance() >= kSpacious);
     }
     throw kToleranceTooLarge;
 }
@@ -334,7 +344,10 @@ void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
         for (; crack != cracks.end() && *crack >> 32 == e; ++crack) {
             const auto node = static_cast<uint32_t>(*crack);
             const double offset = Cross(points[node] - start, along);
-            if (offset * offset > kClose * kClose * SquaredLength(along)) piece.tested = Tested::No;
+            if (offset * offset > kClose * kClose * SquaredLength(along)) {
+                piece.tested = Tested::No;
+                hasBent_ = true;
+            }
             stops_.push_back({Dot(points[node] - start, along), node});
         }
         std::ranges::sort(stops_);

@@ -81,9 +81,15 @@ public:
 
     // Cuts the edges until no vertex lies within 0.7 tolerances of an edge that it does not belong to,
     // and no two edges cross. At first a vertex cuts what it has within the whole tolerance. Edges stay within
-    // three tolerances of their input lines, and in crowds within about five.
-    void Settle(Watch);
+    // three tolerances of their input lines, and in crowds within about six.
+    void Settle(const Watch& watch) { SettleFrom(0, watch); }
     bool IsSettled(const Watch&);
+
+    // Whether settling has taken an edge off its line by more than rounding does.
+    bool HasBent() const { return hasBent_; }
+
+    // Cuts a settled net once more. Each crack is the edge's number, in the upper half, and the node's.
+    void Cut(std::vector<uint64_t>& cracks, const Watch&);
 
     static constexpr double kSettledReach = 0.7;
     static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
@@ -93,6 +99,8 @@ private:
 
     void CutAtNodes(uint32_t stride, double reach, const Watch&);
     void ThinCrowds(double reach, const Watch&);
+    void SettleFrom(int pass, Watch);
+    void CutTested(std::vector<uint64_t>& cracks, bool followsClosely);
     void HoldToLine(uint32_t edge, std::span<uint64_t> cracks);
     void HoldToLines(std::vector<uint64_t>& cracks);
     void Compact();
@@ -106,6 +114,7 @@ private:
     const Inputs& inputs_;
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
+    bool hasBent_ = false;
     std::vector<uint32_t> nodeOf_;      // by vertex of the store
     std::vector<uint32_t> heads_, chain_;
     std::vector<Edge> spare_;
