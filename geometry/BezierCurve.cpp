@@ -12,8 +12,6 @@ const ClassRow kBezierCurveClass = RowOf<BezierCurve>();
 
 static constexpr Failure kUndefinedControlPoint = InvalidArgument(329);
 
-static bool IsFinite(const WKSPoint& p) { return std::isfinite(p.x) && std::isfinite(p.y); }
-
 static std::array<WKSPoint, 4> PointsOf(const BezierCore& core) {
     return {core.from, core.fromControl, core.toControl, core.to};
 }

@@ -15,6 +15,8 @@ constexpr WKSPoint operator+(const WKSPoint& a, const WKSPoint& b) { return {a.x
 constexpr WKSPoint operator-(const WKSPoint& a, const WKSPoint& b) { return {a.x - b.x, a.y - b.y}; }
 constexpr WKSPoint operator*(double factor, const WKSPoint& v) { return {factor * v.x, factor * v.y}; }
 
+inline bool IsFinite(const WKSPoint& p) { return std::isfinite(p.x) && std::isfinite(p.y); }
+
 constexpr double Dot(const WKSPoint& a, const WKSPoint& b) { return a.x * b.x + a.y * b.y; }
 // Positive when b points to the left of a.
 constexpr double Cross(const WKSPoint& a, const WKSPoint& b) { return a.x * b.y - a.y * b.x; }

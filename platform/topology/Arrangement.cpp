@@ -105,7 +105,7 @@ void Arrangement::State::Link(std::vector<Edge>& edges, const Watch& watch) {
     // Slivers show only as faces. Closing one may bend an edge away from the next.
     constexpr int kMostRounds = 2;
     for (int round = 0; round < kMostRounds && (net.HasBent() || inputs.HasMovedPoints()); ++round) {
-        std::vector<uint64_t> cracks = CracksInHairlines(*this);
+        std::vector<uint64_t> cracks = CracksInHairlines(*this, watch);
         if (cracks.empty()) return;
         for (const auto& [node, source, marks] : points) net.edges.push_back({node, node, {}, source, marks});
         net.Cut(cracks, watch.Part(1, 1));

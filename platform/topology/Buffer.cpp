@@ -23,10 +23,6 @@ Progress Share(const Progress& progress, double from, double to) {
     return [&progress, from, to](double done) { return progress(from + done * (to - from)); };
 }
 
-bool IsFinite(const Path& path) {
-    return std::ranges::all_of(path.points, [](WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); });
-}
-
 // Whether rings lie several deep on each other, to judge by their boxes.
 bool AreHeaped(std::span<const Path> rings) {
     constexpr double kMostLayers = 4;
@@ -186,7 +182,8 @@ Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const
 
 // A feature that is buffered on one side has one line at most.
 BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
-    if (!std::isfinite(distance) || !std::ranges::all_of(feature.paths, IsFinite)) throw kOutOfBounds;
+    const auto isFinite = [](const Path& path) { return std::ranges::all_of(path.points, IsFinite); };
+    if (!std::isfinite(distance) || !std::ranges::all_of(feature.paths, isFinite)) throw kOutOfBounds;
     const bool isArea = feature.kind == Kind::Area;
     if (distance < 0 && !isArea) throw kNegativeDistance;
     const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;

@@ -87,9 +87,9 @@ void Buffers::Work::DrawRoundRing() {
 }
 
 // Along the side, and back along the line itself.
-void Buffers::Work::SketchOneSide(Side side) {
+void Buffers::Work::SketchOneSide() {
     curves_.BeginGroup();
-    if (side == Side::Right) std::ranges::reverse(line_);
+    if (style_.side == Side::Right) std::ranges::reverse(line_);
     sketch_->DrawLeftSide(line_);
     if (line_.front() == line_.back()) curves_.CloseRing();
     curves_.points.insert(curves_.points.end(), line_.rbegin(), line_.rend());
@@ -134,13 +134,13 @@ void Buffers::Work::SketchEnds() {
     }
 }
 
-void Buffers::Work::DrawLine(std::span<const WKSPoint> points, Side side) {
+void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
     SetLine(points);
-    const bool bothSides = side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
+    const bool bothSides = style_.side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
     if (line_.size() < 2) {
         if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
     } else if (!bothSides) {
-        SketchOneSide(side);
+        SketchOneSide();
     } else if (style_.joins == BufferStyle::Join::Round) {
         roundEnds ? DrawRoundLine(line_) : SketchEnds();
     } else {
@@ -198,7 +198,7 @@ void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
     if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
     for (const Path& path : feature.paths) {
         if (feature.kind == Kind::Lines) {
-            DrawLine(path.points, style_.side);
+            DrawLine(path.points);
         } else {
             for (const WKSPoint& point : path.points) Pen().Disc(point);
         }

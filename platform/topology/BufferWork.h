@@ -26,10 +26,10 @@ private:
     bool IsBetterHalved(std::span<const WKSPoint> line) const;
     void DrawRoundLine(std::span<WKSPoint>);
     void DrawRoundRing();
-    void SketchOneSide(Side);
+    void SketchOneSide();
     void SketchBothSides(std::span<WKSPoint>, BufferSketch::Cuts = {});
     void SketchEnds();
-    void DrawLine(std::span<const WKSPoint>, Side);
+    void DrawLine(std::span<const WKSPoint>);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);

@@ -63,7 +63,9 @@ TEST(Buffer, AreasWorkedByHand) {
         {"a hole grows", frame, -1, {}, 52 - pi, 2},
         {"an area vanishes", square, -7, {}, 0, 0},
         {"but not while some of it is left", square, -4.9, {}, 0.04, 1},
-        {"a diamond does not come out on the far side", "POLYGON((2 0,0 -2,-2 0,0 2,2 0))", -1.9, {}, 0, 0},
+        {"a hexagon does not come out on the far side", "POLYGON((2 0,1 -1.7,-1 -1.7,-2 0,-1 1.7,1 1.7,2 0))", -2.7,
+         {}, 0, 0},
+        {"nor a diamond, whose envelope is wide enough", "POLYGON((2 0,0 -2,-2 0,0 2,2 0))", -1.9, {}, 0, 0},
         {"a spike grows too, and has no flat end", "POLYGON((0 0,0 10,5 10,5 20,5 10,10 10,10 0,0 0))", 1,
          {.ends = End::Flat}, 158 + 1.5 * pi, 1},
         {"and so does a speck", "MULTIPOLYGON(((0 0,0 10,10 10,10 0,0 0)),((20 0,20 5e-7,20 1e-7,20 0)))", 1, {},
@@ -134,6 +136,26 @@ TEST(Buffer, StylesMatchTheOracle) {
             // The oracle first takes wiggles of a hundredth of the distance out of its line.
             EXPECT_LT(oracle::Gap(oracle::FromAreas(shape).get(), expected.get()), distance / 400) << ends << joins;
         }
+    }
+}
+
+// Mitres and bevels have no arcs, so that the two agree within the tolerance.
+TEST(Buffer, AWholeLineIsTheUnionOfItsCorners) {
+    oracle::Start();
+    samples::Points river = samples::Rivers(1, 120)[0];
+    river[60] = river[60] + WKSPoint{25, 25};       // sharp corners
+    std::vector<Path> pairs;
+    for (size_t i = 0; i + 2 < river.size(); ++i) pairs.push_back({std::span(river).subspan(i, 3)});
+    const Path whole{river};
+    for (Join joins : {Join::Mitre, Join::Bevel}) {
+        Buffers buffers(samples::kFrame, {.ends = End::Flat, .joins = joins, .deviation = 0.001});
+        const auto bufferOf = [&](std::span<const Path> paths) {
+            std::vector<Feature> lines;
+            for (const Path& path : paths) lines.push_back({Kind::Lines, {&path, 1}});
+            const double distance = 200;
+            return oracle::FromAreas(buffers.Unite(lines, {&distance, 1}).shape);
+        };
+        EXPECT_LT(oracle::Gap(bufferOf({&whole, 1}).get(), bufferOf(pairs).get()), samples::kFrame.tolerance);
     }
 }
 

@@ -17,8 +17,8 @@ struct Reach {
 
 class CrackSearch {
 public:
-    // Each crack is the edge's number, in the upper half, and the node's. New nodes come into the net. In a crowd,
-    // where there are more cracks for each node than the limit, the search is left incomplete.
+    // Answers with the cracks; new nodes come into the net. In a crowd, where there are more cracks for each node than
+    // the limit, the search is left incomplete.
     std::vector<uint64_t>& Run(Net&, Reach, size_t limit, const Watch&);
     bool HasMetCrowd() const { return hasSown_ || IsOverLimit(); }
 
@@ -57,7 +57,7 @@ private:
     double Cross(GridPoint, GridPoint) const;
     bool IsWithin(double reach2, GridPoint p, GridPoint a, GridPoint b) const;
     bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const { return IsWithin(reach2_, p, a, b); }
-    void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(uint64_t{edge} << 32 | node); }
+    void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(CrackOf(edge, node)); }
     template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
 
     Net* net_ = nullptr;

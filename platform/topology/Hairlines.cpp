@@ -43,9 +43,7 @@ bool HasLost(const Arrangement::State& state, const Edge& edge, GridPoint p) {
     const double tolerance2 = state.store.Tolerance() * state.store.Tolerance();
     const bool isBetween = std::max(SquaredDistance(p, from), SquaredDistance(p, to)) < SquaredDistance(from, to);
     if (!isBetween || ProjectOnLine(p, from, to).squaredDistance > 4 * tolerance2) return false;
-    const Inputs& inputs = state.inputs;
-    const Inputs::LineEnds line = inputs.EndsOf(state.lists.AnyLineOf(edge.source));
-    return ProjectOnLine(p, inputs.GivenPlaceOf(line.from), inputs.GivenPlaceOf(line.to)).squaredDistance <= tolerance2;
+    return state.inputs.IsBesideGiven(state.inputs.EndsOf(state.lists.AnyLineOf(edge.source)), p);
 }
 
 // From bottom to top.
@@ -74,18 +72,19 @@ void HoldAgainstLine(Hairline& hairline, GridPoint a, GridPoint b, double rim) {
 
 }  // namespace
 
-std::vector<uint64_t> CracksInHairlines(const Arrangement::State& state) {
+std::vector<uint64_t> CracksInHairlines(const Arrangement::State& state, const Watch& watch) {
     constexpr size_t kMostSides = 64;       // each is held against every other; a longer hairline is a true gap
     const FaceGraph& graph = state.graph;
     const double tolerance = state.store.Tolerance();
     std::vector<uint64_t> cracks;
     const auto close = [&](uint32_t, std::span<const uint32_t> sides) {
         if (sides.size() > kMostSides) return;
+        watch.Spend(sides.size() * sides.size());
         for (uint32_t side : sides) {
             const Edge& edge = graph.Edges()[side >> 1];
             for (uint32_t other : sides) {
                 const uint32_t node = graph.Origin(other);
-                if (HasLost(state, edge, graph.Points()[node])) cracks.push_back(uint64_t{side >> 1} << 32 | node);
+                if (HasLost(state, edge, graph.Points()[node])) cracks.push_back(CrackOf(side >> 1, node));
             }
         }
     };
@@ -109,7 +108,9 @@ void MarkFalseHairlines(const Arrangement::State& state, std::span<uint32_t> fac
         for (const WKSPoint& point : ring.path.points) places.push_back(state.inputs.GridOfJob().ToGrid(point));
         const Box box = Box::Round(places, width);
         near.clear();
-        for (Hairline* hairline : LevelWith(box, all)) {
+        const std::span<Hairline* const> levelWithRing = LevelWith(box, all);
+        watch.Spend(levelWithRing.size());
+        for (Hairline* hairline : levelWithRing) {
             if (!box.Holds(hairline->place)) continue;
             if (hairline->feature != ring.feature) judge(*hairline, ring.feature);
             near.push_back(hairline);

@@ -8,7 +8,7 @@ namespace ZEPH::topology {
 
 // A line that has been moved or bent one way may have lost a vertex that it had within the tolerance on the other.
 // These are the cracks, as a net takes them, that close the slivers between the two.
-std::vector<uint64_t> CracksInHairlines(const Arrangement::State&);
+std::vector<uint64_t> CracksInHairlines(const Arrangement::State&, const Watch&);
 
 // A sliver that has been turned inside out winds the wrong way, and cuts a hairline into what covers it. Of the faces
 // that are not marked, marks the hairlines that lie well inside one of the features as they were given. Those are all

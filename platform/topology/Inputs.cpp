@@ -146,6 +146,11 @@ Inputs::LineEnds Inputs::EndsOf(uint32_t line) const {
     return {&entry, line, closing ? entry.first : line + 1};
 }
 
+bool Inputs::IsBesideGiven(const LineEnds& line, GridPoint p) const {
+    const GridPoint from = grid_.ToGrid(CoordinatesOf(line.from)), to = grid_.ToGrid(CoordinatesOf(line.to));
+    return ProjectOnLine(p, from, to).squaredDistance <= grid_.Tolerance() * grid_.Tolerance();
+}
+
 Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
     const Entry& entry = EntryOf(line);
     const std::span<const CurveRun> runs = entry.path.curves;

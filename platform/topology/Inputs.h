@@ -64,13 +64,15 @@ public:
     LineEnds EndsOf(uint32_t line) const;
     OnCurve CurveOf(uint32_t line) const;
 
+    // Whether a place is within the tolerance of the straight through a line, as that was before its ends moved.
+    bool IsBesideGiven(const LineEnds&, GridPoint) const;
+
     bool HasZ() const { return hasZ_; }
     bool HasM() const { return hasM_; }
     bool HasIds() const { return hasIds_; }
     bool HasCurves() const { return hasCurves_; }
 
     WKSPoint CoordinatesOf(uint32_t point) const;
-    GridPoint GivenPlaceOf(uint32_t point) const { return grid_.ToGrid(CoordinatesOf(point)); }     // before clustering
 
     // Those of the input point that made the vertex; for one that the core has made, those of its place.
     WKSPoint CoordinatesAt(uint32_t vertex, GridPoint place) const {

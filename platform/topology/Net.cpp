@@ -147,11 +147,9 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
     const auto distanceOf = [&](uint64_t crack) { return footOf(static_cast<uint32_t>(crack)).squaredDistance; };
     std::ranges::sort(cracks, {}, [&](uint64_t crack) { return std::pair(distanceOf(crack), crack); });
     // The line's ends may have moved to other vertices. What it had within the tolerance before that is not beyond.
-    const GridPoint givenStart = inputs_.GivenPlaceOf(line.from), givenEnd = inputs_.GivenPlaceOf(line.to);
+    const double reach2 = store_.Tolerance() * store_.Tolerance();
     const auto isBeyond = [&](uint32_t node) {
-        const double reach2 = store_.Tolerance() * store_.Tolerance();
-        return footOf(node).squaredDistance > reach2 &&
-               ProjectOnLine(points[node], givenStart, givenEnd).squaredDistance > reach2;
+        return footOf(node).squaredDistance > reach2 && !inputs_.IsBesideGiven(line, points[node]);
     };
     const double from = footOf(edges[edge].from).ratio, to = footOf(edges[edge].to).ratio;
     for (size_t i = 0; i < cracks.size(); ++i) {
@@ -161,7 +159,7 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
         const size_t known = store_.Size();
         const GridPoint place{Round(foot.point.x), Round(foot.point.y)};
         if (store_.Add(place) < known) continue;
-        std::ranges::fill(cracks.subspan(i), uint64_t{edge} << 32 | NodeAt(place));
+        std::ranges::fill(cracks.subspan(i), CrackOf(edge, NodeAt(place)));
         return;
     }
 }

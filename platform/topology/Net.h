@@ -25,6 +25,9 @@ struct Edge {
     uint16_t cohort = 0;        // edges of one cohort, other than 0, are known not to meet
 };
 
+// A node at which an edge is to be cut. Cracks sort by their edges.
+inline uint64_t CrackOf(uint32_t edge, uint32_t node) { return uint64_t{edge} << 32 | node; }
+
 enum Mark : uint8_t { kLine0 = 1, kLine1 = 2, kPoint0 = 4, kPoint1 = 8 };
 
 // The input lines that share an edge. Numbers below the first list's are single lines.
@@ -88,7 +91,7 @@ public:
     // Whether settling has taken an edge off its line by more than rounding does.
     bool HasBent() const { return hasBent_; }
 
-    // Cuts a settled net once more. Each crack is the edge's number, in the upper half, and the node's.
+    // Cuts a settled net once more.
     void Cut(std::vector<uint64_t>& cracks, const Watch&);
 
     static constexpr double kSettledReach = 0.7;

@@ -26,13 +26,12 @@ using Members = std::vector<Member>;
 using Tile = std::array<Members, 2>;        // each pair that may meet is in just one tile
 
 Members MembersOf(std::span<const Feature> features, double margin) {
-    const auto isFinite = [](WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); };
     Members members;
     members.reserve(features.size());
     for (uint32_t f = 0; f < features.size(); ++f) {
         Member member{Box::Empty(), f, 0};
         for (const Path& path : features[f].paths) {
-            if (!std::ranges::all_of(path.points, isFinite)) throw kOutOfBounds;
+            if (!std::ranges::all_of(path.points, IsFinite)) throw kOutOfBounds;
             member.box.Add(Box::Round(path.points, margin));
             member.points += static_cast<uint32_t>(path.points.size());
         }

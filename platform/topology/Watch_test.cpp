@@ -17,6 +17,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     const double distance = 30;
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
         {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Difference, blobs.all, parcels.all, Kind::Area, p); }},
+        {"union", [&](auto& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
         {"cut", [&](auto& p) { Cut(kFrame, parcels.all[0], {&lines, 1}, p); }},
         {"auto-complete", [&](auto& p) { AutoComplete(kFrame, parcels.all, {&lines, 1}, p); }},
         {"simplify", [&](auto& p) { Simplify(kFrame, tangle, p); }},

@@ -181,7 +181,7 @@ inline WKSEnvelope ExtentOf(std::span<const Member> first, std::span<const Membe
 
 inline bool IsFinite(const Figure& figure) {
     bool finite = true;
-    ForEachPoint(figure, [&](const WKSPoint& point) { finite &= std::isfinite(point.x) && std::isfinite(point.y); });
+    ForEachPoint(figure, [&](const WKSPoint& point) { finite &= IsFinite(point); });
     return finite;
 }
 
