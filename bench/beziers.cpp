@@ -5,7 +5,7 @@
 #include <random>
 #include <vector>
 
-#include "geometry/BezierCurve.h"
+#include "geometry/curves/BezierCurve.h"
 
 namespace ZEPH {
 

@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include "platform/projection/Definitions.h"
+#include "platform/projection/definitions/Definitions.h"
 
 namespace ZEPH::projection {
 

@@ -6,7 +6,7 @@
 #include <random>
 #include <vector>
 
-#include "geometry/EllipticArc.h"
+#include "geometry/curves/EllipticArc.h"
 
 namespace ZEPH {
 

@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "platform/projection/Geodesics.h"
+#include "platform/projection/geodesy/Geodesics.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;

@@ -10,8 +10,8 @@
 #include <random>
 #include <vector>
 
-#include "platform/foundation/JsonReader.h"
-#include "platform/foundation/JsonWriter.h"
+#include "platform/json/JsonReader.h"
+#include "platform/json/JsonWriter.h"
 
 namespace ZEPH {
 

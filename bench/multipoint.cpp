@@ -10,8 +10,8 @@
 #include <random>
 #include <string>
 
-#include "geometry/Multipoint.h"
-#include "geometry/Point.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
 #include "zeph/Streams.h"
 
 using namespace ZEPH;

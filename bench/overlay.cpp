@@ -4,10 +4,10 @@
 #include <malloc.h>
 #include <polyclipping/clipper.hpp>
 
-#include "platform/topology/Box.h"
-#include "platform/topology/Buffer.h"
-#include "platform/topology/Oracle.h"
-#include "platform/topology/Relate.h"
+#include "platform/topology/base/Box.h"
+#include "platform/topology/buffer/Buffer.h"
+#include "platform/topology/testing/Oracle.h"
+#include "platform/topology/operations/Relate.h"
 
 // What the program holds, and the most that it has held.
 static size_t heldBytes = 0, peakBytes = 0;

@@ -3,10 +3,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include "geometry/Multipoint.h"
-#include "geometry/Point.h"
-#include "operators/PointProjection.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 
 using namespace ZEPH;
 using projection::ByCode;

@@ -9,7 +9,7 @@
 #include <numbers>
 #include <vector>
 
-#include "platform/projection/Methods.h"
+#include "platform/projection/maps/Methods.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;

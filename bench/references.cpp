@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "platform/com/Holders.h"
-#include "spatialref/GeographicCoordinateSystem.h"
-#include "spatialref/ProjectedCoordinateSystem.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "spatialref/systems/GeographicCoordinateSystem.h"
+#include "spatialref/systems/ProjectedCoordinateSystem.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 
 using namespace ZEPH;
 

@@ -6,8 +6,8 @@
 #include <cmath>
 #include <random>
 
-#include "platform/foundation/Envelopes.h"
-#include "platform/foundation/Rings.h"
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
 
 using namespace ZEPH;
 

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <random>
 
-#include "geometry/CircularArc.h"
-#include "geometry/Line.h"
+#include "geometry/segments/CircularArc.h"
+#include "geometry/segments/Line.h"
 
 using namespace ZEPH;
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "platform/foundation/GridAxis.h"
+#include "math/base/GridAxis.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
 #include "zeph/SpatialReferences.h"

@@ -7,9 +7,9 @@
 #include <random>
 #include <vector>
 
-#include "platform/projection/TransformationCandidates.h"
+#include "platform/projection/datum/TransformationCandidates.h"
 #include "transform/AffineTransformation2D.h"
-#include "transform/DatumShift.h"
+#include "spatialref/datum/DatumShift.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;

@@ -1,22 +1,22 @@
 // What waits for a part of the library that is not built yet. Each function is declared where it will stand for good;
 // this file shrinks to nothing.
 
-#include "geometry/BezierCurve.h"
-#include "geometry/CircularArc.h"
-#include "geometry/EllipticArc.h"
-#include "geometry/Envelope.h"
-#include "geometry/EnvelopeProjection.h"
-#include "geometry/Line.h"
-#include "geometry/Multipoint.h"
-#include "geometry/Point.h"
-#include "operators/OperatorBodies.h"
-#include "operators/PointProjection.h"
-#include "spatialref/Horizons.h"
-#include "spatialref/ProjectedCoordinateSystem.h"
-#include "spatialref/ProjectionCheck.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
-#include "transform/HeightTransformations.h"
-#include "transform/RayHits.h"
+#include "geometry/curves/BezierCurve.h"
+#include "geometry/segments/CircularArc.h"
+#include "geometry/curves/EllipticArc.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/points/EnvelopeProjection.h"
+#include "geometry/segments/Line.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/base/OperatorBodies.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/systems/Horizons.h"
+#include "spatialref/systems/ProjectedCoordinateSystem.h"
+#include "spatialref/systems/ProjectionCheck.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/datum/HeightTransformations.h"
+#include "geometry/primitives/RayHits.h"
 
 namespace ZEPH {
 
@@ -96,7 +96,7 @@ HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference
     return E_NOTIMPL;
 }
 
-// transform/RayHits.cpp
+// geometry/primitives/RayHits.cpp
 
 std::vector<SightHit> HitsOnPolyline(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }

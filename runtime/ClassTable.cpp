@@ -8,7 +8,7 @@
 
 #include "platform/com/Give.h"
 #include "platform/foundation/FoundationClasses.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "runtime/LiveObjects.h"
 #include "runtime/Module.h"
 #include "runtime/ThreadInstances.h"

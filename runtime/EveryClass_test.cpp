@@ -7,7 +7,7 @@
 
 #include "platform/com/Holders.h"
 #include "platform/com/PlainObject.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "runtime/AllocationFaults.h"
 #include "runtime/ClassTable.h"
 #include "runtime/CloneByPersistence.h"

@@ -3,9 +3,9 @@
 #include <atomic>
 
 #include "platform/com/Boundary.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "platform/os/Registry.h"
-#include "platform/projection/DataFiles.h"
+#include "platform/projection/base/DataFiles.h"
 #include "zeph/Module.h"
 
 namespace ZEPH {

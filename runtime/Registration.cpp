@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <string>
 
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "platform/os/Registry.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Module.h"

@@ -13,11 +13,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/projection/DefinitionText.h"
-#include "platform/projection/Geodesics.h"
-#include "platform/projection/Notations.h"
-#include "platform/projection/Tables.h"
-#include "platform/projection/Transformations.h"
+#include "platform/projection/definitions/DefinitionText.h"
+#include "platform/projection/geodesy/Geodesics.h"
+#include "platform/projection/notations/Notations.h"
+#include "platform/projection/definitions/Tables.h"
+#include "platform/projection/datum/Transformations.h"
 
 namespace ZEPH::projection {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "geometry/Envelope.h"
+#include "geometry/points/Envelope.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Segments.h"
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "transform/Affine2.h"
+#include "math/transforms/Affine2.h"
 #include "transform/TransformationObject.h"
 #include "zeph/ClassIds.h"
 

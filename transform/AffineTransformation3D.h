@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "transform/Affine3.h"
+#include "math/transforms/Affine3.h"
 #include "transform/TransformationObject.h"
 #include "zeph/ClassIds.h"
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "transform/Projective2.h"
+#include "math/transforms/Projective2.h"
 #include "transform/TransformationObject.h"
 #include "zeph/ClassIds.h"
 

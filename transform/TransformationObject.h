@@ -9,11 +9,11 @@
 #include <optional>
 #include <vector>
 
-#include "geometry/Point.h"
-#include "platform/foundation/Numbers.h"
+#include "geometry/points/Point.h"
+#include "math/base/Numbers.h"
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
-#include "transform/ControlPoints.h"
+#include "math/transforms/ControlPoints.h"
 #include "transform/CoordinateArrays.h"
 
 namespace ZEPH {

@@ -3,12 +3,12 @@
 #include <numbers>
 #include <vector>
 
-#include "geometry/Envelope.h"
-#include "spatialref/SpatialReferenceEnvironment.h"
+#include "geometry/points/Envelope.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
 #include "transform/ProjectiveTransformation2D.h"
-#include "transform/Sphere.h"
+#include "geometry/primitives/Sphere.h"
 #include "transform/Vector3D.h"
 
 namespace ZEPH {

@@ -2,9 +2,9 @@
 
 #include <numbers>
 
-#include "transform/Affine2.h"
-#include "transform/Affine3.h"
-#include "transform/Projective2.h"
+#include "math/transforms/Affine2.h"
+#include "math/transforms/Affine3.h"
+#include "math/transforms/Projective2.h"
 
 namespace ZEPH {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/foundation/Points.h"
+#include "math/base/Points.h"
 #include "runtime/Answers.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Points.h"

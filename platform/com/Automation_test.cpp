@@ -5,7 +5,7 @@
 
 #include "platform/com/ArrayView.h"
 #include "platform/com/Holders.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "runtime/AllocationFaults.h"
 #include "zeph/Containers.h"
 #include "zeph/Coordinates.h"

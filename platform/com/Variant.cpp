@@ -8,7 +8,7 @@
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
 #include "platform/com/ValueTypes.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 
 namespace ZEPH {
 

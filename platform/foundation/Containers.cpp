@@ -1,7 +1,7 @@
 #include "platform/foundation/Containers.h"
 
 #include "platform/com/ValueTypes.h"
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 
 namespace ZEPH {
 

@@ -2,8 +2,8 @@
 
 #include "platform/com/Boundary.h"
 #include "platform/foundation/Containers.h"
-#include "platform/foundation/JsonObjects.h"
-#include "platform/foundation/XmlStreams.h"
+#include "platform/json/JsonObjects.h"
+#include "platform/xml/XmlStreams.h"
 
 namespace ZEPH {
 

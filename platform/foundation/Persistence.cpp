@@ -1,6 +1,6 @@
 #include "platform/foundation/Persistence.h"
 
-#include "platform/foundation/DepthLimit.h"
+#include "platform/com/DepthLimit.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <system_error>
 
-#include "platform/foundation/Text.h"
+#include "platform/base/Text.h"
 #include "platform/os/Files.h"
 
 namespace ZEPH {

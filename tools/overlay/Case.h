@@ -5,7 +5,7 @@
 #include <numbers>
 #include <sstream>
 
-#include "platform/topology/Buffer.h"
+#include "platform/topology/buffer/Buffer.h"
 #include "tools/overlay/Likeness.h"
 #include "tools/overlay/Validity.h"
 

@@ -9,7 +9,7 @@
 #include <stdexcept>
 #include <string_view>
 
-#include "platform/topology/Overlay.h"
+#include "platform/topology/operations/Overlay.h"
 
 namespace ZEPH::topology::cases {
 

@@ -4,9 +4,9 @@
 
 #include <map>
 
-#include "platform/foundation/ConvexHull.h"
-#include "platform/foundation/Rings.h"
-#include "platform/topology/Relate.h"
+#include "math/base/ConvexHull.h"
+#include "math/base/Rings.h"
+#include "platform/topology/operations/Relate.h"
 #include "tools/overlay/Figure.h"
 
 namespace ZEPH::topology::cases {

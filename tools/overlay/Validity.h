@@ -5,8 +5,8 @@
 
 #include <map>
 
-#include "platform/foundation/Rings.h"
-#include "platform/topology/Arrangement.h"
+#include "math/base/Rings.h"
+#include "platform/topology/arrangement/Arrangement.h"
 #include "tools/overlay/Figure.h"
 
 namespace ZEPH::topology::cases {

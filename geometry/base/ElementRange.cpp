@@ -1,0 +1,17 @@
+#include "geometry/base/ElementRange.h"
+
+#include "spatialref/components/Arguments.h"
+
+namespace ZEPH {
+
+size_t PlaceToAdd(const VARIANT* before, const VARIANT* after, size_t size) {
+    const bool isBefore = Arguments::IsGiven(before), isAfter = Arguments::IsGiven(after);
+    if (isBefore && isAfter) throw FailedCall{DISP_E_BADPARAMCOUNT};
+    if (!isBefore && !isAfter) return size;
+    const int64_t place = isBefore ? VariantToInteger(*before) : int64_t{VariantToInteger(*after)} + 1;
+    if (place == -1) return size;
+    if (place < 0 || place > static_cast<int64_t>(size)) throw FailedCall{GEOMETRY_E_INDEX};
+    return static_cast<size_t>(place);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,44 @@
+#include "geometry/base/GeocentricVertices.h"
+
+#include "geometry/base/VertexTransform.h"
+#include "platform/com/Boundary.h"
+#include "platform/projection/geodesy/Geocentric.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
+    const projection::Geocentric geocentric(frame.Ellipsoid());
+    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    vertices.zs.resize(vertices.Count(), kNoValue);
+    MapInSpace(vertices, [&](const WKSPointZ& p) {
+        return geocentric.FromGeographic({p.x * angle, p.y * angle, HasValue(p.z) ? p.z * height : 0});
+    });
+}
+
+void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
+    const projection::Geocentric geocentric(frame.Ellipsoid());
+    const double angle = frame.RadiansPerUnit(), height = frame.MetersPerZUnit();
+    MapInSpace(vertices, [&](const WKSPointZ& p) {
+        const WKSPointZ onGlobe = geocentric.ToGeographic(p);
+        return WKSPointZ{onGlobe.x / angle, onGlobe.y / angle, onGlobe.z / height};
+    });
+}
+
+ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured) {
+    constexpr double kMillimeter = 0.001;
+    const double reach = 10 * frame.Ellipsoid().semiMajor;
+    const auto made = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto tolerance = Query<ISpatialReferenceTolerance>(made);
+    if (!tolerance) throw FailedCall{E_OUTOFMEMORY};
+    Check(made->PutXYDomain(-reach, reach, -reach, reach));
+    Check(made->PutZDomain(-reach, reach));
+    double mMin = kNoValue, mMax = kNoValue;
+    if (Succeeded(measured.GetMDomain(&mMin, &mMax)) && HasValue(mMin)) Check(made->PutMDomain(mMin, mMax));
+    Check(tolerance->PutXYTolerance(kMillimeter));
+    Check(tolerance->PutZTolerance(kMillimeter));
+    return made;
+}
+
+}  // namespace ZEPH

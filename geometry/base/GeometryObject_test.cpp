@@ -1,0 +1,60 @@
+// What points, envelopes and multipoints all owe their callers.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/formats/TestBytes.h"
+#include "runtime/AllocationFaults.h"
+
+namespace ZEPH {
+
+// A call may fail when memory runs out, but it must not succeed with less than it was asked for.
+TEST(GeometryObject, NoFailedAllocationPassesForSuccess) {
+    const VertexAttributeRecord high{.z = 5, .presence = kVertexZ};
+    const auto point = Create<Point>(WKSPoint{1, 2}, high, nullptr);
+    const auto box = Create<Envelope>(WKSEnvelopeZ{1, 2, 5, 1, 2, 5}, nullptr);
+    const auto points = Create<Multipoint>();
+    const WKSPointZ place{1, 2, 5};
+    points->PutZAware(VARIANT_TRUE);
+    points->SetWKSPointZs(1, &place);
+
+    const auto hit = [&](IHitTest& geometry, Point& found) {
+        return geometry.HitTest(point.Get(), -1, HitVertex, &found, nullptr, nullptr, nullptr, nullptr, nullptr);
+    };
+    const ByteList shape = ShapeOf(*point);
+    const std::pair<const char*, std::function<HRESULT(Point&)>> ofPoints[] = {
+        {"the hit on a point", [&](Point& p) { return hit(*point, p); }},
+        {"the hit on a multipoint", [&](Point& p) { return hit(*points, p); }},
+        {"a vertex", [&](Point& p) { return points->QueryPointAt(0, &p); }},
+        {"the centre of a box", [&](Point& p) { return box->QueryCentroid3D(&p); }},
+        {"a shape", [&](Point& p) { return p.ReadShapeEx(0, std::ssize(shape), shape.data(), nullptr); }},
+    };
+    for (const auto& [name, fill] : ofPoints) {
+        for (size_t allowed = 0; allowed < 3; ++allowed) {
+            const auto found = Create<Point>();
+            const HRESULT result = (AllocationFault(allowed), fill(*found));
+            EXPECT_EQ(result, found->PositionZ() == place ? S_OK : E_OUTOFMEMORY) << name;
+        }
+    }
+    for (IGeometry* geometry : std::initializer_list<IGeometry*>{point->This(), box->This(), points->This()}) {
+        for (size_t allowed = 0; allowed < 3; ++allowed) {
+            const auto extent = Create<Envelope>();
+            const HRESULT result = (AllocationFault(allowed), geometry->QueryEnvelope(extent.Get()));
+            EXPECT_EQ(result, ShapeOf(*extent) == ShapeOf(*box) ? S_OK : E_OUTOFMEMORY);
+        }
+    }
+    for (size_t allowed = 0; allowed < 9; ++allowed) {
+        const auto list = Create<Multipoint>();
+        const auto added = Create<Point>(WKSPoint{3, 4});
+        list->PutZAware(VARIANT_TRUE);
+        const HRESULT result = (AllocationFault(allowed), list->AddPoint(added.Get(), nullptr, nullptr));
+        EXPECT_EQ(list->Points().Count(), result == S_OK ? 1u : 0u);
+        EXPECT_TRUE(Failed(result) || added->Awareness() == kVertexZ);
+    }
+}
+
+}  // namespace ZEPH

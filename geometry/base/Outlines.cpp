@@ -1,0 +1,72 @@
+#include "geometry/base/Outlines.h"
+
+#include <algorithm>
+#include <array>
+
+#include "geometry/base/GeometryObject.h"
+#include "math/base/Envelopes.h"
+#include "zeph/Outlines.h"
+
+namespace ZEPH {
+
+static ComPtr<IYnkShapeFactory> FactoryBehind(IUnknown* factory) {
+    if (!factory) throw FailedCall{E_POINTER};
+    return RequiredInterface<IYnkShapeFactory>(factory);
+}
+
+// A kilobyte at a time, so that no memory is taken however many points there are.
+template <class Place, class PlaceAt>
+static void AddInBatches(IYnkPoints& shape, HRESULT (IYnkPoints::*add)(const Place*, int32_t), size_t count,
+                         PlaceAt&& placeAt) {
+    std::array<Place, 1024 / sizeof(Place)> batch;
+    for (size_t first = 0; first < count; first += batch.size()) {
+        const size_t size = std::min(batch.size(), count - first);
+        for (size_t i = 0; i < size; ++i) batch[i] = placeAt(first + i);
+        Check((shape.*add)(batch.data(), static_cast<int32_t>(size)));
+    }
+}
+
+ComPtr<IUnknown> OutlineOfPoints(IUnknown* factory, const VertexArrays& vertices, bool withHeights) {
+    ComPtr<IYnkPoints> shape;
+    Check(FactoryBehind(factory)->CreatePoints(shape.Receive()));
+    if (withHeights) {
+        Check(shape->UseZs());
+        AddInBatches(*shape, &IYnkPoints::AddPointZs, vertices.Count(), [&](size_t i) { return vertices.PlaceZ(i); });
+    } else {
+        AddInBatches(*shape, &IYnkPoints::AddPoints, vertices.Count(), [&](size_t i) { return vertices.Place(i); });
+    }
+    return shape;
+}
+
+namespace {
+
+class FactoryLock {
+public:
+    explicit FactoryLock(IYnkShapeFactory& factory) : factory_(factory) { factory_.Lock(); }
+    FactoryLock(const FactoryLock&) = delete;
+    ~FactoryLock() { factory_.Unlock(); }
+
+private:
+    IYnkShapeFactory& factory_;
+};
+
+}  // namespace
+
+// Clockwise from the upper left corner.
+ComPtr<IUnknown> OutlineOfRectangle(IUnknown* factory, const WKSEnvelope& rectangle, uint32_t reserve,
+                                    IUnknown* allocator) {
+    const auto shapes = FactoryBehind(factory);
+    ComPtr<IUnknown> shape;
+    Check(shapes->CreatePath(shape.Receive()));
+    const FactoryLock lock(*shapes);
+    const auto path = Query<IYnkSimplePathAccess>(shape);
+    if (!path) throw FailedCall{E_NOTIMPL};   // by the program's shape
+    const WKSPoint corners[] = {Corner(rectangle, 1), Corner(rectangle, 2), Corner(rectangle, 3), Corner(rectangle, 0)};
+    const WKSEnvelope extent = Normalized(rectangle);
+    Check(path->ReserveMemory(std::size(corners), 1, allocator, reserve));
+    Check(path->AddFigure(corners, std::size(corners), VARIANT_TRUE));
+    Check(path->PutExtent(&extent));
+    return shape;
+}
+
+}  // namespace ZEPH

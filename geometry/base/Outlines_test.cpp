@@ -1,0 +1,71 @@
+#include "zeph/Outlines.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "platform/com/PlainObject.h"
+
+namespace ZEPH {
+
+namespace {
+
+// A factory that is its own shapes, and writes down what is done to it.
+struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnkSimplePathAccess> {
+    std::ostringstream calls;
+
+    template <class... Words>
+    HRESULT Note(const Words&... words) {
+        ((calls << words << ' '), ...);
+        return S_OK;
+    }
+
+    HRESULT CreatePath(IUnknown** path) override { return Give(path, Query<IUnknown>(this).Detach()); }
+    HRESULT CreatePoints(IYnkPoints** points) override { return Give(points, Query<IYnkPoints>(this).Detach()); }
+    void Lock() override { Note("("); }
+    void Unlock() override { Note(")"); }
+
+    HRESULT UseZs() override { return Note("Z"); }
+    HRESULT AddPoints(const WKSPoint* points, int32_t count) override { return Note(count, "from", points->x); }
+    HRESULT AddPointZs(const WKSPointZ* points, int32_t count) override { return Note(count, "from", points->z); }
+
+    HRESULT ReserveMemory(int32_t points, int32_t, IUnknown*, uint32_t) override { return Note("room", points); }
+    HRESULT AddFigure(const WKSPoint* points, int32_t count, VARIANT_BOOL) override {
+        for (const WKSPoint& p : std::span(points, static_cast<size_t>(count))) Note(10 * p.x + p.y);
+        return S_OK;
+    }
+    HRESULT PutExtent(const WKSEnvelope*) override { return Note("extent"); }
+};
+
+}  // namespace
+
+TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
+    std::vector<WKSPointZ> places;
+    for (double i = 0; i < 100; ++i) places.push_back({i, 2, 1000 + i});
+    const auto flat = Create<Multipoint>(), high = Create<Multipoint>();
+    flat->SetWKSPointZs(100, places.data());
+    high->SetWKSPointZs(100, places.data());
+    high->PutZAware(VARIANT_TRUE);
+    const struct { ComPtr<IYnkShape> geometry; const char* calls; } cases[] = {
+        {Create<Point>(WKSPoint{1, 2}), "1 from 1 "},
+        {Create<Point>(WKSPoint{-1, 2}), ""},   // beside the clip
+        {flat, "64 from 0 36 from 64 "},
+        {high, "Z 42 from 1000 42 from 1042 16 from 1084 "},
+        {Create<Envelope>(WKSEnvelope{1, 2, 3, 4}), "( room 4 14 34 32 12 extent ) "},
+        {Create<Envelope>(), ""},
+    };
+    const WKSEnvelope clip{0, 0, 5, 5};
+    for (const auto& c : cases) {
+        const auto recorder = ComPtr<Recorder>::Adopt(new Recorder);
+        ComPtr<IUnknown> shape;
+        const auto factory = Query<IUnknown>(recorder);
+        EXPECT_EQ(c.geometry->CreateYnkShape(factory.Get(), &clip, 0, nullptr, shape.Receive()), S_OK);
+        EXPECT_EQ(recorder->calls.str(), c.calls);
+        EXPECT_EQ(static_cast<bool>(shape), *c.calls != 0);
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,37 @@
+#include "geometry/base/SightLine.h"
+
+#include <cmath>
+
+#include "geometry/points/Point.h"
+#include "math/base/Points.h"
+#include "zeph/Vectors.h"
+
+namespace ZEPH {
+
+SightLine ReadSightLine(IRay& ray) {
+    ComPtr<IPoint> origin;
+    Check(ray.GetOrigin(origin.Receive()));
+    SightLine line{PositionZOf(origin.Get()), kEmptyPointZ};
+    if (IsEmpty(line.origin)) return line;
+    ComPtr<IVector3D> vector;
+    Check(ray.GetVector(vector.Receive()));
+    if (vector) Check(vector->QueryComponents(&line.direction.x, &line.direction.y, &line.direction.z));
+    return {line.origin, Unit(line.direction)};
+}
+
+std::optional<SightLine> SightLineOf(IRay& ray) {
+    try {
+        return ReadSightLine(ray);
+    } catch (const FailedCall&) {
+        return std::nullopt;
+    }
+}
+
+std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance) {
+    const double ahead = Dot(line.direction, place - line.origin);
+    if (!(ahead > tolerance)) return std::nullopt;
+    const double aside = Distance(place, line.origin + ahead * line.direction);
+    return maxAngle >= std::atan(aside / ahead) ? std::optional(aside) : std::nullopt;
+}
+
+}  // namespace ZEPH

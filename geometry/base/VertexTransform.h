@@ -1,0 +1,56 @@
+// Moves and transformations of whole arrays of vertices. Empty vertices stay empty.
+
+#pragma once
+
+#include "geometry/base/VertexArrays.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "zeph/ComPtr.h"
+#include "zeph/Points.h"
+#include "zeph/SpatialReferences.h"
+#include "zeph/Transformations.h"
+
+namespace ZEPH {
+
+template <class Mapping>
+void MapInPlane(VertexArrays& vertices, Mapping&& mapping) {
+    for (WKSPoint& place : vertices.places) place = mapping(place);
+}
+
+// For vertices that all have heights.
+template <class Mapping>
+void MapInSpace(VertexArrays& vertices, Mapping&& mapping) {
+    for (size_t i = 0; i < vertices.Count(); ++i) {
+        const WKSPointZ mapped = mapping(WKSPointZ{vertices.places[i].x, vertices.places[i].y, vertices.zs[i]});
+        vertices.places[i] = {mapped.x, mapped.y};
+        vertices.zs[i] = mapped.z;
+    }
+}
+
+// Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no place there.
+WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
+
+// Any transformation, of the plane or of space; one of space needs a height at every place. `heights` is empty where
+// the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
+// reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing
+// changed.
+ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
+                                          ISpatialReference* reference, TransformDirection direction,
+                                          ITransformation& transformation);
+
+// To the grid of the reference, with heights if the vertices are aware of them. A failure has changed nothing.
+HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awareness);
+
+// Whether coordinates change on the way from one reference to the other, and their projection: vertices that the target
+// cannot hold become empty, and the answer says how many have arrived. Heights change only with a vertical
+// transformation. Throws FailedCall with nothing changed.
+bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint);
+size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
+                       const ProjectionChoices& choices);
+
+// The references between which a datum transformation runs in this direction; null for all others.
+struct TransformationEnds {
+    ComPtr<ISpatialReference> source, target;
+};
+TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction);
+
+}  // namespace ZEPH

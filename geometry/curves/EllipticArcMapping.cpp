@@ -1,0 +1,159 @@
+#include <array>
+
+#include "geometry/segments/CurveDrawing.h"
+#include "geometry/curves/EllipticArc.h"
+#include "geometry/segments/Line.h"
+
+namespace ZEPH {
+
+// IGeometry
+
+// The arc keeps its form: it is turned and scaled with its chord, or a closed one with its radius.
+HRESULT EllipticArc::Project(ISpatialReference* target) {
+    if (core_.IsEmpty() || !ChangesCoordinates(reference_.Get(), target)) return PutSpatialReference(target);
+    return AtBoundary([&] {
+        const bool isClosed = core_.from == core_.to;
+        const LineCore guide{core_.from, isClosed ? core_.ellipse.center : core_.to};
+        const auto projected = Create<Line>(guide, reference_.Get());
+        const HRESULT result = projected->Project(target);
+        if (result == kNeedsDatumTransformation.result) return Report<IGeometry>(kNeedsDatumTransformation);
+        if (Failed(result)) return result;
+        if (const LineCore& image = projected->Core(); image.IsEmpty()) {
+            SetEmpty();
+        } else {
+            core_.Map(SimilarityOf(guide, image));
+            core_.PutEnds(image.from, isClosed ? image.from : image.to);
+        }
+        PutSpatialReference(target);
+        return result;
+    });
+}
+
+HRESULT EllipticArc::SnapToSpatialReference() {
+    if (core_.IsEmpty()) return S_OK;
+    WKSPoint ends[] = {core_.from, core_.to};
+    const HRESULT result = SnapVertices(ends);
+    if (Failed(result)) return result;
+    // The chord of an arc that nearly closes is too short to lead the ellipse: a step of the grid would swing it round.
+    const double chord = Distance(ends[0], ends[1]);
+    const bool nearlyCloses = !core_.IsMinor() && chord > 0 && 100 * chord < core_.ellipse.semiMajor;
+    if (nearlyCloses) core_.PutEnds(ends[0], ends[1]);
+    else core_ = WithEnds(core_, ends[0], ends[1]);
+    return result;
+}
+
+// ITransform2D
+
+HRESULT EllipticArc::Move(double dx, double dy) {
+    return core_.IsEmpty() ? Report<ITransform2D>(kEmptyGeometry) : SegmentObject::Move(dx, dy);
+}
+HRESULT EllipticArc::Scale(IPoint* origin, double sx, double sy) {
+    if (!origin) return E_POINTER;
+    if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
+    core_ = ImageAlongAxes(core_, Affine2::About(PositionOf(origin), Affine2::Scale(sx, sy)), Scope().xy);
+    return S_OK;
+}
+HRESULT EllipticArc::Rotate(IPoint* origin, double angle) {
+    if (origin && angle != 0 && core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
+    return SegmentObject::Rotate(origin, angle);
+}
+
+// The affine mapping that puts three points where they belong. Of points on one line, the first two count.
+static Affine2 MappingOf(std::span<const WKSPoint> points, std::span<const WKSPoint> images) {
+    const WKSPoint first = points[1] - points[0], second = points[2] - points[0];
+    const WKSPoint firstImage = images[1] - images[0], secondImage = images[2] - images[0];
+    const double area = Cross(first, second);
+    if (!(std::abs(area) > 1e-9 * (SquaredLength(first) + SquaredLength(second)))) {
+        return SimilarityOf({points[0], points[1]}, {images[0], images[1]});
+    }
+    const WKSPoint alongX = (1 / area) * (second.y * firstImage - first.y * secondImage);
+    const WKSPoint alongY = (1 / area) * (first.x * secondImage - second.x * firstImage);
+    return Affine2::Move(-points[0].x, -points[0].y)
+        .Then({alongX.x, alongX.y, alongY.x, alongY.y, images[0].x, images[0].y});
+}
+
+// What is no affine mapping is taken for the one that agrees with it at three places of the arc, or for one that only
+// turns and scales when the arc is closed.
+HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* transformation) {
+    if (!transformation) return E_POINTER;
+    if (core_.IsEmpty()) return Report<ITransform2D>(kEmptyGeometry);
+    const WKSPoint& center = core_.ellipse.center;
+    const bool isClosed = core_.from == core_.to;
+    std::array<WKSPoint, 5> points{core_.from, core_.to, core_.from, isClosed ? center : core_.to,
+                                   isClosed ? center : core_.PointAt(0.5)};
+    if (Query<IAffineTransformation2D>(transformation)) {
+        // Steps as large as the coordinates keep all digits of the mapping.
+        const double size = ZEPH::Length(center) + (core_.IsPoint() ? 1 : core_.ellipse.semiMajor);
+        points[2] = center;
+        points[3] = center + size * core_.axis;
+        points[4] = center + size * LeftNormal(core_.axis);
+    }
+    std::array<WKSPoint, 5> images;
+    const HRESULT result = TransformVertices(direction, transformation, points, images);
+    if (Failed(result)) return result;
+    const Affine2 mapping = MappingOf(std::span(points).subspan(2), std::span(images).subspan(2));
+    core_ = ImageAlongAxes(core_, mapping, Scope().xy);
+    core_.PutEnds(images[0], images[1]);
+    return S_OK;
+}
+
+// IWin32Shape
+
+namespace {
+
+template <int32_t Count>
+LinesRecord<Count> LinesAlong(const EllipticArcCore& arc, ITransformation* display) {
+    WKSPoint points[Count];
+    for (int i = 0; i < Count; ++i) points[i] = arc.PointAt(i / (Count - 1.0));
+    LinesRecord<Count> record;
+    PutOnDevice(display, points, record.points);
+    return record;
+}
+
+PieRecord PieOf(const EllipticArcCore& arc, bool isUpright, ITransformation* display) {
+    const Ellipse& ellipse = arc.ellipse;
+    WKSPoint toCorner{-ellipse.semiMajor, ellipse.SemiMinor()};
+    if (display) toCorner = Rotate(toCorner, ellipse.rotation);
+    else if (isUpright) toCorner = {-ellipse.SemiMinor(), ellipse.semiMajor};
+    PieRecord record{arc.IsCounterClockwise() ? PieRecord::CounterClockwise : PieRecord::Clockwise, {}};
+    const WKSPoint points[] = {ellipse.center + toCorner, ellipse.center - toCorner, arc.from, arc.to};
+    PutOnDevice(display, points, record.points);
+    return record;
+}
+
+// The direction of the major axis on the screen; none when the ellipse is a dot there.
+std::optional<WKSPoint> AxisOnDevice(const EllipticArcCore& arc, ITransformation* display) {
+    if (!display) return arc.axis;
+    const WKSPoint radius[] = {arc.ellipse.center, arc.ellipse.center + WKSPoint{arc.ellipse.semiMajor, 0}};
+    DevicePoint image[2];
+    PutOnDevice(display, radius, image);
+    if (image[0] == image[1]) return std::nullopt;
+    return Rotate(arc.axis, Angle({1.0 * image[1].x - image[0].x, 1.0 * image[1].y - image[0].y}));
+}
+
+}  // namespace
+
+HRESULT EllipticArc::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
+                                     VARIANT_BOOL, VARIANT_BOOL*) {
+    if (!size || !buffer || !*buffer) return E_POINTER;
+    *size = 0;
+    const double tolerance = Scope().xy;
+    const bool isNoWay = core_.IsMinor() && tolerance >= Distance(core_.from, core_.to);
+    if (core_.IsEmpty() || core_.IsPoint() || isNoWay) return S_OK;
+    return AtBoundary([&] {
+        if (core_.IsLine()) {
+            const auto line = LinesAlong<2>(core_, display);
+            return line.points[0] == line.points[1] ? S_OK : GiveDrawing(line, size, *buffer);
+        }
+        const auto axis = AxisOnDevice(core_, display);
+        if (!axis) return S_OK;
+        const double slack = tolerance / core_.ellipse.semiMajor;
+        const bool isLevel = slack >= std::abs(axis->y), isUpright = slack >= std::abs(axis->x);
+        if (!isLevel && !isUpright) return GiveDrawing(LinesAlong<65>(core_, display), size, *buffer);
+        // Ends on one pixel would be drawn as the whole ellipse.
+        const PieRecord pie = PieOf(core_, isUpright, display);
+        return core_.IsMinor() && pie.points[2] == pie.points[3] ? S_OK : GiveDrawing(pie, size, *buffer);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,161 @@
+#include "geometry/enumerators/PlaceEnumerator.h"
+
+#include <numeric>
+#include <tuple>
+
+#include "geometry/enumerators/VertexEnumerator.h"
+
+namespace ZEPH {
+
+namespace {
+
+// Changes reach the points that were handed out, not the curve.
+template <class Class, class I>
+class ArrayEnumerator : public VertexEnumerator<Class, I> {
+    using Steps = VertexEnumerator<Class, I>;
+
+public:
+    // Here the indexes are no less required than the point.
+    HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::Next(point, part, vertex) : E_POINTER;
+    }
+    HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::QueryNext(point, part, vertex) : E_POINTER;
+    }
+    HRESULT Previous(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::Previous(point, part, vertex) : E_POINTER;
+    }
+    HRESULT QueryPrevious(IPoint* point, int32_t* part, int32_t* vertex) override {
+        return part && vertex ? Steps::QueryPrevious(point, part, vertex) : E_POINTER;
+    }
+
+    HRESULT SetAt(int32_t part, int32_t) override {
+        int32_t first = 0;
+        while (first < this->Self().Count() && this->Self().PartAt(first) < part) ++first;
+        this->StandAt(first);
+        return first < this->Self().Count() ? S_OK : S_FALSE;
+    }
+    HRESULT Clone(IEnumVertex** copy) override {
+        if (!copy) return E_POINTER;
+        *copy = nullptr;
+        return AtBoundary([&] {
+            *copy = Create<Class>(this->Self()).Detach();
+            return S_OK;
+        });
+    }
+    HRESULT PutX(double x) override { return Change([x](IPoint* point) { return point->PutX(x); }); }
+    HRESULT PutY(double y) override { return Change([y](IPoint* point) { return point->PutY(y); }); }
+    HRESULT PutZ(double z) override { return PutAttribute(kVertexZ, z); }
+    HRESULT PutM(double m) override { return PutAttribute(kVertexM, m); }
+    HRESULT PutID(int32_t id) override { return PutAttribute(kVertexID, id); }
+    HRESULT PutAttribute(VertexAttributeType type, double value) override {
+        return Change([=](IPoint* point) { return point->PutVertexAttribute(type, value); });
+    }
+
+private:
+    template <class Put>
+    HRESULT Change(Put&& put) {
+        const auto point = this->CurrentPoint();
+        return point ? put(point.Get()) : S_FALSE;
+    }
+};
+
+class FoundPlaces final : public ArrayEnumerator<FoundPlaces, IEnumPointAndDistance> {
+public:
+    static constexpr ClassInfo kClass{NameUuid("PointAndDistanceEnumVertex"), u"PointAndDistanceEnumVertex",
+                                      u"\"zeph.PointAndDistanceEnumVertex\""};
+
+    explicit FoundPlaces(std::vector<FoundPlace> places) : places_(std::move(places)) {}
+
+    int32_t Count() const { return static_cast<int32_t>(places_.size()); }
+    int32_t PartAt(int32_t i) const { return places_[i].part; }
+    int32_t IndexAt(int32_t i) const { return places_[i].segment; }
+    ComPtr<IPoint> PointAt(int32_t i) const { return places_[i].point; }
+
+    HRESULT IsPreviousMarked(VARIANT_BOOL* isMarked) override {
+        return Answer(isMarked, Current() > 0 && IsOnElement() && places_[Current() - 1].marked);
+    }
+    HRESULT IsMarked(VARIANT_BOOL* isMarked) override {
+        return Answer(isMarked, IsOnElement() && places_[Current()].marked);
+    }
+    HRESULT IsRightSide(VARIANT_BOOL* isRight) override {
+        return Answer(isRight, IsOnElement() && places_[Current()].right);
+    }
+    HRESULT GetDistanceAlong(double* distance) override {
+        return Give(distance, IsOnElement() ? places_[Current()].distanceAlong : kNoValue);
+    }
+
+private:
+    std::vector<FoundPlace> places_;
+};
+
+class SplitPlaces final : public ArrayEnumerator<SplitPlaces, IEnumSplitPoint> {
+public:
+    static constexpr ClassInfo kClass{NameUuid("SplitPointEnumVertex"), u"SplitPointEnumVertex",
+                                      u"\"zeph.SplitPointEnumVertex\""};
+
+    explicit SplitPlaces(std::vector<SplitPlace> places) : places_(std::move(places)), byVertex_(places_.size()) {
+        std::iota(byVertex_.begin(), byVertex_.end(), 0);
+        std::ranges::stable_sort(byVertex_, {}, [&](int32_t i) {
+            return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance);
+        });
+    }
+
+    int32_t Count() const { return static_cast<int32_t>(places_.size()); }
+    int32_t PartAt(int32_t i) const { return places_[byVertex_[i]].part; }
+    int32_t IndexAt(int32_t i) const { return places_[byVertex_[i]].vertex; }
+    ComPtr<IPoint> PointAt(int32_t i) const { return places_[byVertex_[i]].point; }
+
+    HRESULT ResetToEnd() override {
+        inSplitOrder_ = false;
+        return ArrayEnumerator::ResetToEnd();
+    }
+
+    HRESULT NextSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return StepAlongSplits(1, point, part, vertex);
+    }
+    HRESULT PreviousSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override {
+        return StepAlongSplits(-1, point, part, vertex);
+    }
+    HRESULT HasSplitPoints(VARIANT_BOOL* has) override { return Give(has, ToVariantBool(!places_.empty())); }
+    HRESULT GetDistance(double* distance) override { return Give(distance, Present().distance); }
+    HRESULT QueryAttributes(VertexAttributeRecord* attributes) override {
+        return Give(attributes, Present().attributes);
+    }
+    HRESULT GetM(double* m) override { return Give(m, Present().attributes.m); }
+    HRESULT GetZ(double* z) override { return Give(z, Present().attributes.z); }
+    HRESULT GetID(int32_t* id) override { return Give(id, Present().attributes.id); }
+
+private:
+    // What the questions are about: the place where the last steps, of either kind, have led.
+    SplitPlace Present() const {
+        if (!IsOnElement()) return {.distance = kNoValue};
+        return places_[inSplitOrder_ ? Current() : byVertex_[Current()]];
+    }
+    HRESULT StepAlongSplits(int32_t direction, IPoint** point, int32_t* part, int32_t* vertex) {
+        if (!point) return E_POINTER;
+        *point = nullptr;
+        inSplitOrder_ = true;
+        if (Skip(direction) != S_OK || !IsOnElement()) return S_FALSE;
+        const SplitPlace& place = places_[Current()];
+        if (part) *part = place.part;
+        if (vertex) *vertex = place.vertex;
+        *point = ComPtr<IPoint>(place.point).Detach();
+        return S_OK;
+    }
+
+    std::vector<SplitPlace> places_;
+    std::vector<int32_t> byVertex_;
+    bool inSplitOrder_ = false;
+};
+
+}  // namespace
+
+ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places) {
+    return Create<FoundPlaces>(std::move(places));
+}
+ComPtr<IEnumSplitPoint> EnumerateSplitPlaces(std::vector<SplitPlace> places) {
+    return Create<SplitPlaces>(std::move(places));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,33 @@
+#include "geometry/formats/ShapeForms.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace ZEPH {
+
+void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference) {
+    uint32_t size = 0;
+    Check(shape.QueryShapeSize(&size));
+    const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(size);
+    Check(shape.WriteShapeEx(ShapeExportDefaults, size, buffer.get(), nullptr));
+    Write(stream, kShapeStreamVersion);
+    Write(stream, size);
+    WriteBytes(stream, buffer.get(), size);
+    SaveObject(stream, reference);
+}
+
+// Of a stream that ends too early, the geometry gets the bytes that there are.
+void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
+    std::unique_ptr<uint8_t[]> buffer;
+    size_t read = 0, room = 0;
+    do {
+        room = RoomForAnnounced(size, read);
+        auto larger = std::make_unique_for_overwrite<uint8_t[]>(room);
+        std::copy_n(buffer.get(), read, larger.get());
+        buffer = std::move(larger);
+        read += ReadUpTo(stream, buffer.get() + read, room - read);
+    } while (read == room && read < size);
+    Check(shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(read), buffer.get(), nullptr));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,46 @@
+#include "geometry/formats/XmlForms.h"
+
+namespace ZEPH {
+
+bool IsSet(IXMLSerializeData& data, const char16_t* option) {
+    VARIANT_BOOL set = VARIANT_FALSE;
+    Check(data.GetProperty(option, &set));
+    return set != VARIANT_FALSE;
+}
+
+void WriteShapeElement(IXMLSerializeData& data, IZEPHShape3& shape) {
+    uint32_t size = 0;
+    Check(shape.QueryShapeSize(&size));
+    const ArrayHolder bytes(VT_UI1, size);
+    Check(shape.WriteShapeEx(ShapeExportDefaults, size, static_cast<uint8_t*>(bytes->data), nullptr));
+    Check(data.AddBinary(kXmlBytes, bytes.Get()));
+}
+
+static std::optional<int32_t> IndexOfChild(IXMLSerializeData& data, const char16_t* name) {
+    int32_t index = 0;
+    const HRESULT found = data.Find(name, &index);
+    Check(found);
+    return found == S_OK ? std::optional(index) : std::nullopt;
+}
+
+bool ReadShapeElement(IXMLSerializeData& data, IZEPHShape3& shape) {
+    const auto index = IndexOfChild(data, kXmlBytes);
+    if (!index) return false;
+    VariantHolder bytes;
+    bytes.vt = VT_ARRAY | VT_UI1;
+    Check(data.GetVariant(*index, &bytes));
+    if (bytes.vt != (VT_ARRAY | VT_UI1) || !bytes.parray) throw FailedCall{E_FAIL};
+    const SAFEARRAY& array = *bytes.parray;
+    Check(shape.ReadShapeEx(ShapeImportDefaults, array.elements, static_cast<const uint8_t*>(array.data), nullptr));
+    return true;
+}
+
+std::optional<ComPtr<IUnknown>> FindNested(IXMLSerializeData& data, const char16_t* name, const char16_t* typeName) {
+    const auto index = IndexOfChild(data, name);
+    if (!index) return std::nullopt;
+    ComPtr<IUnknown> object;
+    Check(data.GetObject(*index, kXmlNamespace, typeName, object.Receive()));
+    return object;
+}
+
+}  // namespace ZEPH

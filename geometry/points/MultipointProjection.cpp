@@ -1,0 +1,47 @@
+// Multipoints in other spatial references.
+
+#include "geometry/base/GeocentricVertices.h"
+#include "geometry/points/Multipoint.h"
+
+namespace ZEPH {
+
+// IGeometry5
+
+HRESULT Multipoint::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                              VARIANT_BOOL, double, double, uint32_t hint) {
+    if (hint == ProjectionHintEmpty) SetEmpty();
+    return ProjectPoints(target, direction, transformation, hint);
+}
+
+// ITransform3D2
+
+HRESULT Multipoint::ConvertToGeocentric() {
+    const auto geographic = GeographicSystemOf(reference_.Get());
+    if (!geographic) return E_FAIL;
+    return Done([&] {
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        const auto geocentric = GeocentricReference(frame, *geographic);
+        Check(Project(geographic.Get()));
+        PointsChange();
+        if (store_.Count() > 0) store_.PutAwareness(store_.Awareness() | kVertexZ);
+        store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
+        PutSpatialReference(geocentric.Get());
+    });
+}
+
+HRESULT Multipoint::ConvertFromGeocentric(ISpatialReference* target) {
+    return AtBoundary([&] {
+        const auto geographic = GeographicSystemOf(target);
+        if (!geographic || (store_.Count() > 0 && !IsAwareOf(kVertexZ))) return E_FAIL;
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        PointsChange();
+        store_.Edit([&](VertexArrays& vertices) {
+            vertices.zs.resize(vertices.Count(), kNoValue);
+            FromGeocentric(vertices, frame);
+        });
+        PutSpatialReference(geographic.Get());
+        return Project(target);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,261 @@
+// Simple multipoints, and what can be made of one.
+//
+// A multipoint is simple when no point is empty and no two are the same on the grid of the spatial reference. Points at
+// one place differ by the attributes that the multipoint is aware of.
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "math/lines/LineKernels.h"
+#include "math/base/ConvexHull.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/precision/Precision.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+// Simplicity
+
+// Simplifying never fails for want of a grid: what none can hold is compared as it is.
+static VertexArrays SnappedAsFarAsPossible(VertexArrays vertices, ISpatialReference2* reference, uint32_t awareness) {
+    if (!SnapsXY(reference) || Succeeded(Snap(vertices, *reference, awareness))) return vertices;
+    Grid grid = PrecisionOf(reference).grid;
+    if (awareness & kVertexZ) std::ignore = grid.Snap({}, vertices.zs);
+    if (Succeeded(grid.Snap(vertices.places))) return vertices;
+    // Some points lie beyond the domain: for them, a grid just as fine begins at the points themselves.
+    const WKSEnvelope extent = EnvelopeOf(vertices.places);
+    if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) std::ignore = grid.Snap(vertices.places);
+    return vertices;
+}
+
+namespace {
+
+struct SimpleForm {
+    std::vector<int32_t> kept;         // sorted by x, y, ID, height and measure
+    NonSimpleReason reason = NonSimpleReason::None;
+};
+
+// The place goes along, so that sorting seldom has to look elsewhere.
+struct SortKey {
+    WKSPoint place;
+    int32_t index;
+};
+
+}  // namespace
+
+static SimpleForm SimpleFormOf(const VertexArrays& vertices, uint32_t awareness) {
+    std::vector<SortKey> keys;
+    keys.reserve(vertices.Count());
+    for (size_t i = 0; i < vertices.Count(); ++i) {
+        if (!IsEmpty(vertices.places[i])) keys.push_back({vertices.places[i], static_cast<int32_t>(i)});
+    }
+    const auto attributesOf = [&](const SortKey& key) {
+        return vertices.AttributesAt(static_cast<size_t>(key.index), awareness);
+    };
+    const auto compare = [&](const SortKey& a, const SortKey& b) {
+        if (a.place.x != b.place.x) return a.place.x < b.place.x ? -1 : 1;
+        if (a.place.y != b.place.y) return a.place.y < b.place.y ? -1 : 1;
+        return awareness ? Compare(attributesOf(a), attributesOf(b)) : 0;
+    };
+    // Of equal points, the first stays.
+    std::ranges::sort(keys, [&](const SortKey& a, const SortKey& b) {
+        const int order = compare(a, b);
+        return order != 0 ? order < 0 : a.index < b.index;
+    });
+
+    SimpleForm form;
+    form.kept.reserve(keys.size());
+    for (size_t i = 0; i < keys.size(); ++i) {
+        if (i == 0 || compare(keys[i - 1], keys[i]) != 0) form.kept.push_back(keys[i].index);
+    }
+    if (form.kept.size() < keys.size()) form.reason = NonSimpleReason::DuplicatePoint;
+    if (keys.size() < vertices.Count()) form.reason = NonSimpleReason::EmptyPart;
+    return form;
+}
+
+HRESULT Multipoint::IsKnownSimple(VARIANT_BOOL* isKnownSimple) {
+    return Answer(isKnownSimple, knownSimple_ || store_.Count() == 0);
+}
+
+HRESULT Multipoint::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
+    knownSimple_ = isKnownSimple != VARIANT_FALSE;
+    return S_OK;
+}
+
+HRESULT Multipoint::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
+    if (reason) *reason = NonSimpleReason::None;
+    if (const HRESULT known = IsKnownSimple(isSimple); known != S_FALSE) return known;
+    return AtBoundary([&] {
+        const VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
+        const SimpleForm form = SimpleFormOf(vertices, Awareness());
+        if (reason) *reason = form.reason;
+        knownSimple_ = form.reason == NonSimpleReason::None;
+        return Answer(isSimple, knownSimple_);
+    });
+}
+
+HRESULT Multipoint::Simplify() {
+    if (knownSimple_ || store_.Count() == 0) return PutIsKnownSimple(VARIANT_TRUE);
+    return Done([&] {
+        VertexArrays vertices = SnappedAsFarAsPossible(store_.Vertices(), reference_.Get(), Awareness());
+        const SimpleForm form = SimpleFormOf(vertices, Awareness());
+        PointsChange();
+        store_.PutVertices(std::move(vertices));
+        store_.Keep(form.kept);
+        knownSimple_ = true;
+    });
+}
+
+// New geometries
+
+ComPtr<Multipoint> Multipoint::Pick(std::span<const int32_t> indexes) {
+    auto picked = Create<Multipoint>();
+    picked->BeginAnew(Awareness(), reference_.Get(), store_.Vertices().Pick(indexes));
+    return picked;
+}
+
+HRESULT Multipoint::Boundary(IGeometry** boundary) {
+    return GiveMade(boundary, [&]() -> ComPtr<IMultipoint> { return Pick({}); });
+}
+
+static ComPtr<IGeometry> BufferOf(Point& point, double distance) {
+    ComPtr<IGeometry> buffer;
+    Check(point.Buffer(distance, buffer.Receive()));
+    return buffer;
+}
+
+static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, double radius,
+                                        ISpatialReference* reference) {
+    if (centers.size() == 1) return BufferOf(*Create<Point>(centers[0], reference), radius);
+    auto polygon = NewGeometry(CLSID_Polygon, reference);
+    if (centers.empty()) return polygon;
+    const auto circles = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference));
+    for (const WKSPoint& center : centers) {
+        Check(circles->AddGeometry(BufferOf(*Create<Point>(center, reference), radius).Get(), nullptr, nullptr));
+    }
+    const auto all = RequiredInterface<IEnumGeometry>(circles);
+    Check(RequiredInterface<ITopologicalOperator>(polygon)->ConstructUnion(all.Get()));
+    return polygon;
+}
+
+// Points at one place of the grid make one circle.
+HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
+    return GiveMade(buffer, [&] {
+        if (store_.Count() == 1) return BufferOf(*store_.CopyOf(0), distance);
+        std::vector<WKSPoint> places = store_.Vertices().places;
+        const auto count = static_cast<int32_t>(places.size());
+        if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, places.data()))) {
+            throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+        }
+        std::erase_if(places, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
+        std::ranges::sort(places, LexicographicLess);
+        places.erase(std::unique(places.begin(), places.end()), places.end());
+        return UnionOfCircles(places, distance, reference_.Get());
+    });
+}
+
+// The target gets the points of the source, its awareness and its spatial reference.
+static void HandOver(Multipoint& source, IGeometry& target) {
+    const auto points = RequiredInterface<IPointCollection>(&target);
+    Check(target.SetEmpty());
+    Check(target.PutSpatialReference(SpatialReferenceOf(*source.This()).Get()));
+    if (const auto awareness = Query<IAttributeAwareness>(&target)) {
+        Check(awareness->PutAttributeAwareness(source.Awareness()));
+    }
+    Check(points->SetPointCollection(&source));
+}
+
+// A polygon, the line between the ends of a row of points, or the point at which all lie.
+HRESULT Multipoint::ConvexHull(IGeometry** hull) {
+    return GiveMade(hull, [&]() -> ComPtr<IGeometry> {
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
+        std::vector<WKSPoint> places = store_.Vertices().places;
+        std::vector<int32_t> order(places.size());
+        const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);
+        if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
+        if (corners == 1) return ComPtr<IPoint>(store_.CopyOf(static_cast<size_t>(order[0])));
+        order.resize(corners);
+        if (corners > 2) order.push_back(order[0]);
+        auto outline = NewGeometry(corners == 2 ? CLSID_Polyline : CLSID_Polygon, reference_.Get());
+        HandOver(*Pick(order), *outline);
+        Check(RequiredInterface<ITopologicalOperator2>(outline)->PutIsKnownSimple(VARIANT_TRUE));
+        return outline;
+    });
+}
+
+// Clips
+
+// The multipoint itself keeps its point objects; any other result gets copies.
+HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
+    if (!envelope || !result) return E_POINTER;
+    return Done([&] {
+        const WKSEnvelope window = RectOf(envelope);
+        const VertexArrays& vertices = store_.Vertices();
+        std::vector<int32_t> inside;
+        for (size_t i = 0; i < vertices.Count(); ++i) {
+            if (ZEPH::Contains(window, vertices.places[i])) inside.push_back(static_cast<int32_t>(i));
+        }
+        Multipoint* const own = Own<Multipoint>(result);
+        if (own == this) {
+            PointsChange();
+            store_.Keep(inside);
+        } else if (own) {
+            own->BeginAnew(Awareness(), reference_.Get(), vertices.Pick(inside));
+        } else {
+            HandOver(*Pick(inside), *result);
+        }
+    });
+}
+
+HRESULT Multipoint::Clip(IEnvelope* envelope) { return QueryClipped(envelope, This()); }
+
+// To what the spatial reference can hold, with a margin.
+HRESULT Multipoint::ClipToDomain() {
+    static constexpr double kMarginInSteps = 100;
+    const Grid grid = PrecisionOf(reference_.Get()).grid;
+    if (!grid.HasXY()) return S_OK;
+    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
+    return AtBoundary([&] { return Clip(Create<Envelope>(domain).Get()); });
+}
+
+// Points on the cutter go to the left. The right side comes in reverse.
+HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) {
+    if (!cutter || (!left && !right)) return E_POINTER;
+    if (left) *left = nullptr;
+    if (right) *right = nullptr;
+    return Done([&] {
+        std::vector<int32_t> onLeft, onRight;
+        const std::vector<WKSPoint> places = store_.Vertices().places;
+        const auto point = Create<Point>(kEmptyPoint, reference_.Get());
+        for (size_t i = 0; i < places.size(); ++i) {
+            VARIANT_BOOL isRight = VARIANT_FALSE;
+            if (!ZEPH::IsEmpty(places[i])) {
+                Check(point->PutCoords(places[i].x, places[i].y));
+                Check(cutter->QueryPointAndDistance(Extension::BothTangents, point.Get(), VARIANT_FALSE, nullptr,
+                                                    nullptr, nullptr, &isRight));
+            }
+            (isRight ? onRight : onLeft).push_back(static_cast<int32_t>(i));
+        }
+        std::ranges::reverse(onRight);
+        ComPtr<Multipoint> leftPart = Pick(onLeft), rightPart = Pick(onRight);
+        if (left) *left = leftPart.Detach()->This();
+        if (right) *right = rightPart.Detach()->This();
+    });
+}
+
+// Overlays
+
+HRESULT Multipoint::IntersectToBag(IGeometry* other, IGeometry** result) {
+    return IntersectToBagEx(other, VARIANT_FALSE, result);
+}
+
+HRESULT Multipoint::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
+    PlacesChange();
+    return operators::ConstructUnion(leaveCut, This(), geometries);
+}
+
+}  // namespace ZEPH

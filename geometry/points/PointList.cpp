@@ -1,0 +1,42 @@
+#include "geometry/points/PointList.h"
+
+namespace ZEPH {
+
+template <class T>
+static std::vector<ComPtr<IPoint>> Gather(int32_t count, T* const* elements) {
+    std::vector<ComPtr<IPoint>> points;
+    points.reserve(RangeOf(0, count, INT32_MAX).count);
+    for (int32_t i = 0; i < count; ++i) {
+        points.push_back(Query<IPoint>(elements[i]));
+        if (!points.back()) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
+    }
+    return points;
+}
+
+std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IPoint* const* points) { return Gather(count, points); }
+std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries) {
+    return Gather(count, geometries);
+}
+
+std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection) {
+    int32_t count = 0;
+    Check(collection.PointCount(&count));
+    std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
+    for (int32_t i = 0; i < count; ++i) Check(collection.GetPoint(i, points[static_cast<size_t>(i)].Receive()));
+    return points;
+}
+
+std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection) {
+    int32_t count = 0;
+    Check(collection.GeometryCount(&count));
+    std::vector<ComPtr<IPoint>> points;
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry> part;
+        Check(collection.GetGeometry(i, part.Receive()));
+        points.push_back(Query<IPoint>(part));
+        if (!points.back()) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
+    }
+    return points;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,229 @@
+#include "geometry/points/PointStore.h"
+
+#include "geometry/points/Point.h"
+#include "geometry/base/Splice.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// Vertices
+
+static void CopyInto(VertexArrays& vertices, size_t i, IPoint* point) {
+    vertices.PutAttributes(i, AttributesOf(point));
+    vertices.places[i] = PositionOf(point);
+}
+
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
+    VertexArrays vertices(std::vector<WKSPoint>(points.size()));
+    for (size_t i = 0; i < points.size(); ++i) CopyInto(vertices, i, points[i].Get());
+    return vertices;
+}
+
+const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
+    if (objects_.empty()) return vertices_;
+    for (size_t i = first; i < first + count; ++i) {
+        if (objects_[i]) CopyInto(vertices_, i, objects_[i].Get());
+    }
+    return vertices_;
+}
+
+const WKSEnvelope& PointStore::Extent() {
+    if (!extent_) extent_ = EnvelopeOf(Vertices().places);
+    return *extent_;
+}
+
+const AttributeSummary& PointStore::Summary() {
+    if (!summary_) summary_ = Summarize(Vertices());
+    return *summary_;
+}
+
+void PointStore::ForgetSummaries() {
+    extent_.reset();
+    summary_.reset();
+}
+
+void PointStore::PutExtent(const WKSEnvelope& extent) {
+    if (Count() > 0) extent_ = extent;
+}
+
+void PointStore::QueryEnvelope(IEnvelope& envelope) {
+    EnvelopeAttributeBlock ranges;
+    if (awareness_) ranges = Summary().ranges;
+    ranges.low.presence = static_cast<uint8_t>(awareness_);
+    FillEnvelope(envelope, Extent(), ranges, reference_.Get());
+}
+
+// Objects
+
+static void AssignPoint(IPoint& target, IPoint& source) {
+    Check(RequiredInterface<IClone>(&target)->Assign(RequiredInterface<IClone>(&source).Get()));
+}
+
+void PointStore::QueryPoint(size_t i, IPoint* point) {
+    if (!point) throw FailedCall{E_POINTER};
+    if (IPoint* const stored = ObjectAt(i)) return AssignPoint(*point, *stored);
+    Point* const own = Own<Point>(point);   // walks over many points then make no object for each
+    if (own) own->Become(vertices_.places[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
+    else AssignPoint(*point, *CopyOf(i));
+}
+
+ComPtr<Point> PointStore::CopyOf(size_t i) {
+    const VertexArrays& vertices = Vertices(i, 1);
+    return Create<Point>(vertices.places[i], vertices.AttributesAt(i, awareness_), reference_.Get());
+}
+
+ComPtr<IPoint> PointStore::PointAt(size_t i) {
+    if (IPoint* const point = ObjectAt(i)) return point;
+    ComPtr<IPoint> point = CopyOf(i);
+    objects_.resize(Count());
+    return objects_[i] = std::move(point);
+}
+
+// A point that knows nothing of awareness keeps what it has.
+static void ShareAwareness(IPoint* point, uint32_t mask) {
+    if (const auto awareness = Query<IAttributeAwareness>(point)) Check(awareness->PutAttributeAwareness(mask));
+}
+
+void PointStore::Adopt(IPoint& point) const {
+    ShareAwareness(&point, awareness_);
+    Check(point.PutSpatialReference(reference_.Get()));
+}
+
+uint32_t PointStore::AwarenessAt(size_t i) const { return ObjectAt(i) ? AttributeAwareness(ObjectAt(i)) : awareness_; }
+
+// The objects first: when one of them fails, the same call can be made again.
+void PointStore::PutAwareness(uint32_t mask) {
+    for (const auto& point : objects_) ShareAwareness(point.Get(), mask);
+    awareness_ = mask;
+}
+
+void PointStore::ShareReference() {
+    for (const auto& point : objects_) {
+        if (point) Check(point->PutSpatialReference(reference_.Get()));
+    }
+}
+
+// Points that are as they should be stay untouched: their owners would hear of a change.
+void PointStore::Publish() {
+    ForgetSummaries();
+    for (size_t i = 0; i < objects_.size(); ++i) {
+        IPoint* const point = objects_[i].Get();
+        if (!point) continue;
+        const WKSPoint place = vertices_.Place(i), before = PositionOf(point);
+        if (place != before && !(IsEmpty(place) && IsEmpty(before))) Check(point->PutCoords(place.x, place.y));
+        const VertexAttributeRecord values = vertices_.AttributesAt(i), known = AttributesOf(point);
+        for (const VertexAttributeType type : kVertexAttributes) {
+            const double value = ValueOf(values, type);
+            const bool differs = CompareAttributeValues(value, ValueOf(known, type), 0) != 0;
+            if (differs) Check(point->PutVertexAttribute(type, value));
+        }
+    }
+}
+
+// Changes of the list
+
+static void CheckCount(size_t count) {
+    if (count > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};   // callers could not count them
+}
+
+void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
+    const size_t count = Count() - removed + inserted.Count();
+    CheckCount(count);
+    if (objects_.empty() || removed == Count()) {
+        vertices_.Replace(first, removed, std::move(inserted));
+        Release(objects_);
+    } else {
+        MakeRoom(objects_, count);
+        std::vector<ComPtr<IPoint>> none(inserted.Count());
+        vertices_.Replace(first, removed, std::move(inserted));
+        Splice(objects_, first, removed, std::move(none));
+    }
+    ForgetSummaries();
+}
+
+void PointStore::Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted) {
+    if (inserted.empty()) return Replace(first, removed, VertexArrays());
+    const size_t count = Count() - removed + inserted.size();
+    CheckCount(count);
+    for (const auto& point : inserted) Adopt(*point);
+    objects_.resize(Count());
+    MakeRoom(objects_, count);
+    vertices_.Replace(first, removed, VertexArrays(std::vector<WKSPoint>(inserted.size(), kEmptyPoint)));
+    Splice(objects_, first, removed, std::move(inserted));
+    ForgetSummaries();
+}
+
+void PointStore::Update(size_t i, IPoint& source) {
+    ForgetSummaries();
+    if (IPoint* const point = ObjectAt(i)) {
+        if (point == &source) return;
+        AssignPoint(*point, source);
+        Adopt(*point);
+    } else {
+        const WKSPoint place = PositionOf(&source);
+        vertices_.PutAttributes(i, IsEmpty(place) ? VertexAttributeRecord{} : AttributesOf(&source));
+        vertices_.places[i] = place;
+    }
+}
+
+void PointStore::PutX(size_t i, double x) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutX(x));
+    else vertices_.places[i].x = x;
+    ForgetSummaries();
+}
+
+void PointStore::PutY(size_t i, double y) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutY(y));
+    else vertices_.places[i].y = y;
+    ForgetSummaries();
+}
+
+void PointStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    if (IPoint* const point = ObjectAt(i)) Check(point->PutVertexAttribute(type, value));
+    else vertices_.PutAttribute(i, type, value);
+    ForgetSummaries();
+}
+
+void PointStore::Keep(std::span<const int32_t> indexes) {
+    VertexArrays vertices = Vertices().Pick(indexes);
+    std::vector<ComPtr<IPoint>> objects;
+    if (!objects_.empty()) {
+        objects.reserve(indexes.size());
+        for (const int32_t i : indexes) objects.push_back(objects_[static_cast<size_t>(i)]);
+    }
+    vertices_ = std::move(vertices);
+    objects_ = std::move(objects);
+    ForgetSummaries();
+}
+
+void PointStore::RemoveEmpty() noexcept {
+    const auto& places = vertices_.places;
+    const auto closeGaps = [&](auto& column) {
+        size_t kept = 0;
+        for (size_t i = 0; i < column.size(); ++i) {
+            if (!IsEmpty(places[i])) std::swap(column[kept++], column[i]);
+        }
+        column.resize(kept);
+    };
+    closeGaps(objects_);
+    closeGaps(vertices_.zs);
+    closeGaps(vertices_.ms);
+    closeGaps(vertices_.ids);
+    closeGaps(vertices_.places);    // last: the others go by them
+    ForgetSummaries();
+}
+
+uint64_t PointStore::MemoryInUse() const {
+    uint64_t bytes = vertices_.places.capacity() * sizeof(WKSPoint) + vertices_.zs.capacity() * sizeof(double) +
+                     vertices_.ms.capacity() * sizeof(double) + vertices_.ids.capacity() * sizeof(int32_t) +
+                     objects_.capacity() * sizeof(void*);
+    for (const auto& point : objects_) {
+        uint64_t own = 0;
+        const auto estimator = Query<IGeometryMemoryEstimatorImpl>(point);
+        if (estimator) Check(estimator->EstimateMemory(VARIANT_TRUE, 0, &own));
+        bytes += own;
+    }
+    return bytes;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,98 @@
+// The points of a multipoint, or of a part of a surface. They are plain arrays until somebody brings a point object or
+// asks for one. From then on the object is the vertex: whoever changes it changes the geometry.
+//
+// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc.
+
+#pragma once
+
+#include <optional>
+
+#include "geometry/base/VertexArrays.h"
+#include "math/base/Envelopes.h"
+#include "zeph/ComPtr.h"
+#include "zeph/Enumerators.h"
+#include "zeph/Points.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+class Point;
+
+class PointStore {
+public:
+    // The reference is the owner's; every point object shares it.
+    explicit PointStore(const ComPtr<ISpatialReference2>& reference) : reference_(reference) {}
+    PointStore(const PointStore&) = delete;
+    PointStore& operator=(const PointStore&) = delete;
+
+    size_t Count() const { return vertices_.Count(); }
+    uint32_t Awareness() const { return awareness_; }        // mask of VertexAttributeType
+
+    // The vertices as they are now, whatever callers have done to their points; of a range, only those are up to date.
+    const VertexArrays& Vertices() { return Vertices(0, Count()); }
+    const VertexArrays& Vertices(size_t first, size_t count);
+
+    // Kept until the store changes, or until its owner hears that a point has.
+    const WKSEnvelope& Extent();
+    const AttributeSummary& Summary();
+    void ForgetSummaries();
+    void PutExtent(const WKSEnvelope& extent);               // known from elsewhere; without points there is none
+
+    void QueryEnvelope(IEnvelope& envelope);
+
+    // The object that is this vertex, a new one that only looks like it, and the caller's made to look like it.
+    ComPtr<IPoint> PointAt(size_t i);
+    ComPtr<Point> CopyOf(size_t i);
+    void QueryPoint(size_t i, IPoint* point);
+
+    // New vertices in the place of some. The objects that come in take over reference and awareness.
+    void Replace(size_t first, size_t removed, VertexArrays inserted);
+    void Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted);
+    void Assign(VertexArrays vertices) { Replace(0, Count(), std::move(vertices)); }
+    void Update(size_t i, IPoint& source);                   // takes over its place and attributes
+    void PutX(size_t i, double x);
+    void PutY(size_t i, double y);
+    void PutAttribute(size_t i, VertexAttributeType type, double value);
+    void Keep(std::span<const int32_t> indexes);             // these, in this order
+    void RemoveEmpty() noexcept;                             // as the arrays have it, so right after an Edit
+
+    // The same vertices with other places or attributes: changed in the arrays, and then in the objects.
+    template <class Change>
+    void Edit(Change&& change) {
+        Vertices();
+        change(vertices_);
+        Publish();
+    }
+    void PutVertices(VertexArrays changed) {
+        vertices_ = std::move(changed);
+        Publish();
+    }
+
+    uint32_t AwarenessAt(size_t i) const;                    // whoever holds an object may have changed its own
+    void PutAwareness(uint32_t mask);
+    void ShareReference();                                   // after the owner has got another one
+
+    uint64_t MemoryInUse() const;
+
+private:
+    IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].Get(); }
+    void Publish();
+    void Adopt(IPoint& point) const;
+
+    const ComPtr<ISpatialReference2>& reference_;
+    uint32_t awareness_ = 0;
+    VertexArrays vertices_;                                  // out of date where an object stands
+    std::vector<ComPtr<IPoint>> objects_;                    // empty, or one for each vertex, mostly null
+    std::optional<WKSEnvelope> extent_;
+    std::optional<AttributeSummary> summary_;
+};
+
+// The points as they are now.
+VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points);
+
+// A walk over all points, or over those with the given indexes. It keeps the owner, who hears of changes made on the
+// way as IGeometryCollection::GeometriesChanged.
+ComPtr<IEnumVertex> EnumerateVertices(PointStore& store, IUnknown& owner);
+ComPtr<IEnumVertex> EnumerateVertices(PointStore& store, IUnknown& owner, std::vector<int32_t> indexes);
+
+}  // namespace ZEPH

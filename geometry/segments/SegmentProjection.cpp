@@ -1,0 +1,79 @@
+#include "geometry/segments/SegmentProjection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "spatialref/projecting/PointProjection.h"
+#include "platform/com/PlainObject.h"
+#include "math/base/Points.h"
+#include "spatialref/systems/Comparison.h"
+#include "zeph/CoordinateSystems.h"
+
+namespace ZEPH {
+
+namespace {
+
+constexpr HRESULT kHasNoPlace = GEOMETRY_E_EMPTY;
+
+// A projection in the form in which segments are transformed.
+class WayOfSegments final : public PlainObject<WayOfSegments, ITransformation> {
+public:
+    WayOfSegments(ISpatialReference* from, ISpatialReference* to) : projection_(from, to) {
+        const auto globe = Query<IGeographicCoordinateSystem>(to);
+        double smallAngle;
+        if (globe) Check(globe->GetUnitExtents(&halfCircle_, &smallAngle));
+    }
+
+    HRESULT TransformCoordinates(TransformDirection, int32_t count, const double* in, double* out) override {
+        return AtBoundary([&] {
+            const auto* const places = reinterpret_cast<const WKSPoint*>(in);
+            std::vector<WKSPoint> images(places, places + count);
+            if (projection_.Run(images) < images.size()) return kHasNoPlace;
+            for (size_t i = 1; i < images.size(); ++i) {
+                images[i].x += TurnsBetween(places[0], places[i], images[0].x, images[i].x);
+            }
+            std::ranges::copy(images, reinterpret_cast<WKSPoint*>(out));
+            return S_OK;
+        });
+    }
+    // No map is a screen.
+    HRESULT TransformToDevicePoints(TransformDirection, int32_t, const double*, int32_t*) override { return E_FAIL; }
+
+private:
+    // From a map to the globe, a segment can come out torn: one end in the east and one in the west. Whether it runs
+    // through the middle of the map or round the back shows on the way. Answers the whole turns that the end lacks.
+    double TurnsBetween(const WKSPoint& from, const WKSPoint& to, double fromLongitude, double toLongitude) const {
+        constexpr int kSteps = 32;
+        constexpr double kSuspicious = 100. / 180;
+        const double turn = 2 * halfCircle_;
+        if (!(turn > 0) || !(std::abs(toLongitude - fromLongitude) > kSuspicious * halfCircle_)) return 0;
+        double reached = fromLongitude;
+        for (int i = 1; i < kSteps; ++i) {
+            WKSPoint place = from + (static_cast<double>(i) / kSteps) * (to - from);
+            const bool isOnMap = projection_.Run({&place, 1}) == 1;
+            if (isOnMap) reached += std::remainder(place.x - reached, turn);
+        }
+        return turn * std::round((reached - toLongitude) / turn);
+    }
+
+    PointProjection projection_;
+    double halfCircle_ = 0;             // of a geographic target
+};
+
+}  // namespace
+
+bool ChangesCoordinates(ISpatialReference* from, ISpatialReference* to) {
+    return from && to && !Query<IUnknownCoordinateSystem>(from) && !Query<IUnknownCoordinateSystem>(to) &&
+           !SpatialReferencesEqual(from, to, kLongitudeRange);
+}
+
+HRESULT ProjectSegment(ITransform2D& segment, ISpatialReference* from, ISpatialReference* to) {
+    return AtBoundary([&] {
+        const auto way = ComPtr<WayOfSegments>::Adopt(new WayOfSegments(from, to));
+        const HRESULT result = segment.Transform(TransformDirection::Forward, way.Get());
+        return result == kHasNoPlace ? S_FALSE : result;
+    });
+}
+
+}  // namespace ZEPH

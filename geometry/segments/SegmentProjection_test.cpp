@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "geometry/segments/CircularArc.h"
+#include "geometry/segments/Line.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+static ComPtr<ISpatialReference> Reference(int code) {
+    ComPtr<ISpatialReference> reference;
+    EXPECT_EQ(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()), S_OK) << code;
+    return reference;
+}
+
+TEST(SegmentProjection, LinesStayInOnePiece) {
+    const struct {
+        const char* name;
+        int from, to;
+        LineCore line;             // in geographic coordinates
+        double toX;                // where it must end
+    } cases[] = {
+        {"short, across the 180th meridian", 32660, 4326, {{179.5, 50}, {-179.5, 50}}, 180.5},
+        {"the other way", 32660, 4326, {{-179.5, 50}, {179.5, 50}}, -180.5},
+        {"long, through the middle of the map", 3857, 4326, {{-170, 10}, {170, 20}}, 170},
+        {"past the pole", 3995, 4326, {{170, 80}, {-60, 80}}, 300},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        LineCore mapped = c.line;
+        const PointProjection toMap(Reference(c.to).Get(), Reference(c.from).Get());
+        EXPECT_EQ(toMap.Run({&mapped.from, 1}) + toMap.Run({&mapped.to, 1}), 2u);
+        const auto line = Create<Line>(mapped, Reference(c.from).Get());
+        EXPECT_EQ(line->Project(Reference(c.to).Get()), S_OK);
+        WKSPoint from, to;
+        line->QueryCoordsWKS(&from, &to);
+        EXPECT_NEAR(from.x, c.line.from.x, 1e-9);
+        EXPECT_NEAR(to.x, c.toX, 1e-9);
+    }
+}
+
+TEST(SegmentProjection, WhatCannotBeProjected) {
+    const auto line = Create<Line>(LineCore{{0, 0}, {0, 95}}, Reference(4326).Get());
+    EXPECT_EQ(line->Project(Reference(4258).Get()), GEOMETRY_E_NEEDS_DATUM_TRANSFORMATION);
+    EXPECT_EQ(line->Project(Reference(32631).Get()), S_FALSE);
+    VARIANT_BOOL isEmpty;
+    EXPECT_EQ(line->IsEmpty(&isEmpty), S_OK);
+}
+
+TEST(SegmentProjection, ArcsStayArcs) {
+    const auto arc = Create<CircularArc>(ArcThrough({500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}),
+                                         Reference(32632).Get());
+    EXPECT_EQ(arc->Project(Reference(32633).Get()), S_OK);
+    WKSPoint places[] = {{500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}}, middle;
+    PointProjection(Reference(32632).Get(), Reference(32633).Get()).Run(places);
+    const auto point = Create<Point>();
+    arc->QueryPoint(0, 0.5, VARIANT_TRUE, point.Get());
+    middle = point->Position();
+    EXPECT_LT(Distance(middle, places[1]), 0.1);      // half the way is elsewhere on another map
+    arc->QueryToWKSPoint(&middle);
+    EXPECT_LT(Distance(middle, places[2]), 1e-9);
+}
+
+// In degrees the circle through the same three points is quite another one.
+TEST(SegmentProjection, ArcsComeBackFromTheGlobe) {
+    const CircularArcCore before = ArcOverChord({500e3, 5600e3}, {502e3, 5601e3}, 2);
+    const auto arc = Create<CircularArc>(before, Reference(32632).Get());
+    EXPECT_EQ(arc->Project(Reference(4326).Get()), S_OK);
+    EXPECT_EQ(arc->Project(Reference(32632).Get()), S_OK);
+    EXPECT_TRUE(arc->Core().Equals(before, {.xy = 1e-6}));
+}
+
+TEST(SegmentProjection, ArcsSnapByTheirEnds) {
+    const WKSPoint from{500000.00001, 5600000.00001}, to{500100.00001, 5600000.00001};
+    for (const auto& [sweep, snapped] : {std::pair{1.0, 1.0}, {-5.0, -5.0}, {1e-5, 0.0}}) {    // the last is too flat
+        const auto arc = Create<CircularArc>(ArcOverChord(from, to, sweep), Reference(32632).Get());
+        EXPECT_EQ(arc->SnapToSpatialReference(), S_OK);
+        EXPECT_LT(Distance(arc->Core().to, {500100, 5600000}), 1e-8);
+        EXPECT_NEAR(arc->Core().sweep, snapped, 1e-6);
+    }
+}
+
+}  // namespace ZEPH

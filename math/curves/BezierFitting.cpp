@@ -1,0 +1,182 @@
+#include "math/curves/BezierFitting.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "math/base/Matrix.h"
+
+namespace ZEPH {
+
+namespace {
+
+struct Vertex {
+    WKSPoint point;
+    double place = 0;                  // along the line, by the roots of its edges: corners take more room than that
+    WKSPoint tangent{};                // how the point moves with the place
+};
+
+std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance) {
+    std::vector<Vertex> vertices;
+    for (const WKSPoint& p : line) {
+        if (vertices.empty() || !(tolerance >= Distance(vertices.back().point, p))) vertices.push_back({p});
+    }
+    if (vertices.size() > 1) vertices.back().point = line.back();
+    for (size_t i = 1; i < vertices.size(); ++i) {
+        vertices[i].place = vertices[i - 1].place + std::sqrt(Distance(vertices[i - 1].point, vertices[i].point));
+    }
+    // On average, an edge counts 1.
+    if (vertices.size() > 1) {
+        const double mean = vertices.back().place / static_cast<double>(vertices.size() - 1);
+        for (Vertex& vertex : vertices) vertex.place /= mean;
+    }
+    return vertices;
+}
+
+// Each tangent is that of the parabola through a vertex and its neighbours. False where the line turns back on itself.
+bool AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance) {
+    const size_t last = vertices.size() - 1;
+    const auto slope = [&](size_t i) {
+        return (1 / (vertices[i + 1].place - vertices[i].place)) * (vertices[i + 1].point - vertices[i].point);
+    };
+    const auto extent = [&](size_t i) { return vertices[i + 1].place - vertices[i].place; };
+    const auto between = [&](size_t before, size_t after) {
+        const double weight = extent(before) / (extent(before) + extent(after));
+        return weight * slope(after) + (1 - weight) * slope(before);
+    };
+    for (size_t i = 1; i < last; ++i) vertices[i].tangent = between(i - 1, i);
+    if (last == 1) {
+        vertices[0].tangent = vertices[1].tangent = slope(0);
+    } else if (isClosed) {
+        vertices[0].tangent = vertices[last].tangent = between(last - 1, 0);
+    } else {
+        vertices[0].tangent = 2 * slope(0) - vertices[1].tangent;
+        vertices[last].tangent = 2 * slope(last - 1) - vertices[last - 1].tangent;
+    }
+    return std::ranges::all_of(vertices, [&](const Vertex& vertex) { return Length(vertex.tangent) > tolerance; });
+}
+
+// How far the curve strays from the edge, seen from where both run in one direction.
+double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPoint& b) {
+    double deviation = 0;
+    const SegmentTurns turns = curve.TurnsAcross(RightNormal(b - a));
+    for (int i = 0; i < turns.count; ++i) {
+        const Projection foot = ProjectOnLine(turns.places[i].point, a, b);
+        if (foot.ratio >= 0 && foot.ratio <= 1) deviation = std::max(deviation, std::sqrt(foot.squaredDistance));
+    }
+    return deviation;
+}
+
+// Over one edge: arms of a third of both tangents, or the less that keeps it near enough to the edge.
+BezierCore CurveOverEdge(const Vertex& from, const Vertex& to, double maxDeviation) {
+    double arm = 1 / 3.0;
+    const auto curve = [&] {
+        return BezierCore{from.point, from.point + arm * from.tangent, to.point - arm * to.tangent, to.point};
+    };
+    const double deviation = curve().FarthestFromLine(from.point, to.point, 0, 1).distance;
+    if (deviation > maxDeviation) arm *= maxDeviation / deviation;
+    return curve();
+}
+
+// Along both tangents. Each inner vertex asks for the arms that bring the curve closest to it and to its direction;
+// they get the mean of those that lead forward.
+std::optional<BezierCore> CurveAlongTangents(std::span<const Vertex> run) {
+    const Vertex &first = run.front(), &last = run.back();
+    const WKSPoint leaving = Unit(first.tangent), arriving = Unit(last.tangent), chord = last.point - first.point;
+    double firstArms = 0, lastArms = 0;
+    int count = 0;
+    for (const Vertex& vertex : run.subspan(1, run.size() - 2)) {
+        const double t = (vertex.place - first.place) / (last.place - first.place), s = 1 - t;
+        const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
+        const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.tangent);
+        std::array<double, 3> equations[] = {
+            {nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
+            {nearFirst * leaving.y, -nearLast * arriving.y, rest.y},
+            {Cross(way, leaving) * s * (1 - 3 * t), Cross(way, arriving) * t * (3 * t - 2),
+             -2 * s * t * Cross(way, chord)}};
+        const auto arms = LeastSquares<2>(equations);
+        if (!arms || !((*arms)[0] > 0 && (*arms)[1] > 0)) continue;
+        firstArms += (*arms)[0];
+        lastArms += (*arms)[1];
+        ++count;
+    }
+    if (count == 0) return std::nullopt;
+    return BezierCore{first.point, first.point + firstArms / count * leaving, last.point - lastArms / count * arriving,
+                      last.point};
+}
+
+// No loops and no cusps: where it runs along its chord, it runs forward. An S bends gently, and well within its ends.
+bool IsCalm(const BezierCore& curve, double tolerance) {
+    const WKSPoint chord = curve.to - curve.from;
+    const SegmentTurns along = curve.TurnsAcross(RightNormal(chord));
+    for (int i = 0; i < along.count; ++i) {
+        const double t = along.places[i].parameter, curvature = std::abs(curve.CurvatureAt(t));
+        if (!(Dot(curve.VelocityAt(t), chord) > 0) || tolerance * curvature > 1) return false;
+        if (along.count == 2 && (t < 0.2 || t > 0.8 || curvature > 1)) return false;
+    }
+    return curve.TurnsAcross(chord).count < 2;
+}
+
+// None when it is not close enough to all vertices and edges.
+std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDeviation, const Tolerances& tolerances) {
+    if (run.size() == 2) return CurveOverEdge(run[0], run[1], maxDeviation);
+    const Vertex &first = run.front(), &last = run.back();
+    if (first.point == last.point) return std::nullopt;
+    const auto inner = run.subspan(1, run.size() - 2);
+    const LineCore straight{first.point, last.point};
+    const auto isOnChord = [&](const Vertex& vertex) {
+        return tolerances.xy >= straight.Nearest(vertex.point, Extension::None, {}).distance;
+    };
+    if (std::ranges::all_of(inner, isOnChord)) return BezierCore::Straight(first.point, last.point);
+
+    const auto curve = CurveAlongTangents(run);
+    if (!curve || !IsCalm(*curve, tolerances.XYInForceOr(0))) return std::nullopt;
+    for (size_t i = 1; i < run.size(); ++i) {
+        if (!(maxDeviation >= curve->Nearest(run[i].point, Extension::None, tolerances).distance)) return std::nullopt;
+        if (!(maxDeviation >= DeviationFromEdge(*curve, run[i - 1].point, run[i].point))) return std::nullopt;
+    }
+    return curve;
+}
+
+}  // namespace
+
+std::vector<BezierCore> FitBezierCurves(std::span<const WKSPoint> line, double maxDeviation, bool isClosed,
+                                        size_t mostCurves, const Tolerances& tolerances) {
+    if (line.size() < 2 || !(maxDeviation >= 0)) return {};
+    const double tolerance = tolerances.XYInForceOr(0);
+    std::vector<Vertex> vertices = VerticesOf(line, tolerance);
+    if (vertices.size() < 2 || !AddTangents(vertices, isClosed && line.front() == line.back(), tolerance)) return {};
+
+    constexpr size_t kGrowth = 15, kLongest = 200;
+    std::vector<BezierCore> curves;
+    const size_t last = vertices.size() - 1;
+    for (size_t start = 0; start < last;) {
+        if (curves.size() == mostCurves) return {};
+        size_t end = start;
+        BezierCore best;
+        const auto reaches = [&](size_t next) {
+            const auto curve = CurveOver({&vertices[start], &vertices[next] + 1}, maxDeviation, tolerances);
+            if (!curve) return false;
+            best = *curve;
+            end = next;
+            return true;
+        };
+        // Longer and longer, until it fails; then as long as possible. A single edge never fails.
+        const size_t limit = std::min(last, start + kLongest);
+        size_t beyond = limit + 1;
+        while (end < limit) {
+            const size_t next = std::min(end + kGrowth, limit);
+            if (reaches(next)) continue;
+            beyond = next;
+            break;
+        }
+        while (end + 1 < beyond && beyond <= limit) {
+            const size_t middle = (end + beyond) / 2;
+            if (!reaches(middle)) beyond = middle;
+        }
+        curves.push_back(best);
+        start = end;
+    }
+    return curves;
+}
+
+}  // namespace ZEPH

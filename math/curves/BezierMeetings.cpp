@@ -1,0 +1,56 @@
+// What Bezier curves meet.
+
+#include "math/curves/BezierCore.h"
+#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurveRelations.h"
+
+namespace ZEPH {
+
+static SegmentIntersections AlongSecond(SegmentIntersections meetings) {
+    std::ranges::sort(meetings.Found(), {}, &SegmentIntersection::parameterB);
+    return meetings;
+}
+
+SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
+    return AlongSecond(IntersectCurves(a, extensionA, b, extensionB, tolerances));
+}
+SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
+    if (a.form == CircularArcCore::Form::Line) {
+        return Intersect(LineCore{a.from, a.to}, extensionA, b, extensionB, tolerances);
+    }
+    return AlongSecond(IntersectCurves(a, extensionA, b, extensionB, tolerances));
+}
+SegmentIntersections Intersect(const BezierCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
+    return IntersectCurves(a, extensionA, b, extensionB, tolerances);
+}
+
+SegmentDistance DistanceBetween(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+SegmentDistance DistanceBetween(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+SegmentDistance DistanceBetween(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return DistanceBetweenCurves(a, b, tolerances);
+}
+
+int OrderFromCommonStart(const LineCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
+}
+int OrderFromCommonStart(const CircularArcCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
+}
+int OrderFromCommonStart(const BezierCore& a, const BezierCore& b, const Tolerances& tolerances) {
+    return OrderCurvesFromCommonStart(a, b, tolerances);
+}
+
+BorderCrossings BezierCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                        const Tolerances& tolerances) const {
+    if (IsStraight(tolerances)) return LineCore{from, to}.CrossBorder(rectangle, keepsBorder, tolerances);
+    return CrossBorderOf(*this, rectangle, keepsBorder, CrossingOrder::RoundTheBorder, tolerances);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,45 @@
+// Circular arcs from what surveyors measure, and from one another when an end moves.
+
+#pragma once
+
+#include <optional>
+
+#include "math/curves/CircularArcCore.h"
+
+namespace ZEPH {
+
+// Any two of these fix the shape of an arc; only its place is left open. A tangent length runs from an end to where the
+// tangents of both ends meet.
+enum class CurveMeasure : uint8_t { Radius, Angle, Length, Chord, TangentLength };
+struct Measured {
+    CurveMeasure measure;
+    double value;                        // the sign is passed over
+};
+
+struct CurveShape {
+    enum class Outcome : uint8_t { Arc, Straight, NoSuchAngle, NoSuchChord, Impossible };
+
+    Outcome outcome;
+    double radius = 0, angle = 0;        // of an arc; the angle may be more than a full turn
+    double chord = 0;                    // of either
+};
+// `first` stands before `second` in CurveMeasure. Lengths that differ by no more than the tolerance leave no bend, and
+// a chord that close to the diameter makes half a circle.
+CurveShape ShapeOf(const Measured& first, const Measured& second, double tolerance);
+
+// None when the ends are too far apart.
+std::optional<CircularArcCore> ArcOfRadius(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise,
+                                           double radius, bool isMinor, double tolerance);
+
+// The height over the chord. Of a negative one, the circle has that much beyond the chord, and the arc is the rest.
+CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double height);
+// `direction`, of unit length, is that of the way at its start. A negative sweep runs clockwise.
+CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, double radius, double sweep);
+
+CircularArcCore WithRadius(const CircularArcCore& arc, double radius);              // about the same centre
+// The same shape, turned and scaled to its new ends.
+CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to);
+// The other end stays, and so does the tangent there.
+CircularArcCore WithEndAt(const CircularArcCore& arc, const WKSPoint& p, bool movesFrom, double tolerance);
+
+}  // namespace ZEPH

@@ -1,0 +1,63 @@
+#include "math/curves/CircularArcConstructions.h"
+
+#include <gtest/gtest.h>
+
+namespace ZEPH {
+
+using std::numbers::pi;
+
+// Each pair of measures tells the same arc, to the last digits: also of one that is nearly straight.
+TEST(CircularArcConstructions, AnyTwoMeasures) {
+    using enum CurveMeasure;
+    for (const double angle : {1e-4, 0.3, 1.2, 3.0}) {
+        const double radius = 10, chord = 2 * radius * std::sin(angle / 2), tangent = radius * std::tan(angle / 2);
+        const Measured measures[] = {
+            {Radius, radius}, {Angle, -angle}, {Length, radius * angle}, {Chord, chord}, {TangentLength, tangent}};
+        for (int i = 0; i < 5; ++i) {
+            for (int k = i + 1; k < 5; ++k) {
+                const CurveShape shape = ShapeOf(measures[i], measures[k], 0);
+                // Two lengths tell a bend by their difference, of which they have fewer digits.
+                const double accuracy = i >= 2 ? 1e-15 / (angle * angle) : 1e-14;
+                EXPECT_EQ(shape.outcome, CurveShape::Outcome::Arc);
+                EXPECT_NEAR(shape.radius / radius, 1, 10 * accuracy) << angle << ' ' << i << k;
+                EXPECT_NEAR(shape.angle / angle, 1, 10 * accuracy) << angle << ' ' << i << k;
+                EXPECT_NEAR(shape.chord / chord, 1, 1e-14);
+            }
+        }
+    }
+}
+
+TEST(CircularArcConstructions, MeasuresThatDoNotFit) {
+    using enum CurveMeasure;
+    using enum CurveShape::Outcome;
+    const struct { Measured first, second; CurveShape::Outcome outcome; double chord; } cases[] = {
+        {{Length, 10}, {Chord, 10.0005}, Straight, 10},  {{Chord, 10}, {TangentLength, 5}, Straight, 10},
+        {{Length, 10}, {TangentLength, 5}, Straight, 10}, {{Angle, 0}, {TangentLength, 5}, Straight, 10},
+        {{Length, 10}, {Chord, 11}, Impossible, 0},      {{Chord, 10}, {TangentLength, 4}, Impossible, 0},
+        {{Length, 10}, {Chord, 0}, Impossible, 0},       {{Radius, 5}, {Chord, 11}, NoSuchChord, 0},
+        {{Angle, 2 * pi}, {Chord, 1}, NoSuchAngle, 0},   {{Angle, pi}, {TangentLength, 1}, NoSuchAngle, 0},
+        {{Radius, 0}, {Length, 1}, Impossible, 0},       {{Angle, kNoValue}, {Length, 1}, NoSuchAngle, 0},
+    };
+    for (const auto& c : cases) {
+        const CurveShape shape = ShapeOf(c.first, c.second, 0.001);
+        EXPECT_EQ(shape.outcome, c.outcome) << c.first.value << ' ' << c.second.value;
+        EXPECT_EQ(shape.chord, c.chord);
+    }
+}
+
+TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
+    const CircularArcCore quarter = ArcOfAngles({0, 0}, 1, 0, pi / 2);
+    for (const WKSPoint& p : {WKSPoint{-3, 2}, {5, 1}, {0.5, -1}, {1, 5}, {1, -5}}) {
+        const CircularArcCore changed = WithEndAt(quarter, p, false, 1e-9), other = WithEndAt(quarter, p, true, 1e-9);
+        EXPECT_TRUE(changed.from == quarter.from && changed.to == p && other.to == quarter.to && other.from == p);
+        EXPECT_GT(Dot(changed.DirectionAt(0), quarter.DirectionAt(0)),
+                  changed.form == CircularArcCore::Form::Line ? -2 : 1 - 1e-14);
+        EXPECT_GT(Dot(other.DirectionAt(1), quarter.DirectionAt(1)), 1 - 1e-14);
+    }
+    EXPECT_EQ(WithEndAt(quarter, {1, -5}, false, 1e-9).form, CircularArcCore::Form::Line);    // and no vast circle
+    EXPECT_TRUE(WithEndAt(quarter, quarter.from, false, 1e-9).IsFullCircle());
+    EXPECT_NEAR(WithEnds(quarter, {0, 0}, {5, 5}).sweep, quarter.sweep, 1e-15);
+    EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,282 @@
+// Measures and places. The ways to an arc stand in CircularArcShapes.cpp, what it meets in CircularArcMeetings.cpp.
+
+#include "math/curves/CircularArcCore.h"
+
+#include "math/base/Numbers.h"
+
+namespace ZEPH {
+
+using std::numbers::pi;
+
+// Angles that differ by less are one.
+static constexpr double kAngleRounding = 1e-12;
+static constexpr double kRatioRounding = 1e-14;
+
+// Seen from the centre of such an arc, its places would be too coarse.
+static bool IsFlat(const CircularArcCore& arc) { return !(arc.height > 0.001 * arc.radius); }
+
+bool CircularArcCore::IsFullCircle() const { return form == Form::Arc && std::abs(sweep) > 2 * pi - kAngleRounding; }
+
+double CircularArcCore::FromAngle() const {
+    return WrapAngle(form == Form::Point ? Angle(axis) - sweep / 2 : Angle(from - center));
+}
+double CircularArcCore::ToAngle() const { return WrapAngle(FromAngle() + sweep); }
+
+// Measures
+
+double OverSine(double x) {
+    if (x > 1) return x - std::sin(x);
+    double term = x * x * x / 6, sum = 0;
+    for (int n = 4; n < 24; n += 2) {
+        sum += term;
+        term *= -x * x / (n * (n + 1));
+    }
+    return sum;
+}
+double MomentFactor(double h) {
+    if (h > 0.5) return 0.75 * std::sin(h) + std::sin(3 * h) / 12 - h * std::cos(h);
+    // In powers of h, those below the fifth cancel out.
+    double power = h * h * h * h * h / 120, powerOfThree = 243, sum = 0;
+    for (int n = 5; n < 27; n += 2) {
+        sum += power * (0.75 + powerOfThree / 12 - n);
+        power *= -h * h / ((n + 1) * (n + 2));
+        powerOfThree *= 9;
+    }
+    return sum;
+}
+
+WKSEnvelope CircularArcCore::Envelope() const {
+    if (IsEmpty()) return kEmptyEnvelope;
+    WKSEnvelope extent = EnvelopeOf(from, to);
+    if (form != Form::Arc) return extent;
+    for (const WKSPoint& direction : {WKSPoint{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+        if (Faces(direction)) extent = Union(extent, PointFacing(direction));
+    }
+    return extent;
+}
+
+ChordMoments CircularArcCore::Moments() const {
+    if (form != Form::Arc) return {};
+    const double half = std::abs(sweep) / 2, side = IsCounterClockwise() ? -1 : 1;
+    // From the right, as the powers of a large radius may be too large alone.
+    const double area = side * radius * (radius / 2 * OverSine(2 * half));
+    const double moment = side * radius * (radius * (radius * MomentFactor(half)));
+    const WKSPoint moments = area * Midpoint(from, to) + moment * axis;
+    return {area, moments.x, moments.y};
+}
+
+bool CircularArcCore::IsClosed(const Tolerances& tolerances) const {
+    return form == Form::Arc && tolerances.xy >= Distance(from, to) && std::abs(sweep) > 2 * pi - 1e-9;
+}
+
+bool CircularArcCore::IsNoLongerThan(double tolerance) const {
+    return form == Form::Point || tolerance >= (IsMinor() ? Distance(from, to) : Length());
+}
+
+bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tolerances) const {
+    const auto near = [&](const WKSPoint& a, const WKSPoint& b) { return tolerances.xy >= Distance(a, b); };
+    if (form != other.form || !near(from, other.from)) return false;
+    if (form == Form::Point) {
+        return std::abs(WrapAngle(FromAngle() - other.FromAngle())) <= 1e-9 && std::abs(sweep - other.sweep) <= 1e-9;
+    }
+    if (!near(to, other.to)) return false;
+    if (form == Form::Line) return true;
+    // Between the same ends and about one centre, only no way at all and a full circle remain to be told apart.
+    return IsCounterClockwise() == other.IsCounterClockwise() && near(center, other.center) &&
+           std::abs(sweep - other.sweep) < pi;
+}
+
+// Places
+
+WKSPoint CircularArcCore::PointAt(double parameter) const {
+    // So that pieces join, although their places were summed up.
+    if (std::abs(parameter) < kRatioRounding) return from;
+    if (std::abs(parameter - 1) < kRatioRounding) return to;
+    if (form == Form::Line) return PointAtRatio(from, to, parameter, Extension::BothCurves);
+    const double halfAngle = (parameter - 0.5) * sweep / 2, s = std::sin(halfAngle), c = std::cos(halfAngle);
+    return Midpoint(from, to) + 2 * radius * s * c * LeftNormal(axis) + (height - 2 * radius * s * s) * axis;
+}
+
+WKSPoint CircularArcCore::DirectionAt(double parameter) const {
+    if (form == Form::Line) return Unit(to - from);
+    return Rotate(IsCounterClockwise() ? LeftNormal(axis) : RightNormal(axis), (parameter - 0.5) * sweep);
+}
+
+WKSPoint CircularArcCore::FromCenter(const WKSPoint& p) const {
+    const WKSPoint fromChord = p - Midpoint(from, to);
+    return {Dot(fromChord, LeftNormal(axis)), Dot(fromChord, axis) + (radius - height)};
+}
+
+// The squares themselves may be far too large to subtract.
+double CircularArcCore::PowerOf(const WKSPoint& p) const {
+    const WKSPoint fromChord = p - Midpoint(from, to);
+    return SquaredLength(fromChord) - SquaredDistance(from, to) / 4 + 2 * (radius - height) * Dot(fromChord, axis);
+}
+
+double CircularArcCore::DistanceFromCircle(const WKSPoint& p) const {
+    return radius == 0 ? Distance(p, from) : PowerOf(p) / (ZEPH::Length(FromCenter(p)) + radius);
+}
+
+bool CircularArcCore::Faces(const WKSPoint& direction) const {
+    if (!IsFlat(*this)) return radius * Dot(axis, direction) > radius - height;
+    const double across = 2 * radius * Cross(axis, direction);
+    return Dot(axis, direction) > 0 && across * across < SquaredDistance(from, to);
+}
+
+double CircularArcCore::ParameterFacing(const WKSPoint& direction) const {
+    return 0.5 + std::atan2(Cross(axis, direction), Dot(axis, direction)) / sweep;
+}
+
+WKSPoint CircularArcCore::PointFacing(const WKSPoint& direction) const {
+    return IsFlat(*this) ? PointAt(ParameterFacing(direction)) : center + radius * direction;
+}
+
+double CircularArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) const {
+    if (sweep == 0) return 0;
+    const WKSPoint v = FromCenter(p);
+    const double parameter = 0.5 + std::atan2(v.x, v.y) / sweep, turn = 2 * pi / std::abs(sweep);
+    const bool mayLead = extension & Extension::CurveAtStart, mayFollow = extension & Extension::CurveAtEnd;
+    if (parameter < 0 && !mayLead) return mayFollow ? parameter + turn : kNoValue;
+    if (parameter > 1 && !mayFollow) return mayLead ? parameter - turn : kNoValue;
+    return parameter;
+}
+
+NearestPlace CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
+    if (form == Form::Line) return LineCore{from, to}.Nearest(p, extension, tolerances);
+    // Where both may run on from an end, the tangent does.
+    const bool leads = extension & Extension::TangentAtStart, follows = extension & Extension::TangentAtEnd;
+    if (leads) extension &= ~Extension::CurveAtStart;
+    if (follows) extension &= ~Extension::CurveAtEnd;
+
+    NearestPlace nearest = NearestOnCircle(p, extension, tolerances.XYInForceOr(Size() * 1e-15));
+    const auto tryTangent = [&](const WKSPoint& end, const WKSPoint& outwards, double endParameter, double sign) {
+        const double along = Dot(p - end, outwards);
+        const WKSPoint place = end + along * outwards;
+        if (!(along > 0) || !(Distance(p, place) < nearest.distance)) return;
+        nearest = {place, endParameter + sign * along / Length(), Distance(p, place),
+                   sign * Cross(outwards, p - end) < 0};
+    };
+    if (leads) tryTangent(from, -1 * DirectionAt(0), 0, -1);
+    if (follows) tryTangent(to, DirectionAt(1), 1, 1);
+    return nearest;
+}
+
+NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const {
+    // The outside of a left turn lies to the right. At an end, it begins at the tangent.
+    const auto atEnd = [&](double end) {
+        const WKSPoint &place = end == 0 ? from : to, way = p - place;
+        const double outwards = radius == 0 ? Cross(way, DirectionAt(end)) : Dot(way, place - center);
+        return NearestPlace{place, end, ZEPH::Length(way),
+                            outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
+    };
+    if (sweep == 0 || radius == 0) return atEnd(0);
+    const WKSPoint fromCenter = FromCenter(p);
+    const double toCenter = ZEPH::Length(fromCenter);
+    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};       // every place is equally near
+    const double parameter = ParameterTowards(p, extension);
+    if (!HasValue(parameter)) return atEnd(fromCenter.x * sweep < 0 ? 0 : 1);
+
+    const double distance = PowerOf(p) / (toCenter + radius), back = distance / toCenter;
+    const WKSPoint place = p - back * (fromCenter.x * LeftNormal(axis) + fromCenter.y * axis);
+    NearestPlace nearest{place, parameter, std::abs(distance), distance != 0 && (distance > 0) == IsCounterClockwise()};
+    const double end = parameter < 0.5 || from == to ? 0 : 1;
+    const WKSPoint& endPoint = end == 0 ? from : to;
+    if (tolerance * tolerance >= SquaredDistance(place, endPoint)) {
+        nearest.point = endPoint;
+        nearest.parameter = end;
+        nearest.distance = Distance(p, endPoint);
+    }
+    return nearest;
+}
+
+double CircularArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
+    if (form == Form::Line) return LineYAtX(from, to, p, tolerances);
+    if (tolerances.xy >= std::abs(p.x - from.x)) return from.y;
+    if (tolerances.xy >= std::abs(p.x - to.x)) return to.y;
+    const NearestPlace nearest = Nearest(p, Extension::None, tolerances);
+    if (tolerances.xy >= nearest.distance) return nearest.point.y;
+    // From the middle of the arc along its half of the circle, upper or lower.
+    const WKSPoint middle = PointAt(0.5);
+    const double aside = p.x - middle.x, rise = radius * axis.y;         // over the centre
+    const double gain = std::max(-aside * (2 * radius * axis.x + aside), -rise * rise);
+    const double sum = rise + std::copysign(std::sqrt(rise * rise + gain), rise);
+    return sum == 0 ? middle.y : middle.y + gain / sum;
+}
+
+SegmentTurns CircularArcCore::Turns(Axis along) const {
+    SegmentTurns turns;
+    if (form != Form::Arc) return turns;
+    for (const double side : {-1.0, 1.0}) {
+        const WKSPoint direction = along == Axis::X ? WKSPoint{side, 0} : WKSPoint{0, side};
+        if (!Faces(direction)) continue;
+        const double parameter = ParameterFacing(direction);
+        const bool isWithin = parameter > kAngleRounding && parameter < 1 - kAngleRounding;
+        if (isWithin) turns.places[turns.count++] = {parameter, PointFacing(direction)};
+    }
+    auto& [first, second] = turns.places;
+    if (turns.count == 2 && second.parameter < first.parameter) std::swap(first, second);
+    return turns;
+}
+
+TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPlaces tangents;
+    const double distance = DistanceFromCircle(p);
+    const bool isOnCircle = tolerances.XYInForceOr(0) >= std::abs(distance);
+    if (form != Form::Arc || (distance < 0 && !isOnCircle)) return tangents;
+    const WKSPoint toCenter = -1 * FromCenter(p);
+    const double power = isOnCircle ? 0 : PowerOf(p), squared = SquaredLength(toCenter);
+    const WKSPoint along = (power / squared) * toCenter,
+                   across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
+    for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
+        const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
+        const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
+        const bool isOnArc = parameter >= -slack && parameter <= 1 + slack;
+        if (isOnArc) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+    }
+    return tangents;
+}
+
+// The stretch bulges to one side of its own chord. A point on the other side is told by the chord, so that neighbours
+// agree at their common end; one within the bulge by the circle.
+bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
+    const int side = Orientation(start.point, end.point, p);
+    const bool rises = start.point.y < end.point.y;
+    if (form == Form::Line) return rises ? side > 0 : side < 0;
+    const bool isInside = DistanceFromCircle(p) < 0;
+    const bool isLeftOfArc = IsCounterClockwise() ? side >= 0 || isInside : side > 0 && !isInside;
+    return isLeftOfArc == rises;
+}
+
+FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
+    FarthestPlace farthest;
+    const auto consider = [&](double parameter) {
+        const SegmentPlace place{parameter, PointAt(parameter)};
+        const double distance = std::sqrt(ProjectPointOnLine(place.point, a, b, Extension::None, {}).squaredDistance);
+        if (distance > farthest.distance) farthest = {distance, place};
+    };
+    if (IsEmpty()) return farthest;
+    if (form != Form::Arc || sweep == 0) {
+        if (form == Form::Line) consider(0);
+        return farthest;
+    }
+    // The way from the farthest place to the line passes the centre, and ends square on the line or at one of its ends.
+    for (const WKSPoint& outwards : {LeftNormal(b - a), RightNormal(b - a), center - a, center - b}) {
+        const double parameter = ParameterFacing(outwards);
+        if (parameter > start && parameter < end - 1e-9) consider(parameter);
+    }
+    consider(std::max(start, 0.0));
+    return farthest;
+}
+
+int CircularArcCore::LineCount(const Fineness& fineness) const {
+    if (form != Form::Arc) return form == Form::Line ? LineCore{from, to}.LineCount(fineness) : 1;
+    // What is not asked for is NaN, and passed over.
+    double lines = IsFullCircle() ? 3 : 1;
+    lines = std::fmax(lines, std::ceil(Length() / fineness.maxLength));
+    lines = std::fmax(lines, std::ceil(std::abs(sweep) / fineness.maxTurn));
+    const double step = 4 * std::asin(std::sqrt(fineness.maxDeviation / (2 * radius)));
+    lines = std::fmax(lines, std::ceil(std::abs(sweep) / step));
+    return lines < fineness.mostLines ? static_cast<int>(lines) : std::max(fineness.mostLines, 1);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,149 @@
+// Places that curves of several kinds find alike: on their tangents, on lines along the axes, and on the border of a
+// rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
+// derivative of PointAt.
+
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+#include "math/curves/BorderPlaces.h"
+#include "math/curves/LineCore.h"
+#include "math/base/NumericSolvers.h"
+
+namespace ZEPH {
+
+// The nearest place of the curve itself, or a nearer one on a tangent that it runs on along. There the parameter goes
+// on as the ratio does.
+template <class Curve>
+NearestPlace OrOnTangents(NearestPlace nearest, const Curve& curve, const WKSPoint& p, uint32_t extension) {
+    for (const bool atStart : {true, false}) {
+        if (!(extension & (atStart ? Extension::TangentAtStart : Extension::TangentAtEnd))) continue;
+        const double end = atStart ? 0 : 1;
+        const WKSPoint endPoint = curve.PointAt(end), direction = curve.DirectionAt(end);
+        const double along = Dot(p - endPoint, direction);
+        const WKSPoint foot = endPoint + along * direction;
+        if ((atStart ? along < 0 : along > 0) && Distance(p, foot) < nearest.distance) {
+            nearest = {foot, end + along / curve.Length(), Distance(p, foot), Cross(direction, p - endPoint) < 0};
+        }
+    }
+    return nearest;
+}
+
+// Turns, scales and moves one line onto the other. A line without length is only moved.
+Affine2 SimilarityOf(const LineCore& line, const LineCore& image);
+
+// Places strictly between the ends, in order.
+struct CurveCuts {
+    int count = 0;
+    SegmentPlace places[4];
+};
+// Of one or two lists of places, those that leave no piece shorter than the tolerance.
+template <class Curve>
+CurveCuts CutsApart(const Curve& curve, const std::array<SegmentTurns, 2>& lists, double tolerance) {
+    SegmentPlace wanted[4];
+    const SegmentPlace* const end =
+        std::ranges::merge(std::span(lists[0].places, lists[0].count), std::span(lists[1].places, lists[1].count),
+                           wanted, {}, &SegmentPlace::parameter, &SegmentPlace::parameter).out;
+    CurveCuts cuts;
+    SegmentPlace last{0, curve.from};
+    for (const SegmentPlace* place = wanted; place != end; ++place) {
+        const double before = curve.Stretch(last, *place).Size(), after = curve.Stretch(*place, {1, curve.to}).Size();
+        if (before > tolerance && after > tolerance) last = cuts.places[cuts.count++] = *place;
+    }
+    return cuts;
+}
+
+// Lines along the axes
+
+constexpr double CoordinateOf(const WKSPoint& p, Axis axis) { return axis == Axis::X ? p.x : p.y; }
+
+// Calls visit(place) wherever the coordinate of the curve has the value, in order. Ends and turns need only come within
+// the tolerance of it. These are four places at most.
+template <class Curve, class Visit>
+void ForEachPlaceAt(const Curve& curve, Axis axis, double value, double tolerance, Visit&& visit) {
+    const auto beyond = [&](const WKSPoint& p) { return CoordinateOf(p, axis) - value; };
+    const auto isThere = [&](const WKSPoint& p) { return tolerance >= std::abs(beyond(p)); };
+    if (isThere(curve.from)) visit(SegmentPlace{0, curve.from});
+    ForEachMonotoneStretch(curve, axis, [&](const SegmentPlace& start, const SegmentPlace& end) {
+        const bool rises = beyond(end.point) > 0;
+        if (isThere(end.point)) {
+            visit(end);
+        } else if (!isThere(start.point) && (beyond(start.point) > 0) != rises) {
+            const double parameter = SolveBracketed(start.parameter, end.parameter, rises, [&](double t) {
+                return ValueAndSlope{beyond(curve.PointAt(t)), CoordinateOf(curve.VelocityAt(t), axis)};
+            });
+            visit(SegmentPlace{parameter, curve.PointAt(parameter)});
+        }
+    });
+}
+
+// Rectangles
+
+constexpr std::array<std::pair<Axis, double>, 4> BorderLinesOf(const WKSEnvelope& e) {
+    return {{{Axis::X, e.xMin}, {Axis::X, e.xMax}, {Axis::Y, e.yMin}, {Axis::Y, e.yMax}}};
+}
+
+// Whether no place of the curve lies in the rectangle or within the tolerance of its sides.
+template <class Curve>
+bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances& tolerances) {
+    const WKSEnvelope reach = Expanded(rectangle, tolerances.XYInForceOr(0));
+    if (curve.IsEmpty() || Disjoint(curve.Envelope(), reach)) return true;
+    bool meets = Contains(reach, curve.from);
+    for (const auto& [axis, value] : BorderLinesOf(reach)) {
+        ForEachPlaceAt(curve, axis, value, 0, [&](SegmentPlace place) {
+            (axis == Axis::X ? place.point.x : place.point.y) = value;      // not a rounding beside it
+            meets |= Contains(reach, place.point);
+        });
+    }
+    return !meets;
+}
+
+// A curve that touches a side from within leaves the rectangle there and enters it again.
+template <class Curve>
+void AddTouchesFromWithin(BorderCrossings& crossings, const Curve& curve, Axis axis, const WKSEnvelope& rectangle,
+                          double tolerance) {
+    const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
+    const double middle = CoordinateOf(Center(rectangle), axis);
+    ForEachMonotoneStretch(curve, axis, [&](const SegmentPlace& start, const SegmentPlace& turn) {
+        if (turn.parameter == 1 || Contains(inner, turn.point) || !Contains(outer, turn.point)) return;
+        const double before = CoordinateOf(start.point, axis), there = CoordinateOf(turn.point, axis);
+        const WKSPoint across = axis == Axis::X ? WKSPoint{middle, turn.point.y} : WKSPoint{turn.point.x, middle};
+        const bool comesFromWithin = (there - before) * (there - middle) > 0 && std::abs(there - before) > tolerance;
+        if (!comesFromWithin || !Contains(inner, across)) return;
+        const double ratio = curve.RatioAt(turn.parameter), boundaryDistance = BoundaryDistance(rectangle, turn.point);
+        crossings.Add(ratio, boundaryDistance);
+        crossings.Add(ratio, boundaryDistance);
+    });
+}
+
+enum class CrossingOrder : uint8_t { RoundTheBorder, AlongTheCurve };
+void Sort(BorderCrossings& crossings, CrossingOrder order);
+
+// See CrossBorder in SegmentCore.h.
+template <class Curve>
+BorderCrossings CrossBorderOf(const Curve& curve, const WKSEnvelope& rectangle, bool keepsBorder, CrossingOrder order,
+                              const Tolerances& tolerances) {
+    const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
+    const WKSEnvelope inner = Expanded(rectangle, -tolerance), extent = curve.Envelope();
+    BorderCrossings crossings;
+    if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
+        // With the turns among them, no stretch between two places only touches the border halfway.
+        std::array<double, 4 * 4 + 4> places;
+        size_t count = 0;
+        for (const auto& [axis, value] : BorderLinesOf(rectangle)) {
+            ForEachPlaceAt(curve, axis, value, 0, [&](const SegmentPlace& at) { places[count++] = at.parameter; });
+        }
+        for (const SegmentTurns& turns : {curve.Turns(Axis::X), curve.Turns(Axis::Y)}) {
+            for (int i = 0; i < turns.count; ++i) places[count++] = turns.places[i].parameter;
+        }
+        std::sort(places.begin(), places.begin() + count);
+        crossings = PassBorder(curve, {places.data(), count}, rectangle, tolerances);
+        for (const Axis axis : {Axis::X, Axis::Y}) AddTouchesFromWithin(crossings, curve, axis, rectangle, tolerance);
+        Sort(crossings, order);
+    }
+    crossings.sidesExceeded = SidesExceeded(extent, keepsBorder ? rectangle : inner);
+    return crossings;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,117 @@
+#include "math/curves/CurveRelations.h"
+
+#include <limits>
+
+namespace ZEPH {
+
+namespace {
+
+// Pairs of pieces are halved as long as they may hold places that are nearer than the best known ones.
+class Approach {
+public:
+    Approach(const CurveView& a, const CurveView& b)
+        : a_(a), b_(b), negligible_(1e-9 * (a.size + b.size) + kLeastLength) {}
+
+    SegmentDistance Find() {
+        for (const WKSPoint& p : {a_.from, a_.to}) {
+            const NearestPlace onB = b_.Nearest(p);
+            Consider({onB.distance, p, onB.point});
+        }
+        for (const WKSPoint& p : {b_.from, b_.to}) {
+            const NearestPlace onA = a_.Nearest(p);
+            Consider({onA.distance, onA.point, p});
+        }
+        for (int i = 1; i < a_.breakCount; ++i) {
+            const CurvePiece a(a_, i);
+            for (int k = 1; k < b_.breakCount; ++k) Search(a, CurvePiece(b_, k));
+        }
+        if (HasValue(s_)) Refine();
+        return best_;
+    }
+
+private:
+    bool Consider(const SegmentDistance& found) {
+        if (!(found.distance < best_.distance)) return false;
+        best_ = found;
+        return true;
+    }
+
+    void Search(const CurvePiece& a, const CurvePiece& b) {
+        const double enough = best_.distance - negligible_;
+        if (!(Distance(a.Extent(), b.Extent()) < enough)) return;
+        const SegmentDistance chords =
+            DistanceLineSegments(a.first.point, a.last.point, b.first.point, b.last.point, {});
+        const double bulgeA = a.Bulge(), bulgeB = b.Bulge();
+        if (!(chords.distance - bulgeA - bulgeB < enough)) return;
+        if (bulgeA + bulgeB < negligible_ / 4) {
+            // As good as straight, but their parameters need not run evenly: halving would get no further.
+            const NearestPlace onA = a_.Nearest(chords.onA), onB = b_.Nearest(onA.point);
+            if (Consider({onB.distance, onA.point, onB.point})) s_ = onA.parameter;
+            return;
+        }
+
+        const double s = a.start + (a.end - a.start) * ProjectOnLine(chords.onA, a.first.point, a.last.point).ratio;
+        const double t = b.start + (b.end - b.start) * ProjectOnLine(chords.onB, b.first.point, b.last.point).ratio;
+        const WKSPoint onA = a_.At(s).point, onB = b_.At(t).point;
+        if (Consider({Distance(onA, onB), onA, onB})) s_ = s;
+
+        halvings_.Count();
+        const bool cutsA = bulgeA > bulgeB;
+        if (const auto halves = cutsA ? a.Halves(a_) : b.Halves(b_)) {
+            Search(cutsA ? halves->first : a, cutsA ? b : halves->first);
+            Search(cutsA ? halves->second : a, cutsA ? b : halves->second);
+        }
+    }
+
+    // To where the way over to the other curve stands square on this one.
+    void Refine() {
+        double s = s_, slant = 0, lastS = kNoValue, lastSlant = kNoValue;
+        for (int i = 0; i < 8; ++i) {
+            const CurveView::Place place = a_.At(s);
+            const NearestPlace onB = b_.Nearest(place.point);
+            Consider({onB.distance, place.point, onB.point});
+            slant = Dot(place.point - onB.point, place.velocity);
+            const double next = i == 0 ? s + 1e-6 : s - slant * (s - lastS) / (slant - lastSlant);
+            if (!(next > 0 && next < 1) || next == s) return;
+            lastS = s;
+            lastSlant = slant;
+            s = next;
+        }
+    }
+
+    const CurveView &a_, &b_;
+    const double negligible_;
+    SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
+    double s_ = kNoValue;              // of the best places, when they are no ends
+    Halvings halvings_;
+};
+
+}  // namespace
+
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b) { return Approach(a, b).Find(); }
+
+// From one meeting to the next, the shorter curve keeps to one side.
+static int SideOfShorter(const CurveView& shorter, const CurveView& longer, SegmentIntersections meetings,
+                         double tolerance) {
+    meetings.Add({shorter.to, 1, kNoValue, false});
+    std::ranges::sort(meetings.Found(), {}, &SegmentIntersection::parameterA);
+    // Either may start on the other.
+    const NearestPlace otherStart = shorter.Nearest(longer.from);
+    double start = tolerance >= otherStart.distance ? otherStart.parameter : 0;
+    for (const SegmentIntersection& meeting : meetings.Found()) {
+        if (!(meeting.parameterA > start)) continue;
+        for (const double part : {0.5, 0.25, 0.75, 1.0}) {
+            const NearestPlace nearest = longer.Nearest(shorter.At(start + part * (meeting.parameterA - start)).point);
+            if (nearest.distance > tolerance) return nearest.right ? -1 : 1;
+        }
+        start = meeting.parameterA;
+    }
+    return 0;
+}
+
+int OrderByMeetings(const CurveView& a, const CurveView& b, const SegmentIntersections& meetings, double tolerance) {
+    return b.to.x < a.to.x ? -SideOfShorter(b, a, meetings.Exchanged(), tolerance)
+                           : SideOfShorter(a, b, meetings, tolerance);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,30 @@
+// How two curves of any kinds lie to one another, for all pairs that have no closed form.
+
+#pragma once
+
+#include "math/curves/CurveIntersections.h"
+
+namespace ZEPH {
+
+// Of curves that do not meet.
+SegmentDistance DistanceApart(const CurveView& a, const CurveView& b);
+
+template <class A, class B>
+SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& tolerances) {
+    const SegmentIntersections common = Intersect(a, Extension::None, b, Extension::None, tolerances);
+    if (common.Count() > 0) return {0, common.Found()[0].point, common.Found()[0].point};
+    return DistanceApart(CurveView(a), CurveView(b));
+}
+
+// Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 when
+// it lies below, 0 when they cannot be told apart. Where they meet again, the first stretch that parts them counts.
+int OrderByMeetings(const CurveView& a, const CurveView& b, const SegmentIntersections& meetings, double tolerance);
+
+template <class A, class B>
+int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
+    const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
+    const SegmentIntersections meetings = Intersect(a, Extension::None, b, Extension::None, within);
+    return OrderByMeetings(CurveView(a), CurveView(b), meetings, within.xy);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,43 @@
+// Elliptic arcs from points, and how an arc follows when its ends are moved.
+
+#pragma once
+
+#include <span>
+
+#include "math/curves/EllipticArcCore.h"
+
+namespace ZEPH {
+
+EllipticArcCore EllipticArcOf(const CircularArcCore& arc);
+
+// From the first point to the second, through the others, as far as one ellipse passes them. Five points tell it. Of
+// the ellipses through four, one along the axes comes first, else a slanted one; three make a circle.
+struct EllipticArcFit {
+    static constexpr uint32_t kAlongAxes = 0x8000;         // found through four points
+
+    EllipticArcCore arc;
+    uint32_t points = 0;       // bit i: passes point i; bit 5 + i: another point lies at the same place
+};
+// `turnsLeft` decides what the points leave open. At most five points.
+EllipticArcFit FitEllipticArc(std::span<const WKSPoint> points, bool isFull, bool turnsLeft);
+
+// A quarter of an ellipse along the axes. Between points on one line along an axis, half of it becomes a line.
+EllipticArcCore QuarterEllipse(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise, double tolerance);
+
+// The ellipse inscribed in the rectangle, stretched along its axes until it passes both points; the line between them
+// when that leads nowhere. Empty for an empty rectangle.
+EllipticArcCore EllipticArcWithin(const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to,
+                                  ArcOrientation orientation, double tolerance);
+
+// The end slides along the ellipse, or takes it along, scaled and stretched along its axes.
+EllipticArcCore WithEndAt(const EllipticArcCore& arc, const WKSPoint& end, bool movesFrom, double tolerance);
+
+// The image that callers have always been given. The images of the axes are its axes, which is exact as long as they
+// stand square on one another. Otherwise the ratio is fitted to the ends; where none fits, the image is the exact one
+// of EllipticArcCore::Map.
+EllipticArcCore ImageAlongAxes(const EllipticArcCore& arc, const Affine2& mapping, double tolerance);
+
+// Turned and scaled with its chord. Where it opens or closes, it is stretched or scaled to its new ends.
+EllipticArcCore WithEnds(const EllipticArcCore& arc, const WKSPoint& from, const WKSPoint& to, double tolerance = 0);
+
+}  // namespace ZEPH

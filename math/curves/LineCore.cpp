@@ -1,0 +1,26 @@
+#include "math/curves/LineCore.h"
+
+namespace ZEPH {
+
+BorderCrossings LineCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder,
+                                      const Tolerances& tolerances) const {
+    const EnvelopeCrossings found = RelateLineEnvelope(from, to, rectangle, keepsBorder, tolerances);
+    BorderCrossings crossings;
+    for (int i = 0; i < found.count; ++i) crossings.Add(found.ratios[i], found.boundaryDistances[i]);
+    crossings.sidesExceeded = found.sidesExceeded;
+    return crossings;
+}
+
+SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const LineCore& b, uint32_t extensionB,
+                               const Tolerances& tolerances) {
+    const LineIntersection found = IntersectLines(a.from, a.to, extensionA, b.from, b.to, extensionB, tolerances);
+    SegmentIntersections meetings;
+    meetings.overlap = found.word & IntersectionWord::Overlap;
+    meetings.sameCarrier = found.word & IntersectionWord::SameLine;
+    if (found.word & IntersectionWord::CountMask) {
+        meetings.Add({found.point, found.ratioA, found.ratioB, (found.word & IntersectionWord::Touch(0)) != 0});
+    }
+    return meetings;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,81 @@
+// Points and segments constructed from a line, and how a segment meets a rectangle.
+
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+
+#include "math/lines/LineKernels.h"
+#include "math/base/Envelopes.h"
+
+namespace ZEPH {
+
+struct LineSegment {
+    WKSPoint from, to;
+};
+
+// A tangent of the given length at a ratio of the line from a to b; empty when that line has no length.
+LineSegment TangentAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, double length, uint32_t extension);
+LineSegment TangentAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, double length,
+                              uint32_t extension);
+
+// The point at a distance from the vertex on the line that halves the angle p1, vertex, p2: inside the angle, or
+// to the right of the way from p1 to p2. Empty when an arm has no length.
+enum class BisectorSide { Right, Inside };
+WKSPoint PointOnBisector(const WKSPoint& p1, const WKSPoint& vertex, const WKSPoint& p2, double distance,
+                         BisectorSide side, const Tolerances& tolerances);
+
+// Across the middle of the way from p to q: from right to left with the middle in its middle, or from the middle
+// to the right.
+LineSegment PerpendicularAcross(const WKSPoint& p, const WKSPoint& q, double length, bool centred);
+
+// On the other side of the line through a and b; through the point when both are one.
+WKSPoint Reflect(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b);
+
+// At a distance from a, in the direction that stands at the angle to the left of the way to b.
+WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, double radians);
+
+struct ClippedLine {
+    bool meets;
+    WKSPoint from, to;                   // a clipped end lies exactly on the border
+    double ratioFrom, ratioTo;
+};
+ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension,
+                               const WKSEnvelope& envelope);
+
+struct EnvelopeCrossings {
+    int count = 0;                       // 0, 1 or 2
+    double ratios[2] = {kNoValue, kNoValue};
+    double boundaryDistances[2] = {kNoValue, kNoValue};
+    uint32_t sidesExceeded = 0;          // see SidesExceeded
+};
+// Where the segment crosses the border. Ends within the tolerance of the border count as outside. What runs along
+// the border does not cross it, unless `keepsBorder` says that the border belongs to the inside.
+EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
+                                     bool keepsBorder, const Tolerances& tolerances);
+
+// Whether the line through both points, which does not end there, comes near a corner or has corners on both sides.
+bool CornersStraddleLine(const WKSPoint& p0, const WKSPoint& p1, const std::array<WKSPoint, 4>& corners,
+                         const Tolerances& tolerances);
+bool LineMissesEnvelope(const WKSPoint& p0, const WKSPoint& p1, const WKSEnvelope& envelope,
+                        const Tolerances& tolerances);
+
+// How far points lie off the line through a and b. A side without points has 0 as its farthest and -1 as its
+// nearest; a point on the line is the nearest of both sides.
+struct SideDistances {
+    double farthestLeft, farthestRight, nearestLeft, nearestRight;
+};
+SideDistances DistancesFromLine(const WKSPoint& a, const WKSPoint& b, std::span<const WKSPoint> points,
+                                const Tolerances& tolerances);
+
+// Whether the points, taken by their angle about the lowest of them, are the corners of a strictly convex polygon.
+bool InConvexPosition(std::span<const WKSPoint> points);
+
+// Removes points that lie within the tolerance of another one from a list of intersections, and keeps the order of
+// the rest. Of two, a touch stays, then the one with the smaller parameters. Parameter lists may be empty. Answers
+// the word (IntersectionWord) with the new count and touches.
+uint32_t RemoveDuplicateIntersections(uint32_t word, std::span<WKSPoint> points, std::span<double> firstParameters,
+                                      std::span<double> secondParameters, const Tolerances& tolerances);
+
+}  // namespace ZEPH

@@ -1,0 +1,140 @@
+#include "math/lines/LineConstructions.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace ZEPH {
+
+static Tolerances Set(double xy) {
+    Tolerances tolerances;
+    tolerances.xy = xy;
+    return tolerances;
+}
+
+static void ExpectNear(const WKSPoint& found, const WKSPoint& expected) {
+    EXPECT_NEAR(found.x, expected.x, 1e-15);
+    EXPECT_NEAR(found.y, expected.y, 1e-15);
+}
+
+TEST(LineConstructions, Points) {
+    const LineSegment tangent = TangentAtDistance({0, 0}, {10, 0}, 12, 5, Extension::None);
+    EXPECT_EQ(tangent.from, (WKSPoint{10, 0}));
+    EXPECT_EQ(tangent.to, (WKSPoint{15, 0}));
+    EXPECT_TRUE(IsEmpty(TangentAtRatio({1, 1}, {1, 1}, 0, 5, Extension::None).from));
+
+    const double h = std::numbers::sqrt2 / 2;
+    const struct { WKSPoint p1, p2; BisectorSide side; WKSPoint point; } bisectors[] = {
+        {{1, 0}, {0, 1}, BisectorSide::Inside, {h, h}},  {{0, 1}, {1, 0}, BisectorSide::Inside, {h, h}},
+        {{1, 0}, {0, 1}, BisectorSide::Right, {h, h}},   {{0, 1}, {1, 0}, BisectorSide::Right, {-h, -h}},
+        {{-1, 0}, {1, 0}, BisectorSide::Right, {0, -1}}, {{1, 0}, {-1, 0}, BisectorSide::Right, {0, 1}},
+    };
+    for (const auto& c : bisectors) ExpectNear(PointOnBisector(c.p1, {0, 0}, c.p2, 1, c.side, {}), c.point);
+    // The wide angle takes another formula, which has to agree.
+    const WKSPoint wide = {-h, h}, steep = {std::cos(3 * std::numbers::pi / 8), std::sin(3 * std::numbers::pi / 8)};
+    ExpectNear(PointOnBisector({1, 0}, {0, 0}, wide, 1, BisectorSide::Inside, {}), steep);
+    ExpectNear(PointOnBisector(wide, {0, 0}, {1, 0}, 1, BisectorSide::Inside, {}), steep);
+    ExpectNear(PointOnBisector(wide, {0, 0}, {1, 0}, 1, BisectorSide::Right, {}), -1 * steep);
+    EXPECT_TRUE(IsEmpty(PointOnBisector({0, 0}, {0, 0}, {1, 0}, 1, BisectorSide::Inside, {})));
+
+    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, true).from, (WKSPoint{1, -1}));
+    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, true).to, (WKSPoint{1, 1}));
+    EXPECT_EQ(PerpendicularAcross({0, 0}, {2, 0}, 2, false).to, (WKSPoint{1, -2}));
+    EXPECT_EQ(Reflect({0, 1}, {0, 0}, {1, 0}), (WKSPoint{0, -1}));
+    EXPECT_EQ(Reflect({0, 1}, {1, 1}, {1, 1}), (WKSPoint{2, 1}));
+    ExpectNear(PointAtAngle({1, 1}, {3, 1}, 2, std::numbers::pi / 2), {1, 3});
+}
+
+TEST(LineConstructions, Clipping) {
+    const WKSEnvelope square{0, 0, 1, 1};
+    const ClippedLine across = ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, Extension::None, square);
+    EXPECT_TRUE(across.meets);
+    EXPECT_EQ(across.from, (WKSPoint{0, 0.5}));
+    EXPECT_EQ(across.to, (WKSPoint{1, 0.5}));
+    EXPECT_EQ(across.ratioFrom, 1 / 3.0);
+    EXPECT_EQ(across.ratioTo, 2 / 3.0);
+    EXPECT_FALSE(ClipLineToEnvelope({-1, 1.5}, {2, 1.5}, Extension::None, square).meets);
+    EXPECT_FALSE(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, Extension::None, square).meets);
+    EXPECT_EQ(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, Extension::CurveAtEnd, square).to, (WKSPoint{1, 0.5}));
+    EXPECT_FALSE(ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, Extension::None, kEmptyEnvelope).meets);
+
+    EXPECT_TRUE(LineMissesEnvelope({0, 2}, {1, 2}, square, Set(0.1)));
+    EXPECT_FALSE(LineMissesEnvelope({0, 1.05}, {1, 1.05}, square, Set(0.1)));
+    EXPECT_FALSE(LineMissesEnvelope({5, 0.5}, {6, 0.5}, square, Set(0.1)));      // the line goes on
+}
+
+TEST(LineConstructions, CrossingARectangle) {
+    const WKSEnvelope box{0, 0, 10, 10};
+    const struct {
+        const char* name;
+        WKSPoint from, to;
+        int count, countWithBorder;
+        double ratio, boundaryDistance;       // of the first crossing
+        uint32_t sidesExceeded;
+    } cases[] = {
+        {"within", {1, 1}, {9, 9}, 0, 0, 0, 0, 0},
+        {"into it", {-5, 5}, {5, 5}, 1, 1, 0.5, 5, 1},
+        {"out of it", {5, 5}, {5, 15}, 1, 1, 0.5, 15, 2},
+        {"through it", {-10, 5}, {30, 5}, 2, 2, 0.25, 5, 5},
+        {"beside it", {12, 5}, {20, 5}, 0, 0, 0, 0, 4},
+        {"past a corner, with boxes that meet", {-3, 8}, {5, 16}, 0, 0, 0, 0, 3},
+        {"grazing a corner, off by rounding", {9.7, 10.3}, {10.6, 9.4}, 0, 0, 0, 0, 6},
+        {"along a side", {0, -5}, {0, 15}, 0, 2, 0.25, 0, 11},
+        {"from border to border", {0, 5}, {10, 5}, 2, 2, 0, 5, 5},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const EnvelopeCrossings plain = RelateLineEnvelope(c.from, c.to, box, false, Set(0.001));
+        const EnvelopeCrossings withBorder = RelateLineEnvelope(c.from, c.to, box, true, Set(0.001));
+        EXPECT_EQ(plain.count, c.count);
+        EXPECT_EQ(withBorder.count, c.countWithBorder);
+        EXPECT_EQ(plain.sidesExceeded, c.sidesExceeded);
+        if (c.countWithBorder == 0) continue;
+        EXPECT_EQ(withBorder.ratios[0], c.ratio);
+        EXPECT_EQ(withBorder.boundaryDistances[0], c.boundaryDistance);
+    }
+    EXPECT_EQ(RelateLineEnvelope({0, -5}, {0, 15}, box, false, {}).count, 0);    // without a tolerance as well
+}
+
+TEST(LineConstructions, SetsOfPoints) {
+    const std::vector<WKSPoint> points{{1, 2}, {2, 5}, {3, -1}};
+    const SideDistances sides = DistancesFromLine({0, 0}, {10, 0}, points, Set(0.1));
+    EXPECT_EQ(sides.farthestLeft, 5);
+    EXPECT_EQ(sides.nearestLeft, 2);
+    EXPECT_EQ(sides.farthestRight, 1);
+    EXPECT_EQ(DistancesFromLine({0, 0}, {10, 0}, std::span(points).first(2), Set(0.1)).nearestRight, -1);
+
+    EXPECT_TRUE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {1, 0}, {0, 1}}));
+    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {1, 0}, {0, 1}, {0.5, 0.5}}));
+    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, {2, 2}}));
+    EXPECT_FALSE(InConvexPosition(std::vector<WKSPoint>{{0, 0}, {1, 1}, kEmptyPoint}));
+}
+
+TEST(LineConstructions, DuplicateIntersections) {
+    const WKSPoint o{0, 0}, p{5, 5};
+    const struct {
+        const char* name;
+        uint32_t word;
+        std::vector<WKSPoint> points;
+        std::vector<double> parameters;
+        double tolerance;
+        uint32_t wordAfter;
+        std::vector<double> parametersAfter;
+    } cases[] = {
+        {"the smaller parameter stays", 3, {o, p, o}, {0.5, 0.2, 0.1}, 0.001, 2, {0.2, 0.1}},
+        {"a touch stays, and moves up", 0x8000083, {o, p, o}, {0.1, 0.2, 0.5}, 0.001, 0x8000042, {0.2, 0.5}},
+        {"without a tolerance all stay", 3, {o, p, o}, {0.5, 0.2, 0.1}, kNoValue, 3, {0.5, 0.2, 0.1}},
+        // Sorted by x within the tolerance, the first and the last would not be neighbours.
+        {"neighbours or not", 3, {{0, 0}, {0.0004, 9}, {0.0008, 0}}, {1, 2, 3}, 0.001, 2, {1, 2}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<WKSPoint> points = c.points;
+        std::vector<double> parameters = c.parameters;
+        EXPECT_EQ(RemoveDuplicateIntersections(c.word, points, parameters, {}, Set(c.tolerance)), c.wordAfter);
+        parameters.resize(c.wordAfter & 31);
+        EXPECT_EQ(parameters, c.parametersAfter);
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,85 @@
+#include "platform/projection/definitions/Names.h"
+
+#include <algorithm>
+
+namespace ZEPH::projection {
+
+namespace {
+
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool IsWordChar(char c) { return IsDigit(c) || IsLetter(c) || (c & 0x80); }   // letters of all alphabets
+
+// Calls `use` with each run of letters and digits, and with "plus" for each plus sign.
+template <class Use>
+void ForEachWord(std::string_view name, Use&& use) {
+    for (size_t i = 0; i < name.size();) {
+        size_t end = i;
+        while (end < name.size() && IsWordChar(name[end])) ++end;
+        if (end > i) {
+            use(name.substr(i, end - i));
+            i = end;
+        } else {
+            if (name[i] == '+') use("plus");
+            ++i;
+        }
+    }
+}
+
+// Compares with lower-case letters.
+bool IsWord(std::string_view word, std::string_view lower) {
+    return std::ranges::equal(word, lower, {}, [](char c) { return IsLetter(c) ? static_cast<char>(c | 0x20) : c; });
+}
+
+}  // namespace
+
+std::string Identifier(std::string_view name) {
+    std::string result;
+    ForEachWord(name, [&](std::string_view word) {
+        if (!result.empty()) result += '_';
+        result += word;
+    });
+    return result;
+}
+
+std::string_view CutName(std::string_view name, size_t size) {
+    if (name.size() <= size) return name;
+    while (size > 0 && (name[size] & 0xC0) == 0x80) --size;
+    return name.substr(0, size);
+}
+
+uint64_t NameKey(std::string_view name) {
+    uint64_t hash = 0xCBF29CE484222325;
+    const auto add = [&](char c) { hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3; };
+    bool first = true;
+    ForEachWord(name, [&](std::string_view word) {
+        const bool kind = first && (IsWord(word, "gcs") || IsWord(word, "d"));
+        first = false;
+        if (word.size() < name.size() && (kind || IsWord(word, "datum") || IsWord(word, "ensemble"))) return;
+        for (size_t i = 0; i < word.size(); ++i) {
+            const std::string_view rest = word.substr(i);
+            const auto digits = std::ranges::find_if_not(rest, IsDigit) - rest.begin();
+            if (digits == 4 && rest.starts_with("19") && (i == 0 || !IsDigit(word[i - 1]))) i += 2;
+            if (IsWord(rest.substr(0, 5), "metre")) {
+                for (char c : std::string_view("meter")) add(c);
+                i += 4;
+                continue;
+            }
+            add(IsLetter(word[i]) ? static_cast<char>(word[i] | 0x20) : word[i]);
+        }
+    });
+    return hash;
+}
+
+void NameIndex::Finish() {
+    std::ranges::sort(entries_);
+    const auto repeated = std::ranges::unique(entries_);
+    entries_.erase(repeated.begin(), repeated.end());
+}
+
+std::span<const NameIndex::Entry> NameIndex::Find(uint64_t key) const {
+    const auto found = std::ranges::equal_range(entries_, key, {}, &Entry::key);
+    return {found.begin(), found.end()};
+}
+
+}  // namespace ZEPH::projection

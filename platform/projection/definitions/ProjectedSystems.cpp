@@ -1,0 +1,328 @@
+// Projection methods and projected coordinate systems.
+
+#include "platform/projection/maps/Methods.h"
+#include "platform/projection/definitions/Registry.h"
+
+namespace ZEPH::projection {
+
+using namespace methods;
+
+namespace {
+
+enum Column { kCode, kName, kBase, kMethodCode, kParameterList, kUnitCode, kAxes };
+enum Geodetic3DColumn { k3DGeographic = 4 };
+enum UnitColumn { kUnitFactor = 3 };
+
+double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
+
+bool IsGiven(double value) { return !std::isnan(value); }
+
+const MethodParameter* ParameterAt(const Method& method, Place place) {
+    const auto found = std::ranges::find(method.parameters, place, &MethodParameter::place);
+    return found == method.parameters.end() ? nullptr : &*found;
+}
+
+// How the plane lies on the paper. Any method's axes may count the other way: then they are scaled by -1.
+bool IsAxisScale(Place place) { return place == kXScale || place == kYScale; }
+
+// Texts of different origin put the origin at one or the other of these.
+constexpr std::pair<Place, Place> kTwins[] = {
+    {kCentralMeridian, kLongitudeOfCenter}, {kLongitudeOfCenter, kCentralMeridian},
+    {kLatitudeOfOrigin, kLatitudeOfCenter}, {kLatitudeOfCenter, kLatitudeOfOrigin},
+};
+
+// A value at a place that the method does not have changes nothing if it is this one.
+double Neutral(Place place, const Places& values) {
+    if (place == kScaleFactor || IsAxisScale(place)) return 1;
+    // A cone that touches at the latitude of its origin is often written with that as its parallel.
+    if (place == kStandardParallel1 && IsGiven(values[kLatitudeOfOrigin])) return values[kLatitudeOfOrigin];
+    // And a map that has only a parallel, with that as the latitude of its origin.
+    if (place == kLatitudeOfOrigin && IsGiven(values[kStandardParallel1])) return values[kStandardParallel1];
+    return 0;
+}
+
+// Fits the values to the method. Answers how badly they fit, in parameters that are missing or lay the plane
+// otherwise than the method does by itself; or nothing when a value has no meaning there.
+std::optional<int> Fit(const Method& method, Places& values, const Unit& linear, const Unit& angular) {
+    for (const auto& [from, to] : kTwins) {
+        if (IsGiven(values[from]) && !IsGiven(values[to]) && !ParameterAt(method, from) && ParameterAt(method, to)) {
+            std::swap(values[from], values[to]);
+        }
+    }
+    int misfits = 0;
+    for (size_t i = 0; i < kPlaces; ++i) {
+        const auto place = static_cast<Place>(i);
+        double& value = values[place];
+        if (const MethodParameter* parameter = ParameterAt(method, place)) {
+            const double fallback = Convert(parameter->fallback, 1, FactorOf(*parameter, linear, angular));
+            const bool laysPlane = IsAxisScale(place) || place == kPlaneRotation;
+            misfits += !IsGiven(value) || (laysPlane && !Near(value, fallback));
+            // A cone with one parallel touches there.
+            if (!IsGiven(value)) value = place == kStandardParallel2 ? values[kStandardParallel1] : fallback;
+        } else if (IsGiven(value)) {
+            const bool isNeutral = value == 0 || Near(value, Neutral(place, values));
+            if (!isNeutral && !IsAxisScale(place)) return std::nullopt;
+            if (isNeutral) value = kNoValue;
+        }
+    }
+    return misfits;
+}
+
+// Several methods share a name; the values tell which of them is meant.
+std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const GeogCS> geographic,
+                                   const Projection& projection, const Places& values, std::shared_ptr<const Unit> unit,
+                                   std::shared_ptr<const Authority> authority) {
+    const Method* named = FindMethod(projection.code);
+    if (!geographic || !named || !unit || !(unit->kinds & kLinearUnit)) return nullptr;
+
+    ProjCS system;
+    const Method* best = nullptr;
+    int fewest = 0;
+    for (const Method& method : Methods()) {
+        if (method.name != named->name) continue;
+        Places fitted = values;
+        const std::optional<int> misfits = Fit(method, fitted, *unit, *geographic->unit);
+        if (!misfits || (best && (*misfits > fewest || (*misfits == fewest && &method != named)))) continue;
+        best = &method;
+        fewest = *misfits;
+        system.values = fitted;
+    }
+    if (!best) return nullptr;
+
+    system.kinds = kProjectedSystem;
+    system.name = CutName(name, kMaxName);
+    system.authority = std::move(authority);
+    system.geographic = std::move(geographic);
+    system.projection = Find(Of<Projection>{}, best->code);
+    system.unit = std::move(unit);
+    return Settle(std::move(system));
+}
+
+// Whether the method's own formulas count to the west or south.
+bool LaysOwnAxes(const Method& method) {
+    return method.code == kTransverseMercatorSouth || method.code == kLambertWest || method.code == kBonneSouth ||
+           ParameterAt(method, kXScale);
+}
+
+std::shared_ptr<const ProjCS> FromRow(const Row& row) {
+    auto system = std::make_shared<ProjCS>();
+    const Method* method = FindMethod(row.Integer(kMethodCode));
+    const int base = row.Integer(kBase);
+    system->kinds = kProjectedSystem;
+    system->code = row.Integer(kCode);
+    system->name = CutName(Identifier(row.Text(kName)), kMaxName);
+    system->geographic = Find(Of<GeogCS>{}, base);
+    if (!system->geographic) {
+        const Row solid = Table::Of(TableFile::Geodetic3DSystems).Find(base);
+        system->geographic = Find(Of<GeogCS>{}, solid.Integer(k3DGeographic));
+    }
+    system->unit = Find(Of<Unit>{}, row.Integer(kUnitCode));
+    if (!method || !system->geographic || !system->unit) return nullptr;
+    system->projection = Find(Of<Projection>{}, method->code);
+
+    const auto set = [&](const MethodParameter& parameter, double value, double factor) {
+        system->values[parameter.place] =
+            Convert(value, factor, FactorOf(parameter, *system->unit, *system->geographic->unit));
+    };
+    for (const MethodParameter& parameter : method->parameters) set(parameter, parameter.fallback, 1);
+    std::string_view list = row.Text(kParameterList);
+    for (ListItem item; NextItem(list, item);) {
+        const auto parameter = std::ranges::find(method->parameters, item.code, &MethodParameter::code);
+        if (parameter == method->parameters.end()) return nullptr;
+        set(*parameter, item.Number(), Table::Of(TableFile::Units).Find(item.unit).Number(kUnitFactor));
+    }
+    if (!LaysOwnAxes(*method)) {
+        if (row.Text(kAxes).find('W') != std::string_view::npos) system->values[kXScale] = -1;
+        if (row.Text(kAxes).find('S') != std::string_view::npos) system->values[kYScale] = -1;
+    }
+    return row.IsDeprecated() ? OrSuccessor<ProjCS>(system) : system;
+}
+
+// A method by one of its names, with the alias that names it.
+const Method* MethodByName(std::string_view name, const MethodAlias*& alias) {
+    static const auto& names = *new NameIndex([] {
+        NameIndex index;
+        for (int i = 0; const Method& method : Methods()) index.Add(NameKey(method.name), i++);
+        for (int i = 0; const MethodAlias& other : MethodAliases()) index.Add(NameKey(other.name), -++i);
+        index.Finish();
+        return index;
+    }());
+    const auto found = names.Find(NameKey(name));
+    if (found.empty()) return nullptr;
+    const int position = found.front().code;
+    if (position >= 0) return &Methods()[static_cast<size_t>(position)];
+    alias = &MethodAliases()[static_cast<size_t>(-position - 1)];
+    return FindMethod(alias->code);
+}
+
+// Texts that have no name for the sphere's Mercator on ellipsoidal coordinates write the plain one, which lies up to
+// 40 km beside it. Only the system's own name or code tells.
+bool MeansWebMercator(std::string_view name, const Authority* authority, int method) {
+    constexpr int kWebMercator = 3857;
+    if (method != kMercatorByScale) return false;
+    if (authority && authority->name == kRegistryName && authority->code == kWebMercator) return true;
+    return SameName(name, ValueOf(Find(Of<ProjCS>{}, kWebMercator)).name);
+}
+
+}  // namespace
+
+std::shared_ptr<const Projection> Find(Of<Projection>, int code) {
+    static const auto* const projections = new Lazy<std::shared_ptr<const Projection>>[Methods().size()];
+    const Method* method = FindMethod(code);
+    if (!method) return nullptr;
+    return projections[static_cast<size_t>(method - Methods().data())].Get([&] {
+        auto projection = std::make_shared<Projection>();
+        projection->kinds = kProjection;
+        projection->code = code;
+        projection->name = method->name;
+        return projection;
+    });
+}
+
+std::shared_ptr<const Projection> Settle(Projection projection) {
+    return std::make_shared<const Projection>(std::move(projection));
+}
+
+std::shared_ptr<const ProjCS> Find(Of<ProjCS>, int code) {
+    static const auto& shelf = *new Shelf<ProjCS>(TableFile::ProjectedSystems);
+    return shelf.Get(code, FromRow);
+}
+
+const NameIndex& NamesOf(Of<ProjCS>) {
+    static const auto& names = *new NameIndex(IndexNames(TableFile::ProjectedSystems));
+    return names;
+}
+
+bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
+    if (ValueOf(a.projection).code != ValueOf(b.projection).code ||
+        !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
+        return false;
+    }
+    for (size_t i = 0; i < kPlaces; ++i) {
+        if (IsGiven(a.values[i]) != IsGiven(b.values[i])) return false;
+        if (IsGiven(a.values[i]) && !Near(a.values[i], b.values[i])) return false;
+    }
+    const GeogCS &baseA = ValueOf(a.geographic), &baseB = ValueOf(b.geographic);
+    return compare == Compare::Numbers ? SameBody(baseA, baseB, compare) : Equal(baseA, baseB);
+}
+
+bool Adopt(ProjCS& system, const ProjCS& entry) {
+    system.values = entry.values;
+    return system.geographic == entry.geographic && system.unit == entry.unit;
+}
+
+std::shared_ptr<const ProjCS> MakeProjCS(std::string_view name, std::shared_ptr<const GeogCS> geographic,
+                                         std::shared_ptr<const Projection> projection, const ParameterList& parameters,
+                                         std::shared_ptr<const Unit> unit) {
+    Places values;
+    values.fill(kNoValue);
+    for (const auto& parameter : parameters) {
+        if (!parameter) continue;
+        const int place = PlaceOf(*parameter);
+        if (place < 0) return nullptr;
+        values[static_cast<size_t>(place)] = parameter->value;
+    }
+    return Make(name, std::move(geographic), ValueOf(projection), values, std::move(unit), nullptr);
+}
+
+std::shared_ptr<const Projection> Read(Of<Projection>, const TextNode& text) {
+    if (!text.Is("PROJECTION")) return nullptr;
+    const MethodAlias* alias = nullptr;
+    const Method* method = MethodByName(text.Text(0), alias);
+    if (!method) return nullptr;
+    // The code tells apart what shares a name.
+    const auto authority = ReadAuthority(text);
+    const Method* claimed = authority ? FindMethod(authority->code) : nullptr;
+    auto found = Find(Of<Projection>{}, claimed && claimed->name == method->name ? claimed->code : method->code);
+    return authority && !Names(*authority, *found) ? WithAuthority(*found, *authority) : found;
+}
+
+std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
+    if (!text.Is("PROJCS")) return nullptr;
+    Places values;
+    values.fill(kNoValue);
+    for (const TextNode& part : text.Parts()) {
+        if (!part.Is("PARAMETER")) continue;
+        const auto parameter = Read(Of<Parameter>{}, part);
+        if (!parameter) return nullptr;
+        const int place = PlaceOf(*parameter);
+        if (place >= 0) {
+            values[static_cast<size_t>(place)] = parameter->value;
+        } else if (parameter->value != 0) {
+            return nullptr;    // it would change the map, and nobody knows how
+        }
+    }
+    const MethodAlias* alias = nullptr;
+    MethodByName(text.Part("PROJECTION").Text(0), alias);
+    if (alias && !IsGiven(values[alias->to])) values[alias->to] = values[alias->from];
+
+    const std::string name = text.Text(0);
+    auto authority = ReadAuthority(text);
+    auto projection = Read(Of<Projection>{}, text.Part("PROJECTION"));
+    const int method = ValueOf(projection).code;
+    if (MeansWebMercator(name, authority.get(), method)) projection = Find(Of<Projection>{}, kPseudoMercator);
+    // The polar maps go by one name in many texts; that with a scale of its own is another method.
+    if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
+        projection = Find(Of<Projection>{}, kPolarByScale);
+    }
+    return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
+                Read(Of<Unit>{}, text.Part("UNIT")), std::move(authority));
+}
+
+void Projection::Write(TextWriter& text) const {
+    if (kinds) text.Open("PROJECTION", name).Close(*this);
+}
+
+void ProjCS::Write(TextWriter& text) const {
+    if (!kinds) return;
+    text.Open("PROJCS", name).Part(*geographic).Part(*projection);
+    for (const auto& parameter : ParametersOf(*this)) {
+        if (parameter) text.Parameter(parameter->name, parameter->value);
+    }
+    text.Part(*unit).Close(*this);
+}
+
+std::shared_ptr<const ProjCS> WithUnits(const ProjCS& system, std::shared_ptr<const Unit> linear,
+                                        std::shared_ptr<const Unit> angular) {
+    if (!system.kinds) return nullptr;
+    if (!linear) linear = system.unit;
+    const auto geographic = WithUnit(*system.geographic, std::move(angular));
+    if (!geographic) return nullptr;
+    Places values = system.values;
+    for (const MethodParameter& parameter : ParametersOf(system.projection->code)) {
+        values[parameter.place] = Convert(values[parameter.place],
+                                          FactorOf(parameter, *system.unit, *system.geographic->unit),
+                                          FactorOf(parameter, *linear, *geographic->unit));
+    }
+    return Make(system.name, geographic, *system.projection, values, std::move(linear), nullptr);
+}
+
+std::shared_ptr<const ProjCS> WithParameter(const ProjCS& system, Place place, double value) {
+    if (place >= kPlaces || !IsGiven(system.values[place]) || !std::isfinite(value)) return nullptr;
+    Places values = system.values;
+    values[place] = value;
+    return Make(system.name, system.geographic, *system.projection, values, system.unit, nullptr);
+}
+
+ParameterList DefaultParameters(const Projection& projection) {
+    ParameterList list;
+    const Unit &metre = *Find(Of<Unit>{}, 9001), &degree = *Find(Of<Unit>{}, 9102);
+    for (const MethodParameter& parameter : ParametersOf(projection.code)) {
+        const double value = Convert(parameter.fallback, 1, FactorOf(parameter, metre, degree));
+        list[parameter.place] = MakeParameter(parameter.name, value);
+    }
+    return list;
+}
+
+ParameterList ParametersOf(const ProjCS& system) {
+    ParameterList list;
+    for (const MethodParameter& parameter : ParametersOf(ValueOf(system.projection).code)) {
+        list[parameter.place] = MakeParameter(parameter.name, system.values[parameter.place]);
+    }
+    for (const auto& [place, name] : {std::pair(kXScale, "X_Scale"), std::pair(kYScale, "Y_Scale")}) {
+        if (!list[place] && IsGiven(system.values[place])) list[place] = MakeParameter(name, system.values[place]);
+    }
+    return list;
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,23 @@
+// One maker for each family of projection methods; null for constants that make no map. Latitudes
+// within a quarter turn, a sound ellipsoid and a scale above 0 are checked before.
+
+#pragma once
+
+#include "platform/projection/maps/Methods.h"
+
+namespace ZEPH::projection {
+
+using namespace methods;
+
+using MadeProjector = std::shared_ptr<const Projector>;
+
+MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeConic(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeCylindrical(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeOblique(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeSoldner(int method, const Ellipsoid&, const Places&);
+MadeProjector MakePolyconic(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const Places&);
+
+}  // namespace ZEPH::projection

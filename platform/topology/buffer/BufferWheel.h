@@ -1,0 +1,53 @@
+// The left side of a path as a wheel meets it that rolls along it: the lines and corners that it touches. Its
+// radius is the buffer's distance, and its hub draws the buffer's outline. What lies in pits too narrow for
+// the wheel has no part in the outline, and is left out before any line is drawn.
+
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "math/base/Points.h"
+
+namespace ZEPH::topology {
+
+using Direction = WKSPoint;     // of length 1
+
+enum class Corner : uint8_t {
+    Outer,                      // the wheel turns about it
+    Inner,                      // the wheel gets stuck before it
+    RoundEnd,                   // of a line, where the wheel goes on along the other side
+    FlatEnd,
+};
+
+// A corner that the wheel touches.
+struct Stop {
+    WKSPoint at;
+    size_t point = 0;                   // its number in the path
+    Direction in = {}, out = {};        // from here to the hub, as the wheel arrives and as it leaves
+    double before = 0, after = 0;       // lengths of the lines on both sides; 0 where the wheel rolls over a pit
+    Corner corner = Corner::Outer;
+};
+
+class Wheel {
+public:
+    // A mere point stops at every corner.
+    Wheel() = default;
+
+    // The wheel may sink into the path by `slack`.
+    Wheel(double radius, double slack);
+
+    // Each appends the stops of a path that has no place twice in a row. A ring ends where it began.
+    void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
+    void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
+
+private:
+    void Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const;
+    bool Skip(Stop& from, const Stop& corner, Stop& to) const;
+    bool Clears(double towardsHub, double length) const;
+
+    double radius_ = 0, radius2_ = 0;
+    double give_ = 0;           // what the slack takes from the squared radius
+};
+
+}  // namespace ZEPH::topology

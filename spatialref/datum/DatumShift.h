@@ -1,0 +1,107 @@
+// What the library's own datum transformations, single ones and chains, have in common.
+
+#pragma once
+
+#include <span>
+
+#include "platform/projection/datum/Transformations.h"
+#include "transform/CoordinateArrays.h"
+#include "zeph/ComPtr.h"
+#include "zeph/DatumTransformations.h"
+
+namespace ZEPH {
+
+using GeogCSHandle = std::shared_ptr<const projection::GeogCS>;
+using GeogTranHandle = std::shared_ptr<const projection::GeogTran>;
+
+// Callers may say "reverse" with any number but 0.
+constexpr bool IsForward(TransformDirection direction) { return direction == TransformDirection::Forward; }
+constexpr TransformDirection DirectionOf(bool isForward) {
+    return isForward ? TransformDirection::Forward : TransformDirection::Reverse;
+}
+constexpr TransformDirection Opposite(TransformDirection direction) { return DirectionOf(!IsForward(direction)); }
+
+// The systems between which a transformation runs. Both are null for one that leads nowhere.
+struct DatumEnds {
+    GeogCSHandle from, to;
+
+    DatumEnds Going(TransformDirection direction) const { return IsForward(direction) ? *this : DatumEnds{to, from}; }
+    double PrimeMeridianShift() const { return from->primeMeridian->longitude - to->primeMeridian->longitude; }
+};
+
+// The geographic systems that two references are or stand on, and those of any implementation of a transformation.
+// Both throw FailedCall.
+DatumEnds SystemsBelow(ISpatialReference* from, ISpatialReference* to);
+DatumEnds DatumEndsOf(IGeoTransformation& transformation);
+
+// What a projection under way may want of a shift besides the shift itself.
+struct ShiftOptions {
+    // A place within a tenth of a degree of a pole is shifted as one at that distance, so that rings round the pole and
+    // along the edge of the world keep their shape. Grids are asked at the place itself.
+    bool sparesPoles = false;
+    // Places start at the height from which they end on the target's spheroid, and not on their own.
+    bool endsOnSpheroid = false;
+    // Longitudes come into the window. Else they stay on their side of it, and no line is torn.
+    bool wrapsLongitudes = false;
+    double windowLeft = kNoValue;    // in the source's unit; NaN: where the source's longitudes begin
+
+    static ShiftOptions OfThread();
+};
+
+// Answered by the library's own transformations only.
+struct IDatumShift : Interface<IDatumShift> {
+    static constexpr GUID Id = NameUuid("IDatumShift");
+
+    virtual GeogTranHandle Definition() const = 0;    // null for a chain, and for a transformation that is empty
+    virtual DatumEnds Ends() const = 0;
+    virtual int32_t FirstDocument() const = 0;        // older documents cannot hold it
+    virtual ComPtr<IGeoTransformation> Twin() const = 0;
+
+    // In place. Heights are in metres above the spheroids; there may be none, and those that are NaN stay so. A point
+    // outside the transformation's grid becomes NaN. A failure has moved nothing.
+    virtual HRESULT Shift(TransformDirection direction, std::span<WKSPoint> points, std::span<double> heights,
+                          bool sparesPoles) = 0;
+};
+
+// Whether the object is one of the library's own datum transformations, and no chain.
+inline bool IsSingle(IUnknown* object) {
+    return Query<IDatumShift>(object) && !Query<ICompositeGeoTransformation>(object);
+}
+
+// One step, as IDatumShift::Shift takes it.
+void ShiftBy(const projection::GeogTran& definition, TransformDirection direction, std::span<WKSPoint> points,
+             std::span<double> heights, bool sparesPoles);
+
+// Places without heights. Throws FailedCall.
+void ShiftPlaces(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
+                 const ShiftOptions& options);
+
+// A new object, of the class that suits the definition's method; null when there is none.
+ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition);
+
+// XML names one class for all methods. What was read becomes an object of its method's class; throws FailedCall when
+// there is none. Other objects stay as they are.
+ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read);
+
+// ITransformation::TransformCoordinates, with the options that the thread's projection has set.
+HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32_t count, const double* in,
+                         double* out);
+
+// ITransformation and ITransformationGEN for classes that shift.
+template <class Base>
+class DatumShiftForms : public Base {
+public:
+    HRESULT TransformCoordinates(TransformDirection direction, int32_t count, const double* in, double* out) override {
+        return ShiftCoordinates(*this, direction, count, in, out);
+    }
+    HRESULT TransformToDevicePoints(TransformDirection, int32_t, const double*, int32_t*) override { return E_NOTIMPL; }
+
+    HRESULT TransformCoordinates(TransformDirection direction, SAFEARRAY** in, SAFEARRAY** out) override {
+        return WithArrays<double, double>(in, out, [&](std::span<double> from, std::span<double> to) {
+            return ShiftCoordinates(*this, direction, static_cast<int32_t>(from.size() / 2), from.data(), to.data());
+        });
+    }
+    HRESULT TransformToDevicePoints(TransformDirection, SAFEARRAY**, SAFEARRAY**) override { return E_NOTIMPL; }
+};
+
+}  // namespace ZEPH

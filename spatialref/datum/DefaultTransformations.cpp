@@ -1,0 +1,104 @@
+#include "spatialref/datum/DefaultTransformations.h"
+
+#include <algorithm>
+#include <system_error>
+#include <tuple>
+
+#include "platform/json/JsonReader.h"
+#include "platform/os/Files.h"
+#include "platform/projection/base/DataFiles.h"
+#include "spatialref/systems/ProjectionPairs.h"
+
+namespace ZEPH {
+
+using projection::Chain;
+using projection::Direction;
+
+namespace {
+
+struct DefaultStep {
+    int32_t code;    // 0: there is none
+    bool isReversed;
+};
+
+struct Default {
+    int32_t from, to;
+    DefaultStep steps[2];
+
+    auto Key() const { return std::tie(from, to); }
+};
+using Table = std::vector<Default>;
+
+// Every array of six numbers is a row: two systems, then two codes, each with 1 for reverse. The first object that
+// ends ends the table. Nothing of a table with a wrong row is used.
+std::shared_ptr<const Table> Read() {
+    constexpr size_t kNumbers = 6, kMostBytes = 1 << 24;
+    const auto path = projection::FindDataFile("gtdefaults", "json");
+    if (path.empty()) return nullptr;
+    JsonReader reader(ReadFile(path, kMostBytes));
+    auto table = std::make_shared<Table>();
+    std::vector<int32_t> row;
+    for (JsonToken token; (token = reader.PeekToken()) != JsonToken::EndOfObject;) {
+        if (token == JsonToken::Number) {
+            if (row.size() == kNumbers || !reader.ReadInteger(row.emplace_back())) return nullptr;
+            continue;
+        }
+        if (token == JsonToken::EndOfArray && !row.empty()) {
+            if (row.size() != kNumbers) return nullptr;
+            table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
+            row.clear();
+        }
+        if (!reader.SkipToken()) return nullptr;
+    }
+    std::ranges::sort(*table, {}, &Default::Key);
+    return table;
+}
+
+// Read when it is first needed. As long as that fails, it is tried again.
+std::shared_ptr<const Table> SharedTable() {
+    static auto& shared = *new projection::SharedSlot<Table>;    // threads may still project when the process ends
+    auto table = shared.Get();
+    if (table) return table;
+    try {
+        table = Read();
+    } catch (const std::system_error&) {
+        return nullptr;
+    }
+    shared.Set(table);
+    return table;
+}
+
+const Default* Find(const Table& table, int32_t from, int32_t to) {
+    const auto found = std::ranges::lower_bound(table, std::tie(from, to), {}, &Default::Key);
+    return found != table.end() && found->from == from && found->to == to ? &*found : nullptr;
+}
+
+// In the order and directions in which the steps lead from the first system to the second.
+Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
+    if (from == to) return {};
+    const Default* const asStored = Find(table, from, to);
+    const Default* const stored = asStored ? asStored : Find(table, to, from);
+    Chain chain;
+    if (!stored) return chain;
+    for (const auto& [code, isReversed] : stored->steps) {
+        if (code == 0) continue;
+        auto transformation = projection::ByCode<projection::GeogTran>(code);
+        if (!transformation) return {};    // half a shift would be wrong and look right
+        const bool runsForward = isReversed == !asStored;
+        chain.push_back({std::move(transformation), runsForward ? Direction::Forward : Direction::Reverse});
+    }
+    if (!asStored) std::ranges::reverse(chain);
+    return chain;
+}
+
+}  // namespace
+
+Chain DefaultTransformation(const projection::GeogCS& from, const projection::GeogCS& to) {
+    const auto table = from.code > 0 && to.code > 0 ? SharedTable() : nullptr;
+    if (!table) return {};
+    Chain chain = ChainBetween(*table, from.code, to.code);
+    if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(from.code), PreviousFactoryCode(to.code));
+    return chain;
+}
+
+}  // namespace ZEPH

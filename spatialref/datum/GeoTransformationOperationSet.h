@@ -1,0 +1,71 @@
+// Which transformation a program wants between which systems. Each one serves its pair of systems both ways, by an
+// entry for each.
+
+#pragma once
+
+#include <vector>
+
+#include "runtime/Answers.h"
+#include "runtime/Object.h"
+#include "spatialref/datum/DatumShift.h"
+#include "zeph/ClassIds.h"
+
+namespace ZEPH {
+
+// The direction that leads from the first system to the second.
+struct DirectedTransformation {
+    TransformDirection direction{};
+    ComPtr<IGeoTransformation> transformation;
+};
+
+class GeoTransformationOperationSet final
+    : public Object<GeoTransformationOperationSet, IGeoTransformationOperationSet2> {
+public:
+    static constexpr ClassInfo kClass{CLSID_GeoTransformationOperationSet, u"GeoTransformationOperationSet",
+                                      u"\"zeph.GeoTransformationOperationSet\"", kSpatialReferenceHelp};
+
+    // Without a transformation when nothing was set for the systems.
+    DirectedTransformation Find(const DatumEnds& systems) const;
+
+    HRESULT Set(TransformDirection direction, IGeoTransformation* transformation) override;
+    HRESULT Get(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
+                IGeoTransformation** transformation) override;
+    HRESULT Contains(TransformDirection direction, IGeoTransformation* transformation,
+                     VARIANT_BOOL* contained) override;
+    HRESULT Remove(TransformDirection direction, IGeoTransformation* transformation) override;
+    HRESULT RemoveByPair(ISpatialReference* from, ISpatialReference* to) override;
+    HRESULT Next(TransformDirection* direction, IGeoTransformation** transformation) override;
+    HRESULT Reset() override;
+    HRESULT RemoveAll() override;
+    HRESULT Count(int32_t* count) override { return Give(count, static_cast<int32_t>(entries_.size())); }
+
+    HRESULT SetHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) override;
+    HRESULT GetHV(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
+                  IHVCompositeDatumTransformation** transformation) override;
+    HRESULT ContainsHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation,
+                       VARIANT_BOOL* contained) override;
+    HRESULT NextHV(TransformDirection* direction, IHVCompositeDatumTransformation** transformation) override;
+    HRESULT CountHV(int32_t* count) override;
+    HRESULT RemoveHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) override;
+    HRESULT RemoveHVByPair(ISpatialReference* from, ISpatialReference* to) override;
+    HRESULT CopyTo(IGeoTransformationOperationSet2* target) override;
+
+private:
+    struct Entry {
+        DirectedTransformation choice;
+        DatumEnds setFor;
+
+        // A chain that was emptied since it was set still says that nothing is to be done between its old ends.
+        DatumEnds Serves() const;
+    };
+
+    static Entry EntryOf(TransformDirection direction, IGeoTransformation& transformation);
+    size_t IndexOf(const DatumEnds& systems) const;    // the number of entries when there is none
+    void Put(const Entry& entry);
+    HRESULT Erase(const DatumEnds& systems);
+
+    std::vector<Entry> entries_;
+    size_t next_ = 0;
+};
+
+}  // namespace ZEPH

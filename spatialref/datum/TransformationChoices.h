@@ -1,0 +1,47 @@
+// Which datum transformations a thread's projections take: those that the program has chosen, else the defaults.
+
+#pragma once
+
+#include <vector>
+
+#include "platform/projection/datum/TransformationCandidates.h"
+#include "spatialref/datum/GeoTransformationOperationSet.h"
+
+namespace ZEPH {
+
+// Where nothing is found, the answers have no transformation.
+class TransformationChoices {
+public:
+    GeoTransformationOperationSet& Chosen();    // made when somebody asks
+
+    // A chain without steps says that nothing is to be done.
+    DirectedTransformation FindChosen(const DatumEnds& systems) const {
+        return chosen_ ? chosen_->Find(systems) : DirectedTransformation{};
+    }
+
+    // For projections under way: the same object again and again, so that it tells of a missing data file once.
+    DirectedTransformation FindDefault(const DatumEnds& systems);
+
+private:
+    struct Default {
+        int32_t from, to;                       // codes of the systems
+        DirectedTransformation transformation;
+    };
+
+    ComPtr<GeoTransformationOperationSet> chosen_;
+    std::vector<Default> defaults_;             // the latest ones, the oldest first
+};
+
+// For callers, who may change what they get.
+DirectedTransformation NewDefault(const DatumEnds& systems);
+
+// A single step stands for itself, several are a chain that runs forward. Nothing when a step has no class.
+DirectedTransformation ObjectOf(const projection::Chain& chain);
+
+// One that runs in reverse becomes the only step of a chain.
+ComPtr<IGeoTransformation> RunningForward(const DirectedTransformation& directed);
+
+// Whether it is a chain, and an empty one.
+bool HasNoSteps(IGeoTransformation* transformation);
+
+}  // namespace ZEPH

@@ -1,0 +1,66 @@
+#include "spatialref/datum/TransformationItem.h"
+
+#include "platform/base/Text.h"
+#include "platform/xml/XmlData.h"
+#include "platform/xml/XmlNames.h"
+#include "runtime/ClassTable.h"
+#include "spatialref/datum/DatumShift.h"
+
+namespace ZEPH {
+
+const ClassRow kTransformationItemClass = RowOf<TransformationItem>();
+
+HRESULT TransformationItem::SetDirection(TransformDirection direction) {
+    direction_ = direction;
+    return S_OK;
+}
+
+HRESULT TransformationItem::GetTransformation(ISpatialReferenceInfo** transformation) {
+    return Give(transformation, transformation ? ComPtr(transformation_).Detach() : nullptr);
+}
+
+HRESULT TransformationItem::SetTransformation(ISpatialReferenceInfo* transformation) {
+    transformation_ = transformation;
+    return S_OK;
+}
+
+// XML
+
+static constexpr std::u16string_view kForward = u"zephTransformForward";
+static constexpr std::u16string_view kReverse = u"zephTransformReverse";
+
+HRESULT TransformationItem::Serialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        Check(data->PutTypeName(kClass.name));
+        Check(data->PutTypeNamespace(kXmlNamespace));
+        Check(data->AddString(u"Direction", (IsForward(direction_) ? kForward : kReverse).data()));
+        return data->AddObject(u"XForm", transformation_.Get());
+    });
+}
+
+HRESULT TransformationItem::Deserialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        TransformDirection direction = direction_;
+        if (const auto text = FindString(*data, u"Direction")) {
+            const std::u16string_view given = *text;
+            if (EqualNoCase(given, kForward)) direction = TransformDirection::Forward;
+            if (EqualNoCase(given, kReverse)) direction = TransformDirection::Reverse;
+        }
+        int32_t index = 0;
+        if (data->Find(u"XForm", &index) == S_OK) {
+            ComPtr<IUnknown> object;
+            Check(data->GetObject(index, kXmlNamespace, u"", object.Receive()));
+            transformation_ = Query<ISpatialReferenceInfo>(OfMethodClass(std::move(object)));
+        }
+        direction_ = direction;
+        return S_OK;
+    });
+}
+
+HRESULT TransformationItem::GetMinimumNamespace(BSTR* xmlNamespace) {
+    return GiveText(xmlNamespace, NamespaceOfVersion(kXmlVersionNewest));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,126 @@
+// The datum transformations among which a user can choose.
+
+#include <algorithm>
+
+#include "geometry/points/Envelope.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "platform/foundation/Containers.h"
+#include "math/base/Envelopes.h"
+#include "platform/projection/datum/TransformationCandidates.h"
+#include "spatialref/systems/CoordinateSystem.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/datum/HeightTransformations.h"
+
+namespace ZEPH {
+
+using projection::Chain;
+using Transformations = std::vector<ComPtr<ITransformation>>;
+
+// A single step that runs forward stands for itself. All others are a chain, named after its steps.
+static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain) {
+    const auto made = RunningForward(ObjectOf(chain));
+    if (!made) throw FailedCall{E_FAIL};
+    if (IsSingle(made.Get())) return made;
+    std::string name;
+    for (const projection::Step& step : chain) name += (name.empty() ? "" : " + ") + step.transformation->name;
+    Check(made->PutName(ToUtf16(name).c_str()));
+    return made;
+}
+
+// Where on the globe the extent lies; a map's is found by points all over it.
+static std::optional<projection::Region> RegionOf(IGeometry* extent) {
+    ComPtr<IEnvelope> envelope;
+    ComPtr<ISpatialReference> reference;
+    if (!extent || Failed(extent->GetEnvelope(envelope.Receive()))) return std::nullopt;
+    const WKSEnvelope box = RectOf(envelope.Get());
+    if (IsEmpty(box)) return std::nullopt;
+    Check(extent->GetSpatialReference(reference.Receive()));
+    const auto system = GeographicOf(SystemsOf(reference.Get()));
+    if (!system) throw FailedCall{E_INVALIDARG};
+    if (Query<IGeographicCoordinateSystem>(reference)) return projection::RegionOf(*system, box);
+
+    constexpr int kSide = 16;
+    std::vector<WKSPoint> places;
+    for (int i = 0; i <= kSide; ++i) {
+        for (int k = 0; k <= kSide; ++k) {
+            places.push_back({std::lerp(box.xMin, box.xMax, double(i) / kSide),
+                              std::lerp(box.yMin, box.yMax, double(k) / kSide)});
+        }
+    }
+    PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(places);
+    WKSEnvelope onGlobe = kEmptyEnvelope;
+    for (const WKSPoint& place : places) onGlobe = Union(onGlobe, place);
+    if (IsEmpty(onGlobe)) return std::nullopt;
+    return projection::RegionOf(*system, onGlobe);
+}
+
+static DatumEnds KnownSystemsBelow(ISpatialReference* from, ISpatialReference* to) {
+    DatumEnds systems = SystemsBelow(from, to);
+    if (!systems.from) throw FailedCall{E_INVALIDARG};
+    return systems;
+}
+
+// Empty when the user has none.
+static std::filesystem::path CustomFolder(SpatialReferenceEnvironment& environment) {
+    TextHolder anyFile;
+    if (environment.GetCustomTransformationPath(u"any", anyFile.Receive()) == E_OUTOFMEMORY) throw std::bad_alloc();
+    return std::filesystem::path(ToUtf8(anyFile.View())).parent_path();
+}
+
+static Transformations CandidatesBetween(const DatumEnds& systems, const projection::CandidateQuery& query) {
+    Transformations all;
+    for (const Chain& chain : Candidates(*systems.from, *systems.to, query)) all.push_back(NamedObjectOf(chain));
+    return all;
+}
+
+static ComPtr<IObjectArray> Listed(const Transformations& transformations) {
+    const auto array = ComPtr<IObjectArray>::Adopt(new ObjectArray);
+    for (const auto& transformation : transformations) Check(array->Add(transformation.Get()));
+    return array;
+}
+
+HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoordinateSystem* from,
+                                                                  IGeographicCoordinateSystem* to, IGeometry* extent,
+                                                                  IObjectArray** transformations) {
+    if (!from || !to) return E_POINTER;
+    return GiveObject(transformations, [&] {
+        return Listed(CandidatesBetween(KnownSystemsBelow(from, to), {RegionOf(extent), 0, CustomFolder(*this)}));
+    });
+}
+
+// In the place of its like, if that is among the others.
+static void PutFirst(const ComPtr<ITransformation>& first, Transformations& others) {
+    const auto compared = Query<IClone>(first);
+    const auto like = std::ranges::find_if(others, [&](const ComPtr<ITransformation>& other) {
+        return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
+    });
+    if (like != others.end()) others.erase(like);
+    others.insert(others.begin(), first);
+}
+
+// What a projection would take now comes first, unless the choice depends on an extent. A negative count wants all.
+HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL vertical, ISpatialReference* from,
+                                                                 ISpatialReference* to, IGeometry* extent,
+                                                                 int32_t maxCount, IObjectArray** transformations) {
+    if (!from || !to) return E_POINTER;
+    return GiveObject(transformations, [&] {
+        const DatumEnds systems = KnownSystemsBelow(from, to);
+        if (maxCount == 0) return Listed({});
+        ComPtr<ITransformation> first;
+        TransformDirection direction{};
+        if (!extent) Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
+        if (const auto level = Query<IGeoTransformation>(first)) first = RunningForward({direction, level});
+        if (first && maxCount == 1) return Listed({first});
+
+        const auto limit = static_cast<size_t>(std::max(maxCount, 0));
+        const projection::CandidateQuery query{RegionOf(extent), limit, CustomFolder(*this)};
+        const bool carriesHeights = vertical && SystemsOf(from).vertical && SystemsOf(to).vertical;
+        Transformations all = carriesHeights ? HeightCandidates(from, to, query) : CandidatesBetween(systems, query);
+        if (first) PutFirst(first, all);
+        if (limit > 0 && all.size() > limit) all.resize(limit);
+        return Listed(all);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,151 @@
+// Coordinate systems from definition texts and from projection files, and back into such files.
+
+#include <filesystem>
+#include <system_error>
+
+#include "platform/base/Text.h"
+#include "platform/os/Files.h"
+#include "spatialref/systems/NewReference.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/systems/UnknownCoordinateSystem.h"
+#include "spatialref/components/VerticalCoordinateSystem.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNoSystem = GeneralFailure(401), kNotAPrjText{SPATIALREF_E_NOT_A_PRJ_FILE, 286};
+static constexpr Failure kBrokenText = InvalidArgument(401), kBrokenPrjText = GeneralFailure(484);
+
+// Nothing for a text that holds half a character.
+static std::optional<std::string> Narrowed(std::u16string_view text) {
+    std::string narrow = ToUtf8(text);
+    const bool isAscii = narrow.size() == text.size();
+    return isAscii || ToUtf16(narrow) == text ? std::optional(std::move(narrow)) : std::nullopt;
+}
+
+HRESULT SpatialReferenceEnvironment::GiveReference(InfoMaker make, const char16_t* source,
+                                                   ISpatialReference** reference) {
+    if (!reference) return E_POINTER;
+    *reference = nullptr;
+    ComPtr<ISpatialReferenceInfo> made;
+    const HRESULT result = (this->*make)(source, made.Receive());
+    if (Succeeded(result)) *reference = Query<ISpatialReference>(made).Detach();
+    return Failed(result) ? result : S_OK;
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromText(const char16_t* text,
+                                                                    ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText, text, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjText(const char16_t* text,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText, text, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceFromPrjFile(const char16_t* path,
+                                                                       ISpatialReference** reference) {
+    return GiveReference(&SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile, path, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const char16_t* text,
+                                                                        ISpatialReferenceInfo** reference) {
+    if (!text || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        const auto narrow = Narrowed(text);
+        if (!narrow) return Report<ISpatialReferenceFactory>(kBrokenText);
+        ComPtr<ISpatialReferenceInfo> created = NewReference(SystemsFromText(*narrow));
+        if (!created && std::u16string_view(text) == UnknownCoordinateSystem::kText) {
+            created = static_cast<ISpatialReference2*>(Create<UnknownCoordinateSystem>().Get());
+        }
+        if (!created) return Report<ISpatialReferenceFactory3>(kNoSystem);
+        *reference = created.Detach();
+        return S_OK;
+    });
+}
+
+// Projection files hold definition texts.
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const char16_t* text,
+                                                                           ISpatialReferenceInfo** reference) {
+    if (!text || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        const auto narrow = Narrowed(text);
+        if (!narrow) return Report<ISpatialReferenceFactoryImpl>(kBrokenPrjText);
+        *reference = NewReference(SystemsFromText(*narrow)).Detach();
+        return *reference ? S_OK : Report<ISpatialReferenceFactory3>(kNotAPrjText);
+    });
+}
+
+HRESULT SpatialReferenceEnvironment::CreateVerticalCoordinateSystemFromText(const char16_t* text,
+                                                                            IVerticalCoordinateSystem** system) {
+    if (!text || !system) return E_POINTER;
+    *system = nullptr;
+    return AtBoundary([&] {
+        auto created = Create<VerticalCoordinateSystem>();
+        uint32_t bytes;
+        const HRESULT result = created->ImportText(text, &bytes);
+        if (Succeeded(result)) *system = created.Detach();
+        return result;
+    });
+}
+
+// Files
+
+static std::filesystem::path WithExtension(const char16_t* path) {
+    std::filesystem::path file(path);
+    if (!file.has_extension()) file += ".prj";
+    return file;
+}
+
+static std::string ReadPrjFile(const char16_t* path) {
+    constexpr size_t kMostBytes = 1 << 16;
+    const std::filesystem::path file = WithExtension(path);
+    std::error_code error;
+    std::string text = ReadFile(std::filesystem::exists(file, error) ? file : std::filesystem::path(path), kMostBytes);
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    return text;
+}
+
+HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const char16_t* path,
+                                                                           ISpatialReferenceInfo** reference) {
+    if (!path || !reference) return E_POINTER;
+    *reference = nullptr;
+    return AtBoundary([&] {
+        try {
+            const std::u16string text = ToUtf16(ReadPrjFile(path));
+            const HRESULT result = CreateSpatialReferenceInfoFromText(text.c_str(), reference);
+            if (Succeeded(result)) return result;
+            SetErrorInfo(0, nullptr);
+            return CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference);
+        } catch (const std::system_error& error) {
+            return ResultOf(error);
+        }
+    });
+}
+
+HRESULT SpatialReferenceEnvironment::ExportToPrjFile(const char16_t* path, ISpatialReference* reference) {
+    return ExportSpatialReferenceToPrjFile(path, reference);
+}
+
+HRESULT SpatialReferenceEnvironment::ExportSpatialReferenceToPrjFile(const char16_t* path, IUnknown* reference) {
+    if (!path) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        TextHolder text;
+        uint32_t bytes = 0;
+        const auto exporter = Query<IZEPHSpatialReferenceGEN2>(reference);
+        if (exporter) Check(exporter->ExportTextWithAuthority(text.Receive(), &bytes));
+        const std::string content = exporter ? ToUtf8(text.View()) : ExportedText(reference);
+        if (content.empty()) return E_INVALIDARG;
+        try {
+            ReplaceFile(WithExtension(path), content);
+            return S_OK;
+        } catch (const std::system_error& error) {
+            return ResultOf(error);
+        }
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,111 @@
+#include "spatialref/projecting/PointProjection.h"
+
+#include <algorithm>
+
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/CoordinateSystem.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/projecting/AllOrNothing.h"
+#include "zeph/CoordinateSystems.h"
+#include "zeph/ProjectionOverride.h"
+
+namespace ZEPH {
+
+bool AreKnown(ISpatialReference* from, ISpatialReference* to) {
+    return from && to && !Query<IUnknownCoordinateSystem>(from) && !Query<IUnknownCoordinateSystem>(to);
+}
+
+static DatumStep StepFor(const DatumEnds& systems, const ProjectionChoices& choices) {
+    if (choices.hint & ProjectionHintGivenTransformation) {
+        return {choices.direction, Query<ITransformation>(choices.transformation)};
+    }
+    if (Equal(*systems.from, *systems.to)) return {};
+    if (auto given = StepGiven(choices.transformation, choices.direction, systems)) return *std::move(given);
+    return choices.hint & ProjectionHintDefaultTransformation ? StepBetween(systems) : DatumStep{};
+}
+
+static std::optional<LongitudeBand> RangeOf(ISpatialReference* reference, const projection::GeogCS& system) {
+    const auto geographic = Query<IGeographicCoordinateSystem2>(reference);
+    if (!geographic) return std::nullopt;
+    double left = kNoValue;
+    Check(geographic->GetLeftLongitude(VARIANT_FALSE, &left));
+    return LongitudeBand::From(left, 2 * HalfCircle(system.unit->factor));
+}
+
+PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to, const ProjectionChoices& choices) {
+    if (choices.hint == ProjectionHintAssignOnly || !AreKnown(from, to)) return;
+    if (SpatialReferencesEqual(from, to, kLongitudeRange)) return;
+    const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
+    const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
+    if (!systems.from || !systems.from->unit || !systems.to || !systems.to->unit) throw FailedCall{E_INVALIDARG};
+
+    changes_ = true;
+    source_ = MapOf(source);
+    target_ = MapOf(target);
+    step_ = StepFor(systems, choices);
+    // One of space would take the next point's x for a height, and run over the end of the array.
+    if (step_.transformation && DimensionOf(*step_.transformation) != 2) throw FailedCall{E_INVALIDARG};
+
+    if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
+    if (target_ && choices.hint & ProjectionHintNormalize) targetLimits_.emplace(*target_);
+    if (!target_ && choices.keepsRange) targetRange_ = RangeOf(to, *systems.to);
+}
+
+// As many at a time as stay in the processor's cache on their whole way.
+size_t PointProjection::Run(std::span<WKSPoint> points) const {
+    constexpr size_t kBlock = 1 << 11;
+    if (points.empty()) return 0;
+    size_t arrived = 0;
+    AllOrNothing(step_.transformation.Get(), points, [&](std::span<WKSPoint> rest) {
+        do {
+            const size_t count = std::min(kBlock, rest.size());
+            arrived += RunBlock(rest.first(count));
+            rest = rest.subspan(count);
+        } while (!rest.empty());
+    });
+    return arrived;
+}
+
+size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
+    if (sourceLimits_) sourceLimits_->KeepOnMap(points);
+    if (source_) Inverse(*source_, points);
+    if (sourceLimits_) sourceLimits_->KeepOnGlobe(points);
+
+    if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, points));
+
+    if (targetLimits_) targetLimits_->Fit(points);
+    if (target_) return Forward(*target_, points);
+    if (targetRange_) {
+        for (WKSPoint& p : points) p.x = targetRange_->Wrap(p.x);
+    }
+    return static_cast<size_t>(std::ranges::count_if(points, [](const WKSPoint& p) { return !IsEmpty(p); }));
+}
+
+size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                     std::span<WKSPoint> places, std::span<double> heights) {
+    const bool wantsHeights = choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation);
+    if (wantsHeights && AreKnown(&from, &to)) return ProjectWithHeights(from, to, choices, places, heights);
+    return PointProjection(&from, &to, choices).Run(places);
+}
+
+bool ProjectsItself(ISpatialReference* reference) { return static_cast<bool>(Query<IProjectionOverride>(reference)); }
+
+HRESULT ProjectByOverride(IGeometry5& geometry, ISpatialReference& to, const ProjectionChoices& choices) {
+    ComPtr<ISpatialReference> from, reached;
+    Check(geometry.GetSpatialReference(from.Receive()));
+    if (Query<IUnknownCoordinateSystem>(from) || SpatialReferencesEqual(from.Get(), &to)) {
+        return geometry.PutSpatialReference(&to);
+    }
+    if (const auto target = Query<IProjectionOverride>(&to)) {
+        return target->Project(TransformDirection::Forward, &geometry);
+    }
+    if (const auto source = Query<IProjectionOverride>(from)) {
+        Check(source->Project(TransformDirection::Reverse, &geometry));
+        Check(geometry.GetSpatialReference(reached.Receive()));
+        if (reached == from) return E_FAIL;    // it would be asked again without end
+    }
+    return geometry.ProjectEx(&to, choices.direction, choices.transformation, VARIANT_FALSE, 0, 0, choices.hint);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,99 @@
+#include "spatialref/projecting/PointProjectionLimits.h"
+
+#include <numbers>
+
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
+#include "spatialref/systems/GeodeticFrame.h"
+
+namespace ZEPH {
+
+using projection::Horizon;
+using projection::HorizonKind;
+using projection::ProjCS;
+using std::numbers::pi;
+
+// A map holds what lies on its rim, whatever rounding or a grid of coordinates has made of it.
+static constexpr double kRimMeters = 0.5, kRimRadians = 1e-6, kRoundingRadians = 1e-12;
+
+static std::optional<WKSEnvelope> RectangleOf(const Horizon& horizon) {
+    if (horizon.records.empty() || horizon.records[0].kind != HorizonKind::Rectangle) return std::nullopt;
+    return EnvelopeOf(horizon.records[0].points);
+}
+
+// A torn map stops just short of its far meridian, so that lines are cut there. Single points may lie on it.
+static WKSEnvelope UpToFarMeridian(const WKSEnvelope& globe) {
+    constexpr double kWidestGap = 1e-5;
+    const double gap = 2 * pi - Width(globe);
+    return gap > 0 && gap < kWidestGap ? Expanded(globe, gap / 2, 0) : globe;
+}
+
+GlobePart::GlobePart(const ProjCS& map, double marginRadians)
+    : radiansPerUnit_(map.geographic->unit->factor), longitudes_{-kFar, kFar, 2 * HalfCircle(radiansPerUnit_)} {
+    const auto& shape = ShapeOf(map);
+    if (!shape || shape->geographic.records.empty()) return;
+    if (const auto rectangle = RectangleOf(shape->geographic)) {
+        const WKSEnvelope globe = Expanded(UpToFarMeridian(*rectangle), marginRadians);
+        longitudes_.west = globe.xMin / radiansPerUnit_;
+        longitudes_.east = globe.xMax / radiansPerUnit_;
+        south_ = globe.yMin / radiansPerUnit_;
+        north_ = globe.yMax / radiansPerUnit_;
+    } else {
+        ring_ = &shape->geographic;
+        ringExtent_ = EnvelopeOf(ring_->records[0].points);
+    }
+}
+
+bool GlobePart::RingHolds(const WKSPoint& p) const {
+    const double latitude = p.y * radiansPerUnit_;
+    if (latitude < ringExtent_.yMin || latitude > ringExtent_.yMax) return !ring_->surrounds;
+    const double middle = (ringExtent_.xMin + ringExtent_.xMax) / 2;
+    const WKSPoint place{middle + std::remainder(p.x * radiansPerUnit_ - middle, 2 * pi), latitude};
+    const RingSide side = LocateInRing(place, ring_->records[0].points);
+    return side != (ring_->surrounds ? RingSide::Outside : RingSide::Inside);
+}
+
+SourceLimits::SourceLimits(const ProjCS& map) {
+    const auto& shape = ShapeOf(map);
+    if (const auto meters = shape ? RectangleOf(shape->projected) : std::nullopt) {
+        const WKSEnvelope rim = Expanded(*meters, kRimMeters);
+        const double unit = map.unit->factor;
+        rectangle_ = {rim.xMin / unit, rim.yMin / unit, rim.xMax / unit, rim.yMax / unit};
+    } else {
+        globe_.emplace(map, kRimRadians);
+    }
+}
+
+void SourceLimits::KeepOnMap(std::span<WKSPoint> points) const {
+    if (!rectangle_) return;
+    const WKSEnvelope map = *rectangle_;
+    for (WKSPoint& p : points) {
+        if (!Contains(map, p)) p = kEmptyPoint;
+    }
+}
+
+void SourceLimits::KeepOnGlobe(std::span<WKSPoint> points) const {
+    if (!globe_) return;
+    for (WKSPoint& p : points) {
+        if (!globe_->Holds(p)) p = kEmptyPoint;
+    }
+}
+
+TargetLimits::TargetLimits(const ProjCS& map)
+    : globe_(map, kRoundingRadians),
+      pole_(globe_.Longitudes().turn / 4),
+      poleGap_(kSmallAngle / map.geographic->unit->factor) {}
+
+void TargetLimits::Fit(std::span<WKSPoint> places) const {
+    const TargetLimits limits = *this;    // in registers: for all the compiler knows, a place could be one of them
+    for (WKSPoint& p : places) {
+        if (std::abs(std::abs(p.y) - limits.pole_) <= limits.poleGap_) {
+            p.y = std::copysign(limits.pole_ - limits.poleGap_, p.y);
+        }
+        if (limits.globe_.Holds(p)) continue;
+        p.x = limits.globe_.Longitudes().Wrap(p.x);
+        if (!limits.globe_.Holds(p)) p = kEmptyPoint;
+    }
+}
+
+}  // namespace ZEPH

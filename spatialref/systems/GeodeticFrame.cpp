@@ -1,0 +1,318 @@
+#include "spatialref/systems/GeodeticFrame.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "platform/com/Boundary.h"
+#include "math/base/Numbers.h"
+#include "math/base/Points.h"
+#include "platform/projection/geodesy/Geocentric.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "zeph/ComPtr.h"
+#include "zeph/CoordinateSystems.h"
+#include "zeph/Errors.h"
+
+namespace ZEPH {
+
+using projection::CurveType;
+using projection::GeodeticPath;
+using std::numbers::pi;
+
+namespace {
+
+constexpr size_t kMostVertices = 10'000'000;   // more come from a wrong unit, not from a map
+
+[[noreturn]] void FailEndless() { throw FailedCall{GEOMETRY_E_INTERNAL}; }
+
+// Whole turns away, so that it lies near the reference. What is nearer than `threshold` stays.
+double Unwrap(double longitude, double reference, double threshold) {
+    const double difference = longitude - reference;
+    return std::abs(difference) > threshold ? longitude - 2 * pi * std::round(difference / (2 * pi)) : longitude;
+}
+constexpr double kHalfTurn = pi, kClearlyAcross = 1.1 * pi;
+
+bool IsHalfTurn(double angle) { return pi - std::abs(std::remainder(angle, 2 * pi)) <= kSmallAngle; }
+
+// How far a point of the way lies from the straight line, in longitude and latitude, between two others.
+double Deviation(const projection::Geocentric& globe, const WKSPoint& from, WKSPoint point, WKSPoint to) {
+    point.x = Unwrap(point.x, from.x, kClearlyAcross);
+    to.x = Unwrap(to.x, from.x, kClearlyAcross);
+    const WKSPoint foot = ProjectOnLine(point, from, to).point;
+    const WKSPointZ onWay = globe.FromGeographic({point.x, point.y, 0});
+    const WKSPointZ onLine = globe.FromGeographic({foot.x, foot.y, 0});
+    return Length(onWay) * std::atan2(Length(Cross(onWay, onLine)), Dot(onWay, onLine));
+}
+
+struct Vertex {
+    WKSPoint point;
+    double place;    // on the way, in whatever measure the way has
+};
+
+// Halves the way until no part bends further than the deviation off its chord.
+template <class At>
+class Bends {
+public:
+    Bends(const projection::Ellipsoid& ellipsoid, double deviation, const At& at)
+        : globe_(ellipsoid), deviation_(std::max(deviation, ellipsoid.semiMajor * 1e-10)), at_(at) {}
+
+    // Appends what lies between.
+    void Append(const Vertex& from, const Vertex& to, std::vector<Vertex>& way, int depth = 0) const {
+        if (depth > 256 || way.size() > kMostVertices) FailEndless();
+        const auto between = [&](double ratio) {
+            const double place = from.place + ratio * (to.place - from.place);
+            return Vertex{at_(place, from.point), place};
+        };
+        const Vertex middle = between(0.5);
+        // A way that bends to one side and then to the other may cross its chord in the middle.
+        if (!(Deviation(globe_, from.point, middle.point, to.point) > deviation_) &&
+            !(Deviation(globe_, from.point, between(0.25).point, to.point) > deviation_)) {
+            return;
+        }
+        Append(from, middle, way, depth + 1);
+        way.push_back(middle);
+        Append(middle, to, way, depth + 1);
+    }
+
+private:
+    projection::Geocentric globe_;
+    double deviation_;
+    const At& at_;
+};
+
+// A way between opposite meridians leads over a pole.
+struct PolePassage {
+    double latitude;
+    double ratio;    // of the way from the start
+};
+
+std::optional<PolePassage> FindPolePassage(const projection::Ellipsoid& ellipsoid, const WKSPoint& start,
+                                           const WKSPoint& end, CurveType type, const projection::GeodeticLine& way) {
+    if (type == CurveType::RhumbLine || !IsHalfTurn(end.x - start.x)) return std::nullopt;
+    const bool isNearer = start.y + end.y != 0;    // else both poles are as far, and the way has chosen
+    const double pole = std::copysign(pi / 2, isNearer ? start.y + end.y : std::cos(way.azimuth));
+    const double toPole = GeodeticInverse(ellipsoid, start, {start.x, pole}, type).length;
+    return PolePassage{pole, toPole < way.length ? toPole / way.length : 1};
+}
+
+void AppendAlongPole(const GeodeticFrame& frame, double pole, double fromX, double toX, double ratio,
+                     std::vector<GeodeticVertex>& line) {
+    const double y = frame.FromRadians({0, pole}).y;
+    for (const double x : {fromX, (fromX + toX) / 2, toX}) line.push_back({{x, y}, ratio});
+}
+
+}  // namespace
+
+double HalfCircle(double radiansPerUnit) {
+    const double half = pi / radiansPerUnit, whole = std::round(half);
+    return std::abs(half - whole) <= 1e-12 * half ? whole : half;
+}
+
+GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongitude, double metersPerZUnit)
+    : metersPerZUnit_(metersPerZUnit) {
+    const auto& spheroid = projection::ValueOf(projection::ValueOf(system.datum).spheroid);
+    ellipsoid_ = {spheroid.semiMajor, spheroid.flattening};
+    halfCircle_ = HalfCircle(projection::ValueOf(system.unit).factor);
+    radiansPerUnit_ = pi / halfCircle_;
+    middle_ = HasValue(leftLongitude) ? leftLongitude + halfCircle_ : 0;
+}
+
+GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
+    const projection::SystemPair systems = SystemsOf(reference);
+    const auto system = projection::As<projection::GeogCS>(systems.horizontal);
+    const auto range = Query<IGeographicCoordinateSystem2>(reference);
+    if (!system || !range) throw FailedCall{E_INVALIDARG};
+    double left = kNoValue;
+    Check(range->GetLeftLongitude(VARIANT_FALSE, &left));
+    return GeodeticFrame(*system, left, systems.vertical ? systems.vertical->unit->factor : 1);
+}
+
+WKSPoint GeodeticFrame::ToRadians(const WKSPoint& point) const {
+    return {(point.x - middle_) * radiansPerUnit_, Clamp(point.y * radiansPerUnit_, -pi / 2, pi / 2)};
+}
+
+WKSPoint GeodeticFrame::FromRadians(const WKSPoint& point) const {
+    const bool isPole = std::abs(point.y) == pi / 2;
+    const double y = isPole ? std::copysign(halfCircle_ / 2, point.y) : point.y / radiansPerUnit_;
+    return {point.x / radiansPerUnit_ + middle_, y};
+}
+
+WKSPoint GeodeticFrame::InTurnOf(const WKSPoint& point, double longitude) const {
+    const double turns = std::round((longitude - ToRadians(point).x) / (2 * pi));
+    return {point.x + turns * 2 * halfCircle_, Clamp(point.y, -halfCircle_ / 2, halfCircle_ / 2)};
+}
+
+double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, CurveType type) {
+    return GeodeticInverse(frame.Ellipsoid(), frame.ToRadians(a), frame.ToRadians(b), type).length;
+}
+
+double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPointZ& b) {
+    const projection::Geocentric globe(frame.Ellipsoid());
+    const auto inSpace = [&](const WKSPointZ& p) {
+        const WKSPoint ground = frame.ToRadians({p.x, p.y});
+        return globe.FromGeographic({ground.x, ground.y, p.z * frame.MetersPerZUnit()});
+    };
+    return Distance(inSpace(a), inSpace(b));
+}
+
+// Densifying
+
+void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type, double step,
+                     double& lastX, std::vector<GeodeticVertex>& line) {
+    const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
+    line.push_back({first, 0});
+    const WKSPoint start = frame.ToRadians(first), end = frame.ToRadians(to);
+    const auto way = GeodeticInverse(frame.Ellipsoid(), start, end, type);
+    if (way.length == 0) return;
+    lastX = first.x;
+    if (!(step > 0)) return;
+    const double count = std::ceil(way.length / step);
+    if (count > kMostVertices) FailEndless();
+
+    const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
+    const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way);
+    bool isPastPole = false;
+    double longitude = start.x;
+    for (double i = 1; i <= count; ++i) {
+        const double ratio = i / count;
+        WKSPoint next = i < count ? path.At(way.length * ratio) : end;
+        const bool passesPole = passage && !isPastPole && ratio >= passage->ratio;
+        isPastPole = isPastPole || passesPole;
+        // At a pole, the path's own longitude means nothing.
+        if (passage) next.x = isPastPole ? Unwrap(end.x, start.x, kClearlyAcross) : start.x;
+        else next.x = Unwrap(next.x, longitude, kHalfTurn);
+        const WKSPoint point = i < count ? frame.FromRadians(next) : frame.InTurnOf(to, next.x);
+        if (passesPole) AppendAlongPole(frame, passage->latitude, lastX, point.x, ratio, line);
+        line.push_back({point, ratio});
+        longitude = next.x;
+        lastX = point.x;
+    }
+}
+
+void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type,
+                                double deviation, double& lastX, std::vector<GeodeticVertex>& line) {
+    const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
+    const WKSPoint start = frame.ToRadians(first);
+    WKSPoint end = frame.ToRadians(to);
+    const auto way = GeodeticInverse(frame.Ellipsoid(), start, end, type);
+    line.push_back({first, 0});
+
+    if (const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way)) {
+        end.x = Unwrap(end.x, start.x, kClearlyAcross);
+        AppendAlongPole(frame, passage->latitude, first.x, frame.InTurnOf(to, end.x).x, passage->ratio, line);
+    } else {
+        const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
+        const auto at = [&](double ratio, const WKSPoint& before) {
+            const WKSPoint point = path.At(ratio * way.length);
+            return WKSPoint{Unwrap(point.x, before.x, kHalfTurn), point.y};
+        };
+        end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);    // half a turn away, it lies on the side of the way
+        std::vector<Vertex> between;
+        Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
+        for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.place});
+    }
+    line.push_back({frame.InTurnOf(to, end.x), 1});
+    lastX = line.back().point.x;
+}
+
+// Ellipses
+
+namespace {
+
+class EllipseInRadians {
+public:
+    EllipseInRadians(const GeodeticFrame& frame, const GeodesicEllipse& ellipse)
+        : ellipsoid_(frame.Ellipsoid()), center_(frame.ToRadians(ellipse.center)), ellipse_(ellipse) {}
+
+    WKSPoint At(double angle) const {
+        const double along = std::cos(angle) * ellipse_.along, across = std::sin(angle) * ellipse_.across;
+        const double azimuth = std::atan2(across, along) + ellipse_.azimuth;
+        return GeodeticDirect(ellipsoid_, center_, std::hypot(along, across), azimuth, CurveType::Geodesic);
+    }
+
+    bool HoldsPole() const { return Holds({0, pi / 2}) || Holds({0, -pi / 2}); }
+
+private:
+    bool Holds(const WKSPoint& point) const {
+        const auto way = GeodeticInverse(ellipsoid_, center_, point, CurveType::Geodesic);
+        const double angle = way.azimuth - ellipse_.azimuth;
+        const double across = std::sin(angle) * way.length, along = std::cos(angle) * way.length;
+        return std::hypot(across / ellipse_.across, along / ellipse_.along) <= 1;
+    }
+
+    projection::Ellipsoid ellipsoid_;
+    WKSPoint center_;
+    GeodesicEllipse ellipse_;
+};
+
+// A ring round a pole, clockwise from above, crosses the edge of the turn westwards round the north pole and eastwards
+// round the south pole. There it goes along the edge to the pole's latitude, and back on the other side.
+bool LeadOverPoles(std::vector<WKSPoint>& ring) {
+    std::vector<WKSPoint> led;
+    bool crosses = false;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const WKSPoint& point = ring[i];
+        led.push_back(point);
+        if (i + 1 == ring.size()) break;
+        const WKSPoint& next = ring[i + 1];
+        const double jump = next.x - point.x;
+        if (std::abs(jump) <= kClearlyAcross || point.x * next.x >= 0) continue;
+        crosses = true;
+        const double side = std::copysign(1, jump), edge = pi * side, pole = pi / 2 * side;
+        const bool startsOnEdge = std::abs(point.x + edge) <= kSmallAngle;
+        const bool endsOnEdge = std::abs(next.x - edge) <= kSmallAngle;
+        const double latitude = startsOnEdge ? point.y : endsOnEdge ? next.y : (point.y + next.y) / 2;
+        if (!startsOnEdge) led.push_back({-edge, latitude});
+        led.insert(led.end(), {{startsOnEdge ? point.x : -edge, pole}, {0, pole}, {edge, pole}});
+        if (!endsOnEdge) led.push_back({edge, latitude});
+    }
+    ring = std::move(led);
+    return crosses;
+}
+
+GeodesicOutline Finish(const GeodeticFrame& frame, std::vector<WKSPoint> ring, bool holdsPole) {
+    GeodesicOutline outline;
+    if (holdsPole) {
+        outline.isOutside = !LeadOverPoles(ring);
+    } else {
+        for (size_t i = 1; i < ring.size(); ++i) ring[i].x = Unwrap(ring[i].x, ring[i - 1].x, kClearlyAcross);
+    }
+    for (WKSPoint& point : ring) point = frame.FromRadians(point);
+    outline.ring = std::move(ring);
+    return outline;
+}
+
+}  // namespace
+
+GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double step) {
+    const double count = std::floor(2 * pi / step + 0.5);
+    if (!(count >= 1)) return {};
+    if (count > kMostVertices) FailEndless();
+    const EllipseInRadians curve(frame, ellipse);
+    std::vector<WKSPoint> ring;
+    for (double i = 0; i < count; ++i) ring.push_back(curve.At(i * (2 * pi / count)));
+    ring.push_back(ring.front());
+    return Finish(frame, std::move(ring), curve.HoldsPole());
+}
+
+GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation) {
+    const EllipseInRadians curve(frame, ellipse);
+    const auto at = [&](double angle, const WKSPoint&) { return curve.At(angle); };
+    const Bends bends(frame.Ellipsoid(), deviation, at);
+    std::vector<Vertex> way;
+    const auto goOnTo = [&](const Vertex& next) {
+        const Vertex last = way.back();
+        bends.Append(last, next, way);
+        way.push_back(next);
+    };
+    way.push_back({curve.At(0), 0});
+    for (int i = 1; i < 9; ++i) goOnTo({curve.At(i * 0.2 * pi), i * 0.2 * pi});
+    goOnTo({way.front().point, 2 * pi});
+
+    std::vector<WKSPoint> ring;
+    for (const Vertex& vertex : way) ring.push_back(vertex.point);
+    return Finish(frame, std::move(ring), curve.HoldsPole());
+}
+
+}  // namespace ZEPH

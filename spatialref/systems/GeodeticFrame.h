@@ -1,0 +1,88 @@
+// Measuring and building along the spheroid of a geographic coordinate system, with coordinates in the system's own
+// units. Lengths are in metres, azimuths and steps of angle in radians.
+
+#pragma once
+
+#include <vector>
+
+#include "platform/projection/definitions/Definitions.h"
+#include "platform/projection/geodesy/Geodesics.h"
+#include "zeph/Coordinates.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+// Half a turn in the unit: exactly 180 for degrees and 200 for grads, however many digits their factor has.
+double HalfCircle(double radiansPerUnit);
+
+// From one unit into another, each known by its half turn. Within one unit no digit changes.
+inline double ConvertAngle(double angle, double fromHalfCircle, double toHalfCircle) {
+    return fromHalfCircle == toHalfCircle ? angle : angle * toHalfCircle / fromHalfCircle;
+}
+
+// Longitudes this near to each other, in radians, count as one: about a metre on the equator.
+inline constexpr double kSmallAngle = 2e-7;
+
+class GeodeticFrame {
+public:
+    // The system's longitudes lie within one turn from the left one.
+    explicit GeodeticFrame(const projection::GeogCS& system, double leftLongitude = kNoValue,
+                           double metersPerZUnit = 1);
+
+    const projection::Ellipsoid& Ellipsoid() const { return ellipsoid_; }
+    double MetersPerZUnit() const { return metersPerZUnit_; }
+    double RadiansPerUnit() const { return radiansPerUnit_; }
+
+    // The frame of a geographic reference; E_INVALIDARG for any other.
+    static GeodeticFrame Of(ISpatialReference* reference);
+
+    // Radians count from the middle of the system's turn, so that its edge lies half a turn away. Latitudes beyond a
+    // pole count as the pole's.
+    WKSPoint ToRadians(const WKSPoint& point) const;
+    WKSPoint FromRadians(const WKSPoint& point) const;
+
+    // The point with all its digits, in the turn where that longitude, in radians, lies.
+    WKSPoint InTurnOf(const WKSPoint& point, double longitude) const;
+
+private:
+    projection::Ellipsoid ellipsoid_;
+    double radiansPerUnit_, halfCircle_, middle_, metersPerZUnit_;
+};
+
+double GeodeticDistance(const GeodeticFrame& frame, const WKSPoint& a, const WKSPoint& b, projection::CurveType type);
+
+// Straight through space, between points at their heights.
+double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPointZ& b);
+
+struct GeodeticVertex {
+    WKSPoint point;
+    double ratio;      // of the way from the start
+};
+
+// Appends the start and the points after it on the way to the end, the end included, evenly and at most `step` apart,
+// or as close as it takes to bend no further than `deviation` off the straight lines between them. Where the way leads
+// over a pole, it goes along the pole's latitude. A start without length stands alone.
+//
+// `lastX` joins the segments of a line: it is the longitude written last, at first NaN, and may lie turns away.
+void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, projection::CurveType type,
+                     double step, double& lastX, std::vector<GeodeticVertex>& line);
+void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to,
+                                projection::CurveType type, double deviation, double& lastX,
+                                std::vector<GeodeticVertex>& line);
+
+// The points whose distance and direction from the centre put them on an ellipse; `along` is the half axis in the
+// direction of the azimuth.
+struct GeodesicEllipse {
+    WKSPoint center;
+    double along, across, azimuth;
+};
+
+// A closed ring. An ellipse round a pole runs along the edge of the system's turn to the pole's latitude and back.
+struct GeodesicOutline {
+    std::vector<WKSPoint> ring;
+    bool isOutside = false;    // the ellipse holds both poles, and all the world but the ring
+};
+GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double step);
+GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation);
+
+}  // namespace ZEPH

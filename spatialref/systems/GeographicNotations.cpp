@@ -1,0 +1,145 @@
+// Positions of a geographic coordinate system in the usual notations.
+
+#include "platform/projection/notations/Notations.h"
+#include "spatialref/systems/GeographicCoordinateSystem.h"
+
+namespace ZEPH {
+
+using projection::Corner;
+using projection::Hemisphere;
+using projection::Notations;
+
+// USNG is a notation of its own. The others differ in the letters of the grid and in the zone of the 180th meridian.
+static constexpr int32_t kUsngFormat = 1;
+static uint32_t MgrsMode(int32_t format) {
+    switch (format) {
+    case 2: return projection::kNewLetters;
+    case 3: return projection::kOldLetters;
+    case 11: return projection::kNewLetters | projection::kMeridian180InZone1;
+    case 12: return projection::kOldLetters | projection::kMeridian180InZone1;
+    default: return 0;
+    }
+}
+
+static Hemisphere HemisphereOf(uint32_t options) {
+    return options == 1 ? Hemisphere::NorthOrSouth : Hemisphere::FromBand;
+}
+
+template <class Convert>
+static HRESULT ToText(const projection::GeogCS& system, BSTR* text, uint16_t complaint, const Convert& convert) {
+    if (!text) return E_POINTER;
+    return AtBoundary([&] {
+        const std::string written = convert(Notations(system));
+        if (written.empty()) {
+            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
+                             GeneralFailure(complaint));
+        }
+        *text = NewText(ToUtf16(written));
+        return S_OK;
+    });
+}
+
+template <class Convert>
+static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, double* x, double* y,
+                        uint16_t complaint, const Convert& convert) {
+    if (!text || !x || !y) return E_POINTER;
+    return AtBoundary([&] {
+        const std::optional<WKSPoint> point = convert(Notations(system), ToUtf8(text));
+        if (!point) {
+            return PostError(GeographicCoordinateSystem::kClass, IGeographicCoordinateSystemImpl::Id,
+                             GeneralFailure(complaint));
+        }
+        *x = point->x;
+        *y = point->y;
+        return S_OK;
+    });
+}
+
+HRESULT GeographicCoordinateSystem::FromMGRS(const char16_t* text, int32_t format, double* x, double* y) {
+    if (format == kUsngFormat) return FromUSNG(text, x, y);
+    return FromText(Current(), text, x, y, 486, [&](const Notations& notations, const std::string& given) {
+        return notations.FromMgrs(given, MgrsMode(format));
+    });
+}
+
+HRESULT GeographicCoordinateSystem::ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, int32_t format,
+                                           BSTR* text) {
+    if (format == kUsngFormat) return ToUSNG(x, y, precision, round, VARIANT_FALSE, text);
+    return ToText(Current(), text, 460, [&](const Notations& notations) {
+        return notations.ToMgrs({x, y}, precision, round, false, MgrsMode(format));
+    });
+}
+
+HRESULT GeographicCoordinateSystem::ToUSNG(double x, double y, int32_t precision, VARIANT_BOOL round,
+                                           VARIANT_BOOL spaces, BSTR* text) {
+    return ToText(Current(), text, 509,
+                  [&](const Notations& notations) { return notations.ToUsng({x, y}, precision, round, spaces); });
+}
+
+HRESULT GeographicCoordinateSystem::ToUTM(double x, double y, uint32_t options, BSTR* text) {
+    return ToText(Current(), text, 510,
+                  [&](const Notations& notations) { return notations.ToUtm({x, y}, HemisphereOf(options)); });
+}
+
+HRESULT GeographicCoordinateSystem::ToGARS(double x, double y, BSTR* text) {
+    return ToText(Current(), text, 511, [&](const Notations& notations) { return notations.ToGars({x, y}); });
+}
+
+HRESULT GeographicCoordinateSystem::ToGEOREF(double x, double y, int32_t precision, VARIANT_BOOL round, BSTR* text) {
+    return ToText(Current(), text, 512,
+                  [&](const Notations& notations) { return notations.ToGeoref({x, y}, precision, round); });
+}
+
+HRESULT GeographicCoordinateSystem::ToDD(double x, double y, int32_t precision, BSTR* text) {
+    return ToText(Current(), text, 513,
+                  [&](const Notations& notations) { return notations.ToDegrees({x, y}, precision); });
+}
+
+HRESULT GeographicCoordinateSystem::ToDDM(double x, double y, int32_t precision, BSTR* text) {
+    return ToText(Current(), text, 514,
+                  [&](const Notations& notations) { return notations.ToMinutes({x, y}, precision); });
+}
+
+HRESULT GeographicCoordinateSystem::ToDMS(double x, double y, int32_t precision, BSTR* text) {
+    return ToText(Current(), text, 516,
+                  [&](const Notations& notations) { return notations.ToSeconds({x, y}, precision); });
+}
+
+HRESULT GeographicCoordinateSystem::FromUSNG(const char16_t* text, double* x, double* y) {
+    return FromText(Current(), text, x, y, 507,
+                    [](const Notations& notations, const std::string& given) { return notations.FromUsng(given); });
+}
+
+HRESULT GeographicCoordinateSystem::FromUTM(const char16_t* text, uint32_t options, double* x, double* y) {
+    return FromText(Current(), text, x, y, 508, [&](const Notations& notations, const std::string& given) {
+        return notations.FromUtm(given, HemisphereOf(options));
+    });
+}
+
+HRESULT GeographicCoordinateSystem::FromGARS(const char16_t* text, uint32_t options, double* x, double* y) {
+    return FromText(Current(), text, x, y, 515, [&](const Notations& notations, const std::string& given) {
+        return notations.FromGars(given, options == 1 ? Corner::Centre : Corner::LowerLeft);
+    });
+}
+
+HRESULT GeographicCoordinateSystem::FromGEOREF(const char16_t* text, double* x, double* y) {
+    return FromText(Current(), text, x, y, 517,
+                    [](const Notations& notations, const std::string& given) { return notations.FromGeoref(given); });
+}
+
+HRESULT GeographicCoordinateSystem::FromDD(const char16_t* text, double* x, double* y) {
+    return FromText(Current(), text, x, y, 518,
+                    [](const Notations& notations, const std::string& given) { return notations.FromDegrees(given); });
+}
+
+HRESULT GeographicCoordinateSystem::FromDDM(const char16_t* text, double* x, double* y) {
+    return FromText(Current(), text, x, y, 519,
+                    [](const Notations& notations, const std::string& given) { return notations.FromMinutes(given); });
+}
+
+HRESULT GeographicCoordinateSystem::FromDMS(const char16_t* text, double* x, double* y) {
+    return FromText(Current(), text, x, y, 520,
+                    [](const Notations& notations, const std::string& given) { return notations.FromSeconds(given); });
+}
+
+}  // namespace ZEPH

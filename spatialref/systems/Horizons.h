@@ -1,0 +1,22 @@
+// What a map shows, as geometries.
+
+#pragma once
+
+#include "platform/projection/maps/MapShape.h"
+#include "zeph/Collections.h"
+#include "zeph/ComPtr.h"
+#include "zeph/Geometry.h"
+
+namespace ZEPH {
+
+// A horizon that is no rectangle, with its coordinates scaled and in the reference given.
+struct HorizonArea {
+    WKSEnvelope envelope;
+    ComPtr<IGeometry> polygon;
+};
+HorizonArea AreaWithin(const projection::Horizon& horizon, double scale, ISpatialReference* reference);
+
+// The lines along which the map is torn within its horizon; there is one at least.
+ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon& horizon, double scale, ISpatialReference* reference);
+
+}  // namespace ZEPH

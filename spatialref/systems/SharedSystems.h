@@ -1,0 +1,33 @@
+// Coordinate systems that are not the registry's. Equal ones share one definition, as those made from one code do: they
+// compare as fast as a pointer, and project with what was prepared once.
+
+#pragma once
+
+#include <string_view>
+
+#include "platform/projection/definitions/Definitions.h"
+#include "zeph/Types.h"
+
+namespace ZEPH {
+
+// The definition that stands for all equal ones in use: this one, if it is the first.
+std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const projection::CoordSys> system);
+
+// What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
+projection::SystemPair SystemsFromText(std::string_view text);
+
+// Answered by the library's own geographic and projected systems only.
+struct ISystemSource : Interface<ISystemSource> {
+    static constexpr GUID Id = NameUuid("ISystemSource");
+
+    virtual projection::SystemPair GetSystems() const = 0;
+};
+
+// The definitions behind any reference, whoever made it; nothing behind null or an unknown system.
+projection::SystemPair SystemsOf(IUnknown* reference);
+
+// The pair's projected system, and its geographic one or the one that the map stands on; null where there is none.
+std::shared_ptr<const projection::ProjCS> MapOf(const projection::SystemPair& systems);
+std::shared_ptr<const projection::GeogCS> GeographicOf(const projection::SystemPair& systems);
+
+}  // namespace ZEPH
