@@ -15,8 +15,8 @@ static std::vector<EllipticArcCore> Arcs(double ratio) {
     std::uniform_real_distribution<double> place(0, 100), angle(-3, 3);
     std::vector<EllipticArcCore> arcs;
     for (int i = 0; i < 1024; ++i) {
-        arcs.push_back(ArcOfEllipse({{place(random), place(random)}, 50, ratio, angle(random)}, angle(random),
-                                    2 * angle(random)));
+        arcs.push_back(
+            ArcOfEllipse({{place(random), place(random)}, 50, ratio, angle(random)}, angle(random), 2 * angle(random)));
     }
     return arcs;
 }
@@ -56,9 +56,8 @@ static void BM_EllipseMeetsLine(benchmark::State& state) {
     });
 }
 static void BM_EllipseMeetsEllipse(benchmark::State& state) {
-    Each(state, [](const EllipticArcCore& a, const EllipticArcCore& b) {
-        return Intersect(a, 0, b, 0, kMillimetre).Count();
-    });
+    Each(state,
+         [](const EllipticArcCore& a, const EllipticArcCore& b) { return Intersect(a, 0, b, 0, kMillimetre).Count(); });
 }
 BENCHMARK(BM_EllipseLength)->Arg(997)->Arg(500)->Arg(10);
 BENCHMARK(BM_EllipseLengthOfObject)->Arg(500);

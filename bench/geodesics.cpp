@@ -48,7 +48,7 @@ BENCHMARK(BM_Inverse)->ArgNames({"curve", "km"})->Args({0, 1})->Args({0, 1000})-
 
 static void BM_InverseByGeographicLib(benchmark::State& state) {
     std::vector<Pair> pairs = Pairs(state.range(0));
-    for (Pair& p : pairs) {   // it takes degrees
+    for (Pair& p : pairs) {  // it takes degrees
         p = {{p.from.x / kDegree, p.from.y / kDegree}, {p.to.x / kDegree, p.to.y / kDegree}};
     }
     const GeographicLib::Geodesic geodesic(kWGS84.semiMajor, kWGS84.flattening);

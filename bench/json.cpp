@@ -15,7 +15,7 @@
 
 namespace ZEPH {
 
-using Ring = std::vector<double>;   // x and y by turns
+using Ring = std::vector<double>;  // x and y by turns
 
 static std::vector<Ring> Rings(bool inMillimetres) {
     std::mt19937 random(1);

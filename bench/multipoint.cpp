@@ -64,9 +64,9 @@ static void RunBesideCopy(benchmark::State& state, const std::vector<uint8_t>& b
     for (auto _ : state) {
         state.PauseTiming();
         fastestCopy = std::min(fastestCopy, CpuSeconds([&] {
-            std::vector<uint8_t> copy(bytes);
-            benchmark::DoNotOptimize(copy.data());
-        }));
+                                   std::vector<uint8_t> copy(bytes);
+                                   benchmark::DoNotOptimize(copy.data());
+                               }));
         state.ResumeTiming();
         fastest = std::min(fastest, CpuSeconds(work));
     }

@@ -12,12 +12,12 @@ using namespace ZEPH;
 static void BM_CreateAndRelease(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(CreateObject<IVector3D>(CLSID_Vector3D).Get());
 }
-BENCHMARK(BM_CreateAndRelease)->Threads(1)->Threads(4);   // threads must not wait for each other
+BENCHMARK(BM_CreateAndRelease)->Threads(1)->Threads(4);  // threads must not wait for each other
 
 static void BM_QueryInterface(benchmark::State& state) {
     const auto vector = CreateObject<IVector3D>(CLSID_Vector3D);
     for (auto _ : state) {
-        void* clone;                     // all references are given back when the clock has stopped
+        void* clone;  // all references are given back when the clock has stopped
         vector->QueryInterface(IClone::Id, &clone);
         benchmark::DoNotOptimize(clone);
     }

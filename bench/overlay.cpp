@@ -50,7 +50,7 @@ std::vector<oracle::Geometry> ToOracle(const std::vector<Polygon>& polygons) {
 ClipperLib::Path ToClipper(std::span<const WKSPoint> points) {
     ClipperLib::Path path;
     for (const WKSPoint& p : points) {
-        const WKSPoint units = samples::kFrame.units * (p - WKSPoint{4.5e5, 5.4e6});    // few enough for its fast mode
+        const WKSPoint units = samples::kFrame.units * (p - WKSPoint{4.5e5, 5.4e6});  // few enough for its fast mode
         path.push_back({std::llround(units.x), std::llround(units.y)});
     }
     return path;
@@ -117,7 +117,7 @@ void Union_Polyclipping(benchmark::State& state) {
 
 BENCHMARK(Union_Core)->Arg(kParcels)->Arg(kBlobs)->Unit(benchmark::kMillisecond);
 BENCHMARK(Union_Geos)->Arg(kParcels)->Arg(kBlobs)->Unit(benchmark::kMillisecond);
-BENCHMARK(Union_Polyclipping)->Arg(kParcels)->Unit(benchmark::kMillisecond);     // 20 seconds for the blobs
+BENCHMARK(Union_Polyclipping)->Arg(kParcels)->Unit(benchmark::kMillisecond);  // 20 seconds for the blobs
 BENCHMARK_CAPTURE(UnionMemory_Core, more_crossings_than_corners, 80'000, 4, 60)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(UnionMemory_Core, triangles_apart, 80'000, 3, 5)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(UnionMemory_Core, a_heap, 5000, 64, 3000)->Unit(benchmark::kMillisecond);
@@ -127,7 +127,7 @@ BENCHMARK_CAPTURE(UnionMemory_Core, two_huge_rings, 2, 200'000, 1e5)->Unit(bench
 
 struct Layers {
     std::vector<Polygon> first = samples::Parcels(60, 5), second = samples::Parcels(60, 5, 23, 2);
-    std::vector<std::pair<uint32_t, uint32_t>> pairs;       // whose envelopes meet
+    std::vector<std::pair<uint32_t, uint32_t>> pairs;  // whose envelopes meet
 
     Layers() {
         std::vector<Box> extents;

@@ -14,7 +14,7 @@ using projection::ByCode;
 namespace {
 
 constexpr size_t kCount = 1'000'000;
-constexpr int kFrom = 23032, kTo = 32632, kDatums = 1133;    // UTM on ED50 and on WGS 84
+constexpr int kFrom = 23032, kTo = 32632, kDatums = 1133;  // UTM on ED50 and on WGS 84
 
 std::vector<WKSPoint> Places() {
     std::vector<WKSPoint> places(kCount);

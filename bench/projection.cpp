@@ -125,4 +125,4 @@ BENCHMARK(PlainMercatorForward)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Inverse, SphericalMercator, kPseudoMercator)->Unit(benchmark::kMillisecond);
 BENCHMARK(PlainMercatorInverse)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Forward, Cassini, kCassini)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Inverse, Cassini, kCassini)->Unit(benchmark::kMillisecond);   // the way back is searched for
+BENCHMARK_CAPTURE(Inverse, Cassini, kCassini)->Unit(benchmark::kMillisecond);  // the way back is searched for

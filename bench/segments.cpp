@@ -89,9 +89,8 @@ static void BM_NearestOfObject(benchmark::State& state) {
 }
 template <class Core>
 static void BM_RayCrossing(benchmark::State& state) {
-    AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
-        return CrossRay(segment, kCenter, tolerances);
-    });
+    AskValues<Core>(
+        state, [tolerances = Millimetre()](const Core& segment) { return CrossRay(segment, kCenter, tolerances); });
 }
 template <class Core>
 static void BM_Meet(benchmark::State& state) {

@@ -20,10 +20,10 @@ int main() {
     BSTR text = nullptr;
     uint32_t bytes = 0;
     if (Failed(Query<IZEPHSpatialReferenceGEN>(map)->ExportText(&text, &bytes))) return 1;
-    std::cout << std::string(text, text + SysStringLen(text)) << "\n";    // this text is plain ASCII
+    std::cout << std::string(text, text + SysStringLen(text)) << "\n";  // this text is plain ASCII
     SysFreeString(text);
 
-    WKSPoint places[] = {{13.405, 52.52}, {12.4964, 41.9028}};    // longitude and latitude, projected in place
+    WKSPoint places[] = {{13.405, 52.52}, {12.4964, 41.9028}};  // longitude and latitude, projected in place
     if (map->Forward(2, places) != S_OK) return 1;
     std::cout << std::fixed << std::setprecision(2) << "Rome lies at " << places[1].x << ", " << places[1].y << "\n";
 

@@ -21,9 +21,9 @@ int main() {
     }
     environment->SetUseDefaultTransformations(VARIANT_TRUE);
 
-    berlin->PutSpatialReference(oldMap.Get());              // UTM zone 33 on the European Datum of 1950
+    berlin->PutSpatialReference(oldMap.Get());  // UTM zone 33 on the European Datum of 1950
     berlin->PutCoords(391851, 5820269);
-    if (Failed(berlin->Project(newMap.Get()))) return 1;    // the same zone on WGS 84
+    if (Failed(berlin->Project(newMap.Get()))) return 1;  // the same zone on WGS 84
 
     double x, y;
     if (berlin->QueryCoords(&x, &y) != S_OK) return 1;

@@ -104,9 +104,13 @@ std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolera
 // geometry/EnvelopeProjection.cpp
 
 HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, TransformDirection, IUnknown*,
-                                       IGeometryBag**) { return E_NOTIMPL; }
+                                       IGeometryBag**) {
+    return E_NOTIMPL;
+}
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
-                   std::vector<WKSEnvelopeZ>*) { return E_NOTIMPL; }
+                   std::vector<WKSEnvelopeZ>*) {
+    return E_NOTIMPL;
+}
 
 // operators/HeightProjection.cpp
 

@@ -114,7 +114,7 @@ HRESULT CreateFromRow(const ClassRow& row, IUnknown* outer, const GUID& id, void
         Identity& identity = row.make();
         if (outer) {
             identity.JoinOuter(outer);
-            *object = static_cast<IUnknown*>(&identity);   // the outer object holds the only reference
+            *object = static_cast<IUnknown*>(&identity);  // the outer object holds the only reference
             return S_OK;
         }
         const HRESULT result = identity.QueryInterface(id, object);

@@ -49,7 +49,7 @@ public:
             *equal = ToVariantBool(SavedBytes(This()) == SavedBytes(other));
             return S_OK;
         });
-        return compared == E_OUTOFMEMORY ? compared : S_OK;   // what cannot be written equals nothing
+        return compared == E_OUTOFMEMORY ? compared : S_OK;  // what cannot be written equals nothing
     }
 
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override {

@@ -14,9 +14,9 @@ inline constexpr const char16_t* kSpatialReferenceHelp = u"\"SpatialReference.hl
 struct ClassInfo {
     GUID classId;
     const char16_t* name;
-    const char16_t* errorSource = nullptr;   // null: the class posts no error information
+    const char16_t* errorSource = nullptr;  // null: the class posts no error information
     const char16_t* helpFile = kGeometryHelp;
-    HRESULT withheld = E_NOINTERFACE;        // the answer to a request for an interface that an object withholds
+    HRESULT withheld = E_NOINTERFACE;  // the answer to a request for an interface that an object withholds
 };
 
 // Each posts error information for the calling thread and answers the failure's result, whether

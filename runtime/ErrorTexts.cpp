@@ -8,6 +8,7 @@
 namespace ZEPH {
 
 static constexpr int kFirstText = 200;
+// clang-format off
 static constexpr const char16_t* kTexts[] = {
     /* 200 */ u"The operation would result in the creation of a new part, but the type of part to be created was ambiguous.",
     /* 201 */ u"The specified splitting distance is not included in the curve to be split.",
@@ -348,6 +349,7 @@ static constexpr const char16_t* kTexts[] = {
     /* 536 */ u"Spatial reference does not have a vertical coordinate system",
     /* 537 */ u"HV transformation requires vertical = true",
 };
+// clang-format on
 
 const char16_t* ErrorText(int number) {
     const int index = number - kFirstText;

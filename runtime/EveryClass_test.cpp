@@ -59,7 +59,7 @@ HRESULT CreateAndRelease(const ClassEntry& entry, IUnknown* outer) {
 
 TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
     DllCanUnloadNow();
-    const int32_t before = liveObjects;      // 0, but for what earlier tests have left
+    const int32_t before = liveObjects;  // 0, but for what earlier tests have left
     const auto outer = ComPtr<Outer>::Adopt(new Outer);
     std::vector<std::jthread> threads;
     for (int t = 0; t < 16; ++t) {
@@ -121,13 +121,17 @@ TEST(EveryClass, SurvivesAnyDamagedStream) {
         if (Failed(Make(entry, nullptr, object))) continue;
         const auto save = [&] {
             auto bytes = SavedBytes(object.Get());
-            bytes.erase(bytes.begin(), bytes.begin() + 20);      // class ID and a word, which Load does not see
+            bytes.erase(bytes.begin(), bytes.begin() + 20);  // class ID and a word, which Load does not see
             return bytes;
         };
         std::vector<std::byte> saved;
-        if (Failed(AtBoundary([&] { saved = save(); return S_OK; }))) continue;   // nothing to write yet
+        if (Failed(AtBoundary([&] {
+                saved = save();
+                return S_OK;
+            })))
+            continue;  // nothing to write yet
         ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
-        saved = save();                                          // reading may fill in what a new object leaves open
+        saved = save();  // reading may fill in what a new object leaves open
 
         for (size_t cut = 0; cut < saved.size(); ++cut) {
             object->Load(StreamOf({saved.begin(), saved.begin() + static_cast<ptrdiff_t>(cut)}).Get());
@@ -157,8 +161,8 @@ TEST(EveryClass, SurvivesAnyDamagedXml) {
         for (size_t at = text.find(u'>'); at != text.npos; at = text.find(u'>', at + 1)) {
             const size_t length = text.find(u'<', at) - at - 1;
             for (const char16_t* content : {u"", u"-1", u"2147483647", u"1e308", u"NaN", u"text", u"<a><a/></a>"}) {
-                const HRESULT result = ReadXml(std::u16string(text).replace(at + 1, length, content).c_str(),
-                                               object.Receive());
+                const HRESULT result =
+                    ReadXml(std::u16string(text).replace(at + 1, length, content).c_str(), object.Receive());
                 EXPECT_EQ(Succeeded(result), static_cast<bool>(object));
             }
         }

@@ -12,7 +12,7 @@ namespace ZEPH {
 
 struct Failure {
     HRESULT result;
-    uint16_t text;   // 0: no error information is posted
+    uint16_t text;  // 0: no error information is posted
 };
 
 constexpr Failure InvalidArgument(uint16_t text) { return {E_INVALIDARG, text}; }

@@ -24,7 +24,7 @@ public:
 private:
     static constexpr uint32_t kTallies = 64;
 
-    struct alignas(64) Tally {           // a cache line for each
+    struct alignas(64) Tally {  // a cache line for each
         std::atomic<uint32_t> begun{0}, ended{0};
     };
 

@@ -58,18 +58,18 @@ extern "C" {
 
 int32_t DllMain(void*, ModuleEvent event, void*) {
     switch (event) {
-    case ModuleEvent::ProcessAttach:
-        AtBoundary([] {                  // what fails here is tried again for the first object
-            AttachOnce();
-            return S_OK;
-        });
-        break;
-    case ModuleEvent::ThreadAttach: break;
-    case ModuleEvent::ThreadDetach: EndThreadState(); break;
-    case ModuleEvent::ProcessDetach:
-        shuttingDown = true;
-        EndThreadState();
-        break;
+        case ModuleEvent::ProcessAttach:
+            AtBoundary([] {  // what fails here is tried again for the first object
+                AttachOnce();
+                return S_OK;
+            });
+            break;
+        case ModuleEvent::ThreadAttach: break;
+        case ModuleEvent::ThreadDetach: EndThreadState(); break;
+        case ModuleEvent::ProcessDetach:
+            shuttingDown = true;
+            EndThreadState();
+            break;
     }
     return 1;
 }

@@ -11,7 +11,9 @@
 namespace ZEPH {
 
 TEST(Module, KeysOfTheMakerLieBelowTheInstallation) {
-    const struct { const char *path, *mapped; } cases[] = {
+    const struct {
+        const char *path, *mapped;
+    } cases[] = {
         {"Software\\ZEPH\\Quarnsettle", "Software\\ZEPH\\1.0\\Quarnsettle"},
         {"\\SOFTWARE\\zeph", "\\SOFTWARE\\zeph\\1.0"},
         {"Software\\ZEPH\\1.01", "Software\\ZEPH\\1.0\\1.01"},
@@ -23,10 +25,16 @@ TEST(Module, KeysOfTheMakerLieBelowTheInstallation) {
 }
 
 TEST(Module, FindsItsDataFolder) {
-    const std::string machine = R"([HKEY_LOCAL_MACHINE\\Software\\ZEPH\\1.0\\Quarnsettle])" "\n";
-    const std::string user = R"([HKEY_CURRENT_USER\\Software\\ZEPH\\1.0\\Quarnsettle])" "\n";
+    const std::string machine = R"([HKEY_LOCAL_MACHINE\\Software\\ZEPH\\1.0\\Quarnsettle])"
+                                "\n";
+    const std::string user = R"([HKEY_CURRENT_USER\\Software\\ZEPH\\1.0\\Quarnsettle])"
+                             "\n";
     const std::string installation = "1\tInstallDir\t/base/\n";
-    const struct { const char* name; std::string registry; const char* folder; } cases[] = {
+    const struct {
+        const char* name;
+        std::string registry;
+        const char* folder;
+    } cases[] = {
         {"nothing registered", "", ""},
         {"the folder itself comes first", machine + installation + "2\trqdata\t/data", "/data"},
         {"even when it is empty", machine + installation + "1\trqdata\t", ""},
@@ -91,13 +99,13 @@ TEST_F(Registration, ReplacesAnEarlierOneWithAnotherPrefix) {
 TEST_F(Registration, RemovesOnlyWhatIsWhole) {
     ASSERT_EQ(zephDllRegisterServer(), S_OK);
     Edit([&](Registry& registry) {
-        registry.DeleteTree(polygon + "\\ProgID");                // then the class counts as not registered
+        registry.DeleteTree(polygon + "\\ProgID");  // then the class counts as not registered
         registry.DeleteTree(root + "zephGeometry.Point.1");
     });
     EXPECT_EQ(zephDllUnregisterServer(), Result(0x80040201));
     EXPECT_TRUE(Registry().HasKey(polygon));
-    EXPECT_FALSE(Registry().HasKey(root + "zephGeometry.Ring"));         // before the point in the table
-    EXPECT_TRUE(Registry().HasKey(root + "zephGeometry.Multipoint"));    // after it
+    EXPECT_FALSE(Registry().HasKey(root + "zephGeometry.Ring"));       // before the point in the table
+    EXPECT_TRUE(Registry().HasKey(root + "zephGeometry.Multipoint"));  // after it
 }
 
 TEST_F(Registration, FailsWhenTheRegistryCannotBeWritten) {

@@ -94,7 +94,7 @@ HRESULT Identity::QueryInterface(const GUID& id, void** object) {
     *object = nullptr;
     if (FirstHalf(id) != kOwnClassMark) return QueryCommonInterface(id, object);
     if (id != detail::OwnClassKey(operations_.info)) return E_NOINTERFACE;
-    *object = object_;   // not counted, as Own says
+    *object = object_;  // not counted, as Own says
     return S_OK;
 }
 
@@ -116,7 +116,7 @@ HRESULT Identity::QueryCommonInterface(const GUID& id, void** object) {
 }
 
 uint32_t Identity::Release() {
-    const ClassOperations& operations = operations_;   // once the count is lower, another thread may end the object
+    const ClassOperations& operations = operations_;  // once the count is lower, another thread may end the object
     const uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
     if (left == 0) {
         // A reference taken and given back while it ends must not end it again.

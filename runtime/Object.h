@@ -27,7 +27,7 @@ struct ClassOperations {
     const ClassInfo& info;
     const InterfaceLookup& interfaces;
     void (*destroy)(void* object);
-    void (*whenIdle)();   // for objects that a thread keeps for its callers: called when it alone holds the object
+    void (*whenIdle)();  // for objects that a thread keeps for its callers: called when it alone holds the object
 };
 
 // The object's own identity. When an outer object has taken this one into itself, the outer one
@@ -53,7 +53,7 @@ private:
 
     const ClassOperations& operations_;
     void* object_;
-    IUnknown* outer_ = nullptr;   // not counted: it outlives this object
+    IUnknown* outer_ = nullptr;  // not counted: it outlives this object
     std::atomic<uint32_t> count_{1};
 };
 
@@ -72,11 +72,13 @@ protected:
     Object() : identity_(kOperations, static_cast<Class*>(this)) {}
     ~Object() = default;
     Object(const Object&) : Object() {}
-    Object& operator=(const Object&) { return *this; }   // identity is never copied
+    Object& operator=(const Object&) { return *this; }  // identity is never copied
 
     // return Report<ISphere>(kUnusableRadius);
     template <class I>
-    HRESULT Report(const Failure& failure) const { return PostError(Class::kClass, I::Id, failure); }
+    HRESULT Report(const Failure& failure) const {
+        return PostError(Class::kClass, I::Id, failure);
+    }
 
 private:
     static void Destroy(void* object) { delete static_cast<Class*>(object); }
@@ -115,6 +117,8 @@ Class* Own(I* object) {
 }
 
 template <class Class, class I>
-Class* Own(const ComPtr<I>& object) { return Own<Class>(object.Get()); }
+Class* Own(const ComPtr<I>& object) {
+    return Own<Class>(object.Get());
+}
 
 }  // namespace ZEPH

@@ -21,7 +21,13 @@ static ComPtr<IClassFactory> FactoryOf(const GUID& classId) {
 
 TEST(Factories, RefuseWhatCannotBeMade) {
     const auto outer = CreateObject<IUnknown>(CLSID_ObjectSet);
-    const struct { const char* name; GUID classId; IUnknown* outer; GUID id; HRESULT result; } cases[] = {
+    const struct {
+        const char* name;
+        GUID classId;
+        IUnknown* outer;
+        GUID id;
+        HRESULT result;
+    } cases[] = {
         {"no such class", NameUuid("Nothing"), outer.Get(), IUnknown::Id, REGDB_E_CLASSNOTREG},
         {"no such interface", CLSID_Vector3D, nullptr, IObjectSet::Id, E_NOINTERFACE},
         {"an outer object needs the identity", CLSID_Vector3D, outer.Get(), IVector3D::Id, CLASS_E_NOAGGREGATION},
@@ -64,7 +70,7 @@ TEST(Objects, LiveAsLongAsWhatTheyHaveHandedOut) {
     support = nullptr;
     EXPECT_EQ(liveObjects, before);
 
-    EXPECT_FALSE(Query<ISupportErrorInfo>(CreateObject<IUnknown>(CLSID_PointArray)));   // it has nothing to say
+    EXPECT_FALSE(Query<ISupportErrorInfo>(CreateObject<IUnknown>(CLSID_PointArray)));  // it has nothing to say
 }
 
 TEST(ErrorReporter, SaysWhoFailedAndWhy) {

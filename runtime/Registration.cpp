@@ -16,7 +16,7 @@ namespace ZEPH {
 
 static constexpr HRESULT kNotWritten = Result(0x80040201);
 static constexpr const char* kTypeLibrary = "{111A779D-364C-42DC-88A7-DD680144B82C}";
-static constexpr const char* kProgrammable = "{40FC6ED5-2438-11CF-A3DB-080036F12502}";   // the category of every class
+static constexpr const char* kProgrammable = "{40FC6ED5-2438-11CF-A3DB-080036F12502}";  // the category of every class
 
 static std::string ToText(const GUID& id) {
     const uint8_t* const last = id.data4;
@@ -43,7 +43,9 @@ static bool Remove(Registry& registry, const ClassEntry& entry) {
 static void Add(Registry& registry, const ClassEntry& entry, const std::string& library) {
     const std::string ofClass = KeyOf(entry), classId = ToText(entry.classId);
     const std::string progId = "zephGeometry." + ToUtf8(entry.name), versioned = progId + ".1";
-    const struct { std::string key, name, text; } values[] = {
+    const struct {
+        std::string key, name, text;
+    } values[] = {
         {ofClass, "", progId},
         {ofClass + "\\InprocServer32", "", library},
         {ofClass + "\\InprocServer32", "ThreadingModel", "Apartment"},
@@ -70,7 +72,7 @@ HRESULT zephDllRegisterServer() {
 
         Registry registry;
         for (const ClassEntry& entry : ClassTable()) {
-            Remove(registry, entry);     // as far as it is there
+            Remove(registry, entry);  // as far as it is there
             Add(registry, entry, library);
         }
         return registry.Save() ? S_OK : kNotWritten;

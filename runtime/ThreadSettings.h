@@ -22,7 +22,7 @@ struct ThreadSettings {
     double zToleranceInForce = 0;
     double mToleranceInForce = 0;
     double zToXYRatioInForce = 1;
-    uint32_t zmToleranceBits = 0;          // which of Z (0x80) and M (0x40) a scope has put in force
+    uint32_t zmToleranceBits = 0;  // which of Z (0x80) and M (0x40) a scope has put in force
 
     // While a geometry snaps its M values, the vertex-attribute routines move M where they otherwise move Z.
     bool mSnapInProgress = false;
@@ -30,7 +30,7 @@ struct ThreadSettings {
     // Densification, for callers that leave the choice to the library by passing a negative value.
     double defaultMaxSegmentLength = 0;
     double defaultMaxDeviation = 0;
-    double defaultMaxDeviationAngle = 0.17453292519943295;   // 10 degrees
+    double defaultMaxDeviationAngle = 0.17453292519943295;  // 10 degrees
     double defaultProjectDensification = 0;
     bool densifyByAngle = false;
 

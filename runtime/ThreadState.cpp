@@ -18,14 +18,14 @@ namespace {
 struct ThreadState {
     struct Instance {
         const ClassRow* row;
-        Identity* identity;   // holds one reference
+        Identity* identity;  // holds one reference
     };
 
     ThreadSettings settings;
     std::vector<Instance> instances;
 
     ~ThreadState() {
-        settings = {};        // lets go of the environment before its thread does
+        settings = {};  // lets go of the environment before its thread does
         for (const Instance& instance : instances) instance.identity->Release();
     }
 };
@@ -73,7 +73,7 @@ void LetGoOfThreadInstance(const ClassRow& row) {
     Identity* const kept = KeptInstance(row);
     if (!kept || kept->Count() != 1) return;
     std::erase_if(state->instances, [&](const ThreadState::Instance& instance) { return instance.row == &row; });
-    kept->Release();          // last: its end may come back here
+    kept->Release();  // last: its end may come back here
 }
 
 }  // namespace ZEPH

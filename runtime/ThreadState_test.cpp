@@ -36,7 +36,9 @@ TEST(ThreadState, EndsWithItsThread) {
     for (int i = 0; i < 500; ++i) {
         std::thread([] {
             // Its destructor still uses the library, when the thread has ended already.
-            static thread_local struct Late { ~Late() { Ask<IUnknown>(); } } late;
+            static thread_local struct Late {
+                ~Late() { Ask<IUnknown>(); }
+            } late;
             ThreadSettings::Current().cMaxNoDiceLimit = 3;
             ThreadSettings::Current().spatialReferenceEnvironment =
                 CreateObject<IUnknown>(CLSID_SpatialReferenceEnvironment);
@@ -50,7 +52,7 @@ TEST(ThreadState, EndsWithItsThread) {
 TEST(ThreadState, KeepsItsObjectUntilItIsLetGo) {
     const int32_t before = liveObjects;
     EXPECT_FALSE(Ask<ISingleton>());
-    EXPECT_EQ(liveObjects, before);                  // made in vain, and not kept
+    EXPECT_EQ(liveObjects, before);  // made in vain, and not kept
 
     auto held = Ask<IUnknown>();
     LetGoOfThreadInstance(kKept);
@@ -58,7 +60,7 @@ TEST(ThreadState, KeepsItsObjectUntilItIsLetGo) {
     std::thread([&] { EXPECT_NE(Ask<IUnknown>(), held); }).join();
     held = nullptr;
     EXPECT_FALSE(Ask<ISingleton>());
-    EXPECT_EQ(liveObjects, before + 1);              // a wrong request does not cost the thread its object
+    EXPECT_EQ(liveObjects, before + 1);  // a wrong request does not cost the thread its object
     LetGoOfThreadInstance(kKept);
     EXPECT_EQ(liveObjects, before);
 }

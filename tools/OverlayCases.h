@@ -14,7 +14,7 @@ namespace ZEPH::topology {
 
 class OverlayCases {
 public:
-    size_t passed = 0, failed = 0, skipped = 0;     // only true curves are skipped
+    size_t passed = 0, failed = 0, skipped = 0;  // only true curves are skipped
 
     // Prints a line for each case that fails.
     void Run(std::istream& table, std::string_view name, std::ostream& problems) {
@@ -51,13 +51,9 @@ private:
             const double tolerance = fields[kTolerance].empty() ? 0 : cases::Case::NumberOf(fields[kTolerance]);
             return cases::Case(fields[kOperation], fields[kFirst], fields[kSecond], fields[kExpected], tolerance)
                 .Check();
-        } catch (cases::CurvedKind) {
-            return std::nullopt;
-        } catch (Status status) {
+        } catch (cases::CurvedKind) { return std::nullopt; } catch (Status status) {
             return "status " + std::to_string(status.category) + ", " + std::to_string(status.code);
-        } catch (const std::exception& error) {
-            return error.what();
-        }
+        } catch (const std::exception& error) { return error.what(); }
     }
 };
 

@@ -23,10 +23,10 @@ namespace ZEPH::projection {
 
 // One value that came out, with the error that it may have whatever the digits shown.
 struct Outcome {
-    std::string text;        // what is no number
+    std::string text;  // what is no number
     double number = 0;
     double tolerance = 0;
-    bool isAngle = false;    // whole turns do not count
+    bool isAngle = false;  // whole turns do not count
 };
 
 class ProjectionCases {
@@ -44,9 +44,7 @@ public:
             std::string problem;
             try {
                 problem = Check(Split(line, '\t'));
-            } catch (const std::exception& error) {
-                problem = error.what();
-            }
+            } catch (const std::exception& error) { problem = error.what(); }
             ++(problem.empty() ? passed : failed);
             if (!problem.empty()) problems << name << ':' << lineNumber << ": " << line << "\n    " << problem << '\n';
         }
@@ -112,7 +110,7 @@ private:
     static std::vector<Outcome> Transform(int code, const std::string& input) {
         const std::vector<double> place = Numbers(input, 2);
         WKSPoint point{place[0], place[1]};
-        double height = 0;   // in the first system, and carried from step to step
+        double height = 0;  // in the first system, and carried from step to step
         const auto apply = [&](int step, Direction direction) {
             const auto t = ByCode<GeogTran>(step);
             if (!t) throw std::runtime_error("there is no such transformation");
@@ -160,8 +158,10 @@ private:
         const std::vector<double> place = Numbers(input, 2);
         const auto position = Notations(*ByCode<GeogCS>(4326)).UtmOf({place[0], place[1]});
         if (!position) throw std::runtime_error("the place has no grid");
-        return {{"", static_cast<double>(position->zone)}, {position->north ? "N" : "S"},
-                {"", position->easting, 1e-4}, {"", position->northing, 1e-4}};
+        return {{"", static_cast<double>(position->zone)},
+                {position->north ? "N" : "S"},
+                {"", position->easting, 1e-4},
+                {"", position->northing, 1e-4}};
     }
 
     static std::vector<Outcome> Mgrs(const std::string& input) {

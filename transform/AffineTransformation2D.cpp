@@ -101,7 +101,7 @@ HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope
     Reset();
     SetForward(MapEnvelope(source, target, {keepSourceOrigin != 0, uniformScale != 0, mirrorY != 0}));
     if (!outSource) return S_OK;
-    const double scale = std::abs(Forward().m00);   // one for both sides
+    const double scale = std::abs(Forward().m00);  // one for both sides
     return outSource->PutCoords(source.xMin, source.yMin, source.xMin + Width(target) / scale,
                                 source.yMin + Height(target) / scale);
 }
@@ -244,7 +244,7 @@ HRESULT AffineTransformation2D::GetZShift(double* zOrigin, double* zShift) {
 
 HRESULT AffineTransformation2D::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other) return E_POINTER;
-    const bool isThis = Own<AffineTransformation2D>(other) == this;    // also with NaN among its coefficients
+    const bool isThis = Own<AffineTransformation2D>(other) == this;  // also with NaN among its coefficients
     return Answer(equal, isThis || AffineOf(Query<ITransformation>(other).Get()) == Forward());
 }
 

@@ -26,7 +26,7 @@ HRESULT AffineTransformation3D::RotateAroundAxis(double radians, IVector3D* axis
     WKSPointZ direction;
     const HRESULT result = axis->QueryComponents(&direction.x, &direction.y, &direction.z);
     if (Failed(result)) return result;
-    if (!(Length(direction) > 0)) return Report<ITransformation3D>(kNoAxis);   // empty ones, too
+    if (!(Length(direction) > 0)) return Report<ITransformation3D>(kNoAxis);  // empty ones, too
     return Append(Affine3::Rotate(direction, radians));
 }
 

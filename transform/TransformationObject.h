@@ -186,7 +186,7 @@ private:
         if (count > 0 && (!in || !out)) return E_POINTER;
         const Mapping* const found = Going(direction);
         if (!found) return static_cast<Class&>(*this).NoInverse();
-        const Mapping mapping = *found;    // in registers: for all the compiler knows, `out` could point into it
+        const Mapping mapping = *found;  // in registers: for all the compiler knows, `out` could point into it
         for (int32_t i = 0; i < count; ++i, in += kNumbers, out += kNumbers) {
             Vertex vertex;
             std::memcpy(&vertex, in, sizeof vertex);

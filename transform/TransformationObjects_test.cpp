@@ -22,6 +22,7 @@ static WKSPoint Mapped(ITransformation& transformation, WKSPoint p,
 }
 
 TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
+    // clang-format off
     const struct { const char* name; void (*compose)(AffineTransformation2D&); WKSPoint from, to; } cases[] = {
         {"scale, then move", [](auto& t) { t.Scale(2, 3); t.Move(10, 0); }, {1, 1}, {12, 3}},
         {"move, then scale", [](auto& t) { t.Move(10, 0); t.Scale(2, 3); }, {1, 1}, {22, 3}},
@@ -38,6 +39,7 @@ TEST(AffineTransformation2D, StepsApplyInTheirOrder) {
              t.DefineFromEnvelopesEx(from.Get(), to.Get(), nullptr, VARIANT_FALSE, VARIANT_FALSE, VARIANT_TRUE);
          }, {0, 0}, {100, 500}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto transformation = Create<AffineTransformation2D>();
@@ -65,7 +67,7 @@ TEST(AffineTransformation2D, AFitKeepsItsErrorsAndAFailedOneTheOldMapping) {
     ASSERT_EQ(transformation->FitAffineFromWKSPoints(4, from, to), S_OK);
     double inverse, forward;
     EXPECT_EQ(transformation->GetControlPointErrors(3, &inverse, &forward), S_OK);
-    EXPECT_NEAR(forward, 0.025, 1e-12);       // each of the four takes a quarter of the misfit
+    EXPECT_NEAR(forward, 0.025, 1e-12);  // each of the four takes a quarter of the misfit
     EXPECT_EQ(transformation->GetControlPointErrors(4, &inverse, &forward), E_INVALIDARG);
 
     const WKSPoint before = Mapped(*transformation, {5, 5});
@@ -159,7 +161,7 @@ TEST(Sphere, WhatCannotBeEmptiesIt) {
     EXPECT_EQ(sphere->PutRadius(-1), GEOMETRY_S_UNSUITABLE_RADIUS);
     EXPECT_EQ(sphere->IsEmpty(&empty), S_OK);
     const auto center = Create<Point>(WKSPoint{1, 2});
-    EXPECT_EQ(sphere->PutCenter(center.Get()), S_FALSE);      // no height
+    EXPECT_EQ(sphere->PutCenter(center.Get()), S_FALSE);  // no height
     center->PutZ(3);
     EXPECT_EQ(sphere->PutCenter(center.Get()), S_OK);
     EXPECT_EQ(sphere->GetRadius(&radius), S_OK);

@@ -50,7 +50,11 @@ TEST(Affine2, ComesApartAgain) {
 
 TEST(Affine2, PutsRectanglesOntoEachOther) {
     const WKSEnvelope unit{0, 0, 10, 10}, target{100, 200, 300, 300};
-    const struct { WKSEnvelope source, target; EnvelopeMapping mapping; WKSPoint corner0, corner2; } cases[] = {
+    const struct {
+        WKSEnvelope source, target;
+        EnvelopeMapping mapping;
+        WKSPoint corner0, corner2;
+    } cases[] = {
         {unit, target, {}, {100, 200}, {300, 300}},
         {{0, 0, 10, 20}, {0, 0, 100, 100}, {.isUniform = true}, {0, 0}, {50, 100}},
         {unit, {0, 0, 100, 100}, {.mirrorsY = true}, {0, 100}, {100, 0}},
@@ -71,8 +75,8 @@ TEST(Affine2, Fits) {
     EXPECT_EQ(affine.errors.forwardRms, 0);
     const Fit<Affine2> similarity = FitSimilarity(Points{{0, 0}, {1, 0}}, Points{{5, 5}, {5, 7}});
     EXPECT_EQ(similarity.forward.Map(WKSPoint{1, 1}), (WKSPoint{3, 7}));
-    const Fit<Affine2> scaled = FitAffine(Points{{1, 1}, {2, 5}, {3, 1}, {4, 4}},
-                                          Points{{0, 0}, {3, 12}, {6, 0}, {9, 9}});
+    const Fit<Affine2> scaled =
+        FitAffine(Points{{1, 1}, {2, 5}, {3, 1}, {4, 4}}, Points{{0, 0}, {3, 12}, {6, 0}, {9, 9}});
     EXPECT_EQ(scaled.forward, (Affine2{3, 0, 0, 3, -3, -3}));
 
     // One point of a square is off by 4: each corner takes a quarter of it.
@@ -84,10 +88,14 @@ TEST(Affine2, Fits) {
 }
 
 TEST(Affine2, RefusesWhatFixesNoMapping) {
-    const double x = 500123.4, y = 5000321.7;             // collinear but for the rounding of large coordinates
+    const double x = 500123.4, y = 5000321.7;  // collinear but for the rounding of large coordinates
     const Points row{{x, y}, {x + 0.1, y + 0.3}, {x + 0.7, y + 2.1}}, corners{{0, 0}, {1, 0}, {0, 1}};
     const Points metre{{x, y}, {x + 0.9, y + 0.1}, {x + 0.2, y + 1.1}}, pixels{{17, 3}, {2900, 130}, {77, 3100}};
-    const struct { const char* name; Fit<Affine2> fit; FitStatus status; } cases[] = {
+    const struct {
+        const char* name;
+        Fit<Affine2> fit;
+        FitStatus status;
+    } cases[] = {
         {"two pairs", FitAffine(Points(2), Points(2)), FitStatus::TooFewPoints},
         {"one pair", FitSimilarity(Points(1), Points(1)), FitStatus::TooFewPoints},
         {"in a row", FitAffine(row, corners), FitStatus::Degenerate},
@@ -133,7 +141,7 @@ TEST(Affine3, Fits) {
     Affine3::Move({0, 0, 5}).Map(lifted);
     const Fit<Affine3> lift = FitAffine(flat, lifted);
     EXPECT_EQ(lift.status, FitStatus::Good);
-    ExpectNear(lift.forward.Map(WKSPointZ{1, 1, 1}), {1, 1, 6});          // not mirrored at the plane
+    ExpectNear(lift.forward.Map(WKSPointZ{1, 1, 1}), {1, 1, 6});  // not mirrored at the plane
 
     // From kilometres to metres on a slope: rounding must not pass for a third direction.
     PointsZ slope = flat;
@@ -152,7 +160,7 @@ TEST(Projective2, Maps) {
     EXPECT_TRUE(IsEmpty(mapping.Map(WKSPoint{-1000, 5})));
     EXPECT_EQ(mapping.Map(WKSPoint{0, 0}), (WKSPoint{0, 0}));
     EXPECT_TRUE(IsEmpty(Projective2{}.Map(kEmptyPoint)));
-    const Projective2 swapped{1, 0, 1, 0, 0, 1, 0, 1, 1};                  // back, the origin comes from infinity
+    const Projective2 swapped{1, 0, 1, 0, 0, 1, 0, 1, 1};  // back, the origin comes from infinity
     ExpectNear(swapped.Inverse()->Map(swapped.Map(WKSPoint{2, 3})), {2, 3});
 }
 
@@ -174,7 +182,7 @@ TEST(Projective2, Fits) {
     EXPECT_LT(toPhoto.errors.inverseRms + toMap.errors.forwardRms, 1e-8);
 
     const Points tile{{500100, 5000200}, {500100.8, 5000200.1}, {500100.7, 5000201}, {500099.9, 5000200.8}};
-    EXPECT_EQ(FitProjective(tile, photo).status, FitStatus::Good);    // a metre, far from the origin
+    EXPECT_EQ(FitProjective(tile, photo).status, FitStatus::Good);  // a metre, far from the origin
     EXPECT_EQ(FitProjective(photo, tile).status, FitStatus::Good);
 
     // Five exact images, and one that is off: the sum of squares must not fall when a coefficient moves.

@@ -132,7 +132,7 @@ HRESULT Vector3D::PutInclination(double inclination) {
     const double length = Length(v_);
     if (length == 0) return S_FALSE;
     double horizontal = std::sqrt(v_.x * v_.x + v_.y * v_.y);
-    if (horizontal == 0) v_.y = horizontal = 1;   // a vertical vector leans to the north
+    if (horizontal == 0) v_.y = horizontal = 1;  // a vertical vector leans to the north
     v_.z = std::tan(inclination) * horizontal;
     return PutMagnitude(length);
 }
@@ -144,7 +144,7 @@ HRESULT Vector3D::GetAzimuth(double* azimuth) {
     if (v_.x == 0 && v_.y == 0) return Report<IVector3D>(kPropertyUndefined);
     const double fromNorth = pi / 2 - std::atan2(v_.y, v_.x);
     const double positive = fromNorth < 0 ? fromNorth + 2 * pi : fromNorth;
-    return Give(azimuth, positive == 2 * pi ? 0 : positive);   // a hair west of north rounds to a full turn
+    return Give(azimuth, positive == 2 * pi ? 0 : positive);  // a hair west of north rounds to a full turn
 }
 
 HRESULT Vector3D::PutAzimuth(double azimuth) {

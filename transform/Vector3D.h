@@ -62,7 +62,7 @@ public:
     HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) override;
 
 private:
-    bool Empty() const { return !HasValue(v_.x); }   // y and z play no part
+    bool Empty() const { return !HasValue(v_.x); }  // y and z play no part
 
     // These throw FailedCall.
     WKSPointZ ComponentsOf(IUnknown* vector) const;

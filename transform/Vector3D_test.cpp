@@ -36,13 +36,18 @@ TEST(Vector3D, Arithmetic) {
         EXPECT_EQ((*empty.*c.give)(a.Get(), result.Receive()), GEOMETRY_E_EMPTY);
         ASSERT_EQ((*a.*c.give)(b.Get(), result.Receive()), S_OK);
         EXPECT_EQ(ComponentsOf(*result), c.result);
-        EXPECT_EQ((*b.*c.construct)(a.Get(), b.Get()), S_OK);            // its own operand
+        EXPECT_EQ((*b.*c.construct)(a.Get(), b.Get()), S_OK);  // its own operand
         EXPECT_EQ(ComponentsOf(*b), c.result);
     }
 }
 
 TEST(Vector3D, Magnitude) {
-    const struct { WKSPointZ vector; double magnitude; HRESULT result; WKSPointZ changed; } cases[] = {
+    const struct {
+        WKSPointZ vector;
+        double magnitude;
+        HRESULT result;
+        WKSPointZ changed;
+    } cases[] = {
         {{3, 4, 0}, 1, S_OK, {0.6, 0.8, 0}},
         {{3, 4, 0}, -10, S_OK, {-6, -8, 0}},
         {{3, 4, 0}, 0, S_OK, {0, 0, 0}},
@@ -70,10 +75,14 @@ TEST(Vector3D, IsEmptyWithoutX) {
 }
 
 TEST(Vector3D, PolarView) {
-    struct Case { WKSPointZ vector; double azimuth, inclination; HRESULT azimuthResult, inclinationResult; };
+    struct Case {
+        WKSPointZ vector;
+        double azimuth, inclination;
+        HRESULT azimuthResult, inclinationResult;
+    };
     const Case cases[] = {
-        {{-2e-16, 1, 0}, 0, 0, S_OK, S_OK},                  // not a full turn
-        {{0, 1e-9, 1}, 0, pi / 2 - 1e-9, S_OK, S_OK},        // not upright
+        {{-2e-16, 1, 0}, 0, 0, S_OK, S_OK},            // not a full turn
+        {{0, 1e-9, 1}, 0, pi / 2 - 1e-9, S_OK, S_OK},  // not upright
         {{1, 0, 0}, pi / 2, 0, S_OK, S_OK},
         {{0, -1, 0}, pi, 0, S_OK, S_OK},
         {{-1, 0, 0}, 3 * pi / 2, 0, S_OK, S_OK},

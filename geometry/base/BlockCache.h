@@ -21,7 +21,7 @@ public:
 
     static void Give(void* memory) noexcept {
         if (kept_.count >= kMost) return ::operator delete(memory);
-        if (!kept_.first) (void)&keeper_;                     // from now on, the thread's end has something to free
+        if (!kept_.first) (void)&keeper_;  // from now on, the thread's end has something to free
         kept_.first = new (memory) Block{kept_.first};
         ++kept_.count;
     }

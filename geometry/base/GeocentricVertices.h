@@ -10,7 +10,7 @@ namespace ZEPH {
 
 // Vertices without a height lie on the spheroid.
 void ToGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);
-void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);   // they all have heights
+void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame);  // they all have heights
 
 // An unknown system whose domain holds such coordinates of the frame's spheroid, and the measures of another reference.
 ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured);

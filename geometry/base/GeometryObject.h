@@ -77,7 +77,7 @@ std::optional<Longitudes> LongitudesOf(ISpatialReference* reference);
 
 // From the start of a line or segment to its end, in the coordinates of the reference.
 HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way);
-HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPointZ* way);   // z is NaN unless both ends have one
+HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPointZ* way);  // z is NaN unless both ends have one
 
 // What even segments answer alike: spatial reference, envelope and identity.
 template <class Class, class... Interfaces>

@@ -22,7 +22,7 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance);
 HRESULT Intersect(bool leaveCut, IGeometry* a, IGeometry* b, GeometryDimension dimension, IGeometry** result);
 HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result);
 HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result);
-HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometries);   // the target becomes the union
+HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometries);  // the target becomes the union
 HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result);
 HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result);
 

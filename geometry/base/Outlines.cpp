@@ -60,7 +60,7 @@ ComPtr<IUnknown> OutlineOfRectangle(IUnknown* factory, const WKSEnvelope& rectan
     Check(shapes->CreatePath(shape.Receive()));
     const FactoryLock lock(*shapes);
     const auto path = Query<IYnkSimplePathAccess>(shape);
-    if (!path) throw FailedCall{E_NOTIMPL};   // by the program's shape
+    if (!path) throw FailedCall{E_NOTIMPL};  // by the program's shape
     const WKSPoint corners[] = {Corner(rectangle, 1), Corner(rectangle, 2), Corner(rectangle, 3), Corner(rectangle, 0)};
     const WKSEnvelope extent = Normalized(rectangle);
     Check(path->ReserveMemory(std::size(corners), 1, allocator, reserve));

@@ -49,9 +49,12 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
     flat->SetWKSPointZs(100, places.data());
     high->SetWKSPointZs(100, places.data());
     high->PutZAware(VARIANT_TRUE);
-    const struct { ComPtr<IYnkShape> geometry; const char* calls; } cases[] = {
+    const struct {
+        ComPtr<IYnkShape> geometry;
+        const char* calls;
+    } cases[] = {
         {Create<Point>(WKSPoint{1, 2}), "1 from 1 "},
-        {Create<Point>(WKSPoint{-1, 2}), ""},   // beside the clip
+        {Create<Point>(WKSPoint{-1, 2}), ""},  // beside the clip
         {flat, "64 from 0 36 from 64 "},
         {high, "Z 42 from 1000 42 from 1042 16 from 1084 "},
         {Create<Envelope>(WKSEnvelope{1, 2, 3, 4}), "( room 4 14 34 32 12 extent ) "},

@@ -22,9 +22,7 @@ SightLine ReadSightLine(IRay& ray) {
 std::optional<SightLine> SightLineOf(IRay& ray) {
     try {
         return ReadSightLine(ray);
-    } catch (const FailedCall&) {
-        return std::nullopt;
-    }
+    } catch (const FailedCall&) { return std::nullopt; }
 }
 
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance) {

@@ -10,11 +10,11 @@
 namespace ZEPH {
 
 struct SightLine {
-    WKSPointZ origin, direction;   // the direction has length 1
+    WKSPointZ origin, direction;  // the direction has length 1
 };
 // That of an empty ray has an empty origin, and sees nothing. Throws FailedCall.
 SightLine ReadSightLine(IRay& ray);
-std::optional<SightLine> SightLineOf(IRay& ray);   // none when the ray cannot tell
+std::optional<SightLine> SightLineOf(IRay& ray);  // none when the ray cannot tell
 
 // How far aside the place stands. Nothing when it is not ahead, or at a larger angle from the line.
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance);

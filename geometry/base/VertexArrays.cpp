@@ -24,9 +24,7 @@ VertexArrays::VertexArrays(std::span<const VertexRecord> some) : places(some.siz
     }
 }
 
-VertexRecord VertexArrays::operator[](size_t i) const {
-    return {Place(i).x, Place(i).y, Z(i), M(i), ID(i)};
-}
+VertexRecord VertexArrays::operator[](size_t i) const { return {Place(i).x, Place(i).y, Z(i), M(i), ID(i)}; }
 
 VertexAttributeRecord VertexArrays::AttributesAt(size_t i, uint32_t awareness) const {
     VertexAttributeRecord values{.presence = static_cast<uint8_t>(awareness)};
@@ -167,8 +165,8 @@ bool AreEqual(const VertexArrays& a, const VertexArrays& b, uint32_t attributes,
     if (a.Count() != b.Count()) return false;
     for (size_t i = 0; i < a.Count(); ++i) {
         const WKSPoint &p = a.places[i], &q = b.places[i];
-        const bool samePlace = IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q)
-                                                        : p == q || tolerances.xy >= Distance(p, q);
+        const bool samePlace =
+            IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q) : p == q || tolerances.xy >= Distance(p, q);
         if (!samePlace) return false;
         if (attributes && !EqualsTolerant(a.AttributesAt(i, attributes), b.AttributesAt(i, attributes), tolerances)) {
             return false;

@@ -17,7 +17,7 @@ namespace ZEPH {
 // has, but shows nothing of it until it gets a place again.
 struct VertexArrays {
     std::vector<WKSPoint> places;
-    std::vector<double> zs, ms;               // empty, or as long as `places`
+    std::vector<double> zs, ms;  // empty, or as long as `places`
     std::vector<int32_t> ids;
 
     VertexArrays() = default;
@@ -36,7 +36,7 @@ struct VertexArrays {
     double M(size_t i) const { return ms.empty() || IsEmpty(places[i]) ? kNoValue : ms[i]; }
     int32_t ID(size_t i) const { return ids.empty() || IsEmpty(places[i]) ? 0 : ids[i]; }
 
-    VertexAttributeRecord AttributesAt(size_t i, uint32_t awareness = 0) const;   // of an empty vertex too
+    VertexAttributeRecord AttributesAt(size_t i, uint32_t awareness = 0) const;  // of an empty vertex too
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     void PutAttributes(size_t i, const VertexAttributeRecord& values);
 
@@ -44,16 +44,16 @@ struct VertexArrays {
     void Replace(size_t first, size_t removed, VertexArrays inserted);
     VertexArrays Pick(std::span<const int32_t> indexes) const;
 
-    void Clear(uint32_t attributes);                         // every vertex loses these
+    void Clear(uint32_t attributes);  // every vertex loses these
     // Vertices that have no value get none.
     void Multiply(VertexAttributeType type, double factor);
     void Offset(VertexAttributeType type, double offset);
 };
 
 struct AttributeSummary {
-    EnvelopeAttributeBlock ranges;            // of heights and measures
-    uint32_t some = 0;                        // mask of the attributes that any vertex has
-    uint32_t every = kAllVertexAttributes;    // of those that none lacks
+    EnvelopeAttributeBlock ranges;          // of heights and measures
+    uint32_t some = 0;                      // mask of the attributes that any vertex has
+    uint32_t every = kAllVertexAttributes;  // of those that none lacks
 };
 AttributeSummary Summarize(const VertexArrays& vertices);
 

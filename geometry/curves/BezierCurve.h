@@ -17,7 +17,7 @@ class BezierCurve final : public SegmentObject<BezierCurve, BezierCore, IBezierC
                                                IConstructBezierCurve, ICurve3, ISegmentZ, IWin32Shape, IWkbSegment> {
 public:
     static constexpr ClassInfo kClass{CLSID_BezierCurve, u"BezierCurve", u"\"zeph.BezierCurve\""};
-    static constexpr uint64_t kMemoryEstimate = 312;     // what callers have always been told for a Bezier curve
+    static constexpr uint64_t kMemoryEstimate = 312;  // what callers have always been told for a Bezier curve
 
     using SegmentObject::SegmentObject;
 

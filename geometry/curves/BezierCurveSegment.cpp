@@ -26,7 +26,7 @@ HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VA
     if (!query) return E_POINTER;
     if (extension & Extension::BothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
     const auto& tolerances = Scope();
-    const WKSPoint p = PositionOf(query);          // it may be the point that receives the answer
+    const WKSPoint p = PositionOf(query);  // it may be the point that receives the answer
     const HRESULT result = SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong,
                                                                 distanceFrom, rightSide);
     if (core_.IsEmpty()) return ReportNone();

@@ -31,9 +31,14 @@ TEST(BezierCurve, ControlPoints) {
     IPoint* const plain[] = {points[0].Get(), points[1].Get(), points[2].Get(), points[3].Get()};
     points[3]->PutZ(7);
     // Those that are missing are spread evenly before the last one.
-    const struct { int32_t count; BezierCore expected; } cases[] = {
-        {1, Curve({0, 0}, {0, 0}, {0, 0}, {0, 0})}, {2, Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
-        {3, Curve({0, 0}, {3, 3}, {6, 3}, {9, 3})}, {7, Curve({0, 0}, {3, 3}, {9, 3}, {12, 0})},
+    const struct {
+        int32_t count;
+        BezierCore expected;
+    } cases[] = {
+        {1, Curve({0, 0}, {0, 0}, {0, 0}, {0, 0})},
+        {2, Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
+        {3, Curve({0, 0}, {3, 3}, {6, 3}, {9, 3})},
+        {7, Curve({0, 0}, {3, 3}, {9, 3}, {12, 0})},
     };
     const auto curve = Create<BezierCurve>();
     for (const auto& c : cases) {
@@ -48,7 +53,7 @@ TEST(BezierCurve, ControlPoints) {
 
     // What cannot be used leaves the curve as it is; what is not finite empties it.
     const auto empty = Create<Point>(), infinite = At(std::numeric_limits<double>::infinity(), 0);
-    IPoint* const withNone[] = {plain[0], nullptr}, *const withEmpty[] = {plain[1], empty.Get()};
+    IPoint *const withNone[] = {plain[0], nullptr}, *const withEmpty[] = {plain[1], empty.Get()};
     EXPECT_EQ(curve->PutControlPoints(2, withNone), E_POINTER);
     EXPECT_EQ(curve->PutControlPoints(2, withEmpty), GEOMETRY_E_EMPTY);
     EXPECT_EQ(curve->PutControlPoint(1, empty.Get()), S_FALSE);
@@ -62,7 +67,7 @@ TEST(BezierCurve, ControlPoints) {
 TEST(BezierCurve, ArraysOfPoints) {
     const auto curve = Create<BezierCurve>(kBow);
     SAFEARRAY* array = SafeArrayCreateVector(VT_UNKNOWN, 0, 4);
-    EXPECT_EQ(curve->QueryControlPoints(&array), E_POINTER);             // no points in it yet
+    EXPECT_EQ(curve->QueryControlPoints(&array), E_POINTER);  // no points in it yet
     for (IUnknown*& element : std::span(static_cast<IUnknown**>(array->data), 4)) {
         element = static_cast<IPoint*>(Create<Point>().Detach());
     }
@@ -124,7 +129,9 @@ TEST(BezierCurve, FollowsItsEnds) {
          Curve({1, 2}, {1, 2}, {1, 2}, {1, 2}), Curve({1, 2}, {2, 2}, {3, 2}, {4, 2})},
         {"turned and scaled", [](BezierCurve& c) { return c.PutEndPoints(At(1, 1).Get(), At(1, 21).Get()); }, kBow,
          Curve({1, 1}, {-7, 1}, {-7, 21}, {1, 21})},
-        {"both ends of nothing", [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); }, {},
+        {"both ends of nothing",
+         [](BezierCurve& c) { return c.PutEndPoints(At(0, 0).Get(), At(3, 3).Get()); },
+         {},
          Curve({0, 0}, {1, 1}, {2, 2}, {3, 3})},
         {"reversed", [](BezierCurve& c) { return c.ReverseOrientation(); }, kBow,
          Curve({10, 0}, {10, 4}, {0, 4}, {0, 0})},
@@ -145,16 +152,20 @@ TEST(BezierCurve, Answers) {
     VARIANT_BOOL answer;
     double length, along, from;
     EXPECT_EQ(empty->Length(&length), GEOMETRY_E_EMPTY);
-    EXPECT_EQ(empty->QueryFromPoint(point.Get()), S_OK);                 // an empty point
+    EXPECT_EQ(empty->QueryFromPoint(point.Get()), S_OK);  // an empty point
     EXPECT_TRUE(IsEmpty(point->Position()));
     EXPECT_EQ(empty->IsLineLike(&answer), GEOMETRY_E_EMPTY);
     EXPECT_EQ(curve->IsLineLike(&answer), S_FALSE);
     EXPECT_EQ(Create<BezierCurve>(BezierCore::Straight({0, 0}, {7, 3}))->IsLineLike(&answer), S_OK);
-    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {5, 0}, {0, 5}, {0, 0}))->IsLineLike(&answer), S_FALSE);     // no chord
+    EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {5, 0}, {0, 5}, {0, 0}))->IsLineLike(&answer), S_FALSE);  // no chord
     EXPECT_EQ(curve->IsCounterClockwise(&answer), S_FALSE);
 
     // It runs on along its tangents, but not along itself.
-    const struct { uint32_t extension; double distance; WKSPoint expected; } places[] = {
+    const struct {
+        uint32_t extension;
+        double distance;
+        WKSPoint expected;
+    } places[] = {
         {Extension::TangentAtStart, -5, {0, -5}},
         {Extension::CurveAtStart, -5, {0, 0}},
         {Extension::CurveAtEnd, 99, {10, 0}},
@@ -191,11 +202,16 @@ TEST(BezierCurve, Answers) {
     EXPECT_LE(Distance(point->Position(), {5, 0}), 1e-14);
     EXPECT_EQ(Create<BezierCurve>(Curve({0, 0}, {0.1, 0.3}, {0.7, 2.1}, {1.1, 3.3}))->QueryInflectionPoint(point.Get()),
               S_OK);
-    EXPECT_TRUE(IsEmpty(point->Position()));                             // of a straight one, whatever the rounding
+    EXPECT_TRUE(IsEmpty(point->Position()));  // of a straight one, whatever the rounding
 }
 
 TEST(BezierCurve, PlacesAsNearAsItsStart) {
-    const struct { const char* name; BezierCore curve; WKSPoint query; std::vector<WKSPoint> places; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        WKSPoint query;
+        std::vector<WKSPoint> places;
+    } cases[] = {
         {"none", kBow, {-1, -1}, {{0, 0}}},
         {"its end", kBow, {5, -4}, {{0, 0}, {10, 0}}},
         {"its end, where it started", Curve({0, 0}, {4, 4}, {-4, 4}, {0, 0}), {0, -1}, {{0, 0}, {0, 0}}},
@@ -219,7 +235,12 @@ TEST(BezierCurve, PlacesAsNearAsItsStart) {
 }
 
 TEST(BezierCurve, Curvature) {
-    const struct { const char* name; BezierCore curve; double curvature; WKSPoint towards; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        double curvature;
+        WKSPoint towards;
+    } cases[] = {
         {"a right turn", kBow, -8 / 75.0, {5, 2}},
         {"too slight to tell: to the left", Curve({0, 0}, {3, 1e-11}, {6, 1e-11}, {9, 0}), 0, {4.5, 1}},
     };
@@ -233,7 +254,11 @@ TEST(BezierCurve, Curvature) {
 }
 
 TEST(BezierCurve, MonotoneParts) {
-    const struct { const char* name; BezierCore curve; int32_t count; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        int32_t count;
+    } cases[] = {
         {"from right to left", Curve({10, 0}, {10, 4}, {0, 4}, {0, 0}), 1},
         {"an S that turns back", Curve({0, 0}, {20, 3}, {-10, 6}, {10, 9}), 3},
         {"a loop, also where it crosses itself", Curve({0, 0}, {15, 8}, {-5, 8}, {10, 0}), 5},

@@ -78,7 +78,10 @@ TEST(CurvesOnMaps, EllipticArcsStayWhereTheyAreWhenSnapped) {
 }
 
 TEST(CurvesOnMaps, ShiftedAcrossThePeriod) {
-    const struct { std::array<double, 4> before, after; HRESULT result; } cases[] = {
+    const struct {
+        std::array<double, 4> before, after;
+        HRESULT result;
+    } cases[] = {
         {{170, 175, -175, -170}, {170, 175, 185, 190}, S_OK},
         {{-40, -30, -20, -10}, {-40, -30, -20, -10}, S_OK},
         {{-10, 10, 20, 30}, {-10, 10, 20, 30}, E_FAIL},

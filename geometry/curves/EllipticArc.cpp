@@ -86,7 +86,7 @@ HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoi
     if (p == q ? orientation == ArcOrientation::Major : isHalf && isBySize) {
         orientation = OrientationOf(!core_.IsEmpty() && core_.IsCounterClockwise());
     }
-    if (ratio > 1) {                               // the other axis is the major one
+    if (ratio > 1) {  // the other axis is the major one
         ratio = 1 / ratio;
         rotation += pi / 2;
     }
@@ -133,7 +133,7 @@ HRESULT EllipticArc::PutCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cente
     const double seen = relativeToAxis ? fromAngle : fromAngle - rotation;
     const double start = ParametricAngle(ellipse, seen, tolerance);
     const double sweep = SweepOf(ellipse, start, seen + centralAngle, centralAngle, tolerance);
-    core_ = ArcOfEllipse(ellipse, start, sweep == 0 ? -0.0 : sweep);       // no way at all counts as clockwise
+    core_ = ArcOfEllipse(ellipse, start, sweep == 0 ? -0.0 : sweep);  // no way at all counts as clockwise
     return S_OK;
 }
 
@@ -175,7 +175,7 @@ HRESULT EllipticArc::GiveAngle(double* angle, double parameter, VARIANT_BOOL rel
     if (core_.IsEmpty()) return ReportNone();
     const double seen = SeenAngle(core_.ellipse.ratio, core_.AngleAt(parameter));
     *angle = WrapAngle(relativeToAxis ? seen : seen + core_.ellipse.rotation);
-    if (*angle < 1e-13 - pi) *angle = pi;          // half a turn, but for rounding
+    if (*angle < 1e-13 - pi) *angle = pi;  // half a turn, but for rounding
     return S_OK;
 }
 

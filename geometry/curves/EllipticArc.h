@@ -19,7 +19,7 @@ class EllipticArc final
                                            ISegmentZ, IWin32Shape, IWkbSegment>> {
 public:
     static constexpr ClassInfo kClass{CLSID_EllipticArc, u"EllipticArc", u"\"zeph.EllipticArc\""};
-    static constexpr uint64_t kMemoryEstimate = 352;     // what callers have always been told for an arc
+    static constexpr uint64_t kMemoryEstimate = 352;  // what callers have always been told for an arc
 
     using SegmentArcForms::SegmentArcForms;
 
@@ -51,8 +51,7 @@ public:
     HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
     HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
                            int32_t* overlapCase) override;
-    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed,
-                                 ISegment** origins) override;
+    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
     HRESULT PutFromCurveRecord(const WKSPoint* from, const WKSPoint* to, const double* zs, const double* ms,

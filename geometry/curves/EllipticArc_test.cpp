@@ -107,7 +107,8 @@ TEST(EllipticArc, Angles) {
          Quarter()->Core()},
         {"too much at once",
          [](EllipticArc& arc) { return arc.PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), 0, 7, 0, 2, 0.5); },
-         GEOMETRY_E_INVALID_ANGLE, {}},
+         GEOMETRY_E_INVALID_ANGLE,
+         {}},
     };
     for (const auto& c : cases) {
         const auto arc = Quarter();
@@ -254,7 +255,7 @@ TEST(EllipticArc, Pieces) {
     EXPECT_EQ(arc->SplitAtDistance(length, VARIANT_FALSE, first.Receive(), second.Receive()), S_OK);
     ExpectArc(*Own<EllipticArc>(first), arc->Core(), "up to its end");
     EXPECT_FALSE(second);
-    const ToleranceScope coarse(0.01);         // a cut may lie so far beyond the end, which is 0.004 of the way
+    const ToleranceScope coarse(0.01);  // a cut may lie so far beyond the end, which is 0.004 of the way
     EXPECT_EQ(arc->SplitAtDistance(1.003, VARIANT_TRUE, first.Receive(), second.Receive()), S_OK);
     EXPECT_EQ(arc->SplitAtDistance(1.005, VARIANT_TRUE, first.Receive(), second.Receive()), E_INVALIDARG);
     EXPECT_EQ(arc->SplitAtDistance(1, VARIANT_FALSE, first.Receive(), second.Receive()), S_OK);
@@ -283,7 +284,12 @@ TEST(EllipticArc, Pieces) {
 
 TEST(EllipticArc, Curvature) {
     const double none = std::numeric_limits<double>::max();
-    const struct { const char* name; EllipticArcCore arc; double ratio, curvature; WKSPoint left; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore arc;
+        double ratio, curvature;
+        WKSPoint left;
+    } cases[] = {
         {"at the major axis", ArcOfEllipse(kLying, 0, pi / 2), 0, 2, {1, 0}},
         {"at the minor axis, clockwise", ArcOfEllipse(kLying, pi, -pi), 0.5, -0.25, {0, 2}},
         {"along a line", StraightEllipticArc({0, 0}, {4, 0}, true), 0.5, 0, {2, 1}},
@@ -301,7 +307,12 @@ TEST(EllipticArc, Curvature) {
 }
 
 TEST(EllipticArc, FollowedByLines) {
-    const struct { const char* name; EllipticArcCore arc; double deviation; int32_t count; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore arc;
+        double deviation;
+        int32_t count;
+    } cases[] = {
         {"of one length", ArcOfEllipse(kLying, 0, 2), 0, 64},
         {"a quarter of a circle, halved twice", ArcOfEllipse({{0, 0}, 1, 1, 0}, 0, pi / 2), 0.02, 4},
         {"within its own height", ArcOfEllipse(kLying, 0, pi), 1.01, 1},
@@ -319,8 +330,15 @@ TEST(EllipticArc, FollowedByLines) {
 }
 
 TEST(EllipticArc, Rays) {
-    const struct { WKSPoint p; int32_t crossings; bool isOn; } cases[] = {
-        {{0, 0}, 1, false}, {{-3, 0.5}, 0, false}, {{-3, 1}, 0, false}, {{-2, 0}, 0, true},
+    const struct {
+        WKSPoint p;
+        int32_t crossings;
+        bool isOn;
+    } cases[] = {
+        {{0, 0}, 1, false},
+        {{-3, 0.5}, 0, false},
+        {{-3, 1}, 0, false},
+        {{-2, 0}, 0, true},
     };
     const auto whole = Create<EllipticArc>(ArcOfEllipse(kLying, 0, 2 * pi));
     for (const auto& c : cases) {
@@ -333,7 +351,11 @@ TEST(EllipticArc, Rays) {
 
 TEST(EllipticArc, EqualArcs) {
     const ToleranceScope tolerances(0.001);
-    const struct { const char* name; EllipticArcCore other; HRESULT result; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore other;
+        HRESULT result;
+    } cases[] = {
         {"but for rounding", ArcOfEllipse({{0, 0}, 2 + 4e-16, 0.5, 0}, 0, pi / 2), S_OK},
         {"another quarter of the same ellipse", ArcOfEllipse(kLying, pi / 2, pi / 2), S_FALSE},
         {"another ellipse, however near", ArcOfEllipse({{0, 0}, 2.0001, 0.5, 0}, 0, pi / 2), S_FALSE},
@@ -357,7 +379,12 @@ TEST(EllipticArc, ReadsRecordsOfAnySize) {
 }
 
 TEST(EllipticArc, OnAScreen) {
-    const struct { const char* name; EllipticArcCore arc; std::vector<int32_t> start; uint32_t size; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore arc;
+        std::vector<int32_t> start;
+        uint32_t size;
+    } cases[] = {
         {"along the axes", ArcOfEllipse({{10, 10}, 4, 0.5, 0}, 0, pi), {7, 6, 12, 14, 8, 14, 10, 6, 10}, 36},
         {"clockwise and upright",
          ArcOfEllipse({{10, 10}, 4, 0.5, pi / 2}, 0, -pi),

@@ -43,8 +43,12 @@ public:
             return S_OK;
         });
     }
-    HRESULT PutX(double x) override { return Change([x](IPoint* point) { return point->PutX(x); }); }
-    HRESULT PutY(double y) override { return Change([y](IPoint* point) { return point->PutY(y); }); }
+    HRESULT PutX(double x) override {
+        return Change([x](IPoint* point) { return point->PutX(x); });
+    }
+    HRESULT PutY(double y) override {
+        return Change([y](IPoint* point) { return point->PutY(y); });
+    }
     HRESULT PutZ(double z) override { return PutAttribute(kVertexZ, z); }
     HRESULT PutM(double m) override { return PutAttribute(kVertexM, m); }
     HRESULT PutID(int32_t id) override { return PutAttribute(kVertexID, id); }

@@ -13,16 +13,16 @@ namespace ZEPH {
 struct FoundPlace {
     ComPtr<IPoint> point{};
     int32_t part = 0, segment = 0;
-    double distanceAlong = 0;          // or the ratio, as the caller asked
-    bool right = false;                // of the way along the curve
-    bool marked = false;               // all up to the next place is just as near
+    double distanceAlong = 0;  // or the ratio, as the caller asked
+    bool right = false;        // of the way along the curve
+    bool marked = false;       // all up to the next place is just as near
 };
 ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places);
 
 struct SplitPlace {
     ComPtr<IPoint> point{};
-    int32_t part = 0, vertex = 0;      // of the new vertex
-    double distance = 0;               // along the curve
+    int32_t part = 0, vertex = 0;  // of the new vertex
+    double distance = 0;           // along the curve
     VertexAttributeRecord attributes{};
 };
 // In the order of the splits.

@@ -23,7 +23,7 @@ TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
         return result == S_OK ? 10 * part + vertex : -1;
     };
     for (const int expected : {1, 3, 12, -1, -1}) EXPECT_EQ(step(&IEnumSplitPoint::Next), expected);
-    for (const int expected : {-1, 12, 3}) EXPECT_EQ(step(&IEnumSplitPoint::Previous), expected);     // two too far
+    for (const int expected : {-1, 12, 3}) EXPECT_EQ(step(&IEnumSplitPoint::Previous), expected);  // two too far
 
     VARIANT_BOOL answer;
     double distance;
@@ -38,7 +38,7 @@ TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
     EXPECT_EQ(walk->SetAt(5, 0), S_FALSE);
     walk->SetAt(0, 0);
     int32_t vertex;
-    for (const int32_t expected : {1, 3, 1}) {                                                     // round and round
+    for (const int32_t expected : {1, 3, 1}) {  // round and round
         ComPtr<IPoint> point;
         EXPECT_EQ(walk->NextInPart(point.Receive(), &vertex), S_OK);
         EXPECT_EQ(vertex, expected);

@@ -21,7 +21,7 @@ namespace ZEPH {
 template <class Class, class I>
 class VertexEnumerator : public Object<Class, I> {
 public:
-    static constexpr int32_t kPartAtEnds = -1;   // told by steps that find no element
+    static constexpr int32_t kPartAtEnds = -1;  // told by steps that find no element
 
     HRESULT Next(IPoint** point, int32_t* part, int32_t* vertex) override { return HandOut(1, point, part, vertex); }
     HRESULT QueryNext(IPoint* point, int32_t* part, int32_t* vertex) override { return Fill(1, point, part, vertex); }

@@ -37,8 +37,8 @@ class ByteReader {
 public:
     explicit ByteReader(std::span<const uint8_t> bytes) : bytes_(bytes) {}
 
-    template <class T> requires std::is_arithmetic_v<T>
-    T Take() {
+    template <class T>
+    requires std::is_arithmetic_v<T> T Take() {
         if (Left() < sizeof(T)) {
             good_ = false;
             return T{};
@@ -61,7 +61,7 @@ public:
         return bytes_.subspan(at_ - static_cast<size_t>(bytes), static_cast<size_t>(bytes));
     }
 
-    void SwapBytes(bool swapped) { swapped_ = swapped; }   // for records in the other byte order
+    void SwapBytes(bool swapped) { swapped_ = swapped; }  // for records in the other byte order
     bool Good() const { return good_; }
     size_t Position() const { return at_; }
     size_t Left() const { return bytes_.size() - at_; }
@@ -99,7 +99,8 @@ public:
     explicit ByteWriter(uint8_t* bytes) : start_(bytes), at_(bytes) {}
 
     // A number, or a record of doubles.
-    template <class T> requires std::is_arithmetic_v<T> || std::is_same_v<T, WKSPoint> || std::is_same_v<T, WKSEnvelope>
+    template <class T>
+    requires std::is_arithmetic_v<T> || std::is_same_v<T, WKSPoint> || std::is_same_v<T, WKSEnvelope>
     void Put(const T& value) {
         std::memcpy(at_, &value, sizeof value);
         at_ += sizeof value;
@@ -201,14 +202,14 @@ inline constexpr struct {
     {ShapeHasMs, ShapeExportWithoutMs},
     {ShapeHasCurves, ShapeExportWithoutCurves},
     {ShapeHasIDs, ShapeExportWithoutIDs},
-    {0x08000000, 0x100},               // these three belong to surfaces
+    {0x08000000, 0x100},  // these three belong to surfaces
     {0x04000000, 0x080},
     {0x01000000, 0x200},
 };
 
 // The modifiers that an export with these flags may write.
 constexpr uint32_t AllowedModifiers(uint32_t exportFlags) {
-    if (exportFlags & 0x4) exportFlags |= ShapeExportWithoutCurves;   // either flag leaves curves out
+    if (exportFlags & 0x4) exportFlags |= ShapeExportWithoutCurves;  // either flag leaves curves out
     uint32_t modifiers = 0;
     for (const auto& [modifier, leaveOut] : kModifierFlags) modifiers |= exportFlags & leaveOut ? 0 : modifier;
     return modifiers;

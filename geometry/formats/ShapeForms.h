@@ -96,7 +96,7 @@ public:
             if (buffer) {
                 ByteWriter writer(buffer);
                 if (length < size) {
-                    if (length >= 4) writer.Put(uint32_t{0});   // what is there reads as no shape
+                    if (length >= 4) writer.Put(uint32_t{0});  // what is there reads as no shape
                     return E_INVALIDARG;
                 }
                 writer.Put(Kind().types.WordFor(attributes));

@@ -24,14 +24,16 @@ ByteList Bytes(T... values) {
 }
 
 template <class... T>
-ByteList BigEndian(T... values) { return Bytes(WithBytesSwapped(values)...); }
+ByteList BigEndian(T... values) {
+    return Bytes(WithBytesSwapped(values)...);
+}
 
 inline ByteList operator+(ByteList first, const ByteList& second) {
     first.insert(first.end(), second.begin(), second.end());
     return first;
 }
 
-inline const ByteList kSavedNull(20);   // what stands in a stream for no object
+inline const ByteList kSavedNull(20);  // what stands in a stream for no object
 
 inline ByteList ShapeOf(IZEPHShape3& shape, uint32_t exportFlags = 0) {
     int64_t size = 0;
@@ -46,9 +48,7 @@ inline HRESULT ReadShapeOf(IZEPHShape3& shape, const ByteList& bytes, size_t len
     const ByteList exact(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(std::min(length, bytes.size())));
     int64_t read = 0;
     const HRESULT result = shape.ReadShapeEx(0, std::ssize(exact), exact.empty() ? bytes.data() : exact.data(), &read);
-    if (Failed(result)) {
-        EXPECT_EQ(read, 0);
-    }
+    if (Failed(result)) { EXPECT_EQ(read, 0); }
     return result;
 }
 

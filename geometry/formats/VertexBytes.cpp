@@ -29,7 +29,8 @@ static bool LacksCoordinate(const WKSPoint& place) { return std::isunordered(pla
 
 // All empty places look alike.
 static void PutPlace(ByteWriter& writer, const WKSPoint& place) {
-    if (LacksCoordinate(place)) [[unlikely]] writer.Put(kEmptyPoint);
+    if (LacksCoordinate(place)) [[unlikely]]
+        writer.Put(kEmptyPoint);
     else writer.Put(place);
 }
 
@@ -46,9 +47,10 @@ static void PutColumn(ByteWriter& writer, std::span<const T> values, T none, std
 ShapeSections PutVertices(ByteWriter& writer, const VertexArrays& vertices, uint32_t attributes,
                           const EnvelopeAttributeBlock& ranges, uint32_t exportFlags) {
     const std::span<const WKSPoint> places = vertices.places;
-    bool someAreEmpty = false;   // if not, the other sections need not look at the places again
+    bool someAreEmpty = false;  // if not, the other sections need not look at the places again
     PutEach(writer, places.size(), [places, &someAreEmpty](ByteWriter& own, size_t i) {
-        if (LacksCoordinate(places[i])) [[unlikely]] someAreEmpty = true;
+        if (LacksCoordinate(places[i])) [[unlikely]]
+            someAreEmpty = true;
         PutPlace(own, places[i]);
     });
 

@@ -19,7 +19,7 @@ namespace ZEPH {
 // All of these throw FailedCall.
 bool IsSet(IXMLSerializeData& data, const char16_t* option);
 void WriteShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);
-bool ReadShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);   // false when there is none
+bool ReadShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);  // false when there is none
 // Nothing when there is no such child, null when it stands for no object. The type counts when the child names none.
 std::optional<ComPtr<IUnknown>> FindNested(IXMLSerializeData& data, const char16_t* name, const char16_t* typeName);
 

@@ -37,7 +37,10 @@ TEST(XmlForms, GeometriesAsElementsOrBytes) {
     multipoint->SetVertexRecords(2, vertices);
     multipoint->PutSpatialReference(reference.Get());
 
-    const struct { ComPtr<IXMLSerialize> geometry; const char *elements, *bytes; } cases[] = {
+    const struct {
+        ComPtr<IXMLSerialize> geometry;
+        const char *elements, *bytes;
+    } cases[] = {
         {point, "PointN{X=1 Y=2 M=nan Z=5 ID=7}", "PointB{Bytes=40 bytes}"},
         {envelope, "EnvelopeN{XMin=1 YMin=2 XMax=3 YMax=4 ZMin=5 ZMax=6}", "EnvelopeB{Bytes=184 bytes}"},
         {multipoint,
@@ -52,7 +55,7 @@ TEST(XmlForms, GeometriesAsElementsOrBytes) {
             element->PutProperty(kXmlBinaryOption, ToVariantBool(asBytes));
             ASSERT_EQ(c.geometry->Serialize(element.Get()), S_OK);
             EXPECT_EQ(TextOf(*element), asBytes ? c.bytes : c.elements);
-            EXPECT_EQ(element->options.size(), asBytes ? 1 : 0);      // what follows is written as before
+            EXPECT_EQ(element->options.size(), asBytes ? 1 : 0);  // what follows is written as before
 
             GUID classId;
             VARIANT_BOOL equal;

@@ -27,7 +27,7 @@ Envelope::~Envelope() = default;
 Envelope::Envelope(const WKSEnvelope& rectangle, ISpatialReference* reference, const EnvelopeAttributeBlock* ranges)
     : rectangle_(rectangle), ranges_(CopyOf(ranges)) {
     reference_ = Query<ISpatialReference2>(reference);
-    lastWritten_ = {.z = 0, .m = 0};   // until it writes a shape, an envelope tells callers to expect both
+    lastWritten_ = {.z = 0, .m = 0};  // until it writes a shape, an envelope tells callers to expect both
 }
 
 Envelope::Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference) : Envelope(InPlane(box), reference) {
@@ -37,7 +37,7 @@ Envelope::Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference) : Enve
 Envelope::Envelope(const Envelope& other) : Envelope() { *this = other; }
 
 Envelope& Envelope::operator=(const Envelope& other) {
-    ranges_ = CopyOf(other.ranges_.get());   // first, as nothing else can fail
+    ranges_ = CopyOf(other.ranges_.get());  // first, as nothing else can fail
     rectangle_ = other.rectangle_;
     reference_ = other.reference_;
     lastWritten_ = other.lastWritten_;
@@ -103,7 +103,7 @@ HRESULT Envelope::Tell(double* out, double value) const {
     return Empty() ? Report<IEnvelope>(kEmptyGeometry) : S_OK;
 }
 
-HRESULT Envelope::PutSide(double WKSEnvelope::* side, double value) {
+HRESULT Envelope::PutSide(double WKSEnvelope::*side, double value) {
     rectangle_.*side = value;
     return S_OK;
 }
@@ -323,7 +323,7 @@ HRESULT Envelope::IsEqual(IClone* other, VARIANT_BOOL* equal) {
 // IGeometryMemoryEstimatorImpl
 
 HRESULT Envelope::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    constexpr uint64_t kObject = 304, kRanges = 64;   // what callers have always been told
+    constexpr uint64_t kObject = 304, kRanges = 64;  // what callers have always been told
     return GiveMemory(bytes, kObject + (ranges_ ? kRanges : 0), withoutSpatialReference);
 }
 

@@ -25,21 +25,21 @@
 namespace ZEPH {
 
 class Envelope;
-using EnvelopeInterfaces = GeometryObject<
-    Envelope, IGeometry5, IEnvelope3, IEnvelope4, IEnvelopeGEN, IArea, IWin32Shape, IZEPHShape3, IWkb,
-    IRelationalOperator2, IProximityOperator, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
-    IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D, IEnvelope3D,
-    IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>;
+using EnvelopeInterfaces =
+    GeometryObject<Envelope, IGeometry5, IEnvelope3, IEnvelope4, IEnvelopeGEN, IArea, IWin32Shape, IZEPHShape3, IWkb,
+                   IRelationalOperator2, IProximityOperator, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
+                   IAttributeAwareness, IMAware, IZAware, IXMLSerialize, IRelationalOperator3D2, IProximityOperator3D,
+                   IEnvelope3D, IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>;
 
 class Envelope final
     : public Layered<EnvelopeInterfaces, ZMAwareness, RelationForms, ProximityForms, ShapeForms, XmlForms> {
 public:
     static constexpr ClassInfo kClass{CLSID_Envelope, u"Envelope", u"\"zeph.Envelope\""};
 
-    Envelope();                                                        // empty
+    Envelope();  // empty
     explicit Envelope(const WKSEnvelope& rectangle, ISpatialReference* reference = nullptr,
                       const EnvelopeAttributeBlock* ranges = nullptr);
-    Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference);   // aware of Z
+    Envelope(const WKSEnvelopeZ& box, ISpatialReference* reference);  // aware of Z
     Envelope(const Envelope& other);
     Envelope& operator=(const Envelope& other);
     ~Envelope();
@@ -215,8 +215,8 @@ private:
     bool Empty() const { return ZEPH::IsEmpty(rectangle_); }
     void MakeEmpty();
     void PreparePoint(IPoint& result) const;
-    HRESULT Tell(double* out, double value) const;    // which an empty rectangle does not really have
-    HRESULT PutSide(double WKSEnvelope::* side, double value);
+    HRESULT Tell(double* out, double value) const;  // which an empty rectangle does not really have
+    HRESULT PutSide(double WKSEnvelope::*side, double value);
     HRESULT GetCorner(int index, IPoint** corner);
     HRESULT PutCorner(int index, IPoint* corner);
 

@@ -139,7 +139,7 @@ static std::array<int32_t, 4> SidesOnDevice(const WKSEnvelope& rectangle, ITrans
         return sides;
     }
     Check(display->TransformToDevicePoints(TransformDirection::Forward, 2, corners, sides.data()));
-    const auto [x0, y0, x1, y1] = sides;   // a display may well mirror
+    const auto [x0, y0, x1, y1] = sides;  // a display may well mirror
     return {std::min(x0, x1), std::min(y0, y1), std::max(x0, x1), std::max(y0, y1)};
 }
 
@@ -202,7 +202,7 @@ HRESULT Envelope::GetSizeMax(uint64_t* size) { return Give(size, sizeof kStreamV
 
 static constexpr struct {
     const char16_t* name;
-    double WKSEnvelope::* side;
+    double WKSEnvelope::*side;
 } kSides[] = {
     {u"XMin", &WKSEnvelope::xMin},
     {u"YMin", &WKSEnvelope::yMin},

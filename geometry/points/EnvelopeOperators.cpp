@@ -105,7 +105,7 @@ HRESULT Envelope::WithinWithMode(IGeometry* other, ContainsMode mode, VARIANT_BO
 HRESULT Envelope::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
-        const WKSPoint from = PositionOf(query);   // which may be the result too
+        const WKSPoint from = PositionOf(query);  // which may be the result too
         PreparePoint(*nearest);
         if (Empty() || ZEPH::IsEmpty(from)) return S_OK;
         const WKSPoint found = ProjectToBoundary(rectangle_, from);
@@ -135,7 +135,7 @@ HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts,
     const WKSPoint from = PositionOf(query);
     const auto found = ZEPH::HitTest(rectangle_, from, std::abs(ReachOf(searchRadius)), hitParts);
     if (!found) return S_FALSE;
-    const bool hasIndex = hitParts & (HitBoundary | HitMidpoint | HitVertex);   // the centre has none
+    const bool hasIndex = hitParts & (HitBoundary | HitMidpoint | HitVertex);  // the centre has none
     const HitAnswers answers{hitPoint, hitDistance, partIndex, hasIndex ? segmentIndex : nullptr, hit};
     return AtBoundary([&] {
         if (hitPoint) Check(hitPoint->PutCoords(found->point.x, found->point.y));

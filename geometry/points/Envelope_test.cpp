@@ -34,7 +34,11 @@ TEST(Envelope, RangesOfHeights) {
     EXPECT_EQ(depth, 0);
 
     using Step = HRESULT (*)(Envelope&);
-    const struct { const char* name; Step step; double min, max; } steps[] = {
+    const struct {
+        const char* name;
+        Step step;
+        double min, max;
+    } steps[] = {
         {"an end put below the other takes it along", [](Envelope& e) { return e.PutZMax(3); }, 3, 3},
         {"any order", [](Envelope& e) { return e.PutZRange(10, 0); }, 0, 10},
         {"ratio", [](Envelope& e) { return e.ExpandZ(0.5, VARIANT_TRUE); }, 2.5, 7.5},
@@ -56,7 +60,12 @@ TEST(Envelope, RangesOfHeights) {
 
 TEST(Envelope, UnionAndIntersection) {
     const WKSEnvelope left{0, 0, 4, 4}, right{3, 1, 9, 2};
-    const struct { const char* name; ValueRange a, b; bool aware; ValueRange united, common; } cases[] = {
+    const struct {
+        const char* name;
+        ValueRange a, b;
+        bool aware;
+        ValueRange united, common;
+    } cases[] = {
         {"overlapping heights", {0, 5}, {3, 9}, true, {0, 9}, {3, 5}},
         {"heights that only touch", {0, 5}, {5, 9}, true, {0, 9}, {}},
         {"flat land", {7, 7}, {7, 7}, true, {7, 7}, {7, 7}},
@@ -127,7 +136,11 @@ TEST(Envelope, Moves) {
     const WKSPoint from{1, 1}, to{4, 5};
     line->PutCoordsWKS(&from, &to);
     const auto origin = Create<Point>(WKSPoint{5, 5});
-    const struct { const char* name; std::function<HRESULT(Envelope&)> move; WKSEnvelope result; } moves[] = {
+    const struct {
+        const char* name;
+        std::function<HRESULT(Envelope&)> move;
+        WKSEnvelope result;
+    } moves[] = {
         {"along a line", [&](Envelope& e) { return e.MoveVector(line.Get()); }, {3, 4, 13, 14}},
         {"mirrored and stretched", [&](Envelope& e) { return e.Scale(origin.Get(), -1, 2); }, {0, -5, 10, 15}},
         {"wider about the centre", [&](Envelope& e) { return e.PutWidth(20); }, {-5, 0, 15, 10}},
@@ -152,7 +165,7 @@ TEST(Envelope, SnapsAllItHas) {
     envelope->PutSpatialReference(system.Get());
     EXPECT_EQ(envelope->SnapToSpatialReference(), S_OK);
     EXPECT_EQ(envelope->Box(), (WKSEnvelopeZ{0.1, 0.2, 1, 1, 2, 4}));
-    envelope->ClearZs();   // a missing height snaps to a missing one
+    envelope->ClearZs();  // a missing height snaps to a missing one
     EXPECT_EQ(envelope->SnapToSpatialReference(), S_OK);
     envelope->PutZRange(2, 4);
     envelope->PutXMin(-1);
@@ -204,8 +217,9 @@ TEST(Envelope, HitsOfItsParts) {
         SCOPED_TRACE(c.name);
         const auto found = Create<Point>();
         int32_t part = kUntold, segment = kUntold;
-        const HRESULT result = Create<Envelope>(c.rectangle)->HitTest(query.Get(), c.radius, c.parts, found.Get(),
-                                                                      nullptr, &part, &segment, nullptr, nullptr);
+        const HRESULT result =
+            Create<Envelope>(c.rectangle)
+                ->HitTest(query.Get(), c.radius, c.parts, found.Get(), nullptr, &part, &segment, nullptr, nullptr);
         EXPECT_EQ(result, IsEmpty(c.hit) ? S_FALSE : S_OK);
         EXPECT_TRUE(IsEmpty(c.hit) ? IsEmpty(found->Position()) : found->Position() == c.hit);
         EXPECT_EQ(part, c.part);
@@ -243,13 +257,11 @@ TEST(Envelope, HitsAlongALineOfSight) {
             box->HitTestRay(ray.Get(), c.angle, c.part, hit.Get(), &distance, nullptr, nullptr, nullptr);
         EXPECT_EQ(result, IsEmpty(c.hit) ? S_FALSE : S_OK);
         EXPECT_EQ(distance, c.distance);
-        if (result == S_OK) {
-            EXPECT_EQ(hit->PositionZ(), c.hit);
-        }
+        if (result == S_OK) { EXPECT_EQ(hit->PositionZ(), c.hit); }
     }
 }
 
-static const ByteList kRing = Bytes(1., 2., 1., 4., 3., 4., 3., 2., 1., 2.);   // of the rectangle 1, 2, 3, 4
+static const ByteList kRing = Bytes(1., 2., 1., 4., 3., 4., 3., 2., 1., 2.);  // of the rectangle 1, 2, 3, 4
 
 TEST(Envelope, ShapeBuffersComeBackAndSurviveAnyCut) {
     const WKSEnvelope rectangle{1, 2, 3, 4};
@@ -292,13 +304,17 @@ TEST(Envelope, ShapeBuffersComeBackAndSurviveAnyCut) {
             EXPECT_TRUE(IsEmpty(back->Rectangle()));
         }
     }
-    const ByteList overflowing = Bytes(5, rectangle, 1 << 30, 1 << 28);   // both counts come to 2^32 bytes
+    const ByteList overflowing = Bytes(5, rectangle, 1 << 30, 1 << 28);  // both counts come to 2^32 bytes
     EXPECT_EQ(ReadShapeOf(*Create<Envelope>(), overflowing), E_INVALIDARG);
 }
 
 TEST(Envelope, WellKnownBinaryIsARing) {
     const ByteList little = Bytes(uint8_t{1}, 3, 1, 5) + kRing;
-    const struct { const char* name; ByteList bytes; HRESULT result; } cases[] = {
+    const struct {
+        const char* name;
+        ByteList bytes;
+        HRESULT result;
+    } cases[] = {
         {"little-endian", little, S_OK},
         {"big-endian", BigEndian(uint8_t{0}, 3, 1, 5, 1., 2., 1., 4., 3., 4., 3., 2., 1., 2.), S_OK},
         {"no byte order", Bytes(uint8_t{2}, 3, 1, 5) + kRing, GEOMETRY_E_WRONG_KIND},
@@ -318,8 +334,13 @@ TEST(Envelope, Streams) {
     const auto record = [](const WKSEnvelope& rectangle, const ByteList& ranges) {
         return Bytes(int16_t{3}, rectangle) + ranges + kSavedNull;
     };
-    const ByteList heights = Bytes(0x80, 5., 6.), both = Bytes(0xC0, 1., 2., 7., 8.);   // measures come first
-    const struct { const char* name; ByteList loaded; HRESULT result; ByteList saved; } cases[] = {
+    const ByteList heights = Bytes(0x80, 5., 6.), both = Bytes(0xC0, 1., 2., 7., 8.);  // measures come first
+    const struct {
+        const char* name;
+        ByteList loaded;
+        HRESULT result;
+        ByteList saved;
+    } cases[] = {
         {"as written", record(read, both), S_OK, record(read, both)},
         {"without a spatial reference", Bytes(int16_t{2}, read) + both, S_OK, record(read, both)},
         {"no awareness leaves the ranges", Bytes(int16_t{2}, read, 0), S_OK, record(read, heights)},
@@ -338,7 +359,12 @@ TEST(Envelope, OnlyWhatStandsAcrossTheCutIsNormalized) {
     ComPtr<ISpatialReference> degrees;
     CreateObject<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment)
         ->CreateSpatialReference(4326, degrees.Receive());
-    const struct { WKSEnvelope rectangle; double from; HRESULT result; WKSEnvelope normalized; } cases[] = {
+    const struct {
+        WKSEnvelope rectangle;
+        double from;
+        HRESULT result;
+        WKSEnvelope normalized;
+    } cases[] = {
         {{10, 0, 20, 5}, -180, S_OK, {10, 0, 20, 5}},
         {{-170, 0, 160, 5}, 180, S_OK, {160, 0, 190, 5}},
         {{10, 0, 20, 5}, INFINITY, GEOMETRY_E_INVALID_ANGLE, {10, 0, 20, 5}},

@@ -61,7 +61,7 @@ HRESULT Multipoint::GetPoints(int32_t index, int32_t count, IPoint** points) {
     return !points ? E_POINTER : Done([&] { HandOut(RangeToRead(index, count, store_.Count()), points); });
 }
 
-static constexpr size_t kFewPoints = 30;           // to look at all of them takes no longer
+static constexpr size_t kFewPoints = 30;  // to look at all of them takes no longer
 
 HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** vertices) {
     if (!allowsIndexing_ || store_.Count() < kFewPoints) return GetEnumVertices(vertices);
@@ -198,7 +198,7 @@ HRESULT Multipoint::QueryVertexCheck(NonSimpleReason* reason) {
 }
 
 HRESULT Multipoint::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    constexpr uint64_t kObject = 488;   // what callers have always been told
+    constexpr uint64_t kObject = 488;  // what callers have always been told
     return AtBoundary([&] { return GiveMemory(bytes, kObject + store_.MemoryInUse(), withoutSpatialReference); });
 }
 

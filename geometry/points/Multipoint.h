@@ -23,13 +23,14 @@
 namespace ZEPH {
 
 class Multipoint;
-using MultipointInterfaces = GeometryObject<
-    Multipoint, IGeometry5, IMultipoint, IMAware, IMCollection, IZAware, IZCollection, IPointIDAware, IVertexAttribute,
-    IPointCollection5, IGeometryCollection, IWkb, IZEPHShape3, IWin32Shape, IRelationalOperator2, IProximityOperator,
-    ITopologicalOperator2, IConstructMultipoint, IHitTest, IHitTest3D, IPersistStream, IClone, ITransform2D,
-    ITransform3D, IAttributeAwareness, ISpatialIndex, IMSnap, IXMLSerialize, IProximityOperator3D,
-    IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, IMultipointImpl, ITransform3D2,
-    IInternalGeometryMethods, IPointCollection6, IGeometryMemoryEstimatorImpl>;
+using MultipointInterfaces =
+    GeometryObject<Multipoint, IGeometry5, IMultipoint, IMAware, IMCollection, IZAware, IZCollection, IPointIDAware,
+                   IVertexAttribute, IPointCollection5, IGeometryCollection, IWkb, IZEPHShape3, IWin32Shape,
+                   IRelationalOperator2, IProximityOperator, ITopologicalOperator2, IConstructMultipoint, IHitTest,
+                   IHitTest3D, IPersistStream, IClone, ITransform2D, ITransform3D, IAttributeAwareness, ISpatialIndex,
+                   IMSnap, IXMLSerialize, IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport,
+                   ITopologicalOperator6, IYnkShape, IMultipointImpl, ITransform3D2, IInternalGeometryMethods,
+                   IPointCollection6, IGeometryMemoryEstimatorImpl>;
 
 class Multipoint final
     : public Layered<MultipointInterfaces, VertexAwareness, PointList, PointListAttributes, PointListTransforms,
@@ -157,7 +158,7 @@ private:
     // Other points, of which nothing is known. Those before them stay as they are, for whoever holds them.
     void BeginAnew(uint32_t awareness, ISpatialReference* reference, VertexArrays vertices = {});
     void BeginLike(ICurve& curve);
-    ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);   // copies of some points, in a multipoint like this one
+    ComPtr<Multipoint> Pick(std::span<const int32_t> indexes);  // copies of some points, in a multipoint like this one
 
     bool knownSimple_ = false;
     bool allowsIndexing_ = false;

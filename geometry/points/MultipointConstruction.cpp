@@ -81,7 +81,7 @@ HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) 
     if (!curve) return E_POINTER;
     return AtBoundary([&] {
         if (IsEmptyGeometry(*curve)) return Report<IConstructMultipoint>(kEmptyGeometry);
-        if (!(separation > 0)) return Report<IConstructMultipoint>(kUnsuitableParameters);   // NaN too
+        if (!(separation > 0)) return Report<IConstructMultipoint>(kUnsuitableParameters);  // NaN too
         BeginLike(*curve);
         double length = 0;
         Check(curve->Length(&length));
@@ -179,7 +179,7 @@ class OptionalArray {
 public:
     template <class T>
     OptionalArray(VARIANT* argument, VariantType type, std::span<const T> values) : argument_(argument), type_(type) {
-        if (!argument || argument->vt == VT_ERROR) return;   // left out
+        if (!argument || argument->vt == VT_ERROR) return;  // left out
         array_.emplace(type, static_cast<uint32_t>(values.size()));
         std::ranges::copy(values, static_cast<T*>(array_->Get()->data));
     }

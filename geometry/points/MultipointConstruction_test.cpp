@@ -24,16 +24,20 @@ static ::testing::AssertionResult AreNear(const Places& found, const Places& exp
 }
 
 TEST(MultipointConstruction, DividesCurves) {
-    const struct { double length, separation; HRESULT result; Places points; } cases[] = {
+    const struct {
+        double length, separation;
+        HRESULT result;
+        Places points;
+    } cases[] = {
         {10, 3, S_OK, {{0, 0}, {3, 0}, {6, 0}, {9, 0}, {10, 0}}},
-        {10, 3.3, S_OK, {{0, 0}, {3.3, 0}, {6.6, 0}, {10, 0}}},          // no sliver at the end
+        {10, 3.3, S_OK, {{0, 0}, {3.3, 0}, {6.6, 0}, {10, 0}}},  // no sliver at the end
         {10, 10, S_OK, {{0, 0}, {10, 0}}},
         {10, 10 + 1e-14, S_OK, {{0, 0}, {10, 0}}},
         {10, 20, S_OK, {{0, 0}}},
         {0, 10, S_OK, {{0, 0}}},
         {10, 0, GEOMETRY_E_UNSUITABLE_ARGUMENTS, {}},
         {10, kNoValue, GEOMETRY_E_UNSUITABLE_ARGUMENTS, {}},
-        {2147483647, 1, GEOMETRY_E_TOO_SMALL, {}},                       // one point too many to count
+        {2147483647, 1, GEOMETRY_E_TOO_SMALL, {}},  // one point too many to count
         {1e3, 1e-12, GEOMETRY_E_TOO_SMALL, {}},
     };
     const auto points = Create<Multipoint>();
@@ -63,7 +67,11 @@ TEST(MultipointConstruction, PointsOfArcs) {
 
     const auto from = Create<Point>(WKSPoint{2, 0});
     const double high = std::sqrt(0.75);
-    const struct { ComPtr<ISegment> curve; HRESULT result; Places points; } cases[] = {
+    const struct {
+        ComPtr<ISegment> curve;
+        HRESULT result;
+        Places points;
+    } cases[] = {
         {arc(2 * pi), S_OK, {{0.5, high}, {0.5, -high}}},
         {arc(pi), S_OK, {{0.5, high}}},
         {Create<Line>(LineCore{{0, 0}, {1, 0}}), S_OK, {}},
@@ -84,7 +92,7 @@ TEST(MultipointConstruction, LeavesNothingOfThePointsBeforeAndDoesThemNoHarm) {
     const auto half = Create<CircularArc>(ArcOfAngles({0, 0}, 1, 0, std::numbers::pi));
     EXPECT_EQ(points->ConstructArcPoints(half.Get()), S_OK);
     VARIANT_BOOL isSimple;
-    EXPECT_EQ(points->IsSimple(&isSimple), S_FALSE);   // the last point is empty
+    EXPECT_EQ(points->IsSimple(&isSimple), S_FALSE);  // the last point is empty
     EXPECT_EQ(held->Attributes().z, 5);
 }
 

@@ -61,7 +61,7 @@ HRESULT Multipoint::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
         if (length < 4) return E_INVALIDARG;
         ByteReader reader({buffer, static_cast<size_t>(length)});
         const auto word = reader.Take<uint32_t>();
-        if (KindOfShape(word) == 0) return S_OK;   // an empty shape of any kind
+        if (KindOfShape(word) == 0) return S_OK;  // an empty shape of any kind
         const bool isPoint = kPointShapes.Includes(word);
         if (!isPoint && !kMultipointShapes.Includes(word)) return Report<IZEPHShape>(kWrongGeometryKind);
 
@@ -139,7 +139,7 @@ HRESULT Multipoint::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
     *size = 0;
     if (store_.Count() == 0) return S_OK;
     if (!*buffer) return E_INVALIDARG;
-    const uint64_t counted = 8 + 8 * uint64_t{store_.Count()};   // without the end
+    const uint64_t counted = 8 + 8 * uint64_t{store_.Count()};  // without the end
     if (counted > UINT32_MAX) return E_FAIL;
     return Done([&] {
         const std::vector<int32_t> device = OnDevice(store_.Vertices().places, display);
@@ -181,7 +181,7 @@ static VertexArrays VerticesIn(IPointArray& array) {
     int32_t count = 0;
     Check(array.Count(&count));
     std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
-    for (int32_t i = 0; ComPtr<IPoint>& point : points) {
+    for (int32_t i = 0; ComPtr<IPoint> & point : points) {
         Check(array.Element(i++, point.Receive()));
         if (!point) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
     }

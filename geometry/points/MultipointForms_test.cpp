@@ -26,6 +26,7 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
         uint32_t awareness, exportFlags;
         ByteList bytes;
         int32_t zs, ms, ids;
+        // clang-format off
     } cases[] = {
         {"plain", 0, 0, Bytes(8, 1., 2., 3., 5., 2, 1., 5., 3., 2.), -1, -1, -1},
         {"heights", kVertexZ, 0, Bytes(20, 1., 2., 3., 5., 2, 1., 5., 3., 2., 7., 9., 7., 9.), 72, -1, -1},
@@ -36,6 +37,7 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
          Bytes(0xD0000035, 1., 2., 3., 5., 2, 1., 5., 3., 2., 7., 9., 7., 9., 4., 4., kNoData, 4., -3, 8),
          72, 104, 136},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto multipoint = MultipointOf(vertices, c.awareness);
@@ -90,7 +92,12 @@ TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
     const uint8_t little = 1, big = 0;
     const ByteList first = Bytes(little, 1, 1., -2.), second = Bytes(little, 1, 2., 2.);
     const ByteList both = Bytes(little, 4, 2) + first + second, none = Bytes(little, 4, 0);
-    const struct { const char* name; ByteList read; HRESULT result; ByteList written; } cases[] = {
+    const struct {
+        const char* name;
+        ByteList read;
+        HRESULT result;
+        ByteList written;
+    } cases[] = {
         {"little-endian", both, S_OK, both},
         {"big-endian", BigEndian(big, 4, 2, big, 1, 1., -2., big, 1, 2., 2.), S_OK, both},
         {"each record in its own order", BigEndian(big, 4, 2) + first + BigEndian(big, 1, 2., 2.), S_OK, both},
@@ -114,9 +121,14 @@ TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
 }
 
 TEST(MultipointForms, Streams) {
-    const ByteList shape = Bytes(56, 8, 1., 5., 1., 5., 1, 1., 5.);   // with its size
+    const ByteList shape = Bytes(56, 8, 1., 5., 1., 5., 1, 1., 5.);  // with its size
     EXPECT_EQ(RecordOf(*MultipointOf({{1, 5, 0, 0, 0}})), Bytes(int16_t{2}) + shape + kSavedNull);
-    const struct { const char* name; ByteList record; HRESULT result; size_t count; } cases[] = {
+    const struct {
+        const char* name;
+        ByteList record;
+        HRESULT result;
+        size_t count;
+    } cases[] = {
         {"as written", Bytes(int16_t{2}) + shape + kSavedNull, S_OK, 1},
         {"a newer one", Bytes(int16_t{3}) + shape, E_FAIL, 2},
         {"the clean end of the stream", {}, S_FALSE, 0},
@@ -134,7 +146,7 @@ TEST(MultipointForms, Streams) {
 // So many that the readers make room several times.
 TEST(MultipointForms, ManyPointsComeBackWithoutAnObjectForAny) {
     std::vector<VertexRecord> vertices(300'001);
-    for (int32_t i = 0; VertexRecord& vertex : vertices) {
+    for (int32_t i = 0; VertexRecord & vertex : vertices) {
         ++i;
         vertex = {i * 0.5, -i * 0.25, i % 7 ? i : kNoValue, i * 2.0, i};
     }

@@ -35,7 +35,7 @@ static VertexArrays SnappedAsFarAsPossible(VertexArrays vertices, ISpatialRefere
 namespace {
 
 struct SimpleForm {
-    std::vector<int32_t> kept;         // sorted by x, y, ID, height and measure
+    std::vector<int32_t> kept;  // sorted by x, y, ID, height and measure
     NonSimpleReason reason = NonSimpleReason::None;
 };
 

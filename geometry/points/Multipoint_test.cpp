@@ -55,7 +55,7 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
     EXPECT_EQ(PlacesOf(*sharing)[1], (WKSPoint{9, 9}));
     EXPECT_EQ(PlacesOf(*Own<Multipoint>(copy))[1], (WKSPoint{6, 8}));
 
-    EXPECT_EQ(multipoint->SetPointCollection(multipoint.Get()), S_OK);   // its own points come back
+    EXPECT_EQ(multipoint->SetPointCollection(multipoint.Get()), S_OK);  // its own points come back
     EXPECT_EQ(PointAt(*multipoint, 1).Get(), point.Get());
 }
 
@@ -108,7 +108,7 @@ TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
     };
     for (int round = 0; round < 300; ++round) {
         const auto plain = Create<Multipoint>(), watched = Create<Multipoint>();
-        std::vector<ComPtr<IPoint>> held;                      // all points of `watched`: its arrays say nothing
+        std::vector<ComPtr<IPoint>> held;  // all points of `watched`: its arrays say nothing
         for (int step = 0; step < 12; ++step) {
             int32_t count = 0;
             plain->PointCount(&count);
@@ -117,6 +117,7 @@ TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
             const uint32_t mask = static_cast<uint32_t>(upTo(15)) << 4;
             const VertexAttributeType type = kVertexAttributes[upTo(2)];
             const double a = number(), b = number();
+            // clang-format off
             const std::function<HRESULT(Multipoint&)> changes[] = {
                 [&](Multipoint& m) { return m.InsertVertexRecords(at, some, records); },
                 [&](Multipoint& m) { return m.InsertVertexRecords(at, some, records); },
@@ -134,6 +135,7 @@ TEST(Multipoint, ArraysAndPointObjectsAreTheSameToCallers) {
                 [&](Multipoint& m) { return m.Clip(Create<Envelope>(WKSEnvelope{-9, -9, 9, 9}).Get()); },
                 [&](Multipoint& m) { return m.SetPointCollection(&m); },
             };
+            // clang-format on
             const auto& change = changes[upTo(std::size(changes) - 1)];
             ASSERT_EQ(change(*plain), change(*watched));
             ASSERT_EQ(StateOf(*plain), StateOf(*watched)) << round << ", " << step;
@@ -209,7 +211,7 @@ TEST(Multipoint, WalksChangeItsPoints) {
     EXPECT_EQ(walk->SetAt(0, 5), S_FALSE);
     EXPECT_EQ(step(&IEnumVertex::Next), 2);
 
-    multipoint->RemovePoints(1, -1);                             // under the walk's feet
+    multipoint->RemovePoints(1, -1);  // under the walk's feet
     EXPECT_EQ(walk->PutX(5), S_OK);
     EXPECT_EQ(step(&IEnumVertex::Previous), -1);
     EXPECT_EQ(step(&IEnumVertex::Previous), 0);
@@ -246,6 +248,7 @@ TEST(Multipoint, SimpleFormsHaveNoPointTwice) {
         std::vector<VertexRecord> vertices;
         NonSimpleReason reason;
         std::vector<double> xyzs;
+        // clang-format off
     } cases[] = {
         {"sorted by x, then y", 0, {{2, 1, 0, 0, 0}, {1, 5, 0, 0, 0}, {1, 5, 0, 0, 0}, {1, 2, 0, 0, 0}},
          NonSimpleReason::DuplicatePoint, {1, 2, 0, 1, 5, 0, 2, 1, 0}},
@@ -255,6 +258,7 @@ TEST(Multipoint, SimpleFormsHaveNoPointTwice) {
         {"a missing height comes first", kVertexZ, {low, flat}, NonSimpleReason::None, {1, 1, -1, 1, 1, 1}},
         {"heights that do not count", kVertexM, {high, low}, NonSimpleReason::DuplicatePoint, {1, 1, 2}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto multipoint = Create<Multipoint>();
@@ -279,7 +283,7 @@ TEST(Multipoint, SimpleFormsHaveNoPointTwice) {
 TEST(Multipoint, SimplifyLeavesTheSpatialReferenceAlone) {
     const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     ASSERT_EQ(reference->PutXYOriginAndScale(0, 0, 10), S_OK);
-    const auto multipoint = MultipointOf({{-1e6, 0}, {-1e6 + 0.01, 0}, {5, 5}});   // two of them beyond the domain
+    const auto multipoint = MultipointOf({{-1e6, 0}, {-1e6 + 0.01, 0}, {5, 5}});  // two of them beyond the domain
     multipoint->PutSpatialReference(reference.Get());
     EXPECT_EQ(multipoint->Simplify(), S_OK);
     EXPECT_EQ(PlacesOf(*multipoint), (std::vector<WKSPoint>{{-1e6, 0}, {5, 5}}));
@@ -295,8 +299,12 @@ TEST(Multipoint, NearestPoints) {
     multipoint->SetVertexRecords(3, vertices);
     const auto query = Create<Point>(WKSPoint{3, 0}), found = Create<Point>();
     query->PutZ(0);
-    const struct { double radius; uint32_t parts; int32_t index; } cases[] = {
-        {-1, HitVertex, 2},                                      // of two just as near, the last
+    const struct {
+        double radius;
+        uint32_t parts;
+        int32_t index;
+    } cases[] = {
+        {-1, HitVertex, 2},  // of two just as near, the last
         {1, HitBoundary, 2},
         {0.5, HitVertex, -1},
         {-1, 2, -1},
@@ -307,14 +315,14 @@ TEST(Multipoint, NearestPoints) {
         const HRESULT result = c.index < 0 ? S_FALSE : S_OK;
         EXPECT_EQ(result, multipoint->HitTest(query.Get(), c.radius, c.parts, nullptr, nullptr, &inPlane, nullptr,
                                               &right, &hit));
-        EXPECT_EQ(result, multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr,
-                                                &hit));
+        EXPECT_EQ(result,
+                  multipoint->HitTest3D(query.Get(), c.radius, c.parts, nullptr, nullptr, &inSpace, nullptr, &hit));
         EXPECT_EQ(inPlane, c.index);
         EXPECT_EQ(inSpace, c.index);
         EXPECT_EQ(right, VARIANT_FALSE);
     }
     EXPECT_EQ(multipoint->QueryNearestPoint3D(query.Get(), 0, found.Get()), S_OK);
-    EXPECT_EQ(found->PositionZ(), (WKSPointZ{2, 0, 0}));         // and here the first
+    EXPECT_EQ(found->PositionZ(), (WKSPointZ{2, 0, 0}));  // and here the first
 }
 
 TEST(Multipoint, MovesTakeHeightsAlong) {
@@ -336,6 +344,7 @@ TEST(Multipoint, MovesTakeHeightsAlong) {
         std::function<HRESULT(Multipoint&)> move;
         HRESULT result;
         WKSPointZ moved;
+        // clang-format off
     } cases[] = {
         {"scale", high, [&](Multipoint& m) { return m.Scale(origin.Get(), 2, 2); }, S_OK, {3, 5, 4}},
         {"scale in space", high, [&](Multipoint& m) { return m.Scale3D(origin.Get(), 2, 2, 2); }, S_OK, {3, 5, 7}},
@@ -345,6 +354,7 @@ TEST(Multipoint, MovesTakeHeightsAlong) {
         {"about an empty point", high, [&](Multipoint& m) { return m.Scale(Create<Point>().Get(), 2, 2); },
          GEOMETRY_E_EMPTY, {2, 3, 4}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto multipoint = Create<Multipoint>();

@@ -36,7 +36,7 @@ Point::Point(const Point& other) : Point() {
 
 Point& Point::operator=(const Point& other) {
     if (this == &other) return *this;
-    KeepAttributes(other.Attributes());   // first, as nothing else can fail
+    KeepAttributes(other.Attributes());  // first, as nothing else can fail
     place_ = other.place_;
     empty_ = other.empty_;
     reference_ = other.reference_;
@@ -165,7 +165,7 @@ HRESULT Point::PutVertexAttribute(VertexAttributeType type, double value) {
     if (type == kVertexZ) attributes.z = value;
     else if (type == kVertexM) attributes.m = value;
     else if (type == kVertexID) attributes.id = ToInt32(value);
-    else changed_ = true;   // nothing is stored, but callers are told what every other write tells them
+    else changed_ = true;  // nothing is stored, but callers are told what every other write tells them
     return ChangeAttributes(attributes);
 }
 
@@ -293,7 +293,7 @@ HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
 // IGeometryMemoryEstimatorImpl
 
 HRESULT Point::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    constexpr uint64_t kObject = 316, kAttributes = 48;   // what callers have always been told
+    constexpr uint64_t kObject = 316, kAttributes = 48;  // what callers have always been told
     return GiveMemory(bytes, kObject + (attributes_ ? kAttributes : 0), withoutSpatialReference);
 }
 

@@ -25,19 +25,20 @@ namespace ZEPH {
 struct HitAnswers;
 
 class Point;
-using PointInterfaces = GeometryObject<
-    Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
-    IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape, IPersistStream,
-    IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize, IConversionNotation,
-    IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport, ITopologicalOperator6, IYnkShape, ITransform3D2,
-    IInternalGeometryMethods, IGeodeticMeasurement, IGeometryMemoryEstimatorImpl>;
+using PointInterfaces =
+    GeometryObject<Point, IGeometry5, IPoint, IMAware, IZAware, IPointIDAware, IConstructPoint2, IRelationalOperator2,
+                   IProximityOperator, ITopologicalOperator, IHitTest, IHitTest3D, IWkb, IZEPHShape3, IWin32Shape,
+                   IPersistStream, IClone, ITransform2D, ITransform3D, IPointAttributes2, IMSnap, IXMLSerialize,
+                   IConversionNotation, IProximityOperator3D, IRelationalOperator3D2, IXMLVersionSupport,
+                   ITopologicalOperator6, IYnkShape, ITransform3D2, IInternalGeometryMethods, IGeodeticMeasurement,
+                   IGeometryMemoryEstimatorImpl>;
 
 class Point final : public Layered<PointInterfaces, VertexAwareness, RelationForms, ProximityForms, PointOverlayForms,
                                    ShapeForms, ShapeStreamForms, XmlForms> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
-    Point();   // empty
+    Point();  // empty
     explicit Point(const WKSPoint& p, ISpatialReference* reference = nullptr);
     Point(const WKSPoint& p, const VertexAttributeRecord& attributes, ISpatialReference* reference);
     Point(const Point& other);
@@ -52,8 +53,8 @@ public:
     void Become(const WKSPoint& place, const VertexAttributeRecord& attributes, ISpatialReference* reference);
 
     // What the layers ask for
-    static constexpr ShapeKind kShapeKind{.types = kPointShapes, .modifierFailures = IAttributeAwareness::Id,
-                                          .mostBytes = 80, .tooManyBytes = E_FAIL};
+    static constexpr ShapeKind kShapeKind{
+        .types = kPointShapes, .modifierFailures = IAttributeAwareness::Id, .mostBytes = 80, .tooManyBytes = E_FAIL};
     IPoint* This() { return this; }
     uint32_t Awareness() const { return Attributes().presence; }
     bool HasValid(VertexAttributeType type) const;
@@ -228,14 +229,14 @@ private:
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 
-    WKSPoint place_{0, 0};                                // kept while the point is empty
+    WKSPoint place_{0, 0};  // kept while the point is empty
     bool empty_ = true;
-    std::unique_ptr<VertexAttributeRecord> attributes_;   // none when there is neither a value nor awareness
+    std::unique_ptr<VertexAttributeRecord> attributes_;  // none when there is neither a value nor awareness
 };
 
 // The place of any implementation of a point, and what it carries. What is missing, or cannot be told, is NaN.
 WKSPoint PositionOf(IPoint* point);
 WKSPointZ PositionZOf(IPoint* point);
-VertexAttributeRecord AttributesOf(IPoint* point);    // awareness included
+VertexAttributeRecord AttributesOf(IPoint* point);  // awareness included
 
 }  // namespace ZEPH

@@ -58,7 +58,7 @@ static LineSegment EndsOf(ILine& line) {
 template <class Work>
 static HRESULT EmptyUnlessDone(Point& point, Work&& work) {
     const HRESULT result = AtBoundary(work);
-    if (Failed(result)) point.SetEmpty();   // which cannot fail
+    if (Failed(result)) point.SetEmpty();  // which cannot fail
     return result;
 }
 
@@ -141,7 +141,7 @@ static WKSPoint CenterOfSight(const WKSPoint& p, const WKSPoint& q, double angle
 
 struct Station {
     WKSPoint place;
-    double quality;   // the angle at which the two circles cross: near 0, a small error moves the place far
+    double quality;  // the angle at which the two circles cross: near 0, a small error moves the place far
 };
 
 // From where a and b are seen under one angle, and b and c under the other.

@@ -41,7 +41,7 @@ TEST(PointConstruction, LongSightsFarFromTheOriginLoseNoDigits) {
     const auto metres = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     Query<ISpatialReferenceTolerance>(metres)->PutXYTolerance(0.001);
     const WKSPoint p{500'000, 5'400'000}, q = p + WKSPoint{-4, 3};
-    for (const double reach : {100., 20'000.}) {   // at the longer one the sights differ by less than a milliradian
+    for (const double reach : {100., 20'000.}) {  // at the longer one the sights differ by less than a milliradian
         const WKSPoint target = p + reach * WKSPoint{0.6, 0.8};
         const auto point = Create<Point>(kEmptyPoint, metres.Get());
         point->ConstructAngleIntersection(At(p.x, p.y).Get(), Angle(target - p), At(q.x, q.y).Get(), Angle(target - q));
@@ -54,7 +54,12 @@ TEST(PointConstruction, WeightedAverages) {
     const auto points = Create<Multipoint>();
     points->PutAttributeAwareness(kVertexZ | kVertexID);
     points->SetVertexRecords(3, vertices);
-    const struct { const char* name; uint32_t weight; HRESULT result; double x, z; } cases[] = {
+    const struct {
+        const char* name;
+        uint32_t weight;
+        HRESULT result;
+        double x, z;
+    } cases[] = {
         {"all alike", 0, S_OK, 1, 2},
         {"by height", kVertexZ, S_OK, 1.5, 2.5},
         {"no weight at all", kVertexID, S_OK, -1, -1},
@@ -75,7 +80,7 @@ TEST(PointConstruction, WeightedAverages) {
 TEST(PointConstruction, Resection) {
     const auto a = At(100, 900), b = At(700, 1000), c = At(1200, 700), found = Create<Point>();
     for (const WKSPoint station : {WKSPoint{500, 100}, WKSPoint{800, 450}, WKSPoint{600, 2500}}) {
-        const auto angle = [&](const Point& from, const Point& to) {      // clockwise, as surveyors read it
+        const auto angle = [&](const Point& from, const Point& to) {  // clockwise, as surveyors read it
             const WKSPoint u = from.Position() - station, v = to.Position() - station;
             return -std::atan2(Cross(u, v), Dot(u, v));
         };
@@ -120,7 +125,7 @@ TEST(PointConstruction, Constraints) {
     ExpectNear(*point, {6, 8});
     EXPECT_EQ(point->ConstrainAngle(0, Create<Point>().Get(), VARIANT_TRUE), GEOMETRY_E_EMPTY);
     ExpectNear(*point, {6, 8});
-    point->ConstrainAngle(kPi, anchor.Get(), VARIANT_FALSE);      // behind the anchor
+    point->ConstrainAngle(kPi, anchor.Get(), VARIANT_FALSE);  // behind the anchor
     ExpectNear(*point, {0, 0});
     point->ConstrainDistance(10, anchor.Get());
     ExpectNear(*point, {0, 0});

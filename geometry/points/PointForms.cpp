@@ -41,7 +41,7 @@ HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int6
     if (length < 4) return E_INVALIDARG;
     return AtBoundary([&] {
         ByteReader reader({buffer, static_cast<size_t>(length)});
-        if (const auto word = reader.Take<uint32_t>(); word != 0) {   // 0 stands for an empty shape of any kind
+        if (const auto word = reader.Take<uint32_t>(); word != 0) {  // 0 stands for an empty shape of any kind
             const WKSPoint place{reader.TakeShapeValue(), reader.TakeShapeValue()};
             if (!reader.Good()) return E_INVALIDARG;
             const bool isPoint = IsPointShape(word);
@@ -52,7 +52,7 @@ HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int6
                 return E_INVALIDARG;
             }
             place_ = place;
-            empty_ = !HasValue(place.x);   // in this form x alone tells
+            empty_ = !HasValue(place.x);  // in this form x alone tells
             if (!isPoint) return Report<IZEPHShape>(kWrongGeometryKind);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());

@@ -53,7 +53,7 @@ HRESULT Point::GeodeticMove(GeodeticType type, double distance, double azimuth, 
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         const WKSPoint end = frame.FromRadians(
             GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start), distance, azimuth, CurveOf(type)));
-        const ComPtr<ISpatialReference2> home = reference_;    // the result may be this point
+        const ComPtr<ISpatialReference2> home = reference_;  // the result may be this point
         Check(result->PutSpatialReference(geographic.Get()));
         Check(result->PutCoords(end.x, end.y));
         return result->Project(home.Get());
@@ -105,28 +105,27 @@ HRESULT Point::ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces
         text, [&](Notations& n, WKSPoint p) { return n.ToUSNG(p.x, p.y, precision, round, spaces, text); });
 }
 HRESULT Point::ToUTM(uint32_t options, BSTR* text) {
-    return Describe<IConversionNotation>(
-        text, [&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, options, text); });
+    return Describe<IConversionNotation>(text,
+                                         [&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, options, text); });
 }
 HRESULT Point::ToGARS(BSTR* text) {
-    return Describe<IConversionNotation>(
-        text, [&](Notations& n, WKSPoint p) { return n.ToGARS(p.x, p.y, text); });
+    return Describe<IConversionNotation>(text, [&](Notations& n, WKSPoint p) { return n.ToGARS(p.x, p.y, text); });
 }
 HRESULT Point::ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) {
     return Describe<IConversionNotation>(
         text, [&](Notations& n, WKSPoint p) { return n.ToGEOREF(p.x, p.y, precision, round, text); });
 }
 HRESULT Point::ToDD(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>(
-        text, [&](Notations& n, WKSPoint p) { return n.ToDD(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(text,
+                                         [&](Notations& n, WKSPoint p) { return n.ToDD(p.x, p.y, precision, text); });
 }
 HRESULT Point::ToDDM(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>(
-        text, [&](Notations& n, WKSPoint p) { return n.ToDDM(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(text,
+                                         [&](Notations& n, WKSPoint p) { return n.ToDDM(p.x, p.y, precision, text); });
 }
 HRESULT Point::ToDMS(int32_t precision, BSTR* text) {
-    return Describe<IConversionNotation>(
-        text, [&](Notations& n, WKSPoint p) { return n.ToDMS(p.x, p.y, precision, text); });
+    return Describe<IConversionNotation>(text,
+                                         [&](Notations& n, WKSPoint p) { return n.ToDMS(p.x, p.y, precision, text); });
 }
 HRESULT Point::FromUSNG(const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUSNG(text, &p.x, &p.y); });

@@ -6,7 +6,7 @@
 namespace ZEPH {
 
 static constexpr double kPointsPerCell = 4;
-static constexpr double kMostCells = 2000;         // in one direction
+static constexpr double kMostCells = 2000;  // in one direction
 
 // Points beside the grid belong to its outermost cells.
 static int32_t CellAt(double distance, double cellSize, int32_t count) {

@@ -15,7 +15,7 @@ class PointGrid {
 public:
     explicit PointGrid(std::span<const WKSPoint> points);
 
-    std::vector<int32_t> Within(const WKSEnvelope& window, std::span<const WKSPoint> points) const;   // ascending
+    std::vector<int32_t> Within(const WKSEnvelope& window, std::span<const WKSPoint> points) const;  // ascending
 
 private:
     int32_t Column(double x) const;
@@ -24,7 +24,7 @@ private:
     WKSEnvelope extent_;
     double cellSize_;
     int32_t columns_, rows_;
-    std::vector<int32_t> starts_;      // by cells, row by row: where the cell's points begin in `members_`
+    std::vector<int32_t> starts_;  // by cells, row by row: where the cell's points begin in `members_`
     std::vector<int32_t> members_;
 };
 

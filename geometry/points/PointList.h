@@ -105,7 +105,7 @@ public:
         return SetRecords(count, vertices);
     }
     HRESULT QueryVertexRecords(int32_t index, int32_t count, VertexRecord* vertices) override {
-        return QueryRecords<&VertexArrays::operator[]>(index, count, vertices);
+        return QueryRecords < &VertexArrays::operator[]>(index, count, vertices);
     }
     HRESULT InsertVertexRecords(int32_t index, int32_t count, const VertexRecord* vertices) override {
         return InsertRecords(index, count, vertices);

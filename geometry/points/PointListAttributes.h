@@ -70,7 +70,7 @@ public:
         return EditAttributes([=](VertexArrays& vertices) { vertices.Offset(PlainType(type), offset); });
     }
     HRESULT InterpolateAttributesBetween(VertexAttributeType, int32_t, int32_t, int32_t, int32_t) override {
-        return E_NOTIMPL;                          // points have no way between them
+        return E_NOTIMPL;  // points have no way between them
     }
     HRESULT ExtrapolateAttributes(VertexAttributeType, Extrapolation, int32_t, int32_t, int32_t, int32_t) override {
         return E_NOTIMPL;

@@ -62,7 +62,7 @@ static void AssignPoint(IPoint& target, IPoint& source) {
 void PointStore::QueryPoint(size_t i, IPoint* point) {
     if (!point) throw FailedCall{E_POINTER};
     if (IPoint* const stored = ObjectAt(i)) return AssignPoint(*point, *stored);
-    Point* const own = Own<Point>(point);   // walks over many points then make no object for each
+    Point* const own = Own<Point>(point);  // walks over many points then make no object for each
     if (own) own->Become(vertices_.places[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
     else AssignPoint(*point, *CopyOf(i));
 }
@@ -123,7 +123,7 @@ void PointStore::Publish() {
 // Changes of the list
 
 static void CheckCount(size_t count) {
-    if (count > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};   // callers could not count them
+    if (count > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // callers could not count them
 }
 
 void PointStore::Replace(size_t first, size_t removed, VertexArrays inserted) {
@@ -209,7 +209,7 @@ void PointStore::RemoveEmpty() noexcept {
     closeGaps(vertices_.zs);
     closeGaps(vertices_.ms);
     closeGaps(vertices_.ids);
-    closeGaps(vertices_.places);    // last: the others go by them
+    closeGaps(vertices_.places);  // last: the others go by them
     ForgetSummaries();
 }
 

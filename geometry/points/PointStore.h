@@ -26,7 +26,7 @@ public:
     PointStore& operator=(const PointStore&) = delete;
 
     size_t Count() const { return vertices_.Count(); }
-    uint32_t Awareness() const { return awareness_; }        // mask of VertexAttributeType
+    uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
 
     // The vertices as they are now, whatever callers have done to their points; of a range, only those are up to date.
     const VertexArrays& Vertices() { return Vertices(0, Count()); }
@@ -36,7 +36,7 @@ public:
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     void ForgetSummaries();
-    void PutExtent(const WKSEnvelope& extent);               // known from elsewhere; without points there is none
+    void PutExtent(const WKSEnvelope& extent);  // known from elsewhere; without points there is none
 
     void QueryEnvelope(IEnvelope& envelope);
 
@@ -49,12 +49,12 @@ public:
     void Replace(size_t first, size_t removed, VertexArrays inserted);
     void Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted);
     void Assign(VertexArrays vertices) { Replace(0, Count(), std::move(vertices)); }
-    void Update(size_t i, IPoint& source);                   // takes over its place and attributes
+    void Update(size_t i, IPoint& source);  // takes over its place and attributes
     void PutX(size_t i, double x);
     void PutY(size_t i, double y);
     void PutAttribute(size_t i, VertexAttributeType type, double value);
-    void Keep(std::span<const int32_t> indexes);             // these, in this order
-    void RemoveEmpty() noexcept;                             // as the arrays have it, so right after an Edit
+    void Keep(std::span<const int32_t> indexes);  // these, in this order
+    void RemoveEmpty() noexcept;                  // as the arrays have it, so right after an Edit
 
     // The same vertices with other places or attributes: changed in the arrays, and then in the objects.
     template <class Change>
@@ -68,9 +68,9 @@ public:
         Publish();
     }
 
-    uint32_t AwarenessAt(size_t i) const;                    // whoever holds an object may have changed its own
+    uint32_t AwarenessAt(size_t i) const;  // whoever holds an object may have changed its own
     void PutAwareness(uint32_t mask);
-    void ShareReference();                                   // after the owner has got another one
+    void ShareReference();  // after the owner has got another one
 
     uint64_t MemoryInUse() const;
 
@@ -81,8 +81,8 @@ private:
 
     const ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
-    VertexArrays vertices_;                                  // out of date where an object stands
-    std::vector<ComPtr<IPoint>> objects_;                    // empty, or one for each vertex, mostly null
+    VertexArrays vertices_;                // out of date where an object stands
+    std::vector<ComPtr<IPoint>> objects_;  // empty, or one for each vertex, mostly null
     std::optional<WKSEnvelope> extent_;
     std::optional<AttributeSummary> summary_;
 };

@@ -19,7 +19,9 @@ public:
     static constexpr int32_t kPartAtEnds = 0;
 
     StoreWalk(PointStore& store, IUnknown& owner, std::optional<std::vector<int32_t>> indexes)
-        : store_(store), owner_(&owner), indexes_(std::move(indexes)),
+        : store_(store),
+          owner_(&owner),
+          indexes_(std::move(indexes)),
           count_(static_cast<int32_t>(indexes_ ? indexes_->size() : store.Count())) {}
 
     // Points that come later do not count; some may go.
@@ -77,7 +79,7 @@ private:
         });
     }
 
-    PointStore& store_;                        // within the owner
+    PointStore& store_;  // within the owner
     const ComPtr<IUnknown> owner_;
     const std::optional<std::vector<int32_t>> indexes_;
     const int32_t count_;

@@ -145,7 +145,7 @@ HRESULT Point::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* norma
         }
         const WKSPointZ up = Unit(v), y = Cross(up, Unit(u));
         if (std::abs(Dot(Unit(u), up)) > tolerances.xy) return Report<ITransform3D>(kUnsuitableParameters);
-        const WKSPointZ x = Cross(y, up);    // in the plane, also where the axis stands out of it within the tolerance
+        const WKSPointZ x = Cross(y, up);  // in the plane, also where the axis stands out of it within the tolerance
         const WKSPointZ way = PositionZ() - o;
         const bool isGround = o == WKSPointZ{0, 0, 0} && Unit(u) == WKSPointZ{1, 0, 0} && up == WKSPointZ{0, 0, 1};
 
@@ -216,7 +216,7 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
         if (ProjectPlaces(*reference_, *target, choices, {&place, 1}, {&height, 1}) == 0) {
             SetEmpty();
         } else {
-            place_ = place;    // the same place on the ground: that counts as no change
+            place_ = place;  // the same place on the ground: that counts as no change
             if (IsAwareOf(kVertexZ)) attributes_->z = height;
         }
         return PutSpatialReference(target);

@@ -113,7 +113,7 @@ TEST(PointTransform, ToTheCentreOfTheEarthAndBack) {
     const auto point = At(9, 50, 4326), onMap = At(500000, 5538630.702867474, 32632);
     point->ConvertToGeocentric();
     onMap->ConvertToGeocentric();
-    ExpectAt(*point, {4057289.467634, 642611.521566, 4862789.037706}, 1e-6);    // by GeographicLib
+    ExpectAt(*point, {4057289.467634, 642611.521566, 4862789.037706}, 1e-6);  // by GeographicLib
     ExpectAt(*onMap, point->PositionZ(), 1e-6);
     EXPECT_EQ(onMap->ConvertFromGeocentric(Reference(32632).Get()), S_OK);
     ExpectAt(*onMap, {500000, 5538630.702867474, 0}, 1e-6);
@@ -139,7 +139,7 @@ TEST(PointGeodesy, MeasuresOnTheSpheroidBelowTheMap) {
     EXPECT_TRUE(Query<IProjectedCoordinateSystem>(reference));
     buninyong->Project(Reference(28355).Get());
     ExpectAt(*result, buninyong->PositionZ(), 1e-6);
-    EXPECT_EQ(onMap->GeodeticMove(GeodeticType::Geodesic, distance, there, onMap.Get()), S_OK);    // as its own result
+    EXPECT_EQ(onMap->GeodeticMove(GeodeticType::Geodesic, distance, there, onMap.Get()), S_OK);  // as its own result
     ExpectAt(*onMap, buninyong->PositionZ(), 1e-6);
 
     EXPECT_EQ(At(0, 0)->GeodeticDistance(result.Get(), GeodeticType::Geodesic, &distance, nullptr, nullptr),
@@ -151,13 +151,13 @@ TEST(PointGeodesy, MeasuresOnTheSpheroidBelowTheMap) {
 TEST(PointGeodesy, WritesAndReadsNotationsThroughItsMap) {
     const auto point = At(0, 0, 32633);
     EXPECT_EQ(point->FromDMS(u"52 31 12N 013 24 18E"), S_OK);
-    ExpectAt(*point, {391779.259253, 5820072.159211, kNoValue}, 1e-6);    // by GeographicLib, as the next
+    ExpectAt(*point, {391779.259253, 5820072.159211, kNoValue}, 1e-6);  // by GeographicLib, as the next
     EXPECT_EQ(Text([&](BSTR* text) { return point->ToMGRS(5, VARIANT_FALSE, 0, text); }), u"33UUU9177920072");
     EXPECT_EQ(Text([&](BSTR* text) { return point->ToDD(4, text); }), u"52.5200N 013.4050E");
 
     const WKSPoint before = point->Position();
     EXPECT_EQ(point->FromDD(u"nowhere"), E_FAIL);
-    EXPECT_EQ(point->FromDD(u"10N 80W"), GEOMETRY_E_EMPTY);         // far from that map
+    EXPECT_EQ(point->FromDD(u"10N 80W"), GEOMETRY_E_EMPTY);  // far from that map
     EXPECT_EQ(point->Position(), before);
     TextHolder text;
     EXPECT_EQ(At(0, 90.5, 4326)->ToDD(3, text.Receive()), GEOMETRY_E_OUT_OF_BOUNDS);

@@ -156,12 +156,12 @@ TEST(Point, WellKnownBinaryInBothByteOrders) {
         EXPECT_EQ(WkbOf(*point), little);
     }
     EXPECT_EQ(point->ReadWkb(&size, Bytes(uint8_t{1}, 2).data()), E_FAIL);
-    point->SetEmpty();   // whatever coordinates it hides
+    point->SetEmpty();  // whatever coordinates it hides
     EXPECT_EQ(WkbOf(*point), Bytes(uint8_t{1}, 1, kNoValue, kNoValue));
 }
 
 TEST(Point, Streams) {
-    const ByteList shape = Bytes(20, 1, 3., 4.);   // with its size
+    const ByteList shape = Bytes(20, 1, 3., 4.);  // with its size
     EXPECT_EQ(RecordOf(*Create<Point>(WKSPoint{3, 4})), Bytes(int16_t{2}) + shape + kSavedNull);
     const struct {
         const char* name;
@@ -188,7 +188,13 @@ TEST(Point, Streams) {
 }
 
 TEST(Point, HitsWithinReach) {
-    const struct { const char* name; WKSPoint query; double radius; uint32_t parts; double distance; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint query;
+        double radius;
+        uint32_t parts;
+        double distance;
+    } cases[] = {
         {"just within", {3, 4}, 5, HitVertex, 5},
         {"just beyond", {3, 4}, 4.9, HitVertex, -1},
         {"the very place", {0, 0}, 0, HitCentroid, 0},

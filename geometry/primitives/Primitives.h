@@ -73,7 +73,7 @@ protected:
         }
     }
 
-    bool empty_ = true;    // all else is kept meanwhile
+    bool empty_ = true;  // all else is kept meanwhile
 
 private:
     template <class Put>

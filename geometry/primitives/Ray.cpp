@@ -105,7 +105,7 @@ std::optional<std::vector<WKSPointZ>> Ray::PlacesHit(IGeometry& geometry) const 
 HRESULT Ray::Intersect(IGeometry* geometry, IPointCollection* points) {
     if (!geometry || !points) return E_POINTER;
     return AtBoundary([&] {
-        const auto places = PlacesHit(*geometry);    // first: the collection may be the geometry
+        const auto places = PlacesHit(*geometry);  // first: the collection may be the geometry
         int32_t count = 0;
         Check(points->PointCount(&count));
         if (count > 0) Check(points->RemovePoints(0, count));

@@ -45,7 +45,7 @@ private:
     std::optional<std::vector<WKSPointZ>> PlacesHit(IGeometry& geometry) const;
 
     SightLine line_{{0, 0, 0}, {0, 0, 0}};
-    WKSPointZ vector_{0, 0, 0};    // the direction, as long as the caller has given it
+    WKSPointZ vector_{0, 0, 0};  // the direction, as long as the caller has given it
 };
 
 }  // namespace ZEPH

@@ -10,8 +10,8 @@
 namespace ZEPH {
 
 struct SightHit {
-    double distance;      // along the ray
-    double aside;         // of the place from the ray
+    double distance;  // along the ray
+    double aside;     // of the place from the ray
     WKSPointZ place;
 
     // From the origin, a hit may lie a tenth of a degree aside; an exact one is off by rounding only.

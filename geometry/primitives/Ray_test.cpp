@@ -43,7 +43,7 @@ ComPtr<IGeometry> Any(const ComPtr<Geometry>& geometry) {
 }  // namespace
 
 TEST(Ray, WhatItHits) {
-    constexpr double kMargin = 1e-5;    // a box counts with its tolerance
+    constexpr double kMargin = 1e-5;  // a box counts with its tolerance
     const auto ray = RayFrom({0, 0, 0}, {2, 0, 0});
     const auto box = Create<Envelope>();
     box->PutCoords(1, -1, 3, 1);
@@ -99,7 +99,7 @@ TEST(Ray, PlanesCopiesAndDirections) {
     copy->QueryPointByDistance(-1, point.Get());
     EXPECT_EQ(point->PositionZ(), (WKSPointZ{0, 0, 5}));
 
-    for (double y = 1; y < 20; ++y) {    // some of these change in their last digit when made unit vectors twice
+    for (double y = 1; y < 20; ++y) {  // some of these change in their last digit when made unit vectors twice
         const auto slanted = RayFrom({0, 0, 0}, {1, y, 3});
         copy->Assign(slanted.Get());
         EXPECT_EQ(slanted->IsEqual(copy.Get(), &equal), S_OK) << y;

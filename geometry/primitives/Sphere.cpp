@@ -30,7 +30,7 @@ HRESULT Sphere::PutCenter(IPoint* center) {
 }
 
 HRESULT Sphere::PutRadius(double radius) {
-    if (!(radius >= 0)) {                    // this way round, NaN is refused too
+    if (!(radius >= 0)) {  // this way round, NaN is refused too
         empty_ = true;
         return Report<ISphere>(kUnusableRadius);
     }
@@ -45,7 +45,7 @@ HRESULT Sphere::PutRadius(double radius) {
 namespace {
 
 struct Ball {
-    WKSPointZ center;    // empty for an empty sphere
+    WKSPointZ center;  // empty for an empty sphere
     double radius;
 };
 

@@ -49,9 +49,11 @@ std::optional<LineOrArc> ReadLineOrArc(ISegment* segment) { return ReadOneOf<Lin
 
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
                             const SegmentAttributeBlock& attributes) {
-    return std::visit([&]<class Core>(const Core& core) -> ComPtr<ISegment> {
-        return Create<typename ShellOf<Core>::Class>(core, reference, attributes);
-    }, segment);
+    return std::visit(
+        [&]<class Core>(const Core& core) -> ComPtr<ISegment> {
+            return Create<typename ShellOf<Core>::Class>(core, reference, attributes);
+        },
+        segment);
 }
 
 }  // namespace ZEPH

@@ -25,18 +25,20 @@ inline bool IsEmpty(const AnySegment& segment) {
 template <class... Cores>
 SegmentIntersections IntersectAny(const std::variant<Cores...>& a, uint32_t extensionA, const std::variant<Cores...>& b,
                                   uint32_t extensionB, const Tolerances& tolerances) {
-    return std::visit([&](const auto& first, const auto& second) {
-        if constexpr (requires { Intersect(first, extensionA, second, extensionB, tolerances); }) {
-            return Intersect(first, extensionA, second, extensionB, tolerances);
-        } else {
-            return Intersect(second, extensionB, first, extensionA, tolerances).Exchanged();
-        }
-    }, a, b);
+    return std::visit(
+        [&](const auto& first, const auto& second) {
+            if constexpr (requires { Intersect(first, extensionA, second, extensionB, tolerances); }) {
+                return Intersect(first, extensionA, second, extensionB, tolerances);
+            } else {
+                return Intersect(second, extensionB, first, extensionA, tolerances).Exchanged();
+            }
+        },
+        a, b);
 }
 
 // The shape of any implementation of a segment; none for an object that is no segment.
 std::optional<AnySegment> ReadSegment(ISegment* segment);
-std::optional<LineOrArc> ReadLineOrArc(ISegment* segment);       // none for the other kinds too
+std::optional<LineOrArc> ReadLineOrArc(ISegment* segment);  // none for the other kinds too
 
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
                             const SegmentAttributeBlock& attributes = {});

@@ -63,7 +63,7 @@ HRESULT CircularArc::QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* re
 
 HRESULT CircularArc::Assign(IClone* source) {
     const HRESULT result = AssignValues(source);
-    if (Succeeded(result)) core_.interior = kEmptyPoint;      // only a clone goes by the same point
+    if (Succeeded(result)) core_.interior = kEmptyPoint;  // only a clone goes by the same point
     return result;
 }
 
@@ -169,7 +169,7 @@ HRESULT CircularArc::PutEndAngle(double angle, bool movesFrom) {
     if (std::abs(angle) > pi) angle = Angle(direction);
     const double fromAngle = movesFrom ? angle : core_.FromAngle(), toAngle = movesFrom ? core_.ToAngle() : angle;
     const double side = core_.IsCounterClockwise() ? 1 : -1;
-    double turn = side * WrapAngle(toAngle - fromAngle);               // the way that the arc goes
+    double turn = side * WrapAngle(toAngle - fromAngle);  // the way that the arc goes
     const bool endsAreOne = std::abs(turn) < 1e-12;
     if (endsAreOne) turn = core_.IsMinor() ? 0 : 2 * pi;
     if (turn < 0) turn += 2 * pi;

@@ -22,7 +22,7 @@ using CircularArcShell =
 class CircularArc final : public CircularArcConstructionForms<CircularArcShell> {
 public:
     static constexpr ClassInfo kClass{CLSID_CircularArc, u"Arc", u"\"zeph.Arc\""};
-    static constexpr uint64_t kMemoryEstimate = 296;     // what callers have always been told for an arc
+    static constexpr uint64_t kMemoryEstimate = 296;  // what callers have always been told for an arc
 
     using CircularArcConstructionForms::CircularArcConstructionForms;
 

@@ -19,7 +19,7 @@ static const Failure& FailureOf(Outcome outcome) {
 // One end of a segment, from which an arc is to run on.
 struct SegmentEnd {
     ComPtr<Point> point;
-    WKSPoint outwards;                 // of unit length; empty where the segment has no tangent
+    WKSPoint outwards;  // of unit length; empty where the segment has no tangent
 };
 
 static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
@@ -28,9 +28,11 @@ static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
     SegmentEnd end{Create<Point>(), kEmptyPoint};
     if (IsEmpty(*shape)) return end;
     Check(atFrom ? segment->QueryFromPoint(end.point.Get()) : segment->QueryToPoint(end.point.Get()));
-    std::visit([&](const auto& core) {
-        if (core.Length() > 0) end.outwards = atFrom ? -1 * core.DirectionAt(0) : core.DirectionAt(1);
-    }, *shape);
+    std::visit(
+        [&](const auto& core) {
+            if (core.Length() > 0) end.outwards = atFrom ? -1 * core.DirectionAt(0) : core.DirectionAt(1);
+        },
+        *shape);
     return end;
 }
 
@@ -187,7 +189,7 @@ HRESULT CircularArc::ConstructTangentThroughPoint(ISegment* segment, VARIANT_BOO
         const WKSPoint p = PositionOf(point), touching = end.point->Position();
         const bool hasTangent = !ZEPH::IsEmpty(end.outwards);
         const ToleranceScope tolerances(reference_.Get(), Distance(p, touching));
-        CircularArcCore arc = ArcLeavingAlong(end.outwards, touching, p, tolerances.xy);     // straight without one
+        CircularArcCore arc = ArcLeavingAlong(end.outwards, touching, p, tolerances.xy);  // straight without one
         if (atFrom) arc.Reverse();
         const HRESULT result = atFrom ? Take(arc, point, end.point.Get()) : Take(arc, end.point.Get(), point);
         return hasTangent ? result : ReportUndefined();

@@ -16,9 +16,9 @@ std::array<WKSPoint, 2> EndsOf(const LineOrArc& segment) {
 struct Carrier {
     const LineOrArc& segment;
     bool isCircle;
-    WKSPoint place;                    // the centre of a circle
-    WKSPoint normal{0, 0};             // of a line, to that side
-    double radius = 0, side = 0;       // of a circle; 1 outside, -1 inside
+    WKSPoint place;               // the centre of a circle
+    WKSPoint normal{0, 0};        // of a line, to that side
+    double radius = 0, side = 0;  // of a circle; 1 outside, -1 inside
 
     double DistanceTo(const WKSPoint& p) const {
         return isCircle ? side * (Distance(p, place) - radius) : Dot(p - place, normal);
@@ -113,10 +113,12 @@ struct Corner {
 std::optional<Corner> CornerOf(const LineOrArc& first, const LineOrArc& second, WKSPoint hint,
                                const Tolerances& tolerances) {
     if (IsEmpty(hint)) {
-        hint = std::visit([&](const auto& a, const auto& b) {
-            if (CircleOf(first) || CircleOf(second)) return HintAtCommonEnd(a, b);
-            return HintBetweenLines({a.from, a.to}, {b.from, b.to}, tolerances);
-        }, first, second);
+        hint = std::visit(
+            [&](const auto& a, const auto& b) {
+                if (CircleOf(first) || CircleOf(second)) return HintAtCommonEnd(a, b);
+                return HintBetweenLines({a.from, a.to}, {b.from, b.to}, tolerances);
+            },
+            first, second);
     }
     const Corner corner{CarrierOf(first, hint), CarrierOf(second, hint), hint};
     const auto& [a, b, _] = corner;
@@ -194,8 +196,8 @@ std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineO
     if (!corner) return std::nullopt;
     const NearestPlace onFirst = NearestOn(first, point, tolerances), onSecond = NearestOn(second, point, tolerances);
     // From a point that is as near to both, it starts on an arc if it can.
-    const bool startsOnFirst = onFirst.distance == onSecond.distance ? corner->a.isCircle
-                                                                     : onFirst.distance < onSecond.distance;
+    const bool startsOnFirst =
+        onFirst.distance == onSecond.distance ? corner->a.isCircle : onFirst.distance < onSecond.distance;
     const Carrier &near = startsOnFirst ? corner->a : corner->b, &far = startsOnFirst ? corner->b : corner->a;
     const WKSPoint start = startsOnFirst ? onFirst.point : onSecond.point;
     const double radius = RadiusFrom(near, start, far);

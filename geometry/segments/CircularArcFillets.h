@@ -16,8 +16,8 @@ std::optional<CircularArcCore> FilletOfRadius(const LineOrArc& first, const Line
                                               const WKSPoint& hint, const Tolerances& tolerances);
 
 // Starts on the segment that is nearer to the point, at the place that is nearest to it.
-std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineOrArc& second,
-                                             const WKSPoint& point, const WKSPoint& hint, const Tolerances& tolerances);
+std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineOrArc& second, const WKSPoint& point,
+                                             const WKSPoint& hint, const Tolerances& tolerances);
 
 // The radii of fillets that touch both segments themselves. Both are -1 when none does, and the largest is when
 // there is no end to them.

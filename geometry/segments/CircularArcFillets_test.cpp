@@ -11,7 +11,12 @@ using std::numbers::pi;
 TEST(CircularArcFillets, CornersOfEachKind) {
     const LineCore level{{0, 0}, {10, 0}}, upright{{0, 10}, {0, 0}};
     const CircularArcCore circle = ArcOfAngles({0, 0}, 5, 0, 2 * pi), other = ArcOfAngles({6, 0}, 5, 0, 2 * pi);
-    const struct { const char* name; LineOrArc first, second; double radius; WKSPoint hint, center; } cases[] = {
+    const struct {
+        const char* name;
+        LineOrArc first, second;
+        double radius;
+        WKSPoint hint, center;
+    } cases[] = {
         {"where two lines would meet", upright, level, 2, kEmptyPoint, {2, 2}},
         {"in the opposite corner", level, upright, 2, {-1, -1}, {-2, -2}},
         {"outside a circle, on a line", level, circle, 4, {7, 1}, {std::sqrt(65.0), 4}},
@@ -30,7 +35,7 @@ TEST(CircularArcFillets, CornersOfEachKind) {
         EXPECT_TRUE(fillet->IsMinor());
     }
     EXPECT_FALSE(FilletOfRadius(level, LineCore{{0, 1}, {10, 1}}, 1, {5, 0.5}, {}));
-    EXPECT_FALSE(FilletOfRadius(level, LineCore{{5, -5}, {5, 5}}, 1, kEmptyPoint, {}));       // which of four corners?
+    EXPECT_FALSE(FilletOfRadius(level, LineCore{{5, -5}, {5, 5}}, 1, kEmptyPoint, {}));  // which of four corners?
 }
 
 // It leaves the nearer segment along its own way, whatever the corner.
@@ -51,19 +56,21 @@ TEST(CircularArcFillets, TouchBothSegments) {
             if (!fillet || fillet->radius > 10) continue;
             ++found;
             for (const LineOrArc& touched : {first, second}) {
-                std::visit([&](const auto& core) {
-                    // Along the endless line or the whole circle, one end lies on it and runs its way.
-                    double off = 1, aslant = 1;
-                    for (const double end : {0.0, 1.0}) {
-                        const WKSPoint& q = end == 0 ? fillet->from : fillet->to;
-                        const NearestPlace nearest = core.Nearest(q, Extension::BothCurves, {});
-                        if (nearest.distance >= off) continue;
-                        off = nearest.distance;
-                        aslant = std::abs(Cross(core.DirectionAt(nearest.parameter), fillet->DirectionAt(end)));
-                    }
-                    EXPECT_LE(off, 1e-8) << i;
-                    EXPECT_LE(aslant, 1e-5) << i << ' ' << fillet->radius;
-                }, touched);
+                std::visit(
+                    [&](const auto& core) {
+                        // Along the endless line or the whole circle, one end lies on it and runs its way.
+                        double off = 1, aslant = 1;
+                        for (const double end : {0.0, 1.0}) {
+                            const WKSPoint& q = end == 0 ? fillet->from : fillet->to;
+                            const NearestPlace nearest = core.Nearest(q, Extension::BothCurves, {});
+                            if (nearest.distance >= off) continue;
+                            off = nearest.distance;
+                            aslant = std::abs(Cross(core.DirectionAt(nearest.parameter), fillet->DirectionAt(end)));
+                        }
+                        EXPECT_LE(off, 1e-8) << i;
+                        EXPECT_LE(aslant, 1e-5) << i << ' ' << fillet->radius;
+                    },
+                    touched);
             }
         }
     }
@@ -73,7 +80,12 @@ TEST(CircularArcFillets, TouchBothSegments) {
 TEST(CircularArcFillets, RangeOfRadii) {
     const LineCore level{{0, 0}, {1, 0}}, upright{{0, 0}, {0, 1}}, apart{{0, 0.25}, {0, 1}};
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
-    const struct { const char* name; LineOrArc first, second; WKSPoint hint; double smallest, largest; } cases[] = {
+    const struct {
+        const char* name;
+        LineOrArc first, second;
+        WKSPoint hint;
+        double smallest, largest;
+    } cases[] = {
         {"a corner", level, upright, kEmptyPoint, 0, 1},
         {"lines that stop short of their corner", level, apart, kEmptyPoint, 0.25, 1},
         {"below a line, above an arc", LineCore{{-9, 9}, {9, 9}}, upper, {0, 7}, 2, 137.0 / 28},
@@ -87,8 +99,8 @@ TEST(CircularArcFillets, RangeOfRadii) {
         EXPECT_NEAR(radii->smallest, c.smallest, 1e-12);
         EXPECT_NEAR(radii->largest, c.largest, 1e-12);
     }
-    EXPECT_FALSE(FilletRadii(level, LineCore{{0, 1}, {1, 1}}, {0.5, 0.5}, {}));               // parallels
-    EXPECT_FALSE(FilletRadii(upper, ArcOfAngles({12, 0}, 5, 0, pi), {0, 1}, {}));             // the other lies outside
+    EXPECT_FALSE(FilletRadii(level, LineCore{{0, 1}, {1, 1}}, {0.5, 0.5}, {}));    // parallels
+    EXPECT_FALSE(FilletRadii(upper, ArcOfAngles({12, 0}, 5, 0, pi), {0, 1}, {}));  // the other lies outside
 }
 
 }  // namespace ZEPH

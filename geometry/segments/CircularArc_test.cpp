@@ -43,7 +43,11 @@ TEST(CircularArc, PutCoordsOfArc) {
         {"clockwise", {0, 0}, {1, 0}, {0, 1}, ArcOrientation::Clockwise, rest},
         {"counter-clockwise", {0, 0}, {1, 0}, {0, 1}, ArcOrientation::CounterClockwise, quarter},
         {"half a circle", {0, 0}, {1, 0}, {-1, 0}, ArcOrientation::Minor, ArcOfAngles({0, 0}, 1, 0, -pi)},
-        {"about a centre close to the chord", {0, 1e-6}, {1, 0}, {-1, 0}, ArcOrientation::CounterClockwise,
+        {"about a centre close to the chord",
+         {0, 1e-6},
+         {1, 0},
+         {-1, 0},
+         ArcOrientation::CounterClockwise,
          ArcOfAngles({0, 0}, 1, 0, pi)},
         {"a full circle", {0, 0}, {1, 0}, {1, 0}, ArcOrientation::CounterClockwise, ArcOfAngles({0, 0}, 1, 0, 2 * pi)},
         {"all directions", {3, 3}, {3, 3}, {3, 3}, ArcOrientation::CounterClockwise, PointArc({3, 3}, 0, 2 * pi)},
@@ -117,7 +121,7 @@ TEST(CircularArc, WhatLinesAndEmptyArcsLack) {
     EXPECT_EQ(number, 5);
     EXPECT_EQ(line->Complement(), GEOMETRY_S_UNDEFINED);
     EXPECT_EQ(line->IsLine(&answer), S_OK);
-    EXPECT_EQ(line->PutRadius(2.5), S_OK);                     // bends it
+    EXPECT_EQ(line->PutRadius(2.5), S_OK);  // bends it
     EXPECT_EQ(line->GetCentralAngle(&number), S_OK);
     EXPECT_NEAR(number, pi, 1e-7);
     EXPECT_EQ(point->QueryCurvature(0, VARIANT_TRUE, &number, nullptr), GEOMETRY_S_UNDEFINED);
@@ -151,7 +155,11 @@ TEST(CircularArc, Places) {
     }
 
     // Both ends of a closed arc are found; from its centre, all between them is as near.
-    const struct { double x; int count; HRESULT isMarked; } cases[] = {{2, 2, S_FALSE}, {-2, 1, S_FALSE}, {0, 2, S_OK}};
+    const struct {
+        double x;
+        int count;
+        HRESULT isMarked;
+    } cases[] = {{2, 2, S_FALSE}, {-2, 1, S_FALSE}, {0, 2, S_OK}};
     for (const auto& c : cases) {
         ComPtr<IEnumPointAndDistance> nearest;
         double distance;
@@ -172,7 +180,11 @@ TEST(CircularArc, Places) {
 
 TEST(CircularArc, Densified) {
     constexpr double kDegree = pi / 180;
-    const struct { const char* name; double sweep, deviation, tolerance; int32_t room, lines; } cases[] = {
+    const struct {
+        const char* name;
+        double sweep, deviation, tolerance;
+        int32_t room, lines;
+    } cases[] = {
         {"no line turns by more than ten degrees", 25 * kDegree, 1, kNoValue, 10, 3},
         {"no more than there is room for", 25 * kDegree, 1, kNoValue, 2, 2},
         {"a full circle, whose tolerance is tiny", 2 * pi, 0.1, kNoValue, 99, 71},
@@ -273,6 +285,7 @@ TEST(CircularArc, Constructions) {
         std::function<HRESULT(Arc&)> construct;
         HRESULT result;
         CircularArcCore expected;
+        // clang-format off
     } cases[] = {
         {"ends and radius", [&](Arc& a) { return a.ConstructFromEndsAndRadius(p, q, yes, 5, yes); }, S_OK,
          ArcOfAngles({5, 0}, 5, pi, pi)},
@@ -324,6 +337,7 @@ TEST(CircularArc, Constructions) {
         {"none between parallels", [&](Arc& a) { return a.ConstructFilletWithRadius(s, parallel.Get(), 2, c); },
          GEOMETRY_E_NO_FILLET, {}},
     };
+    // clang-format on
     for (const auto& row : cases) {
         const auto arc = Create<CircularArc>();
         EXPECT_EQ(row.construct(*arc), row.result) << row.name;
@@ -403,9 +417,18 @@ TEST(CircularArc, SurvivesAnyNumbers) {
             case 3: arc->PlaceTowards(p.Get(), wild(), left, first, second, VARIANT_TRUE); break;
             case 4: arc->PutCoordsOfArc(p.Get(), q.Get(), r.Get(), ArcOrientation(random() % 5)); break;
             case 5: arc->PutCoordsByAngle(p.Get(), wild(), wild(), wild()); break;
-            case 6: arc->PutFromAngle(wild()); arc->PutCentralAngle(wild()); break;
-            case 7: arc->PutRadius(wild()); arc->PutChordHeight(wild()); break;
-            case 8: arc->PutFromPoint(p.Get()); arc->PutEndPoints(q.Get(), p.Get()); break;
+            case 6:
+                arc->PutFromAngle(wild());
+                arc->PutCentralAngle(wild());
+                break;
+            case 7:
+                arc->PutRadius(wild());
+                arc->PutChordHeight(wild());
+                break;
+            case 8:
+                arc->PutFromPoint(p.Get());
+                arc->PutEndPoints(q.Get(), p.Get());
+                break;
             case 9: arc->ConstructThroughThreePoints(p.Get(), q.Get(), r.Get(), left); break;
             case 10: arc->ConstructTangentThroughPoint(line.Get(), left, p.Get()); break;
             case 11: arc->ConstructFilletWithRadius(line.Get(), Quarter().Get(), wild(), p.Get()); break;
@@ -421,7 +444,11 @@ TEST(CircularArc, SurvivesAnyNumbers) {
 }
 
 TEST(CircularArc, Drawing) {
-    const struct { const char* name; CircularArcCore arc; std::vector<int32_t> record; } cases[] = {
+    const struct {
+        const char* name;
+        CircularArcCore arc;
+        std::vector<int32_t> record;
+    } cases[] = {
         {"an arc", ArcOfAngles({50, 50}, 20, 0, pi / 2), {7, 30, 70, 70, 30, 70, 50, 50, 70}},
         {"a full circle", ArcOfAngles({50, 50}, 0.4, 0, -2 * pi), {6, 50, 50, 50, 50, 50, 50, 50, 50}},
         {"nothing to see", ArcOfAngles({50, 50}, 0.3, 0, 1), {}},

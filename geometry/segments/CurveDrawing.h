@@ -27,7 +27,7 @@ struct LinesRecord {
 // A part of the ellipse in an upright rectangle.
 struct PieRecord {
     enum Kind : int32_t { Clockwise = 6, CounterClockwise = 7 } kind;
-    DevicePoint points[4];             // opposite corners, then the ends
+    DevicePoint points[4];  // opposite corners, then the ends
 };
 
 // Without a display, the nearest integers. Throws what the display fails with.

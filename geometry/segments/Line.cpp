@@ -88,7 +88,7 @@ HRESULT Line::Transform(TransformDirection direction, ITransformation* transform
     const HRESULT result = TransformVertices(direction, transformation, ends, images);
     if (Failed(result)) return result;
     core_ = {images[0], images[1]};
-    if (ZEPH::IsEmpty(core_.from) || ZEPH::IsEmpty(core_.to)) SetEmpty();      // half a line is none
+    if (ZEPH::IsEmpty(core_.from) || ZEPH::IsEmpty(core_.to)) SetEmpty();  // half a line is none
     return result;
 }
 
@@ -168,7 +168,7 @@ HRESULT Line::ConstructExtendedToDomain(ILine* line, uint32_t extension) {
     const ClippedLine clipped = ClipLineToEnvelope(core.from, core.to, extension, domain);
     if (!clipped.meets) return S_FALSE;
     core_ = {clipped.from, clipped.to};
-    attributes_ = AttributesOfStretch(attributes, clipped.ratioFrom, clipped.ratioTo, Scope());     // values run on too
+    attributes_ = AttributesOfStretch(attributes, clipped.ratioFrom, clipped.ratioTo, Scope());  // values run on too
     return S_OK;
 }
 

@@ -14,7 +14,7 @@ class Line final : public SegmentObject<Line, LineCore, ILine3, IConstructLine, 
                                         IProximityOperator3D> {
 public:
     static constexpr ClassInfo kClass{CLSID_Line, u"Line", u"\"zeph.Line\""};
-    static constexpr uint64_t kMemoryEstimate = 208;     // what callers have always been told for a line
+    static constexpr uint64_t kMemoryEstimate = 208;  // what callers have always been told for a line
 
     using SegmentObject::SegmentObject;
 
@@ -34,7 +34,7 @@ public:
                                    double* distance, double* position, WKSPoint* farthest) override;
     HRESULT ShiftAcrossPeriod(double longitude) override;
 
-    HRESULT CurveRecordSize(uint32_t* size) override { return Give(size, 0); }   // shape buffers list only curves
+    HRESULT CurveRecordSize(uint32_t* size) override { return Give(size, 0); }  // shape buffers list only curves
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
     HRESULT Assign(IClone* source) override { return AssignValues(source); }
 

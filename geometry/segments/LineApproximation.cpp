@@ -30,7 +30,8 @@ FarthestPlace FarthestFrom(const LineCore& line, const EllipticArcCore& arc, dou
 class Follower {
 public:
     Follower(std::span<const AnySegment> chain, const LineApproximation& wanted, const Tolerances& tolerances)
-        : chain_(chain), wanted_(wanted),
+        : chain_(chain),
+          wanted_(wanted),
           shortest_(wanted.joinsShortLines && tolerances.xyInForce ? 4 * tolerances.xy : 0) {}
 
     std::optional<std::vector<ChainPlace>> Follow() const {
@@ -56,11 +57,13 @@ private:
 
     ChainPlace PlaceAt(size_t segment, double parameter) const {
         if (parameter == 1 && segment + 1 < chain_.size()) return PlaceAt(segment + 1, 0);
-        return std::visit([&](const auto& core) {
-            const WKSPoint p = core.PointAt(parameter);
-            const double z = wanted_.heights.empty() ? kNoValue : HeightAt(segment, core.RatioAt(parameter));
-            return ChainPlace{segment, parameter, {p.x, p.y, z}};
-        }, chain_[segment]);
+        return std::visit(
+            [&](const auto& core) {
+                const WKSPoint p = core.PointAt(parameter);
+                const double z = wanted_.heights.empty() ? kNoValue : HeightAt(segment, core.RatioAt(parameter));
+                return ChainPlace{segment, parameter, {p.x, p.y, z}};
+            },
+            chain_[segment]);
     }
     // An end keeps its height even when the other one has none.
     double HeightAt(size_t segment, double ratio) const {
@@ -85,8 +88,11 @@ private:
             if (start == end) continue;
             const ChainPlace joint = PlaceAt(i, start);
             consider(joint, off(WKSPoint{joint.point.x, joint.point.y}, a, b));
-            const auto [distance, place] =
-                std::visit([&](const auto& core) { return FarthestFrom({a, b}, core, start, end); }, chain_[i]);
+            const auto [distance, place] = std::visit(
+                [&](const auto& core) {
+                    return FarthestFrom({a, b}, core, start, end);
+                },
+                chain_[i]);
             const bool takesVertex = wanted_.onlyVertices && place.parameter > 0 && place.parameter < 1;
             const double parameter = !takesVertex ? place.parameter : i == from.segment ? 1 : 0;
             if (distance > 0) consider(PlaceAt(i, parameter), distance);

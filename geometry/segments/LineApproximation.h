@@ -14,7 +14,7 @@ namespace ZEPH {
 struct ChainPlace {
     size_t segment;
     double parameter;
-    WKSPointZ point;                   // z is NaN without heights
+    WKSPointZ point;  // z is NaN without heights
 
     bool IsAt(const ChainPlace& other) const { return segment == other.segment && parameter == other.parameter; }
 };
@@ -22,9 +22,9 @@ struct ChainPlace {
 struct LineApproximation {
     double maxDeviation;
     size_t mostLines;
-    bool onlyVertices = false;             // lines run from joint to joint
-    bool joinsShortLines = false;          // those below four tolerances continue the line before them
-    std::span<const double> heights{};     // of all joints and both ends; deviations are those in space then
+    bool onlyVertices = false;          // lines run from joint to joint
+    bool joinsShortLines = false;       // those below four tolerances continue the line before them
+    std::span<const double> heights{};  // of all joints and both ends; deviations are those in space then
 };
 
 // Where lines begin and end that stay within the deviation of the chain, from its start to its end. None when that

@@ -21,7 +21,12 @@ TEST(LineApproximation, Cases) {
     needle.Map(Affine2::Scale(10, 0.01));
     const double peak[] = {0, 1, 0}, gap[] = {0, kNoValue};
     constexpr int kTooMany = -1;
-    const struct { const char* name; std::vector<AnySegment> chain; LineApproximation wanted; int lines; } cases[] = {
+    const struct {
+        const char* name;
+        std::vector<AnySegment> chain;
+        LineApproximation wanted;
+        int lines;
+    } cases[] = {
         {"lines in line are one", straight, {0, 9}, 1},
         {"a quarter", quarter, {0.01, 9}, 8},
         {"no room for them", quarter, {0.01, 7}, kTooMany},

@@ -55,7 +55,8 @@ TEST(Line, Places) {
         VARIANT_BOOL rightSide;
         const auto line = MakeLine({0, 0}, {10, 0});
         EXPECT_EQ(line->QueryPointAndDistance(0, Create<Point>(query).Get(), VARIANT_FALSE, point.Get(), &along, &from,
-                                              &rightSide), S_OK);
+                                              &rightSide),
+                  S_OK);
         EXPECT_EQ(point->Position(), (WKSPoint{5, 0}));
         EXPECT_EQ(along, 5);
         EXPECT_EQ(from, 1);
@@ -96,8 +97,15 @@ TEST(Line, CutsJoinAndCarryAttributes) {
     line->PutZs(100, 200);
     line->PutIDs(7, 8);
 
-    const struct { double first, step; bool asRatio; std::vector<double> cuts; } cases[] = {
-        {2, 3, false, {0, 2, 5, 8, 10}}, {0, 0.5, true, {0, 5, 10}}, {10, 1, false, {0, 10}}, {4, 6, false, {0, 4, 10}},
+    const struct {
+        double first, step;
+        bool asRatio;
+        std::vector<double> cuts;
+    } cases[] = {
+        {2, 3, false, {0, 2, 5, 8, 10}},
+        {0, 0.5, true, {0, 5, 10}},
+        {10, 1, false, {0, 10}},
+        {4, 6, false, {0, 4, 10}},
     };
     for (const auto& c : cases) {
         ISegment* pieces[8];
@@ -116,7 +124,7 @@ TEST(Line, CutsJoinAndCarryAttributes) {
     ISegment* pieces[1];
     int32_t count = 1;
     EXPECT_EQ(line->SplitDivideByLength(0, 0, VARIANT_FALSE, &count, pieces), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
-    count = 1;       // no room for ten
+    count = 1;  // no room for ten
     EXPECT_EQ(line->SplitDivideByLength(1, 1, VARIANT_FALSE, &count, pieces), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
 
     ComPtr<ISegment> from, to;
@@ -146,7 +154,11 @@ TEST(Line, Attributes) {
     line->EstimateMemory(VARIANT_TRUE, 0, &bytes);
     EXPECT_EQ(bytes, 272u);
 
-    const struct { double from, to, value; int32_t count; double ratio; } cases[] = {
+    const struct {
+        double from, to, value;
+        int32_t count;
+        double ratio;
+    } cases[] = {
         {0, 10, 2.5, 1, 0.25}, {0, 10, 20, 0, kNaN}, {4, 4, 4, 2, kInfinity}, {10, 0, 10, 1, 0}, {kNaN, 5, 5, 0, 1},
     };
     for (const auto& c : cases) {
@@ -248,9 +260,15 @@ TEST(Line, RunsOnToTheEdgeOfItsDomain) {
 }
 
 TEST(Line, MovesEastAcrossTheSeam) {
-    const struct { double from, to; bool moves; double movedFrom, movedTo; } cases[] = {
-        {-170, -160, true, 190, 200}, {170, -170, true, 170, 190},
-        {170, 175, true, 170, 175},   {10, -10, false, 10, -10},
+    const struct {
+        double from, to;
+        bool moves;
+        double movedFrom, movedTo;
+    } cases[] = {
+        {-170, -160, true, 190, 200},
+        {170, -170, true, 170, 190},
+        {170, 175, true, 170, 175},
+        {10, -10, false, 10, -10},
     };
     for (const auto& c : cases) {
         WKSPoint ends[] = {{c.from, 0}, {c.to, 0}};

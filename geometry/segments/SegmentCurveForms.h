@@ -18,8 +18,8 @@ namespace ZEPH {
 inline constexpr Failure kNoTangent{GEOMETRY_E_DEGENERATE, 214};
 
 struct SecondNearest {
-    double ratio = kNoValue;           // when there is one
-    bool isAllAsNear = false;          // up to there, as from the centre of a circle
+    double ratio = kNoValue;   // when there is one
+    bool isAllAsNear = false;  // up to there, as from the centre of a circle
 };
 
 template <class Base, SegmentCore SomeCore>
@@ -131,7 +131,8 @@ public:
                 places[0].marked = second.isAllAsNear;
                 const auto place = Create<Point>();
                 Check(this->QueryPoint(extension, second.ratio, VARIANT_TRUE, place.Get()));
-                places.push_back({.point = place, .distanceAlong = second.ratio * (asRatio ? 1 : core_.Length()),
+                places.push_back({.point = place,
+                                  .distanceAlong = second.ratio * (asRatio ? 1 : core_.Length()),
                                   .right = right != VARIANT_FALSE});
             }
             *nearest = EnumeratePlaces(std::move(places)).Detach();
@@ -254,7 +255,9 @@ protected:
     using Base::attributes_, Base::reference_;
 
     template <class I = ICurve>
-    HRESULT ReportEmpty() const { return this->template Report<I>(kEmptyGeometry); }
+    HRESULT ReportEmpty() const {
+        return this->template Report<I>(kEmptyGeometry);
+    }
     HRESULT ReportUndefined() const { return this->template Report<ICurve>(kPropertyUndefined); }
 
     IGeometry* AsGeometry() { return static_cast<ISegment*>(this); }

@@ -35,14 +35,16 @@ inline constexpr Failure kNeedsDatumTransformation{GEOMETRY_E_NEEDS_DATUM_TRANSF
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes = {});
 
 template <class Class, class SomeCore, class... Interfaces>
-using SegmentForms = SegmentCurveForms<SegmentAttributeForms<GeometryBase<
-    Class, ITopologicalSegment2, IZEPHSegment2, IProximityOperator, IClone, ITransform2D, Interfaces..., ISegmentM,
-    ISegmentID, IAttributeAwareness, IGeometryMemoryEstimatorImpl>>, SomeCore>;
+using SegmentForms =
+    SegmentCurveForms<SegmentAttributeForms<GeometryBase<Class, ITopologicalSegment2, IZEPHSegment2, IProximityOperator,
+                                                         IClone, ITransform2D, Interfaces..., ISegmentM, ISegmentID,
+                                                         IAttributeAwareness, IGeometryMemoryEstimatorImpl>>,
+                      SomeCore>;
 
 template <class Class, SegmentCore SomeCore, class... Interfaces>
 class SegmentObject : public SegmentForms<Class, SomeCore, Interfaces...> {
 public:
-    SegmentObject() = default;                                      // empty
+    SegmentObject() = default;  // empty
     explicit SegmentObject(const SomeCore& core, ISpatialReference* reference = nullptr,
                            const SegmentAttributeBlock& attributes = {}) {
         core_ = core;
@@ -205,7 +207,7 @@ public:
         PutAwareness(attributes_, (zs ? kVertexZ : 0u) | (ms ? kVertexM : 0u) | (ids ? kVertexID : 0u));
         uint32_t size = 0;
         this->CurveRecordSize(&size);
-        if (bytesRead) *bytesRead = size > 0 ? SomeCore::kRecordSize : 0;      // lines have none in a buffer
+        if (bytesRead) *bytesRead = size > 0 ? SomeCore::kRecordSize : 0;  // lines have none in a buffer
         return S_OK;
     }
     HRESULT QueryCurveRecord(void* record, uint32_t* size) override {
@@ -371,7 +373,7 @@ protected:
         if (dimension != 3) return E_FAIL;
 
         const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
-        WKSPointZ vertices[5];                     // no kind has more
+        WKSPointZ vertices[5];  // no kind has more
         for (size_t i = 0; i < points.size(); ++i) {
             vertices[i] = {points[i].x, points[i].y, i == 0 ? fromZ : i == 1 ? toZ : (fromZ + toZ) / 2};
         }

@@ -17,8 +17,8 @@ namespace ZEPH {
 template <class First, class Next>
 static uint32_t ClassifyTurnAt(const First& first, double end, const Next& next, double start,
                                const Tolerances& tolerances) {
-    const Turn turn = ClassifyTurn(-first.Size() * first.DirectionAt(end), {0, 0},
-                                   next.Size() * next.DirectionAt(start), tolerances);
+    const Turn turn =
+        ClassifyTurn(-first.Size() * first.DirectionAt(end), {0, 0}, next.Size() * next.DirectionAt(start), tolerances);
     if (turn == Turn::Left || turn == Turn::Right) return static_cast<uint32_t>(turn);
 
     // Seen along the first segment, how much further left the next one bends away. Going back, its left is the right.
@@ -30,16 +30,18 @@ static uint32_t ClassifyTurnAt(const First& first, double end, const Next& next,
 }
 
 std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& next, const Tolerances& tolerances) {
-    return std::visit([&](const auto& a, const auto& b) -> std::optional<uint32_t> {
-        if (a.to == b.from) return ClassifyTurnAt(a, 1, b, 0, tolerances);
-        const SegmentIntersections met =
-            IntersectAny(first, Extension::BothCurves, next, Extension::BothCurves, tolerances);
-        if (met.Count() == 0 && a.kType == GeometryTypeCode::Line && b.kType == a.kType) return std::nullopt;
-        if (met.Count() == 0 || met.sameCarrier) return ClassifyTurnAt(a, 1, b, 0, tolerances);
-        const auto fromGap = [&](const SegmentIntersection& meeting) { return Distance(meeting.point, a.to); };
-        const SegmentIntersection corner = std::ranges::min(met.Found(), {}, fromGap);
-        return ClassifyTurnAt(a, corner.parameterA, b, corner.parameterB, tolerances);
-    }, first, next);
+    return std::visit(
+        [&](const auto& a, const auto& b) -> std::optional<uint32_t> {
+            if (a.to == b.from) return ClassifyTurnAt(a, 1, b, 0, tolerances);
+            const SegmentIntersections met =
+                IntersectAny(first, Extension::BothCurves, next, Extension::BothCurves, tolerances);
+            if (met.Count() == 0 && a.kType == GeometryTypeCode::Line && b.kType == a.kType) return std::nullopt;
+            if (met.Count() == 0 || met.sameCarrier) return ClassifyTurnAt(a, 1, b, 0, tolerances);
+            const auto fromGap = [&](const SegmentIntersection& meeting) { return Distance(meeting.point, a.to); };
+            const SegmentIntersection corner = std::ranges::min(met.Found(), {}, fromGap);
+            return ClassifyTurnAt(a, corner.parameterA, b, corner.parameterB, tolerances);
+        },
+        first, next);
 }
 
 // Overlaps
@@ -122,7 +124,7 @@ std::optional<CutOverlap> CutWhereTheyOverlap(const AnySegment& segment, const A
 namespace operators {
 
 HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code) {
-    constexpr HRESULT kNoCorner = 0x203;       // a success, but there is no code
+    constexpr HRESULT kNoCorner = 0x203;  // a success, but there is no code
     if (!first || !next || !code) return E_POINTER;
     VARIANT_BOOL isEmpty = VARIANT_FALSE;
     if (first->IsEmpty(&isEmpty) == S_OK || next->IsEmpty(&isEmpty) == S_OK) return GEOMETRY_E_EMPTY;
@@ -141,11 +143,13 @@ static bool Refuses(const AnySegment& segment, uint32_t extension) {
 // Two elliptic arcs are always asked in one order, so that their points are the same whichever comes first.
 static bool IsAskedSecond(const AnySegment& segment, const AnySegment& other) {
     const auto *a = std::get_if<EllipticArcCore>(&segment), *b = std::get_if<EllipticArcCore>(&other);
+    // clang-format off
     const auto key = [](const EllipticArcCore& arc) {
         const auto& [center, semiMajor, ratio, rotation] = arc.ellipse;
         return std::array{center.x, center.y, arc.from.x, arc.from.y, arc.to.x, arc.to.y, ratio, semiMajor, rotation,
                           arc.sweep};
     };
+    // clang-format on
     return a && b && key(*b) < key(*a);
 }
 
@@ -266,17 +270,19 @@ static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& 
     const auto shape = ReadSegment(source);
     if (!shape) return {};
     const SegmentAttributeBlock attributes = AttributesOf(source);
-    return std::visit([&](const auto& core, const auto& cut) {
-        const auto ratioAt = [&](double place) {
-            return core.RatioAt(core.Nearest(cut.PointAt(place), Extension::None, tolerances).parameter);
-        };
-        // Where a closed source starts it also ends; the middle of the piece tells which is meant.
-        const bool isClosed = core.from == core.to;
-        double from = ratioAt(0), to = ratioAt(1);
-        if (isClosed && to == 0 && ratioAt(0.5) > from) to = 1;
-        else if (isClosed && from == 0 && ratioAt(0.5) > to) from = 1;
-        return AttributesOfStretch(attributes, from, to, tolerances);
-    }, *shape, piece);
+    return std::visit(
+        [&](const auto& core, const auto& cut) {
+            const auto ratioAt = [&](double place) {
+                return core.RatioAt(core.Nearest(cut.PointAt(place), Extension::None, tolerances).parameter);
+            };
+            // Where a closed source starts it also ends; the middle of the piece tells which is meant.
+            const bool isClosed = core.from == core.to;
+            double from = ratioAt(0), to = ratioAt(1);
+            if (isClosed && to == 0 && ratioAt(0.5) > from) to = 1;
+            else if (isClosed && from == 0 && ratioAt(0.5) > to) from = 1;
+            return AttributesOfStretch(attributes, from, to, tolerances);
+        },
+        *shape, piece);
 }
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
@@ -295,7 +301,8 @@ HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSo
         for (int i = 0; i < cut->count; ++i) {
             const auto& [shape, owner] = cut->pieces[i];
             ISegment* const source = owner == CutOverlap::Owner::Segment ? segment
-                                     : owner == CutOverlap::Owner::Other ? other : attributeSource;
+                                     : owner == CutOverlap::Owner::Other ? other
+                                                                         : attributeSource;
             made[i] = NewSegment(shape, reference.Get(), AttributesFrom(source, shape, tolerances));
         }
         for (int i = 0; i < cut->count; ++i) pieces[i] = made[i].Detach();

@@ -18,8 +18,12 @@ std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& ne
 // one of them is taken the other way round.
 struct CutOverlap {
     enum Case : int32_t {
-        SameExtent = 1,              // nothing to cut
-        CommonStartOtherLonger, CommonStartLonger, WithinOther, CommonEnd, BeyondOther
+        SameExtent = 1,  // nothing to cut
+        CommonStartOtherLonger,
+        CommonStartLonger,
+        WithinOther,
+        CommonEnd,
+        BeyondOther
     };
     enum class Owner : uint8_t { Segment, Other, Both };
     struct Piece {

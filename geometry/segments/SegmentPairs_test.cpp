@@ -24,7 +24,9 @@ static double Between(Random& random, double low, double high) {
 // Some way from a to b for each kind.
 using AnyWay = AnySegment (*)(WKSPoint a, WKSPoint b, Random& random);
 static constexpr AnyWay kWays[] = {
-    [](WKSPoint a, WKSPoint b, Random&) -> AnySegment { return LineCore{a, b}; },
+    [](WKSPoint a, WKSPoint b, Random&) -> AnySegment {
+        return LineCore{a, b};
+    },
     [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment { return ArcOverChord(a, b, Between(random, -6, 6)); },
     [](WKSPoint a, WKSPoint b, Random& random) -> AnySegment {
         const auto control = [&] { return WKSPoint{Between(random, 0, 7), Between(random, 0, 7)}; };
@@ -74,12 +76,14 @@ static SegmentIntersections CheckedIntersections(const AnySegment& a, const AnyS
 }
 
 static std::vector<WKSPoint> FineLine(const AnySegment& any, int lines) {
-    return std::visit([&](const auto& segment) {
-        std::vector<WKSPoint> points{segment.from};
-        for (int i = 1; i < lines; ++i) points.push_back(segment.PointAt(1.0 * i / lines));
-        points.push_back(segment.to);
-        return points;
-    }, any);
+    return std::visit(
+        [&](const auto& segment) {
+            std::vector<WKSPoint> points{segment.from};
+            for (int i = 1; i < lines; ++i) points.push_back(segment.PointAt(1.0 * i / lines));
+            points.push_back(segment.to);
+            return points;
+        },
+        any);
 }
 
 // Rays run through vertices and, what is harder, through the tops and bottoms of curves.
@@ -94,7 +98,7 @@ TEST(MixedRings, ContainTheirInside) {
         std::vector<double> heights;
         for (size_t i = 0; i < corners.size(); ++i) {
             const WKSPoint a = corners[i], b = corners[(i + 1) % corners.size()];
-            const WKSPoint center = a + WKSPoint{random() % 3 - 1.0, random() % 3 - 1.0};      // a point, if need be
+            const WKSPoint center = a + WKSPoint{random() % 3 - 1.0, random() % 3 - 1.0};  // a point, if need be
             ring.push_back(a != b ? SomeWay(a, b, random) : FullCircle(center, a, random() % 2));
             const auto fine = FineLine(ring.back(), 300);
             outline.insert(outline.end(), fine.begin(), fine.end() - 1);
@@ -140,7 +144,8 @@ TEST(SegmentPairs, MeetWhereTheyCross) {
                 if (!(s >= 0 && s <= 1 && t >= 0 && t <= 1) || std::abs(cross) < 0.2 * Length(u) * Length(v)) continue;
                 const WKSPoint p = lineA[i - 1] + s * u;
                 if (std::min({Distance(p, lineA.front()), Distance(p, lineA.back()), Distance(p, lineB.front()),
-                              Distance(p, lineB.back())}) < 0.2) continue;
+                              Distance(p, lineB.back())}) < 0.2)
+                    continue;
                 double nearest = INFINITY;
                 for (const SegmentIntersection& meeting : found.Found()) {
                     nearest = std::min(nearest, Distance(p, meeting.point));
@@ -163,15 +168,15 @@ TEST(SegmentPairs, MeetWhereTheyNearlyTouch) {
         AnySegment b = SomeSegment(random);
         const double s = Between(random, 0.1, 0.9), t = Between(random, 0.1, 0.9);
         const double gap = (round % 2 ? 1 : -1) * kFine.xy * std::pow(10, Between(random, -3, 3));
-        std::visit([&](auto& moved) {
-            moved.Map(Affine2::Rotate(Angle(DirectionAt(a, s)) - Angle(moved.DirectionAt(t))));
-            const WKSPoint way = PointAt(a, s) + gap * LeftNormal(DirectionAt(a, s)) - moved.PointAt(t);
-            moved.Move(way.x, way.y);
-        }, b);
+        std::visit(
+            [&](auto& moved) {
+                moved.Map(Affine2::Rotate(Angle(DirectionAt(a, s)) - Angle(moved.DirectionAt(t))));
+                const WKSPoint way = PointAt(a, s) + gap * LeftNormal(DirectionAt(a, s)) - moved.PointAt(t);
+                moved.Move(way.x, way.y);
+            },
+            b);
         const SegmentIntersections found = CheckedIntersections(a, b);
-        if (std::abs(gap) < 0.9 * kFine.xy) {
-            EXPECT_TRUE(found.Count() > 0 || found.overlap);
-        }
+        if (std::abs(gap) < 0.9 * kFine.xy) { EXPECT_TRUE(found.Count() > 0 || found.overlap); }
         if (std::abs(gap) < 2 * kFine.xy) continue;
         // Where it is on the other side a little further on, it has crossed on the way.
         for (const double further : {t - 0.01, t + 0.01}) {
@@ -191,24 +196,31 @@ TEST(SegmentPairs, StretchesOfOneCurveOverlap) {
     Random random(15);
     for (int round = 0; round < 1000; ++round) {
         SCOPED_TRACE(round);
-        std::visit([&](const auto& whole) {
-            const auto stretch = [&](double start, double end) {
-                return whole.Stretch({start, whole.PointAt(start)}, {end, whole.PointAt(end)});
-            };
-            const double early = Between(random, 0.1, 0.45), late = Between(random, 0.55, 0.9);
-            EXPECT_TRUE(CheckedIntersections(stretch(0, late), stretch(early, 1)).overlap);
-            EXPECT_TRUE(CheckedIntersections(stretch(0, 1), stretch(late, early)).overlap);
-            EXPECT_FALSE(CheckedIntersections(stretch(0, early), stretch(early, 1)).overlap);
-        }, SomeSegment(random));
+        std::visit(
+            [&](const auto& whole) {
+                const auto stretch = [&](double start, double end) {
+                    return whole.Stretch({start, whole.PointAt(start)}, {end, whole.PointAt(end)});
+                };
+                const double early = Between(random, 0.1, 0.45), late = Between(random, 0.55, 0.9);
+                EXPECT_TRUE(CheckedIntersections(stretch(0, late), stretch(early, 1)).overlap);
+                EXPECT_TRUE(CheckedIntersections(stretch(0, 1), stretch(late, early)).overlap);
+                EXPECT_FALSE(CheckedIntersections(stretch(0, early), stretch(early, 1)).overlap);
+            },
+            SomeSegment(random));
     }
 }
 
 TEST(SegmentPairs, Turns) {
     const LineCore line{{-1, 0}, {0, 0}};
     const auto leaving = [](double way, double y) { return ArcLeavingAlong({way, 0}, {0, 0}, {way, y}); };
-    const CircularArcCore left = ArcOfAngles({0, 1}, 1, -M_PI, M_PI / 2);        // arrives as the line does
+    const CircularArcCore left = ArcOfAngles({0, 1}, 1, -M_PI, M_PI / 2);  // arrives as the line does
     constexpr uint32_t kNone = 0;
-    const struct { const char* name; AnySegment first, next; HRESULT result; uint32_t code; } cases[] = {
+    const struct {
+        const char* name;
+        AnySegment first, next;
+        HRESULT result;
+        uint32_t code;
+    } cases[] = {
         {"on, bending left", line, leaving(1, 1), S_OK, 1 | 4},
         {"back, bending to its own left", line, leaving(-1, -1), S_OK, 2 | 8},
         {"on along the tangent of a left turn", left, LineCore{left.to, {1, 0}}, S_OK, 1 | 8},
@@ -252,7 +264,12 @@ TEST(SegmentPairs, FillThePointsOfTheCaller) {
 TEST(SegmentPairs, TheEndsOfACommonStretchAreNoPoints) {
     const auto arc = [](double fromAngle, double sweep) { return ArcOfAngles({0, 0}, 5, fromAngle, sweep); };
     const BezierCore bow{{0, 0}, {2, 4}, {6, 4}, {10, 0}};
-    const struct { const char* name; AnySegment a, b; bool overlap; int points; } cases[] = {
+    const struct {
+        const char* name;
+        AnySegment a, b;
+        bool overlap;
+        int points;
+    } cases[] = {
         {"arcs that overlap", arc(0, 2), arc(1, 2), true, 0},
         {"arcs end to end", arc(0, 1), arc(1, 1), false, 1},
         {"arcs that overlap here and join there", arc(0, 4), arc(3, 2 * std::numbers::pi - 3), true, 1},
@@ -273,12 +290,14 @@ TEST(Segments, AreReadThroughThePublicInterfaceOfTheirKind) {
     Random random(1);
     for (int round = 0; round < 200; ++round) {
         const AnySegment shape = SomeSegment(random);
-        std::visit([&]<class Core>(const Core& core) {
-            Core read;
-            SegmentAttributeBlock attributes;
-            ASSERT_TRUE(ReadForeignSegment(NewSegment(core, nullptr).Get(), read, attributes));
-            EXPECT_LT(Distance(read.PointAt(0.3), core.PointAt(0.3)), 1e-6) << round;
-        }, shape);
+        std::visit(
+            [&]<class Core>(const Core& core) {
+                Core read;
+                SegmentAttributeBlock attributes;
+                ASSERT_TRUE(ReadForeignSegment(NewSegment(core, nullptr).Get(), read, attributes));
+                EXPECT_LT(Distance(read.PointAt(0.3), core.PointAt(0.3)), 1e-6) << round;
+            },
+            shape);
     }
 }
 
@@ -286,6 +305,7 @@ TEST(Segments, AreReadThroughThePublicInterfaceOfTheirKind) {
 TEST(Segments, PiecesJoinAndKeepTheirValues) {
     constexpr int32_t kRoom = 8;
     using Pieces = std::vector<ComPtr<ISegment>>;
+    // clang-format off
     const struct { const char* name; bool keepsLength; Pieces (*cut)(ISegment*, double ratio); } ways[] = {
         {"split", true, [](ISegment* whole, double ratio) {
              Pieces pieces(2);
@@ -315,6 +335,7 @@ TEST(Segments, PiecesJoinAndKeepTheirValues) {
              return pieces;
          }},
     };
+    // clang-format on
     constexpr uint8_t kAll = kVertexZ | kVertexM | kVertexID;
     const SegmentAttributeBlock values{{.z = 1, .m = 30, .id = 5, .presence = kAll},
                                        {.z = 2, .m = 40, .id = 6, .presence = kAll}};
@@ -335,15 +356,11 @@ TEST(Segments, PiecesJoinAndKeepTheirValues) {
             reached = PointAt(core, 1);
             there = AttributesOf(piece.Get()).to;
             sum += std::visit([](const auto& s) { return s.Length(); }, core);
-            if (way.keepsLength) {
-                EXPECT_NEAR(there.m, 30 + 10 * sum / wholeLength, 1e-9);
-            }
+            if (way.keepsLength) { EXPECT_NEAR(there.m, 30 + 10 * sum / wholeLength, 1e-9); }
         }
         EXPECT_EQ(reached, PointAt(shape, 1));
         EXPECT_TRUE(EqualsExact(there, values.to));
-        if (way.keepsLength) {
-            EXPECT_NEAR(sum / wholeLength, 1, 1e-12);
-        }
+        if (way.keepsLength) { EXPECT_NEAR(sum / wholeLength, 1, 1e-12); }
     }
 }
 

@@ -58,7 +58,7 @@ private:
     }
 
     PointProjection projection_;
-    double halfCircle_ = 0;             // of a geographic target
+    double halfCircle_ = 0;  // of a geographic target
 };
 
 }  // namespace

@@ -17,8 +17,8 @@ TEST(SegmentProjection, LinesStayInOnePiece) {
     const struct {
         const char* name;
         int from, to;
-        LineCore line;             // in geographic coordinates
-        double toX;                // where it must end
+        LineCore line;  // in geographic coordinates
+        double toX;     // where it must end
     } cases[] = {
         {"short, across the 180th meridian", 32660, 4326, {{179.5, 50}, {-179.5, 50}}, 180.5},
         {"the other way", 32660, 4326, {{-179.5, 50}, {179.5, 50}}, -180.5},
@@ -48,15 +48,15 @@ TEST(SegmentProjection, WhatCannotBeProjected) {
 }
 
 TEST(SegmentProjection, ArcsStayArcs) {
-    const auto arc = Create<CircularArc>(ArcThrough({500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}),
-                                         Reference(32632).Get());
+    const auto arc =
+        Create<CircularArc>(ArcThrough({500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}), Reference(32632).Get());
     EXPECT_EQ(arc->Project(Reference(32633).Get()), S_OK);
     WKSPoint places[] = {{500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}}, middle;
     PointProjection(Reference(32632).Get(), Reference(32633).Get()).Run(places);
     const auto point = Create<Point>();
     arc->QueryPoint(0, 0.5, VARIANT_TRUE, point.Get());
     middle = point->Position();
-    EXPECT_LT(Distance(middle, places[1]), 0.1);      // half the way is elsewhere on another map
+    EXPECT_LT(Distance(middle, places[1]), 0.1);  // half the way is elsewhere on another map
     arc->QueryToWKSPoint(&middle);
     EXPECT_LT(Distance(middle, places[2]), 1e-9);
 }
@@ -72,7 +72,7 @@ TEST(SegmentProjection, ArcsComeBackFromTheGlobe) {
 
 TEST(SegmentProjection, ArcsSnapByTheirEnds) {
     const WKSPoint from{500000.00001, 5600000.00001}, to{500100.00001, 5600000.00001};
-    for (const auto& [sweep, snapped] : {std::pair{1.0, 1.0}, {-5.0, -5.0}, {1e-5, 0.0}}) {    // the last is too flat
+    for (const auto& [sweep, snapped] : {std::pair{1.0, 1.0}, {-5.0, -5.0}, {1e-5, 0.0}}) {  // the last is too flat
         const auto arc = Create<CircularArc>(ArcOverChord(from, to, sweep), Reference(32632).Get());
         EXPECT_EQ(arc->SnapToSpatialReference(), S_OK);
         EXPECT_LT(Distance(arc->Core().to, {500100, 5600000}), 1e-8);

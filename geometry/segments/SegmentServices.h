@@ -37,7 +37,7 @@ bool ReadSegment(ISegment* segment, S& core) {
 // are too many of them to count. Cuts closer to an end than the tolerance are left out.
 struct Division {
     double first, step;
-    int count;                 // of pieces
+    int count;  // of pieces
 };
 std::optional<Division> DivideByLength(double length, double first, double step, bool asRatio, double tolerance);
 

@@ -11,9 +11,9 @@ struct ILinearUnit;
 struct IArea : Interface<IArea> {
     static constexpr GUID Id = Uuid("6039E192-4CC8-11D1-834E-0000F8775BE9");
 
-    virtual HRESULT GetArea(double* area) = 0;                  // a ring that runs counter-clockwise has a negative one
+    virtual HRESULT GetArea(double* area) = 0;  // a ring that runs counter-clockwise has a negative one
     virtual HRESULT GetCentroid(IPoint** centroid) = 0;
-    virtual HRESULT GetLabelPoint(IPoint** labelPoint) = 0;     // always inside
+    virtual HRESULT GetLabelPoint(IPoint** labelPoint) = 0;  // always inside
     virtual HRESULT QueryCentroid(IPoint* centroid) = 0;
     virtual HRESULT QueryLabelPoint(IPoint* labelPoint) = 0;
 };
@@ -38,7 +38,7 @@ struct IVolume : Interface<IVolume> {
 struct IAreaGeodetic : Interface<IAreaGeodetic> {
     static constexpr GUID Id = Uuid("2C6209AE-7ED5-4AE1-BD5F-7D858B13DC35");
 
-    virtual HRESULT GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) = 0;   // no unit: square metres
+    virtual HRESULT GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) = 0;  // no unit: square metres
 };
 
 }  // namespace ZEPH

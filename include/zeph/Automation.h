@@ -20,16 +20,35 @@ ZEPH_API void CoTaskMemFree(void* memory);
 }
 
 enum VariantType : uint16_t {
-    VT_EMPTY = 0, VT_NULL = 1, VT_I2 = 2, VT_I4 = 3, VT_R4 = 4, VT_R8 = 5, VT_DATE = 7, VT_BSTR = 8, VT_DISPATCH = 9,
-    VT_ERROR = 10, VT_BOOL = 11, VT_VARIANT = 12, VT_UNKNOWN = 13, VT_I1 = 16, VT_UI1 = 17, VT_UI2 = 18, VT_UI4 = 19,
-    VT_I8 = 20, VT_UI8 = 21, VT_INT = 22, VT_UINT = 23,
-    VT_ARRAY = 0x2000, VT_BYREF = 0x4000,
+    VT_EMPTY = 0,
+    VT_NULL = 1,
+    VT_I2 = 2,
+    VT_I4 = 3,
+    VT_R4 = 4,
+    VT_R8 = 5,
+    VT_DATE = 7,
+    VT_BSTR = 8,
+    VT_DISPATCH = 9,
+    VT_ERROR = 10,
+    VT_BOOL = 11,
+    VT_VARIANT = 12,
+    VT_UNKNOWN = 13,
+    VT_I1 = 16,
+    VT_UI1 = 17,
+    VT_UI2 = 18,
+    VT_UI4 = 19,
+    VT_I8 = 20,
+    VT_UI8 = 21,
+    VT_INT = 22,
+    VT_UINT = 23,
+    VT_ARRAY = 0x2000,
+    VT_BYREF = 0x4000,
 };
 
 // One-dimensional; the elements lie one after another in `data`.
 struct SAFEARRAY {
-    uint16_t dimensions;     // always 1
-    uint16_t features;       // 0x0100 texts, 0x0200 objects, 0x0800 variants; elements are released with the array
+    uint16_t dimensions;  // always 1
+    uint16_t features;    // 0x0100 texts, 0x0200 objects, 0x0800 variants; elements are released with the array
     uint32_t elementSize;
     uint32_t locks;
     VariantType type;
@@ -57,8 +76,11 @@ struct VARIANT {
         BSTR bstrVal;
         IUnknown* punkVal;
         SAFEARRAY* parray;
-        void* byref;                 // with VT_BYREF: the address of a value of the type
-        struct { void* first; void* second; } record;
+        void* byref;  // with VT_BYREF: the address of a value of the type
+        struct {
+            void* first;
+            void* second;
+        } record;
     };
 };
 static_assert(sizeof(VARIANT) == 24);

@@ -24,10 +24,10 @@ struct IPointCollection : Interface<IPointCollection> {
     static constexpr GUID Id = Uuid("DE08A214-4FC2-11D1-834E-0000F8775BE9");
 
     virtual HRESULT PointCount(int32_t* count) = 0;
-    virtual HRESULT GetPoint(int32_t index, IPoint** point) = 0;   // a copy, except from a multipoint
+    virtual HRESULT GetPoint(int32_t index, IPoint** point) = 0;  // a copy, except from a multipoint
     virtual HRESULT AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) = 0;
     virtual HRESULT UpdatePoint(int32_t index, IPoint* point) = 0;
-    virtual HRESULT QueryPoints(int32_t index, int32_t count, IPoint* const* points) = 0;   // fills the caller's points
+    virtual HRESULT QueryPoints(int32_t index, int32_t count, IPoint* const* points) = 0;  // fills the caller's points
     virtual HRESULT InsertPoints(int32_t index, int32_t count, IPoint* const* points) = 0;
     virtual HRESULT InsertPointCollection(int32_t index, IPointCollection* points) = 0;
     virtual HRESULT AddPoints(int32_t count, IPoint* const* points) = 0;
@@ -97,9 +97,9 @@ struct IConstructMultipoint : Interface<IConstructMultipoint> {
     static constexpr GUID Id = NameUuid("IConstructMultipoint");
 
     virtual HRESULT ConstructTangentPoints(ICurve* curve, IPoint* point) = 0;
-    virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;   // with both ends
+    virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // with both ends
     virtual HRESULT ConstructDivisionByLength(ICurve* curve, double separation) = 0;
-    virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;   // ends, centre and where the end tangents meet
+    virtual HRESULT ConstructArcPoints(ICircularArc* arc) = 0;  // ends, centre and where the end tangents meet
     // Extensions are masks of CurveExtension. The ratio arrays have room for nine, or are null; `touches` has a bit
     // for each point where the segments only touch.
     virtual HRESULT ConstructSegmentIntersection(ISegment* first, uint32_t firstExtension, ISegment* second,
@@ -135,8 +135,8 @@ struct ISegmentCollection : Interface<ISegmentCollection> {
     virtual HRESULT GetEnumSegments(IEnumSegment** segments) = 0;
     virtual HRESULT GetEnumCurve(IEnumCurve** walker) = 0;
     virtual HRESULT HasNonLinearSegments(VARIANT_BOOL* hasCurves) = 0;
-    virtual HRESULT GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) = 0;   // those near a geometry
-    virtual HRESULT FillJointAttributes() = 0;   // a value missing on one side of a joint is taken from the other
+    virtual HRESULT GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) = 0;  // those near a geometry
+    virtual HRESULT FillJointAttributes() = 0;  // a value missing on one side of a joint is taken from the other
     virtual HRESULT SegmentsChanged() = 0;
 };
 
@@ -162,11 +162,11 @@ struct IGeometryCollection : Interface<IGeometryCollection> {
 struct IGeometryBag : Interface<IGeometryBag, IGeometry> {
     static constexpr GUID Id = NameUuid("IGeometryBag");
 
-    virtual HRESULT Unused15(VARIANT_BOOL* value) = 0;   // always false
+    virtual HRESULT Unused15(VARIANT_BOOL* value) = 0;  // always false
 };
 
 enum class CurveDivision : int32_t {
-    CutSegments = 0,       // one polyline with the paths of the curve, cut
+    CutSegments = 0,  // one polyline with the paths of the curve, cut
     OnePathPerPiece = 1,
     OnePolylinePerPiece = 2,
 };
@@ -183,7 +183,7 @@ struct IConstructGeometryCollection : Interface<IConstructGeometryCollection> {
 // Relations between all members of two bags
 
 struct RelationPair {
-    int32_t left, right;   // indexes in this bag and in the other
+    int32_t left, right;  // indexes in this bag and in the other
 
     friend bool operator==(const RelationPair&, const RelationPair&) = default;
 };
@@ -197,22 +197,31 @@ struct IRelationResult : Interface<IRelationResult> {
     virtual HRESULT SetPairs(int32_t count, const RelationPair* pairs) = 0;
     virtual HRESULT SortByRight() = 0;
     virtual HRESULT SortByLeft() = 0;
-    virtual HRESULT Flip() = 0;                             // left becomes right
+    virtual HRESULT Flip() = 0;  // left becomes right
     virtual HRESULT Subtract(IRelationResult* other) = 0;
     virtual HRESULT Intersect(IRelationResult* other) = 0;
     virtual HRESULT Union(IRelationResult* other) = 0;
 };
 
 enum class GeometryRelation : int32_t {
-    Disjoint, Intersection, InteriorIntersection, In, Within, PointTouch, LineTouch, Touch, LineCoincidence, Cross,
+    Disjoint,
+    Intersection,
+    InteriorIntersection,
+    In,
+    Within,
+    PointTouch,
+    LineTouch,
+    Touch,
+    LineCoincidence,
+    Cross,
     Overlap,
-    Relation,              // given as text
+    Relation,  // given as text
 };
 
 struct IRelationalOperatorNxM : Interface<IRelationalOperatorNxM> {
     static constexpr GUID Id = NameUuid("IRelationalOperatorNxM");
 
-    virtual HRESULT Unused3() { return E_NOTIMPL; }         // keeps the others where callers expect them
+    virtual HRESULT Unused3() { return E_NOTIMPL; }  // keeps the others where callers expect them
     virtual HRESULT TouchesNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT ContainsNxM(IGeometryBag* other, IRelationResult** pairs) = 0;
     virtual HRESULT WithinNxM(IGeometryBag* other, IRelationResult** pairs) = 0;

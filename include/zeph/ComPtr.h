@@ -15,14 +15,19 @@ class ComPtr {
 public:
     ComPtr() = default;
     ComPtr(std::nullptr_t) {}
-    ComPtr(T* object) : object_(object) { if (object_) object_->AddRef(); }
+    ComPtr(T* object) : object_(object) {
+        if (object_) object_->AddRef();
+    }
     ComPtr(const ComPtr& other) : ComPtr(other.object_) {}
     ComPtr(ComPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
-    template <class U> requires std::is_convertible_v<U*, T*>
-    ComPtr(const ComPtr<U>& other) : ComPtr(other.Get()) {}
-    template <class U> requires std::is_convertible_v<U*, T*>
-    ComPtr(ComPtr<U>&& other) noexcept : object_(other.Detach()) {}
-    ~ComPtr() { if (object_) object_->Release(); }
+    template <class U>
+    requires std::is_convertible_v<U*, T*> ComPtr(const ComPtr<U>& other) : ComPtr(other.Get()) {}
+    template <class U>
+    requires std::is_convertible_v<U*, T*> ComPtr(ComPtr<U>&& other)
+    noexcept : object_(other.Detach()) {}
+    ~ComPtr() {
+        if (object_) object_->Release();
+    }
 
     ComPtr& operator=(ComPtr other) noexcept {
         std::swap(object_, other.object_);
@@ -64,6 +69,8 @@ ComPtr<I> Query(T* object) {
 }
 
 template <class I, class T>
-ComPtr<I> Query(const ComPtr<T>& object) { return Query<I>(object.Get()); }
+ComPtr<I> Query(const ComPtr<T>& object) {
+    return Query<I>(object.Get());
+}
 
 }  // namespace ZEPH

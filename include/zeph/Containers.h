@@ -21,11 +21,11 @@ struct IObjectSet : Interface<IObjectSet> {
     static constexpr GUID Id = Uuid("33848E02-983B-11D1-8463-0000F875B9C6");
 
     virtual HRESULT Add(IUnknown* object) = 0;
-    virtual HRESULT Unused4() { return E_NOTIMPL; }   // unused places keep the others where callers expect them
+    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT GetCount(int32_t* count) = 0;
-    virtual HRESULT Next(IUnknown** object) = 0;      // S_FALSE and null at the end
-    virtual HRESULT Reset() = 0;                      // Next begins again
+    virtual HRESULT Next(IUnknown** object) = 0;  // S_FALSE and null at the end
+    virtual HRESULT Reset() = 0;                  // Next begins again
 };
 
 struct IObjectArray : Interface<IObjectArray> {
@@ -63,7 +63,7 @@ struct IStringList : Interface<IStringList> {
 
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetElement(int32_t index, BSTR* text) = 0;
-    virtual HRESULT Add(const char16_t* text) = 0;    // null is an empty text
+    virtual HRESULT Add(const char16_t* text) = 0;  // null is an empty text
 };
 
 // Values by name.
@@ -73,7 +73,7 @@ struct IOptionSet : Interface<IOptionSet> {
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetNameAt(int32_t index, BSTR* name) = 0;
     virtual HRESULT Unused5() { return E_NOTIMPL; }
-    virtual HRESULT GetProperty(const char16_t* name, VARIANT* value) = 0;   // fails when there is none of this name
+    virtual HRESULT GetProperty(const char16_t* name, VARIANT* value) = 0;  // fails when there is none of this name
     virtual HRESULT SetProperty(const char16_t* name, const VARIANT* value) = 0;
 };
 

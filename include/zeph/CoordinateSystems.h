@@ -32,15 +32,15 @@ struct IGeographicCoordinateSystem2 : Interface<IGeographicCoordinateSystem2, IG
     virtual HRESULT PutLeftLongitude(VARIANT_BOOL inDegrees, double longitude) = 0;
     virtual HRESULT GetRightLongitude(VARIANT_BOOL inDegrees, double* longitude) = 0;
     virtual HRESULT PutRightLongitude(VARIANT_BOOL inDegrees, double longitude) = 0;
-    virtual HRESULT FitLongitudeRange(const WKSEnvelope* extent) = 0;   // null: -180 to 180 degrees
+    virtual HRESULT FitLongitudeRange(const WKSEnvelope* extent) = 0;  // null: -180 to 180 degrees
 };
 
 struct IGeographicCoordinateSystemEdit : Interface<IGeographicCoordinateSystemEdit> {
     static constexpr GUID Id = Uuid("3B219F24-D3FF-11D1-BC9B-0000F875BCCE");
 
     virtual HRESULT Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,
-                           const char16_t* remarks, const char16_t* usage, IDatum* datum,
-                           IPrimeMeridian* primeMeridian, IAngularUnit* unit) = 0;
+                           const char16_t* remarks, const char16_t* usage, IDatum* datum, IPrimeMeridian* primeMeridian,
+                           IAngularUnit* unit) = 0;
     virtual HRESULT DefineEx(const VARIANT* name, const VARIANT* alias, const VARIANT* abbreviation,
                              const VARIANT* remarks, const VARIANT* usage, const VARIANT* datum,
                              const VARIANT* primeMeridian, const VARIANT* unit) = 0;
@@ -51,16 +51,16 @@ struct IGeographicCoordinateSystemEdit : Interface<IGeographicCoordinateSystemEd
 struct IGeographicCoordinateSystemImpl : Interface<IGeographicCoordinateSystemImpl> {
     static constexpr GUID Id = Uuid("2C63F232-B325-4B11-9B65-A97CA6849F70");
 
-    virtual HRESULT FromMGRS(const char16_t* text, int32_t format, double* x, double* y) = 0;   // format 1: USNG
+    virtual HRESULT FromMGRS(const char16_t* text, int32_t format, double* x, double* y) = 0;  // format 1: USNG
     virtual HRESULT ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
     virtual HRESULT ToUSNG(double x, double y, int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces,
                            BSTR* text) = 0;
     virtual HRESULT ToUTM(double x, double y, uint32_t options, BSTR* text) = 0;
     virtual HRESULT ToGARS(double x, double y, BSTR* text) = 0;
     virtual HRESULT ToGEOREF(double x, double y, int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
-    virtual HRESULT ToDD(double x, double y, int32_t precision, BSTR* text) = 0;                // decimal degrees
-    virtual HRESULT ToDDM(double x, double y, int32_t precision, BSTR* text) = 0;               // and minutes
-    virtual HRESULT ToDMS(double x, double y, int32_t precision, BSTR* text) = 0;               // and seconds
+    virtual HRESULT ToDD(double x, double y, int32_t precision, BSTR* text) = 0;   // decimal degrees
+    virtual HRESULT ToDDM(double x, double y, int32_t precision, BSTR* text) = 0;  // and minutes
+    virtual HRESULT ToDMS(double x, double y, int32_t precision, BSTR* text) = 0;  // and seconds
     virtual HRESULT FromUSNG(const char16_t* text, double* x, double* y) = 0;
     virtual HRESULT FromUTM(const char16_t* text, uint32_t options, double* x, double* y) = 0;
     virtual HRESULT FromGARS(const char16_t* text, uint32_t options, double* x, double* y) = 0;
@@ -72,10 +72,10 @@ struct IGeographicCoordinateSystemImpl : Interface<IGeographicCoordinateSystemIm
 
 // The part of the geographic plane that a projection can represent, when it is a rectangle.
 struct HorizonRectangle {
-    uint8_t included;            // always 1: what lies inside can be projected
+    uint8_t included;  // always 1: what lies inside can be projected
     int32_t index;
-    int32_t cornerCount;         // 2: lower left, upper right
-    const WKSPoint* corners;     // lent by the coordinate system
+    int32_t cornerCount;      // 2: lower left, upper right
+    const WKSPoint* corners;  // lent by the coordinate system
 };
 
 // Projected systems speak to callers with counted arrays and to callers with Automation's arrays. `Parameters` and
@@ -88,15 +88,15 @@ struct ProjectedSystem : Interface<Itself, ISpatialReference> {
     virtual HRESULT GetUsage(BSTR* usage) = 0;
     virtual HRESULT GetGeographicCoordinateSystem(IGeographicCoordinateSystem** system) = 0;
     virtual HRESULT GetProjection(IProjection** projection) = 0;
-    virtual HRESULT GetParameters(Parameters parameters) = 0;    // the caller's array, with room for 24
+    virtual HRESULT GetParameters(Parameters parameters) = 0;  // the caller's array, with room for 24
     virtual HRESULT GetCoordinateUnit(ILinearUnit** unit) = 0;
 
     // In place. S_FALSE when a point has no image; it becomes NaN and the others are converted.
     virtual HRESULT Forward(Points... points) = 0;
     virtual HRESULT Inverse(Points... points) = 0;
 
-    virtual HRESULT GetHorizonRectangleCount(int32_t* count) = 0;                             // 0 or 1
-    virtual HRESULT GetHorizonRectangle(int32_t index, HorizonRectangle** rectangle) = 0;     // fills the caller's
+    virtual HRESULT GetHorizonRectangleCount(int32_t* count) = 0;                          // 0 or 1
+    virtual HRESULT GetHorizonRectangle(int32_t index, HorizonRectangle** rectangle) = 0;  // fills the caller's
 
     virtual HRESULT GetCentralMeridian(VARIANT_BOOL inDegrees, double* longitude) = 0;
     virtual HRESULT PutCentralMeridian(VARIANT_BOOL inDegrees, double longitude) = 0;
@@ -129,7 +129,7 @@ struct ProjectedSystem : Interface<Itself, ISpatialReference> {
     virtual HRESULT GetLatitudeOfCenter(double* latitude) = 0;
     virtual HRESULT PutLatitudeOfCenter(double latitude) = 0;
 
-    virtual HRESULT GetUnitExtents(double* halfCircle, double* smallAngle) = 0;   // the geographic system's
+    virtual HRESULT GetUnitExtents(double* halfCircle, double* smallAngle) = 0;  // the geographic system's
     // What the projection can represent, in geographic coordinates. The polygon is null when the envelope tells all.
     virtual HRESULT GetGeographicHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included, IGeometry** polygon) = 0;
     virtual HRESULT GetShiftedGeographicHorizon(int32_t turns, IGeometry** polygon) = 0;
@@ -177,9 +177,9 @@ struct IProjectedCoordinateSystem4GEN : ProjectedSystem<IProjectedCoordinateSyst
 };
 
 enum class PoleKind : uint32_t {
-    None = 0,      // the map does not show the pole
-    Rim = 1,       // it lies on the edge of the map
-    Inner = 2,     // the meridians meet in it
+    None = 0,   // the map does not show the pole
+    Rim = 1,    // it lies on the edge of the map
+    Inner = 2,  // the meridians meet in it
 };
 
 enum class PoleShape : uint32_t {
@@ -195,14 +195,14 @@ struct IProjectedCoordinateSystem5 : Interface<IProjectedCoordinateSystem5, IPro
 
     virtual HRESULT GetProjectedHorizon(WKSEnvelope* envelope, VARIANT_BOOL* included, IGeometry** polygon) = 0;
     virtual HRESULT GetCentralLongitude(double* longitude) = 0;
-    virtual HRESULT GetNorthPole(WKSPoint* pole) = 0;           // S_FALSE and an empty point: the map does not show it
+    virtual HRESULT GetNorthPole(WKSPoint* pole) = 0;  // S_FALSE and an empty point: the map does not show it
     virtual HRESULT GetSouthPole(WKSPoint* pole) = 0;
     virtual HRESULT GetNorthPoleKind(PoleKind* kind) = 0;
     virtual HRESULT GetSouthPoleKind(PoleKind* kind) = 0;
     virtual HRESULT GetNorthPoleShape(PoleShape* shape) = 0;
     virtual HRESULT GetSouthPoleShape(PoleShape* shape) = 0;
-    virtual HRESULT IsRepeating(VARIANT_BOOL* repeating) = 0;   // east and west of the map it begins again
-    virtual HRESULT HasReservedProperty(VARIANT_BOOL* has) = 0;   // no projection of this library has it
+    virtual HRESULT IsRepeating(VARIANT_BOOL* repeating) = 0;    // east and west of the map it begins again
+    virtual HRESULT HasReservedProperty(VARIANT_BOOL* has) = 0;  // no projection of this library has it
     virtual HRESULT IsWholeWorld(VARIANT_BOOL* wholeWorld) = 0;
     virtual HRESULT IsCentralMeridianStraight(VARIANT_BOOL* straight) = 0;
     // In degrees, between grid north and true north.
@@ -228,7 +228,7 @@ struct IProjectedCoordinateSystemImpl : Interface<IProjectedCoordinateSystemImpl
     virtual HRESULT GetMeridianLine(uint32_t* pointCount, const WKSPoint** points, uint32_t* partCount,
                                     const int32_t** partSizes, VARIANT_BOOL* straight) = 0;
     virtual HRESULT GetUnitsPerMeter(double* units) = 0;
-    virtual HRESULT GetSeamLines(IGeometryCollection** lines) = 0;   // geographic; null when the map has no inner tears
+    virtual HRESULT GetSeamLines(IGeometryCollection** lines) = 0;  // geographic; null when the map has no inner tears
     virtual HRESULT PutInternalFlag(VARIANT_BOOL flag) = 0;
 };
 

@@ -67,8 +67,8 @@ enum VertexAttributeType : uint32_t {
 struct VertexAttributeRecord {
     double z = kNoValue;
     double m = kNoValue;
-    int32_t id = 0;           // 0 stands for none
-    uint8_t presence = 0;     // mask of the attributes that the vertex is aware of, with or without a value
+    int32_t id = 0;        // 0 stands for none
+    uint8_t presence = 0;  // mask of the attributes that the vertex is aware of, with or without a value
 };
 
 // The attributes at both ends of a segment; both presence masks are equal.

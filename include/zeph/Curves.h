@@ -15,7 +15,7 @@ struct ILine;
 enum CurveExtension : uint32_t {
     ExtendNowhere = 0,
     ExtendTangentAtStart = 1,
-    ExtendCurveAtStart = 2,      // along its own circle or ellipse; Bezier curves refuse it
+    ExtendCurveAtStart = 2,  // along its own circle or ellipse; Bezier curves refuse it
     ExtendTangentAtEnd = 4,
     ExtendCurveAtEnd = 8,
 };
@@ -47,7 +47,7 @@ struct ICurve : Interface<ICurve, IGeometry> {
 struct ICurve2 : Interface<ICurve2, ICurve> {
     static constexpr GUID Id = Uuid("058DEF33-2848-11D4-9F82-00C04F6BC8E8");
 
-    virtual HRESULT PutEndPoints(IPoint* from, IPoint* to) = 0;   // the curve keeps its shape
+    virtual HRESULT PutEndPoints(IPoint* from, IPoint* to) = 0;  // the curve keeps its shape
 };
 
 struct ICurve3 : Interface<ICurve3, ICurve2> {

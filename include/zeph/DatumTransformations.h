@@ -64,8 +64,8 @@ struct IMolodenskyBadekasTransformation : Interface<IMolodenskyBadekasTransforma
 
     virtual HRESULT PutParameters(double dx, double dy, double dz, double rx, double ry, double rz, double scale,
                                   double px, double py, double pz) = 0;
-    virtual HRESULT GetParameters(double* dx, double* dy, double* dz, double* rx, double* ry, double* rz,
-                                  double* scale, double* px, double* py, double* pz) = 0;
+    virtual HRESULT GetParameters(double* dx, double* dy, double* dz, double* rx, double* ry, double* rz, double* scale,
+                                  double* px, double* py, double* pz) = 0;
 };
 
 // The full and the abridged formula.
@@ -103,13 +103,13 @@ struct IDatumTransformationInfo : Interface<IDatumTransformationInfo> {
 
     virtual HRESULT GetName(BSTR* name) = 0;
     virtual HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) = 0;
-    virtual HRESULT LoadConstants() = 0;   // fails, and names the file, when one that is needed cannot be had
+    virtual HRESULT LoadConstants() = 0;  // fails, and names the file, when one that is needed cannot be had
 };
 
 struct IGeoTransformationImpl : Interface<IGeoTransformationImpl> {
     static constexpr GUID Id = Uuid("474FEF6D-E217-4176-90D0-FE1EC383CB94");
 
-    virtual HRESULT GetDefinition(const void** definition) = 0;   // for the library itself; lent
+    virtual HRESULT GetDefinition(const void** definition) = 0;  // for the library itself; lent
     virtual HRESULT GetPrimeMeridianShift(double* degrees) = 0;
     virtual HRESULT GetLibrarySpatialReferences(IGeographicCoordinateSystem** from,
                                                 IGeographicCoordinateSystem** to) = 0;
@@ -142,7 +142,7 @@ struct IDatumTransformationImpl : Interface<IDatumTransformationImpl> {
 struct IHVDatumTransformation : Interface<IHVDatumTransformation> {
     static constexpr GUID Id = Uuid("E07305B4-DB89-4A58-9503-E22232C2309A");
 
-    virtual HRESULT GetTransformationKind(BSTR* kind) = 0;   // "GEOID MODEL" or "ELLIPSOIDAL"
+    virtual HRESULT GetTransformationKind(BSTR* kind) = 0;  // "GEOID MODEL" or "ELLIPSOIDAL"
     virtual HRESULT GetText(BSTR* text) = 0;
 };
 
@@ -166,8 +166,8 @@ struct IHVCompositeDatumTransformationEditor : Interface<IHVCompositeDatumTransf
     static constexpr GUID Id = Uuid("39EDCF6D-89DC-4CC5-A39D-92E31DFA3355");
 
     virtual HRESULT PutName(const char16_t* name) = 0;
-    virtual HRESULT GetName(BSTR* name) = 0;                 // made of the steps' names when none was put
-    virtual HRESULT SetSpatialReferences(ISpatialReference* from, ISpatialReference* to) = 0;   // both or neither
+    virtual HRESULT GetName(BSTR* name) = 0;  // made of the steps' names when none was put
+    virtual HRESULT SetSpatialReferences(ISpatialReference* from, ISpatialReference* to) = 0;  // both or neither
     virtual HRESULT SetVerticalCoordinateSystems(IVerticalCoordinateSystem* from, IVerticalCoordinateSystem* to) = 0;
     virtual HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) = 0;
     virtual HRESULT GetVerticalCoordinateSystems(IVerticalCoordinateSystem** from, IVerticalCoordinateSystem** to) = 0;
@@ -179,7 +179,7 @@ struct IHVCompositeDatumTransformationEditor : Interface<IHVCompositeDatumTransf
     virtual HRESULT GetTransformation(int32_t index, IHVDatumTransformation** step) = 0;
     virtual HRESULT GetDirection(int32_t index, TransformDirection* direction) = 0;
     virtual HRESULT GetCount(uint32_t* count) = 0;
-    virtual HRESULT ClearSteps() = 0;                        // the name goes too
+    virtual HRESULT ClearSteps() = 0;  // the name goes too
     virtual HRESULT Assign(IHVCompositeDatumTransformation* source) = 0;
     virtual HRESULT CreateTransformation(IHVCompositeDatumTransformation** transformation) = 0;
     virtual HRESULT CreateStepFromCode(int32_t code, IHVDatumTransformation** step) = 0;
@@ -194,12 +194,12 @@ struct IGeoTransformationOperationSet : Interface<IGeoTransformationOperationSet
 
     virtual HRESULT Set(TransformDirection direction, IGeoTransformation* transformation) = 0;
     virtual HRESULT Get(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
-                        IGeoTransformation** transformation) = 0;        // S_OK and null: none for these systems
+                        IGeoTransformation** transformation) = 0;  // S_OK and null: none for these systems
     virtual HRESULT Contains(TransformDirection direction, IGeoTransformation* transformation,
                              VARIANT_BOOL* contained) = 0;
     virtual HRESULT Remove(TransformDirection direction, IGeoTransformation* transformation) = 0;
     virtual HRESULT RemoveByPair(ISpatialReference* from, ISpatialReference* to) = 0;
-    virtual HRESULT Next(TransformDirection* direction, IGeoTransformation** transformation) = 0;   // S_FALSE: the end
+    virtual HRESULT Next(TransformDirection* direction, IGeoTransformation** transformation) = 0;  // S_FALSE: the end
     virtual HRESULT Reset() = 0;
     virtual HRESULT RemoveAll() = 0;
     virtual HRESULT Count(int32_t* count) = 0;
@@ -218,7 +218,7 @@ struct IGeoTransformationOperationSet2 : Interface<IGeoTransformationOperationSe
     virtual HRESULT CountHV(int32_t* count) = 0;
     virtual HRESULT RemoveHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) = 0;
     virtual HRESULT RemoveHVByPair(ISpatialReference* from, ISpatialReference* to) = 0;
-    virtual HRESULT CopyTo(IGeoTransformationOperationSet2* target) = 0;   // added to what the target holds
+    virtual HRESULT CopyTo(IGeoTransformationOperationSet2* target) = 0;  // added to what the target holds
 };
 
 // A transformation with its direction, as an element of XML arrays.

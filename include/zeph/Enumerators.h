@@ -19,9 +19,9 @@ struct IEnumVertex : Interface<IEnumVertex> {
     virtual HRESULT QueryNext(IPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT Previous(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT QueryPrevious(IPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
-    virtual HRESULT NextInPart(IPoint** point, int32_t* vertexIndex) = 0;    // after the last comes the first
+    virtual HRESULT NextInPart(IPoint** point, int32_t* vertexIndex) = 0;  // after the last comes the first
     virtual HRESULT QueryNextInPart(IPoint* point, int32_t* vertexIndex) = 0;
-    virtual HRESULT Skip(int32_t count) = 0;                                 // backwards when negative
+    virtual HRESULT Skip(int32_t count) = 0;  // backwards when negative
     virtual HRESULT Reset() = 0;
     virtual HRESULT Clone(IEnumVertex** copy) = 0;
     virtual HRESULT ResetToEnd() = 0;
@@ -50,7 +50,7 @@ struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
     virtual HRESULT NextSplitPoint(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT PreviousSplitPoint(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT HasSplitPoints(VARIANT_BOOL* hasSplitPoints) = 0;
-    virtual HRESULT GetDistance(double* distance) = 0;                       // along the curve
+    virtual HRESULT GetDistance(double* distance) = 0;  // along the curve
     virtual HRESULT QueryAttributes(VertexAttributeRecord* attributes) = 0;
     virtual HRESULT GetM(double* m) = 0;
     virtual HRESULT GetZ(double* z) = 0;
@@ -69,10 +69,10 @@ struct IEnumPointAndDistance : Interface<IEnumPointAndDistance, IEnumVertex> {
 
 struct SegmentEnumRecord {
     int32_t partIndex;
-    int32_t segmentIndex;     // within the part
-    int32_t globalIndex;      // within the geometry
+    int32_t segmentIndex;  // within the part
+    int32_t globalIndex;   // within the geometry
     VARIANT_BOOL lastInPart;
-    ISegment* segment;        // the caller releases it
+    ISegment* segment;  // the caller releases it
 };
 
 struct IEnumSegment : Interface<IEnumSegment> {
@@ -86,7 +86,7 @@ struct IEnumSegment : Interface<IEnumSegment> {
     virtual HRESULT ResetToEnd() = 0;
     virtual HRESULT Previous(ISegment** segment, int32_t* partIndex, int32_t* segmentIndex) = 0;
     virtual HRESULT SetAt(int32_t partIndex, int32_t segmentIndex) = 0;
-    virtual HRESULT NextInPartRecord(SegmentEnumRecord* record) = 0;         // after the last comes the first
+    virtual HRESULT NextInPartRecord(SegmentEnumRecord* record) = 0;  // after the last comes the first
     virtual HRESULT NextInPart(ISegment** segment, int32_t* segmentIndex) = 0;
     virtual HRESULT IsLastInPart(VARIANT_BOOL* isLast) = 0;
     // True when the next step overwrites the segment just handed out; clone it to keep it.
@@ -117,7 +117,7 @@ struct IEnumCurve : Interface<IEnumCurve> {
     virtual HRESULT GetDistanceAlong(double* distance) = 0;
     virtual HRESULT GetPartIndex(int32_t* partIndex) = 0;
     virtual HRESULT GetSegmentIndex(int32_t* segmentIndex) = 0;
-    virtual HRESULT GetStopReason(CurveStopReason* reason) = 0;              // of the last move
+    virtual HRESULT GetStopReason(CurveStopReason* reason) = 0;  // of the last move
     virtual HRESULT PutStopOptions(uint32_t options) = 0;
     virtual HRESULT GetStopOptions(uint32_t* options) = 0;
     virtual HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) = 0;

@@ -15,7 +15,7 @@ struct EnvelopeMeasures : Extended {
     virtual HRESULT GetWidth(double* width) = 0;
     virtual HRESULT PutWidth(double width) = 0;
     virtual HRESULT GetHeight(double* height) = 0;
-    virtual HRESULT PutDepth(double depth) = 0;   // along Z
+    virtual HRESULT PutDepth(double depth) = 0;  // along Z
     virtual HRESULT GetDepth(double* depth) = 0;
     virtual HRESULT PutHeight(double height) = 0;
     virtual HRESULT GetLowerLeft(IPoint** corner) = 0;
@@ -27,7 +27,7 @@ struct EnvelopeMeasures : Extended {
     virtual HRESULT GetLowerRight(IPoint** corner) = 0;
     virtual HRESULT PutLowerRight(IPoint* corner) = 0;
     virtual HRESULT GetXMin(double* xMin) = 0;
-    virtual HRESULT PutXMin(double xMin) = 0;     // X and Y ends are not sorted
+    virtual HRESULT PutXMin(double xMin) = 0;  // X and Y ends are not sorted
     virtual HRESULT GetYMin(double* yMin) = 0;
     virtual HRESULT PutYMin(double yMin) = 0;
     virtual HRESULT GetXMax(double* xMax) = 0;
@@ -35,7 +35,7 @@ struct EnvelopeMeasures : Extended {
     virtual HRESULT GetYMax(double* yMax) = 0;
     virtual HRESULT PutYMax(double yMax) = 0;
     virtual HRESULT GetMMin(double* mMin) = 0;
-    virtual HRESULT PutMMin(double mMin) = 0;     // Z and M: an end put beyond the other takes it along
+    virtual HRESULT PutMMin(double mMin) = 0;  // Z and M: an end put beyond the other takes it along
     virtual HRESULT GetMMax(double* mMax) = 0;
     virtual HRESULT PutMMax(double mMax) = 0;
     virtual HRESULT GetZMin(double* zMin) = 0;
@@ -57,10 +57,10 @@ template <class Extended>
 struct EnvelopeCoords : Extended {
     virtual HRESULT QueryWKSCoords(WKSEnvelope* coords) = 0;
     virtual HRESULT PutWKSCoords(const WKSEnvelope* coords) = 0;
-    virtual HRESULT PutCoords(double xMin, double yMin, double xMax, double yMax) = 0;   // sorts the ends
+    virtual HRESULT PutCoords(double xMin, double yMin, double xMax, double yMax) = 0;  // sorts the ends
     virtual HRESULT QueryCoords(double* xMin, double* yMin, double* xMax, double* yMax) = 0;
     virtual HRESULT CenterAt(IPoint* center) = 0;
-    virtual HRESULT QueryAttributeBlock(const EnvelopeAttributeBlock** block) = 0;   // null, or the envelope's own
+    virtual HRESULT QueryAttributeBlock(const EnvelopeAttributeBlock** block) = 0;  // null, or the envelope's own
     virtual HRESULT PutAttributeBlock(const EnvelopeAttributeBlock* block) = 0;
 };
 
@@ -83,7 +83,7 @@ struct IEnvelope : EnvelopeCoords<EnvelopeFromPoints<EnvelopeMeasures<Interface<
 struct IEnvelope2 : Interface<IEnvelope2, IEnvelope> {
     static constexpr GUID Id = NameUuid("IEnvelope2");
 
-    virtual HRESULT PutZRange(double zMin, double zMax) = 0;     // in any order
+    virtual HRESULT PutZRange(double zMin, double zMax) = 0;  // in any order
     virtual HRESULT QueryZRange(double* zMin, double* zMax) = 0;
     virtual HRESULT PutMRange(double mMin, double mMax) = 0;
     virtual HRESULT QueryMRange(double* mMin, double* mMax) = 0;
@@ -103,7 +103,7 @@ struct IEnvelope4 : Interface<IEnvelope4> {
     static constexpr GUID Id = NameUuid("IEnvelope4");
 
     virtual HRESULT QueryWKSEnvelopeZ(WKSEnvelopeZ* envelope) = 0;
-    virtual HRESULT PutWKSEnvelopeZ(const WKSEnvelopeZ* envelope) = 0;   // without Z, the M range is dropped too
+    virtual HRESULT PutWKSEnvelopeZ(const WKSEnvelopeZ* envelope) = 0;  // without Z, the M range is dropped too
 };
 
 // The envelope as a box. Both must be aware of Z.

@@ -56,16 +56,16 @@ enum class GeodeticType : int32_t { Geodesic, RhumbLine, GreatEllipse, NormalSec
 
 // How a projection treats what the target cannot hold. The plain forms of Project use ProjectionHintDefault.
 enum ProjectionHint : uint32_t {
-    ProjectionHintClip = 1,                     // clip to where the target is defined
-    ProjectionHintNormalize = 2,                // cut at the target's longitude seam
-    ProjectionHintDefaultTransformation = 4,    // look a datum transformation up when none is given
+    ProjectionHintClip = 1,                   // clip to where the target is defined
+    ProjectionHintNormalize = 2,              // cut at the target's longitude seam
+    ProjectionHintDefaultTransformation = 4,  // look a datum transformation up when none is given
     ProjectionHintDefault = 7,
-    ProjectionHintTrial = 8,                    // alone: only tell what a projection would clip or cut
-    ProjectionHintAssignOnly = 16,              // alone: the target is assigned, coordinates stay
-    ProjectionHintForce = 32,                   // project even between equal references
-    ProjectionHintEmpty = 64,                   // alone: the geometry becomes empty under the target
-    ProjectionHintVertical = 128,               // heights go through the vertical part of a transformation
-    ProjectionHintGivenTransformation = 256,    // the one given is taken as it is, and none when none is given
+    ProjectionHintTrial = 8,                  // alone: only tell what a projection would clip or cut
+    ProjectionHintAssignOnly = 16,            // alone: the target is assigned, coordinates stay
+    ProjectionHintForce = 32,                 // project even between equal references
+    ProjectionHintEmpty = 64,                 // alone: the geometry becomes empty under the target
+    ProjectionHintVertical = 128,             // heights go through the vertical part of a transformation
+    ProjectionHintGivenTransformation = 256,  // the one given is taken as it is, and none when none is given
 };
 
 struct IGeometry : Interface<IGeometry> {
@@ -73,8 +73,8 @@ struct IGeometry : Interface<IGeometry> {
 
     virtual HRESULT GeometryType(GeometryTypeCode* type) = 0;
     virtual HRESULT Dimension(GeometryDimension* dimension) = 0;
-    virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;   // null when there is none
-    virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;    // coordinates stay as they are
+    virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;  // null when there is none
+    virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;   // coordinates stay as they are
     virtual HRESULT IsEmpty(VARIANT_BOOL* isEmpty) = 0;
     virtual HRESULT SetEmpty() = 0;
     virtual HRESULT QueryEnvelope(IEnvelope* envelope) = 0;
@@ -121,9 +121,9 @@ struct IClone : Interface<IClone> {
     static constexpr GUID Id = Uuid("9BFF8AEB-E415-11D0-943C-080009EEBECB");
 
     virtual HRESULT Clone(IClone** copy) = 0;
-    virtual HRESULT Assign(IClone* source) = 0;                              // a source of the same kind
-    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;         // within the tolerances
-    virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0; // the very same object
+    virtual HRESULT Assign(IClone* source) = 0;                               // a source of the same kind
+    virtual HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) = 0;          // within the tolerances
+    virtual HRESULT IsIdentical(IClone* other, VARIANT_BOOL* identical) = 0;  // the very same object
 };
 
 // Attributes stay as they are.
@@ -131,9 +131,9 @@ struct ITransform2D : Interface<ITransform2D> {
     static constexpr GUID Id = Uuid("3BE78AD0-886E-11D1-BC78-0000F875BCCE");
 
     virtual HRESULT Move(double dx, double dy) = 0;
-    virtual HRESULT MoveVector(ILine* vector) = 0;                           // from its start to its end
+    virtual HRESULT MoveVector(ILine* vector) = 0;  // from its start to its end
     virtual HRESULT Scale(IPoint* origin, double sx, double sy) = 0;
-    virtual HRESULT Rotate(IPoint* origin, double angle) = 0;                // radians, counter-clockwise
+    virtual HRESULT Rotate(IPoint* origin, double angle) = 0;  // radians, counter-clockwise
     virtual HRESULT Transform(TransformDirection direction, ITransformation* transformation) = 0;
 };
 
@@ -144,7 +144,7 @@ struct ITransform3D : Interface<ITransform3D> {
     virtual HRESULT Move3D(double dx, double dy, double dz) = 0;
     virtual HRESULT MoveVector3D(IVector3D* vector) = 0;
     virtual HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) = 0;
-    virtual HRESULT RotateVector3D(IVector3D* axis, double angle) = 0;       // about the axis through (0, 0, 0)
+    virtual HRESULT RotateVector3D(IVector3D* axis, double angle) = 0;  // about the axis through (0, 0, 0)
     virtual HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) = 0;
     // Coordinates in the plane through the origin with `normal`, whose x axis is `xAxis`.
     virtual HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) = 0;
@@ -164,7 +164,7 @@ struct ISpatialIndex : Interface<ISpatialIndex> {
 
     virtual HRESULT PutAllowIndexing(VARIANT_BOOL allow) = 0;
     virtual HRESULT GetAllowIndexing(VARIANT_BOOL* allow) = 0;
-    virtual HRESULT Invalidate() = 0;                                        // after changing a part behind its back
+    virtual HRESULT Invalidate() = 0;  // after changing a part behind its back
 };
 
 struct ISpatialIndex2 : Interface<ISpatialIndex2, ISpatialIndex> {
@@ -178,12 +178,12 @@ struct ISpatialIndex2 : Interface<ISpatialIndex2, ISpatialIndex> {
 struct IAttributeAwareness : Interface<IAttributeAwareness> {
     static constexpr GUID Id = Uuid("81D82F5F-0A39-11D3-9F37-00C04F6BDF0D");
 
-    virtual HRESULT GetAttributeAwareness(uint32_t* mask) = 0;              // S_FALSE when 0
+    virtual HRESULT GetAttributeAwareness(uint32_t* mask) = 0;  // S_FALSE when 0
     virtual HRESULT PutAttributeAwareness(uint32_t mask) = 0;
-    virtual HRESULT QueryAttributesWithValues(uint32_t* mask) = 0;          // some vertex holds a value
-    virtual HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) = 0;   // every vertex holds one
+    virtual HRESULT QueryAttributesWithValues(uint32_t* mask) = 0;            // some vertex holds a value
+    virtual HRESULT QueryAttributesWithValuesAtBothEnds(uint32_t* mask) = 0;  // every vertex holds one
     virtual HRESULT ClearAttributeValues(uint32_t mask) = 0;
-    virtual HRESULT DropAttributeBlock() = 0;                               // values and awareness of all attributes
+    virtual HRESULT DropAttributeBlock() = 0;  // values and awareness of all attributes
 };
 
 struct IZAware : Interface<IZAware> {
@@ -191,7 +191,7 @@ struct IZAware : Interface<IZAware> {
 
     virtual HRESULT GetZAware(VARIANT_BOOL* aware) = 0;
     virtual HRESULT PutZAware(VARIANT_BOOL aware) = 0;
-    virtual HRESULT HasValidZs(VARIANT_BOOL* valid) = 0;   // no vertex lacks a value
+    virtual HRESULT HasValidZs(VARIANT_BOOL* valid) = 0;  // no vertex lacks a value
     virtual HRESULT ClearZs() = 0;
 };
 
@@ -216,7 +216,7 @@ struct IPointIDAware : Interface<IPointIDAware> {
 struct IMSnap : Interface<IMSnap> {
     static constexpr GUID Id = Uuid("3732F8B2-0F64-11D5-9FDE-00C04F6BDD7F");
 
-    virtual HRESULT SnapMs() = 0;   // to the M resolution of the spatial reference
+    virtual HRESULT SnapMs() = 0;  // to the M resolution of the spatial reference
 };
 
 }  // namespace ZEPH

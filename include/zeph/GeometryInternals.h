@@ -9,7 +9,7 @@ namespace ZEPH {
 struct IEnumSplitPoint;
 struct IEnumVertex;
 struct IGeometryCollection;
-enum class NonSimpleReason : uint32_t;   // Operators.h
+enum class NonSimpleReason : uint32_t;  // Operators.h
 
 struct IGeometryMemoryEstimatorImpl : Interface<IGeometryMemoryEstimatorImpl> {
     static constexpr GUID Id = Uuid("59AED0C7-2B40-4EB6-8B2A-AE88D37D1420");
@@ -23,11 +23,11 @@ struct IInternalGeometryMethods : Interface<IInternalGeometryMethods> {
 
     virtual HRESULT AttachRasterFilter() = 0;
     virtual HRESULT ResetRasterFilter() = 0;
-    virtual HRESULT QueryRasterHit(IGeometry* geometry, int32_t* hit) = 0;   // 1 inside, 0 outside, -1 cannot tell
+    virtual HRESULT QueryRasterHit(IGeometry* geometry, int32_t* hit) = 0;  // 1 inside, 0 outside, -1 cannot tell
     virtual HRESULT RefreshEnvelopeCache() = 0;
     virtual HRESULT QueryRasterRegion(IEnvelope* envelope, double cellWidth, double cellHeight, uint8_t* cells,
                                       int32_t length) = 0;
-    virtual HRESULT QueryVertexCheck(NonSimpleReason* reason) = 0;           // what can be seen without the topology
+    virtual HRESULT QueryVertexCheck(NonSimpleReason* reason) = 0;  // what can be seen without the topology
 };
 
 struct IMultipointImpl : Interface<IMultipointImpl> {
@@ -45,7 +45,7 @@ struct IRingImpl : Interface<IRingImpl> {
 struct IMSegmentationInternal : Interface<IMSegmentationInternal> {
     static constexpr GUID Id = NameUuid("IMSegmentationInternal");
 
-    virtual HRESULT GetMMonotonicity(uint32_t* monotonicity) = 0;            // see VertexAttributes.h
+    virtual HRESULT GetMMonotonicity(uint32_t* monotonicity) = 0;  // see VertexAttributes.h
     virtual HRESULT QueryFirstLastM(double* first, double* last) = 0;
     virtual HRESULT OrientByMs() = 0;
 };
@@ -68,7 +68,7 @@ struct IGeometryCollectionImpl : Interface<IGeometryCollectionImpl> {
     static constexpr GUID Id = Uuid("6A5EB8AE-2E8B-4EF8-ACF8-7AEC6A549519");
 
     virtual HRESULT SetFromPartRange(int32_t start, int32_t count, IGeometryCollection* source) = 0;
-    virtual HRESULT SetFromPartMask(const uint8_t* partMask, IGeometryCollection* source) = 0;   // a bit per part
+    virtual HRESULT SetFromPartMask(const uint8_t* partMask, IGeometryCollection* source) = 0;  // a bit per part
     virtual HRESULT SetFromGeometryArray(int32_t count, IGeometry* const* geometries) = 0;
     virtual HRESULT QueryPartPointCounts(int32_t* counts) = 0;
     virtual HRESULT SplitIntoPieces(int32_t count, IGeometry** pieces) = 0;
@@ -85,7 +85,7 @@ struct IGeometryBagImpl : Interface<IGeometryBagImpl> {
 struct IGeometricBufferSourceSink : Interface<IGeometricBufferSourceSink> {
     static constexpr GUID Id = Uuid("D21AAA44-D277-4D18-8EDF-D90DEBCA3F40");
 
-    virtual HRESULT NextSource(uint32_t* index, IGeometry** geometry, double* distance) = 0;   // S_FALSE: no more
+    virtual HRESULT NextSource(uint32_t* index, IGeometry** geometry, double* distance) = 0;  // S_FALSE: no more
     virtual HRESULT PutResult(int32_t index, IGeometry* buffer) = 0;
 };
 
@@ -95,7 +95,7 @@ struct IYnkShape : Interface<IYnkShape> {
 
     virtual HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
                                    IUnknown** shape) = 0;
-    virtual HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) = 0;           // the geometry stands as part objects
+    virtual HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) = 0;  // the geometry stands as part objects
 };
 
 }  // namespace ZEPH

@@ -19,7 +19,7 @@ struct IXMLAttributes : Interface<IXMLAttributes> {
 
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetValue(int32_t index, BSTR* value) = 0;
-    virtual HRESULT Find(const char16_t* localName, const char16_t* xmlNamespace, int32_t* index) = 0;   // or S_FALSE
+    virtual HRESULT Find(const char16_t* localName, const char16_t* xmlNamespace, int32_t* index) = 0;  // or S_FALSE
     virtual HRESULT Add(const char16_t* localName, const char16_t* xmlNamespace, const char16_t* value) = 0;
 };
 
@@ -34,14 +34,14 @@ struct IXMLNamespaces : Interface<IXMLNamespaces> {
 struct IXMLWriter : Interface<IXMLWriter> {
     static constexpr GUID Id = Uuid("034900A2-4DB4-4074-8A7B-3A0885B844A2");
 
-    virtual HRESULT GetOutputStream(IUnknown** stream) = 0;   // takes finished markup in UTF-8, in place
+    virtual HRESULT GetOutputStream(IUnknown** stream) = 0;  // takes finished markup in UTF-8, in place
     // Attributes and declarations may be null.
     virtual HRESULT StartElement(const char16_t* localName, const char16_t* xmlNamespace, IXMLAttributes* attributes,
                                  IXMLNamespaces* declarations) = 0;
     virtual HRESULT EndElement() = 0;
     virtual HRESULT WriteText(const char16_t* text) = 0;
     virtual HRESULT WriteNumber(double number) = 0;
-    virtual HRESULT GetPrefix(const char16_t* xmlNamespace, BSTR* prefix) = 0;   // fails when none is declared
+    virtual HRESULT GetPrefix(const char16_t* xmlNamespace, BSTR* prefix) = 0;  // fails when none is declared
 };
 
 // A cursor that stands on one element.
@@ -53,11 +53,11 @@ struct IXMLReader : Interface<IXMLReader> {
     virtual HRESULT GetAttributes(IXMLAttributes** attributes) = 0;
     virtual HRESULT GetText(BSTR* text) = 0;
     virtual HRESULT GetNumber(double* number) = 0;
-    virtual HRESULT HasChildren() = 0;                        // S_FALSE: no child element
-    virtual HRESULT IsLast(VARIANT_BOOL* last) = 0;           // the last child of its parent
-    virtual HRESULT MoveNext() = 0;                           // to the next sibling
-    virtual HRESULT Enter() = 0;                              // to the first child
-    virtual HRESULT Leave() = 0;                              // to the parent
+    virtual HRESULT HasChildren() = 0;               // S_FALSE: no child element
+    virtual HRESULT IsLast(VARIANT_BOOL* last) = 0;  // the last child of its parent
+    virtual HRESULT MoveNext() = 0;                  // to the next sibling
+    virtual HRESULT Enter() = 0;                     // to the first child
+    virtual HRESULT Leave() = 0;                     // to the parent
 };
 
 extern "C" {
@@ -85,16 +85,16 @@ struct IXMLObjectElement : Interface<IXMLObjectElement> {
 // How an element named its spatial reference.
 enum class SrsNameForm : uint32_t {
     None = 0,
-    Short = 1,   // EPSG:4326
-    Long = 2,    // urn:ogc:def:crs:EPSG:6.9:4326
+    Short = 1,  // EPSG:4326
+    Long = 2,   // urn:ogc:def:crs:EPSG:6.9:4326
 };
 
 struct IGMLGeometry : Interface<IGMLGeometry> {
     static constexpr GUID Id = Uuid("95016E10-A40C-4AA7-99C9-457C5170BBFC");
 
     virtual HRESULT PutGeometry(IGeometry* geometry) = 0;
-    virtual HRESULT GetGeometry(IGeometry** geometry) = 0;    // null when none was put or read
-    virtual HRESULT GetSrsNameForm(SrsNameForm* form) = 0;    // of the last element read
+    virtual HRESULT GetGeometry(IGeometry** geometry) = 0;  // null when none was put or read
+    virtual HRESULT GetSrsNameForm(SrsNameForm* form) = 0;  // of the last element read
 };
 
 }  // namespace ZEPH

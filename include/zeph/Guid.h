@@ -74,10 +74,12 @@ consteval GUID Uuid(std::string_view text) {
         throw "not a GUID";
     }
     using detail::ReadHex;
-    GUID id{static_cast<uint32_t>(ReadHex(text.substr(0, 8))), static_cast<uint16_t>(ReadHex(text.substr(9, 4))),
-            static_cast<uint16_t>(ReadHex(text.substr(14, 4))), {}};
+    GUID id{static_cast<uint32_t>(ReadHex(text.substr(0, 8))),
+            static_cast<uint16_t>(ReadHex(text.substr(9, 4))),
+            static_cast<uint16_t>(ReadHex(text.substr(14, 4))),
+            {}};
     for (size_t i = 0; i < 8; ++i) {
-        const size_t start = (i < 2 ? 19 : 20) + i * 2;   // a dash follows the second byte
+        const size_t start = (i < 2 ? 19 : 20) + i * 2;  // a dash follows the second byte
         id.data4[i] = static_cast<uint8_t>(ReadHex(text.substr(start, 2)));
     }
     return id;
@@ -92,9 +94,11 @@ consteval GUID NameUuid(std::string_view name) {
     for (char c : name) text[length++] = c;
     const auto h = detail::Sha1({text.data(), length});
     GUID id{uint32_t{h[0]} << 24 | uint32_t{h[1]} << 16 | uint32_t{h[2]} << 8 | h[3],
-            static_cast<uint16_t>(h[4] << 8 | h[5]), static_cast<uint16_t>((h[6] & 0x0F) << 8 | 0x5000 | h[7]), {}};
+            static_cast<uint16_t>(h[4] << 8 | h[5]),
+            static_cast<uint16_t>((h[6] & 0x0F) << 8 | 0x5000 | h[7]),
+            {}};
     for (size_t i = 0; i < 8; ++i) id.data4[i] = h[8 + i];
-    id.data4[0] = static_cast<uint8_t>((id.data4[0] & 0x3F) | 0x80);   // version 5, the RFC's own variant
+    id.data4[0] = static_cast<uint8_t>((id.data4[0] & 0x3F) | 0x80);  // version 5, the RFC's own variant
     return id;
 }
 

@@ -30,10 +30,10 @@ struct IJSONReader : Interface<IJSONReader> {
     static constexpr GUID Id = Uuid("2C573605-C449-47E3-A483-F441192840FA");
 
     virtual HRESULT SetText(const char16_t* text) = 0;
-    virtual HRESULT Unused4() { return E_NOTIMPL; }      // unused places keep the others where callers expect them
+    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT SkipToken() = 0;
-    virtual HRESULT PeekToken(int32_t* kind) = 0;        // without consuming it
+    virtual HRESULT PeekToken(int32_t* kind) = 0;  // without consuming it
     virtual HRESULT IsArrayStart(VARIANT_BOOL* isStart) = 0;
     virtual HRESULT Unused9() { return E_NOTIMPL; }
     virtual HRESULT IsObjectStart(VARIANT_BOOL* isStart) = 0;
@@ -43,10 +43,10 @@ struct IJSONReader : Interface<IJSONReader> {
     virtual HRESULT Unused14() { return E_NOTIMPL; }
     virtual HRESULT Unused15() { return E_NOTIMPL; }
     virtual HRESULT Unused16() { return E_NOTIMPL; }
-    virtual HRESULT ReadMemberName(BSTR* name) = 0;      // fails where a value stands
-    virtual HRESULT ReadString(BSTR* value) = 0;         // null reads as a null text
-    virtual HRESULT ReadInteger(int32_t* value) = 0;     // also 1 for true and 0 for false
-    virtual HRESULT ReadDouble(double* value) = 0;       // null and "NaN" leave the value as it is
+    virtual HRESULT ReadMemberName(BSTR* name) = 0;   // fails where a value stands
+    virtual HRESULT ReadString(BSTR* value) = 0;      // null reads as a null text
+    virtual HRESULT ReadInteger(int32_t* value) = 0;  // also 1 for true and 0 for false
+    virtual HRESULT ReadDouble(double* value) = 0;    // null and "NaN" leave the value as it is
     virtual HRESULT ReadBoolean(VARIANT_BOOL* value) = 0;
     virtual HRESULT Unused22() { return E_NOTIMPL; }
     virtual HRESULT Unused23() { return E_NOTIMPL; }
@@ -74,7 +74,7 @@ struct IJSONWriter : Interface<IJSONWriter> {
     virtual HRESULT WriteString(const char16_t* name, const char16_t* value) = 0;
     virtual HRESULT WriteBoolean(const char16_t* name, VARIANT_BOOL value) = 0;
     virtual HRESULT WriteInteger(const char16_t* name, int32_t value) = 0;
-    virtual HRESULT WriteDouble(const char16_t* name, double value) = 0;   // null for NaN and infinity
+    virtual HRESULT WriteDouble(const char16_t* name, double value) = 0;  // null for NaN and infinity
     virtual HRESULT WriteNull(const char16_t* name) = 0;
     virtual HRESULT WriteBooleanValue(VARIANT_BOOL value) = 0;
     virtual HRESULT WriteIntegerValue(int32_t value) = 0;
@@ -88,7 +88,7 @@ struct IJSONPrecisionWriter : Interface<IJSONPrecisionWriter> {
 
     virtual HRESULT WriteDoubleValuePrecise(double value, int32_t precision) = 0;
     virtual HRESULT WriteDoublePrecise(const char16_t* name, double value, int32_t precision) = 0;
-    virtual HRESULT Clear() = 0;   // as Reset
+    virtual HRESULT Clear() = 0;  // as Reset
 };
 
 struct IJSONArray;
@@ -98,8 +98,8 @@ struct IJSONArray;
 struct IJSONObject : Interface<IJSONObject> {
     static constexpr GUID Id = Uuid("EEA70515-FA6B-4DEE-AB79-D7935BF3A838");
 
-    virtual HRESULT Parse(const char16_t* text) = 0;   // keeps its members when the text is no object
-    virtual HRESULT HasMember(const char16_t* name, VARIANT_BOOL* hasMember) = 0;   // null or not
+    virtual HRESULT Parse(const char16_t* text) = 0;  // keeps its members when the text is no object
+    virtual HRESULT HasMember(const char16_t* name, VARIANT_BOOL* hasMember) = 0;  // null or not
     virtual HRESULT TryGetBoolean(const char16_t* name, VARIANT_BOOL* value, VARIANT_BOOL* found) = 0;
     virtual HRESULT TryGetInteger(const char16_t* name, int32_t* value, VARIANT_BOOL* found) = 0;
     virtual HRESULT TryGetDouble(const char16_t* name, double* value, VARIANT_BOOL* found) = 0;
@@ -109,15 +109,15 @@ struct IJSONObject : Interface<IJSONObject> {
     virtual HRESULT AddDouble(const char16_t* name, double value) = 0;
     virtual HRESULT AddString(const char16_t* name, const char16_t* value) = 0;
     virtual HRESULT AddObject(const char16_t* name, IJSONObject* object) = 0;
-    virtual HRESULT ToText(int32_t reserved, BSTR* text) = 0;   // reserved: 0
+    virtual HRESULT ToText(int32_t reserved, BSTR* text) = 0;  // reserved: 0
 };
 
 struct IJSONArray : Interface<IJSONArray> {
     static constexpr GUID Id = Uuid("4ABE3BC0-6D3C-4FBA-9C55-C9AC7C32D9B1");
 
-    virtual HRESULT Load(IJSONReader* reader) = 0;   // the whole array that stands there
+    virtual HRESULT Load(IJSONReader* reader) = 0;  // the whole array that stands there
     virtual HRESULT GetCount(int32_t* count) = 0;
-    virtual HRESULT GetItem(int32_t index, VARIANT* item) = 0;   // objects and arrays as IUnknown
+    virtual HRESULT GetItem(int32_t index, VARIANT* item) = 0;  // objects and arrays as IUnknown
 };
 
 }  // namespace ZEPH

@@ -38,7 +38,7 @@ ZEPH_API HRESULT DllCanUnloadNow();
 // An object in one call. `outer` is null unless another object takes the new one into itself.
 ZEPH_API HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, const GUID& id, void** object);
 ZEPH_API HRESULT CLSIDFromProgID(const char16_t* progId, GUID* classId);
-ZEPH_API HRESULT ProgIDFromCLSID(const GUID& classId, char16_t** progId);   // released with CoTaskMemFree
+ZEPH_API HRESULT ProgIDFromCLSID(const GUID& classId, char16_t** progId);  // released with CoTaskMemFree
 }
 
 // auto vector = CreateObject<IVector3D>(CLSID_Vector3D);

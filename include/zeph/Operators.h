@@ -15,15 +15,15 @@ struct IRay;
 // Relations
 
 enum class ContainsMode : int32_t {
-    Closed = 0,     // the boundary counts as inside
-    Interior = 1,   // inside, and not on the boundary alone
-    Strict = 2,     // wholly in the interior
+    Closed = 0,    // the boundary counts as inside
+    Interior = 1,  // inside, and not on the boundary alone
+    Strict = 2,    // wholly in the interior
 };
 
 struct IRelationalOperator : Interface<IRelationalOperator> {
     static constexpr GUID Id = Uuid("1B07790E-38C5-11D0-92D2-00805F7C28B0");
 
-    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;    // in X and Y
+    virtual HRESULT Equals(IGeometry* other, VARIANT_BOOL* result) = 0;  // in X and Y
     virtual HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Contains(IGeometry* other, VARIANT_BOOL* result) = 0;
     virtual HRESULT Within(IGeometry* other, VARIANT_BOOL* result) = 0;
@@ -78,13 +78,13 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     static constexpr GUID Id = Uuid("1B077911-38C5-11D0-92D2-00805F7C28B0");
 
     virtual HRESULT IsSimple(VARIANT_BOOL* isSimple) = 0;
-    virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;   // without looking
+    virtual HRESULT IsKnownSimple(VARIANT_BOOL* isKnownSimple) = 0;  // without looking
     virtual HRESULT Simplify() = 0;
     virtual HRESULT Buffer(double distance, IGeometry** buffer) = 0;  // negative: inwards
     virtual HRESULT ConvexHull(IGeometry** hull) = 0;
     virtual HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) = 0;
     virtual HRESULT Union(IGeometry* other, IGeometry** result) = 0;
-    virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;    // this geometry becomes the union
+    virtual HRESULT ConstructUnion(IEnumGeometry* geometries) = 0;  // this geometry becomes the union
     virtual HRESULT Difference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifference(IGeometry* other, IGeometry** result) = 0;
     virtual HRESULT Clip(IEnvelope* envelope) = 0;
@@ -93,14 +93,14 @@ struct ITopologicalOperator : Interface<ITopologicalOperator> {
     virtual HRESULT Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) = 0;
     virtual HRESULT Boundary(IGeometry** boundary) = 0;
     virtual HRESULT ClipDense(IEnvelope* envelope, double maxSegmentLength) = 0;
-    virtual HRESULT QueryTzShape(void** shape) = 0;                   // for the library's own use; may be null
+    virtual HRESULT QueryTzShape(void** shape) = 0;  // for the library's own use; may be null
 };
 
 struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOperator> {
     static constexpr GUID Id = Uuid("805AEEB0-1D4C-11D4-9F75-00C04F6BDD7F");
 
     virtual HRESULT BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) = 0;
-    virtual HRESULT ClipToDomain() = 0;                               // of the spatial reference
+    virtual HRESULT ClipToDomain() = 0;  // of the spatial reference
     virtual HRESULT PutIsKnownSimple(VARIANT_BOOL isKnownSimple) = 0;
     // All that is shared: a bag of the common points and lines, or for points a multipoint.
     virtual HRESULT IntersectToBag(IGeometry* other, IGeometry** result) = 0;
@@ -108,11 +108,11 @@ struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOper
 
 enum class NonSimpleReason : uint32_t {
     None = 0,
-    Gap = 2,              // between two segments of a part
-    NoLength = 3,         // a part or a segment, or a point that is missing
-    Crossing = 4,         // or an overlap, or a ring that runs the wrong way
+    Gap = 2,       // between two segments of a part
+    NoLength = 3,  // a part or a segment, or a point that is missing
+    Crossing = 4,  // or an overlap, or a ring that runs the wrong way
     OpenRing = 5,
-    EmptyPart = 6,        // or an empty point
+    EmptyPart = 6,  // or an empty point
     DuplicatePoint = 10,
 };
 
@@ -126,13 +126,13 @@ struct ITopologicalOperator3 : Interface<ITopologicalOperator3, ITopologicalOper
 struct ITopologicalOperator4 : Interface<ITopologicalOperator4, ITopologicalOperator3> {
     static constexpr GUID Id = Uuid("6ABA2E62-630E-4D93-86CA-3D397C28CF44");
 
-    virtual HRESULT CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces) = 0;   // polygons only
+    virtual HRESULT CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces) = 0;  // polygons only
 };
 
 struct ITopologicalOperator5 : Interface<ITopologicalOperator5, ITopologicalOperator4> {
     static constexpr GUID Id = Uuid("8E98AF7F-791E-419E-BA0B-60BA36B27639");
 
-    virtual HRESULT ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundary) = 0;   // polylines only
+    virtual HRESULT ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundary) = 0;  // polylines only
 };
 
 // The same with a switch: the lines of a result stay cut where the operands met, instead of being joined again.
@@ -146,7 +146,7 @@ struct ITopologicalOperator6 : Interface<ITopologicalOperator6> {
     virtual HRESULT IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
     virtual HRESULT DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
     virtual HRESULT SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) = 0;
-    virtual HRESULT SimplifyWithZ() = 0;                              // fills missing heights first
+    virtual HRESULT SimplifyWithZ() = 0;  // fills missing heights first
 };
 
 // Hits. A radius of -1 reaches however far. Outputs may be null, and are written only for a hit.

@@ -11,7 +11,7 @@ namespace ZEPH {
 struct IYnkPoints : Interface<IYnkPoints> {
     static constexpr GUID Id = NameUuid("IYnkPoints");
 
-    virtual HRESULT UseZs() = 0;   // before any point: all of them come with heights
+    virtual HRESULT UseZs() = 0;  // before any point: all of them come with heights
     virtual HRESULT AddPoints(const WKSPoint* points, int32_t count) = 0;
     virtual HRESULT AddPointZs(const WKSPointZ* points, int32_t count) = 0;
 };
@@ -30,7 +30,7 @@ struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
 struct IYnkShapeFactory : Interface<IYnkShapeFactory> {
     static constexpr GUID Id = NameUuid("IYnkShapeFactory");
 
-    virtual HRESULT CreatePath(IUnknown** path) = 0;       // filled through IYnkSimplePathAccess
+    virtual HRESULT CreatePath(IUnknown** path) = 0;  // filled through IYnkSimplePathAccess
     virtual HRESULT CreatePoints(IYnkPoints** points) = 0;
     // A path is filled between these two.
     virtual void Lock() = 0;

@@ -9,8 +9,8 @@ namespace ZEPH {
 struct IPath : Interface<IPath, ICurve> {
     static constexpr GUID Id = Uuid("0A82061C-95CB-11D0-82F7-0000F8034032");
 
-    virtual HRESULT Generalize(double maxOffset) = 0;               // to the fewest lines within the offset
-    virtual HRESULT Smooth(double maxOffset) = 0;                   // generalized first when positive
+    virtual HRESULT Generalize(double maxOffset) = 0;  // to the fewest lines within the offset
+    virtual HRESULT Smooth(double maxOffset) = 0;      // generalized first when positive
     virtual HRESULT SmoothLocal(int32_t vertexIndex) = 0;
     // The tangents of the Bezier curves before and after a vertex; see IBezierCurve.
     virtual HRESULT QueryBezierTangents(int32_t vertexIndex, IPoint* before, VARIANT_BOOL* beforeLocked, IPoint* after,
@@ -29,7 +29,7 @@ struct IConstructPath : Interface<IConstructPath> {
 struct IRing : Interface<IRing, IPath> {
     static constexpr GUID Id = Uuid("592121AE-4CC8-11D1-834E-0000F8775BE9");
 
-    virtual HRESULT IsExterior(VARIANT_BOOL* isExterior) = 0;       // it runs clockwise
+    virtual HRESULT IsExterior(VARIANT_BOOL* isExterior) = 0;  // it runs clockwise
     virtual HRESULT Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) = 0;
     virtual HRESULT Close() = 0;
     // May run across the point where the ring closes.

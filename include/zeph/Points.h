@@ -15,7 +15,7 @@ struct IPoint : Interface<IPoint, IGeometry> {
     static constexpr GUID Id = Uuid("1B077915-38C5-11D0-92D2-00805F7C28B0");
 
     virtual HRESULT QueryCoords(double* x, double* y) = 0;
-    virtual HRESULT PutCoords(double x, double y) = 0;   // NaN in either makes the point empty
+    virtual HRESULT PutCoords(double x, double y) = 0;  // NaN in either makes the point empty
     virtual HRESULT GetX(double* x) = 0;
     virtual HRESULT PutX(double x) = 0;
     virtual HRESULT GetY(double* y) = 0;
@@ -46,7 +46,7 @@ struct IPointAttributes : Interface<IPointAttributes, IAttributeAwareness> {
 struct IPointAttributes2 : Interface<IPointAttributes2, IPointAttributes> {
     static constexpr GUID Id = NameUuid("IPointAttributes2");
 
-    virtual HRESULT CopyCommonAttributes(IPoint* source) = 0;   // those that both points are aware of
+    virtual HRESULT CopyCommonAttributes(IPoint* source) = 0;  // those that both points are aware of
 };
 
 // Each method makes the point anew. An extension is a mask of CurveExtension.
@@ -64,7 +64,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
     virtual HRESULT ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c,
                                        double* quality) = 0;
     virtual HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
-                                    double offset) = 0;            // positive to the right
+                                    double offset) = 0;  // positive to the right
     // From the reference point, along the curve's tangent at the place nearest to it.
     virtual HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) = 0;
     // On the line that halves the angle a, vertex, c: inside the angle, or to the right of the way from a to c.
@@ -74,7 +74,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
     virtual HRESULT ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint* reference, double distance,
                                            VARIANT_BOOL useSide) = 0;
     virtual HRESULT ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second,
-                                               double secondAngle) = 0;   // stays empty for parallel directions
+                                               double secondAngle) = 0;  // stays empty for parallel directions
 };
 
 struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
@@ -89,7 +89,7 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
     static constexpr GUID Id = NameUuid("IGeodeticMeasurement");
 
     virtual HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
-                                     double* azimuthBack) = 0;     // outputs may be null
+                                     double* azimuthBack) = 0;  // outputs may be null
     virtual HRESULT GeodeticMove(GeodeticType type, double distance, double azimuth, IPoint* result) = 0;
 };
 
@@ -98,7 +98,7 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
 struct IConversionMGRS : Interface<IConversionMGRS> {
     static constexpr GUID Id = NameUuid("IConversionMGRS");
 
-    virtual HRESULT FromMGRS(const char16_t* text, int32_t format) = 0;   // format 1: USNG
+    virtual HRESULT FromMGRS(const char16_t* text, int32_t format) = 0;  // format 1: USNG
     virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
 };
 
@@ -109,9 +109,9 @@ struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
     virtual HRESULT ToUTM(uint32_t options, BSTR* text) = 0;
     virtual HRESULT ToGARS(BSTR* text) = 0;
     virtual HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
-    virtual HRESULT ToDD(int32_t precision, BSTR* text) = 0;                // decimal degrees
-    virtual HRESULT ToDDM(int32_t precision, BSTR* text) = 0;               // and minutes
-    virtual HRESULT ToDMS(int32_t precision, BSTR* text) = 0;               // and seconds
+    virtual HRESULT ToDD(int32_t precision, BSTR* text) = 0;   // decimal degrees
+    virtual HRESULT ToDDM(int32_t precision, BSTR* text) = 0;  // and minutes
+    virtual HRESULT ToDMS(int32_t precision, BSTR* text) = 0;  // and seconds
     virtual HRESULT FromUSNG(const char16_t* text) = 0;
     virtual HRESULT FromUTM(uint32_t options, const char16_t* text) = 0;
     virtual HRESULT FromGARS(uint32_t options, const char16_t* text) = 0;

@@ -16,7 +16,7 @@ struct IRing;
 struct ISegment;
 struct ISegmentCollection;
 struct VARIANT;
-enum class NonSimpleReason : uint32_t;   // Operators.h
+enum class NonSimpleReason : uint32_t;  // Operators.h
 
 // A split adds a vertex, or with `createPart` begins a new part there.
 struct IPolycurve : Interface<IPolycurve, ICurve> {
@@ -25,7 +25,7 @@ struct IPolycurve : Interface<IPolycurve, ICurve> {
     // Curves become lines. Straight segments are divided only for a positive length.
     virtual HRESULT Densify(double maxSegmentLength, double maxDeviation) = 0;
     virtual HRESULT Generalize(double maxOffset) = 0;
-    virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;              // of the XY tolerance
+    virtual HRESULT GeneralizeByToleranceFactor(double factor) = 0;  // of the XY tolerance
     virtual HRESULT Smooth(double maxOffset) = 0;
     // With `projectOnto` the curve stays in place; otherwise its new vertex moves to the point.
     virtual HRESULT SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -42,14 +42,14 @@ struct IPolycurve2 : Interface<IPolycurve2, IPolycurve> {
                                   double cutoffDistance, IEnumSplitPoint** splitPoints) = 0;
     virtual HRESULT SplitAtDistances(int32_t count, const double* distances, VARIANT_BOOL asRatio,
                                      VARIANT_BOOL createParts, IEnumSplitPoint** splitPoints) = 0;
-    virtual HRESULT DensifyByAngle(double maxSegmentLength, double maxAngle) = 0;   // radians
+    virtual HRESULT DensifyByAngle(double maxSegmentLength, double maxAngle) = 0;  // radians
 };
 
 // Which segments of the result stand for a source segment.
 struct DensifySource {
-    ISegment* segment;         // the caller releases it
+    ISegment* segment;  // the caller releases it
     int32_t partIndex;
-    int32_t firstSegment;      // global index in the result
+    int32_t firstSegment;  // global index in the result
     int32_t segmentCount;
 };
 
@@ -66,7 +66,7 @@ struct IPolycurve3 : Interface<IPolycurve3, IPolycurve2> {
 struct IPolycurve4 : Interface<IPolycurve4> {
     static constexpr GUID Id = Uuid("C0EA9A43-8884-4B70-9726-9CB6ACFC0788");
 
-    virtual HRESULT DensifyGeodeticByLength(double maxSegmentLength) = 0;        // metres
+    virtual HRESULT DensifyGeodeticByLength(double maxSegmentLength) = 0;  // metres
 };
 
 // What limits the steps of a geodetic curve: their length, their angle (circles and ellipses only), or how far they
@@ -103,7 +103,7 @@ struct IPolyline : Interface<IPolyline, IPolycurve> {
 struct IPolyline2 : Interface<IPolyline2, IPolyline> {
     static constexpr GUID Id = Uuid("7A5AE276-1230-11D4-9F72-00C04F6BDD7F");
 
-    virtual HRESULT Unused37() { return E_NOTIMPL; }   // keeps the others where callers expect them
+    virtual HRESULT Unused37() { return E_NOTIMPL; }  // keeps the others where callers expect them
 };
 
 struct IPolyline3 : Interface<IPolyline3, IPolyline2> {
@@ -139,11 +139,11 @@ struct IPolygon : Interface<IPolygon, IPolycurve> {
 
     virtual HRESULT FindExteriorRing(IRing* interior, IRing** exterior) = 0;
     virtual HRESULT GetExteriorRingCount(int32_t* count) = 0;
-    virtual HRESULT QueryExteriorRings(IRing** rings) = 0;                       // room for as many as are counted
+    virtual HRESULT QueryExteriorRings(IRing** rings) = 0;  // room for as many as are counted
     virtual HRESULT GetInteriorRingCount(IRing* exterior, int32_t* count) = 0;
     virtual HRESULT QueryInteriorRings(IRing* exterior, IRing** rings) = 0;
     virtual HRESULT Close() = 0;
-    virtual HRESULT SimplifyPreserveFromTo() = 0;                                // rings keep their start
+    virtual HRESULT SimplifyPreserveFromTo() = 0;  // rings keep their start
 };
 
 struct IPolygon2 : Interface<IPolygon2, IPolygon> {
@@ -160,7 +160,7 @@ struct IPolygon2 : Interface<IPolygon2, IPolygon> {
 struct IPolygon3 : Interface<IPolygon3, IPolygon2> {
     static constexpr GUID Id = Uuid("287370CE-B306-4892-8A4C-A7970B132B79");
 
-    virtual HRESULT SimplifyPlain() = 0;                                         // without closing rings first
+    virtual HRESULT SimplifyPlain() = 0;  // without closing rings first
     virtual HRESULT SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL closeRings) = 0;
 };
 
@@ -176,7 +176,7 @@ struct IPolygon4 : Interface<IPolygon4, IPolygon3> {
 struct IPolygon5 : Interface<IPolygon5> {
     static constexpr GUID Id = Uuid("9C4A7438-F213-411C-9A24-1465C61838F4");
 
-    virtual HRESULT FillsEnvelope(VARIANT_BOOL* fillsEnvelope) = 0;              // it is its own envelope
+    virtual HRESULT FillsEnvelope(VARIANT_BOOL* fillsEnvelope) = 0;  // it is its own envelope
 };
 
 // Constructions: the geometry becomes the result.
@@ -184,7 +184,7 @@ struct IPolygon5 : Interface<IPolygon5> {
 // How an offset curve turns a corner on its outer side. A corner that would reach out farther than the ratio times the
 // distance is bevelled or rounded.
 enum OffsetHow : int32_t {
-    OffsetWithoutLoops = 1,         // joins to the others
+    OffsetWithoutLoops = 1,  // joins to the others
     OffsetMitered = 2,
     OffsetBevelled = 4,
     OffsetRounded = 8,
@@ -192,7 +192,7 @@ enum OffsetHow : int32_t {
 
 // How a polyline is extended to another curve.
 enum ExtendHow : uint32_t {
-    ExtendLastSegment = 1,          // by moving its end instead of adding a segment
+    ExtendLastSegment = 1,  // by moving its end instead of adding a segment
     ExtendKeepEndAttributes = 2,
     ExtendNoEndAttributes = 4,
     ExtendNotAtFrom = 8,
@@ -220,7 +220,7 @@ struct IConstructCurve3 : Interface<IConstructCurve3, IConstructCurve2> {
     static constexpr GUID Id = Uuid("F45AE5D3-5A1D-4C09-8512-BD22B79BDC12");
 
     virtual HRESULT ConstructExtendedEx(ICurve* source, ICurve* target, uint32_t extendHow, VARIANT_BOOL* extended,
-                                        IEnumSegment** extensions) = 0;          // polylines only; may be null
+                                        IEnumSegment** extensions) = 0;  // polylines only; may be null
 };
 
 struct IConstructCurve4 : Interface<IConstructCurve4> {

@@ -16,15 +16,15 @@ struct IRay : Interface<IRay, IGeometry> {
     virtual HRESULT QueryOrigin(IPoint* origin) = 0;
     virtual HRESULT GetOrigin(IPoint** origin) = 0;
     virtual HRESULT PutOrigin(IPoint* origin) = 0;
-    virtual HRESULT QueryVector(IVector3D* direction) = 0;    // of length 1
+    virtual HRESULT QueryVector(IVector3D* direction) = 0;  // of length 1
     virtual HRESULT GetVector(IVector3D** direction) = 0;
     virtual HRESULT PutVector(IVector3D* direction) = 0;
-    virtual HRESULT QueryPointByDistance(double distance, IPoint* point) = 0;   // behind the origin when negative
+    virtual HRESULT QueryPointByDistance(double distance, IPoint* point) = 0;  // behind the origin when negative
     virtual HRESULT GetPointByDistance(double distance, IPoint** point) = 0;
     // With points, multipoints, polylines, envelopes, and all that has triangles.
     virtual HRESULT Intersects(IGeometry* geometry, VARIANT_BOOL* intersects) = 0;
     virtual HRESULT QueryFirstIntersection(IGeometry* geometry, IPoint* point) = 0;
-    virtual HRESULT Intersect(IGeometry* geometry, IPointCollection* points) = 0;   // all, from the origin on
+    virtual HRESULT Intersect(IGeometry* geometry, IPointCollection* points) = 0;  // all, from the origin on
     virtual HRESULT Unused26() { return E_NOTIMPL; }
 };
 
@@ -41,8 +41,8 @@ struct ISphere : Interface<ISphere, IGeometry> {
     virtual HRESULT QueryCenter(IPoint* center) = 0;
     virtual HRESULT GetCenter(IPoint** center) = 0;
     virtual HRESULT PutCenter(IPoint* center) = 0;
-    virtual HRESULT GetRadius(double* radius) = 0;            // NaN for an empty sphere
-    virtual HRESULT PutRadius(double radius) = 0;             // one below 0 empties the sphere: success code 0x00040204
+    virtual HRESULT GetRadius(double* radius) = 0;  // NaN for an empty sphere
+    virtual HRESULT PutRadius(double radius) = 0;   // one below 0 empties the sphere: success code 0x00040204
 };
 
 }  // namespace ZEPH

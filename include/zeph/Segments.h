@@ -18,7 +18,7 @@ struct ISegment : Interface<ISegment, ICurve> {
                                           VertexAttributeRecord* to) = 0;
     virtual HRESULT PutVertexAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, const VertexAttributeRecord* from,
                                         const VertexAttributeRecord* to) = 0;
-    virtual HRESULT IsAttributeAware(uint32_t mask, VARIANT_BOOL* aware) = 0;         // of any in the mask
+    virtual HRESULT IsAttributeAware(uint32_t mask, VARIANT_BOOL* aware) = 0;  // of any in the mask
     virtual HRESULT PutAttributeAware(uint32_t mask, VARIANT_BOOL aware) = 0;
     virtual HRESULT HasAttributeValues(VertexAttributeType type, VARIANT_BOOL* fromHas, VARIANT_BOOL* toHas) = 0;
     // 0, 1, or 2 when the attribute has this value all along.
@@ -46,7 +46,7 @@ struct ISegment : Interface<ISegment, ICurve> {
     // distances along the boundary; -1 for an end inside.
     virtual HRESULT RelateToEnvelopeInScope(IEnvelope* envelope, uint16_t capacity, double* ratios,
                                             double* boundaryDistances, uint32_t* count, uint32_t* relation) = 0;
-    virtual HRESULT ChordArea(double* area) = 0;                                      // between curve and chord
+    virtual HRESULT ChordArea(double* area) = 0;  // between curve and chord
     virtual HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) = 0;
     virtual HRESULT QueryWKSEnvelope(WKSEnvelope* envelope) = 0;
     // How often a ray from the point towards +X crosses the segment.
@@ -69,7 +69,7 @@ struct ISegment : Interface<ISegment, ICurve> {
 struct ITopologicalSegment : Interface<ITopologicalSegment, ISegment> {
     static constexpr GUID Id = NameUuid("ITopologicalSegment");
 
-    virtual HRESULT ShiftAcrossPeriod(double longitude) = 0;   // what lies west of it moves east by a full circle
+    virtual HRESULT ShiftAcrossPeriod(double longitude) = 0;  // what lies west of it moves east by a full circle
     virtual HRESULT QueryYAtX(const WKSPoint* point, double* y) = 0;
     // Cuts two segments that lie on one another into up to three pieces, shared or not. The other one starts first.
     virtual HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
@@ -91,7 +91,7 @@ struct ITopologicalSegment2 : Interface<ITopologicalSegment2, ITopologicalSegmen
 struct IZEPHSegment : Interface<IZEPHSegment> {
     static constexpr GUID Id = NameUuid("IZEPHSegment");
 
-    virtual HRESULT CurveRecordSize(uint32_t* size) = 0;   // with the index of the segment before it
+    virtual HRESULT CurveRecordSize(uint32_t* size) = 0;  // with the index of the segment before it
     virtual HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) = 0;
     // Each attribute array holds the from and the to value, or is null.
     virtual HRESULT PutFromCurveRecord(const WKSPoint* from, const WKSPoint* to, const double* zs, const double* ms,
@@ -149,7 +149,7 @@ struct ILine : Interface<ILine, ICurve> {
 struct ILine2 : Interface<ILine2, ILine> {
     static constexpr GUID Id = NameUuid("ILine2");
 
-    virtual HRESULT PutCoordsWKS(const WKSPoint* from, const WKSPoint* to) = 0;   // drops the attributes
+    virtual HRESULT PutCoordsWKS(const WKSPoint* from, const WKSPoint* to) = 0;  // drops the attributes
     virtual HRESULT QueryCoordsWKS(WKSPoint* from, WKSPoint* to) = 0;
 };
 
@@ -185,7 +185,7 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
     static constexpr GUID Id = NameUuid("ICircularArc");
 
     virtual HRESULT QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, VARIANT_BOOL* isCounterClockwise,
-                                     VARIANT_BOOL* isMinor) = 0;   // each may be null
+                                     VARIANT_BOOL* isMinor) = 0;  // each may be null
     virtual HRESULT PutCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, ArcOrientation orientation) = 0;
     virtual HRESULT QueryCoordsByAngle(IPoint* center, double* fromAngle, double* centralAngle, double* radius) = 0;
     // A negative central angle runs clockwise.
@@ -194,22 +194,22 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
     virtual HRESULT GetCenterPoint(IPoint** center) = 0;
     virtual HRESULT QueryCenterPoint(IPoint* center) = 0;
     virtual HRESULT GetRadius(double* radius) = 0;
-    virtual HRESULT PutRadius(double radius) = 0;                  // keeps centre and angles
+    virtual HRESULT PutRadius(double radius) = 0;  // keeps centre and angles
     virtual HRESULT GetFromAngle(double* angle) = 0;
     virtual HRESULT PutFromAngle(double angle) = 0;
     virtual HRESULT GetToAngle(double* angle) = 0;
     virtual HRESULT PutToAngle(double angle) = 0;
     virtual HRESULT GetCentralAngle(double* angle) = 0;
-    virtual HRESULT PutCentralAngle(double angle) = 0;             // keeps the orientation
-    virtual HRESULT GetChordHeight(double* height) = 0;            // from the middle of the chord to the arc
-    virtual HRESULT PutChordHeight(double height) = 0;             // keeps the ends
+    virtual HRESULT PutCentralAngle(double angle) = 0;   // keeps the orientation
+    virtual HRESULT GetChordHeight(double* height) = 0;  // from the middle of the chord to the arc
+    virtual HRESULT PutChordHeight(double height) = 0;   // keeps the ends
     virtual HRESULT IsLine(VARIANT_BOOL* isLine) = 0;
     virtual HRESULT IsPoint(VARIANT_BOOL* isPoint) = 0;
     virtual HRESULT IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) = 0;
     virtual HRESULT PutIsCounterClockwise(VARIANT_BOOL isCounterClockwise) = 0;
     virtual HRESULT IsMinor(VARIANT_BOOL* isMinor) = 0;
     virtual HRESULT PutIsMinor(VARIANT_BOOL isMinor) = 0;
-    virtual HRESULT Complement() = 0;                              // the rest of the circle
+    virtual HRESULT Complement() = 0;  // the rest of the circle
 };
 
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
@@ -327,15 +327,15 @@ struct BezierControls : Extended {
     virtual HRESULT QueryToTangent(IPoint* tangent, VARIANT_BOOL* locked) = 0;
     virtual HRESULT PutFromTangent(IPoint* tangent, VARIANT_BOOL locked) = 0;
     virtual HRESULT PutToTangent(IPoint* tangent, VARIANT_BOOL locked) = 0;
-    virtual HRESULT QueryInflectionPoint(IPoint* point) = 0;   // stays empty when there is none
+    virtual HRESULT QueryInflectionPoint(IPoint* point) = 0;  // stays empty when there is none
 };
 
 template <class Extended>
 struct BezierPoints : Extended {
-    virtual HRESULT QueryControlPoints(IPoint* const* points) = 0;            // four points of the caller
-    virtual HRESULT PutControlPoints(int32_t count, IPoint* const* points) = 0;   // fewer than four are spread evenly
-    virtual HRESULT QueryCoords(WKSPoint* controlPoints) = 0;                 // four
-    virtual HRESULT PutCoords(const WKSPoint* controlPoints) = 0;             // four
+    virtual HRESULT QueryControlPoints(IPoint* const* points) = 0;               // four points of the caller
+    virtual HRESULT PutControlPoints(int32_t count, IPoint* const* points) = 0;  // fewer than four are spread evenly
+    virtual HRESULT QueryCoords(WKSPoint* controlPoints) = 0;                    // four
+    virtual HRESULT PutCoords(const WKSPoint* controlPoints) = 0;                // four
 };
 
 template <class Extended>
@@ -402,14 +402,14 @@ struct IEllipticArc : Interface<IEllipticArc, ICurve> {
     virtual HRESULT PutIsCounterClockwise(VARIANT_BOOL isCounterClockwise) = 0;
     virtual HRESULT IsMinor(VARIANT_BOOL* isMinor) = 0;
     virtual HRESULT PutIsMinor(VARIANT_BOOL isMinor) = 0;
-    virtual HRESULT Complement() = 0;                              // the rest of the ellipse
+    virtual HRESULT Complement() = 0;  // the rest of the ellipse
     virtual HRESULT IsCircular(VARIANT_BOOL* isCircular) = 0;
 };
 
 struct IConstructEllipticArc : Interface<IConstructEllipticArc> {
     static constexpr GUID Id = NameUuid("IConstructEllipticArc");
 
-    virtual HRESULT ConstructEnvelope(IEnvelope* envelope) = 0;   // the whole ellipse inscribed in it
+    virtual HRESULT ConstructEnvelope(IEnvelope* envelope) = 0;  // the whole ellipse inscribed in it
     // From the first point to the second, through the others. Trailing points may be null.
     virtual HRESULT ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) = 0;
     virtual HRESULT ConstructQuarterEllipse(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise) = 0;

@@ -17,26 +17,26 @@ enum ShapeModifier : uint32_t {
 
 enum ShapeExportFlags : uint32_t {
     ShapeExportDefaults = 0,
-    ShapeExportWithoutCurves = 0x2,      // they become lines
+    ShapeExportWithoutCurves = 0x2,  // they become lines
     ShapeExportKeepNaN = 0x8,
     ShapeExportWithoutZs = 0x10,
     ShapeExportWithoutMs = 0x20,
     ShapeExportWithoutIDs = 0x40,
-    ShapeExportStoredCurves = 0x400,     // curve records are copied as they are
+    ShapeExportStoredCurves = 0x400,  // curve records are copied as they are
 };
 
 enum ShapeImportFlags : uint32_t {
-    ShapeImportDefaults = 0,             // the geometry counts as simple
+    ShapeImportDefaults = 0,  // the geometry counts as simple
     ShapeImportNotSimple = 0x2,
-    ShapeImportKeepBuffer = 0x4,         // the caller keeps the bytes unchanged while the geometry lives on them
-    ShapeImportSinglePoint = 0x200,      // a polyline or polygon may have no more than one vertex
+    ShapeImportKeepBuffer = 0x4,     // the caller keeps the bytes unchanged while the geometry lives on them
+    ShapeImportSinglePoint = 0x200,  // a polyline or polygon may have no more than one vertex
 };
 
 // Reading without a length trusts the buffer to be whole: use ReadShapeEx for bytes from outside.
 struct IZEPHShape : Interface<IZEPHShape> {
     static constexpr GUID Id = Uuid("7B91FF70-53A9-11D0-A8F3-00608C85EDE5");
 
-    virtual HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) = 0;   // of the buffer last written
+    virtual HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) = 0;  // of the buffer last written
     virtual HRESULT QueryShapeSize(uint32_t* size) = 0;
     virtual HRESULT QueryShapeSizeForType(uint32_t typeWord, uint32_t* size) = 0;
     virtual HRESULT ReadShape(uint32_t* bytesRead, const uint8_t* buffer) = 0;
@@ -69,7 +69,7 @@ struct IWkb : Interface<IWkb> {
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
     virtual HRESULT QueryWkbSize(uint32_t* size) = 0;
-    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;             // room for QueryWkbSize bytes
+    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;  // room for QueryWkbSize bytes
     virtual HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) = 0;
 };
 
@@ -119,7 +119,7 @@ struct TriangleZ {
 struct ITriangulatedShape : Interface<ITriangulatedShape> {
     static constexpr GUID Id = Uuid("8C5C57D0-29C7-4AFD-96EE-6A0A573252AA");
 
-    virtual HRESULT QueryTrianglesSize(uint32_t* size) = 0;                    // in bytes
+    virtual HRESULT QueryTrianglesSize(uint32_t* size) = 0;  // in bytes
     virtual HRESULT QueryTriangles(int32_t* triangleCount, TriangleZ** triangles, uint32_t* size,
                                    VARIANT_BOOL* allocated) = 0;
 };
@@ -130,7 +130,7 @@ struct NetworkVertex {
     double x, y;
     uint16_t lastInPart;
     int32_t part;
-    double distance;          // along the polyline, gaps left out
+    double distance;  // along the polyline, gaps left out
     double inAzimuth, outAzimuth;
     int32_t vertex;
 };
@@ -140,16 +140,16 @@ struct NetworkVertexZ {
     double x, y, z;
     uint16_t lastInPart;
     int32_t part;
-    double distance;          // in space
+    double distance;  // in space
     double inAzimuth, outAzimuth;
-    double inSlope, outSlope; // degrees above the horizontal
+    double inSlope, outSlope;  // degrees above the horizontal
     int32_t vertex;
 };
 
 struct INetworkShape : Interface<INetworkShape> {
     static constexpr GUID Id = Uuid("7324E79C-E452-4797-AB8F-B4D0C4181F0A");
 
-    virtual HRESULT GetNetworkShape(NetworkVertex* vertices) = 0;              // room for every vertex
+    virtual HRESULT GetNetworkShape(NetworkVertex* vertices) = 0;  // room for every vertex
 };
 
 struct INetworkShape3D : Interface<INetworkShape3D> {

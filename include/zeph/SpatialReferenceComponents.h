@@ -17,7 +17,7 @@ inline constexpr int32_t kMaxParameters = 24;
 struct IUnit : Interface<IUnit, ISpatialReferenceInfo> {
     static constexpr GUID Id = Uuid("0AE02580-1DD2-11B2-BF4A-08002022F573");
 
-    virtual HRESULT GetConversionFactor(double* factor) = 0;   // metres, radians or square metres per unit
+    virtual HRESULT GetConversionFactor(double* factor) = 0;  // metres, radians or square metres per unit
 };
 
 struct ILinearUnit : Interface<ILinearUnit, IUnit> {
@@ -36,7 +36,7 @@ struct IAreaUnit : Interface<IAreaUnit, IUnit> {
     static constexpr GUID Id = Uuid("25476C3B-D678-4A3D-A6A3-CFACC8D13972");
 
     virtual HRESULT GetSquareMetersPerUnit(double* squareMeters) = 0;
-    virtual HRESULT GetLinearUnit(ILinearUnit** unit) = 0;     // S_FALSE and null: it is no linear unit's square
+    virtual HRESULT GetLinearUnit(ILinearUnit** unit) = 0;  // S_FALSE and null: it is no linear unit's square
 };
 
 struct ILinearUnitEdit : Interface<ILinearUnitEdit> {
@@ -72,7 +72,7 @@ struct IUnitDisplayNames : Interface<IUnitDisplayNames> {
 
     virtual HRESULT GetDisplayName(BSTR* name) = 0;
     virtual HRESULT GetPluralName(BSTR* name) = 0;
-    virtual HRESULT GetDisplayAbbreviation(BSTR* abbreviation) = 0;   // the usual one, whatever Define was given
+    virtual HRESULT GetDisplayAbbreviation(BSTR* abbreviation) = 0;  // the usual one, whatever Define was given
 };
 
 struct ISpheroid : Interface<ISpheroid, ISpatialReferenceInfo> {
@@ -80,7 +80,7 @@ struct ISpheroid : Interface<ISpheroid, ISpatialReferenceInfo> {
 
     virtual HRESULT GetSemiMajorAxis(double* meters) = 0;
     virtual HRESULT GetSemiMinorAxis(double* meters) = 0;
-    virtual HRESULT GetFlattening(double* flattening) = 0;     // not its inverse
+    virtual HRESULT GetFlattening(double* flattening) = 0;  // not its inverse
 };
 
 struct ISpheroidEdit : Interface<ISpheroidEdit> {
@@ -96,7 +96,7 @@ struct ISpheroidEdit : Interface<ISpheroidEdit> {
 struct IHVDatum : Interface<IHVDatum> {
     static constexpr GUID Id = Uuid("8EBB735D-1AD3-45E8-B3A0-11FBA705203C");
 
-    virtual HRESULT GetDefinition(const void** definition) = 0;   // for the library itself; lent
+    virtual HRESULT GetDefinition(const void** definition) = 0;  // for the library itself; lent
 };
 
 struct IDatum : Interface<IDatum, ISpatialReferenceInfo> {
@@ -130,7 +130,7 @@ struct IVerticalDatumEdit : Interface<IVerticalDatumEdit> {
 struct IPrimeMeridian : Interface<IPrimeMeridian, ISpatialReferenceInfo> {
     static constexpr GUID Id = Uuid("F05B7B80-1DD1-11B2-BF4C-08002022F573");
 
-    virtual HRESULT GetLongitude(double* degrees) = 0;         // east of Greenwich
+    virtual HRESULT GetLongitude(double* degrees) = 0;  // east of Greenwich
 };
 
 struct IPrimeMeridianEdit : Interface<IPrimeMeridianEdit> {
@@ -148,14 +148,14 @@ struct IParameter : Interface<IParameter, ISpatialReferenceInfo> {
 
     virtual HRESULT PutValue(double value) = 0;
     virtual HRESULT GetValue(double* value) = 0;
-    virtual HRESULT GetIndex(int32_t* index) = 0;              // its place among the 24; -1 for an unknown name
+    virtual HRESULT GetIndex(int32_t* index) = 0;  // its place among the 24; -1 for an unknown name
 };
 
 struct IParameterEdit : Interface<IParameterEdit, IParameter> {
     static constexpr GUID Id = Uuid("06B20118-3CFB-4E1E-B984-D94B0FE262AF");
 
     virtual HRESULT PutName(const char16_t* name) = 0;
-    virtual HRESULT PutIndex(int32_t index) = 0;               // the name decides; only -1 is accepted
+    virtual HRESULT PutIndex(int32_t index) = 0;  // the name decides; only -1 is accepted
 };
 
 struct IRQDisplayName : Interface<IRQDisplayName> {
@@ -170,8 +170,8 @@ struct IProjection : Interface<IProjection, ISpatialReferenceInfo> {
 
     virtual HRESULT GetUsage(BSTR* usage) = 0;
     virtual HRESULT GetDescription(BSTR* description) = 0;
-    virtual HRESULT GetDefaultParameters(IParameter** parameters) = 0;   // room for 24, filled from the front
-    virtual HRESULT GetDefinition(const void** definition) = 0;          // for the library itself; lent
+    virtual HRESULT GetDefaultParameters(IParameter** parameters) = 0;  // room for 24, filled from the front
+    virtual HRESULT GetDefinition(const void** definition) = 0;         // for the library itself; lent
 };
 
 struct IProjectionGEN : Interface<IProjectionGEN, ISpatialReferenceInfo> {
@@ -179,7 +179,7 @@ struct IProjectionGEN : Interface<IProjectionGEN, ISpatialReferenceInfo> {
 
     virtual HRESULT GetUsage(BSTR* usage) = 0;
     virtual HRESULT GetDescription(BSTR* description) = 0;
-    virtual HRESULT GetDefaultParameters(SAFEARRAY** parameters) = 0;    // a new array, as long as there are parameters
+    virtual HRESULT GetDefaultParameters(SAFEARRAY** parameters) = 0;  // a new array, as long as there are parameters
 };
 
 // Heights: a datum they refer to, a unit, a shift in that unit, and a direction (1: up, -1: down).
@@ -187,14 +187,14 @@ struct IVerticalCoordinateSystem : Interface<IVerticalCoordinateSystem, ISpatial
     static constexpr GUID Id = Uuid("3F6C2145-3320-446F-82BF-B3E38FADC833");
 
     virtual HRESULT GetUsage(BSTR* usage) = 0;
-    virtual HRESULT GetDatum(IHVDatum** datum) = 0;            // answers IVerticalDatum or IDatum
+    virtual HRESULT GetDatum(IHVDatum** datum) = 0;  // answers IVerticalDatum or IDatum
     virtual HRESULT GetCoordinateUnit(ILinearUnit** unit) = 0;
     virtual HRESULT PutCoordinateUnit(ILinearUnit* unit) = 0;
     virtual HRESULT GetVerticalShift(double* shift) = 0;
     virtual HRESULT PutVerticalShift(double shift) = 0;
     virtual HRESULT GetPositiveDirection(int32_t* direction) = 0;
     virtual HRESULT PutPositiveDirection(int32_t direction) = 0;
-    virtual HRESULT GetParameters(IParameter** parameters) = 0;   // room for 24, filled from the front
+    virtual HRESULT GetParameters(IParameter** parameters) = 0;  // room for 24, filled from the front
 };
 
 struct IVerticalCoordinateSystemGEN : Interface<IVerticalCoordinateSystemGEN> {
@@ -207,7 +207,7 @@ struct IVerticalCoordinateSystemGEN : Interface<IVerticalCoordinateSystemGEN> {
     virtual HRESULT GetVerticalShift(double* shift) = 0;
     virtual HRESULT PutVerticalShift(double shift) = 0;
     virtual HRESULT GetPositiveDirection(int32_t* direction) = 0;
-    virtual HRESULT GetParameters(SAFEARRAY** parameters) = 0;    // the caller's array, with room for 24
+    virtual HRESULT GetParameters(SAFEARRAY** parameters) = 0;  // the caller's array, with room for 24
 };
 
 struct IVerticalCoordinateSystemEdit : Interface<IVerticalCoordinateSystemEdit> {
@@ -224,7 +224,7 @@ struct IVerticalCoordinateSystemEdit : Interface<IVerticalCoordinateSystemEdit> 
 struct IVerticalCoordinateSystemImpl : Interface<IVerticalCoordinateSystemImpl> {
     static constexpr GUID Id = Uuid("D2F3F61B-EF60-443F-8D68-D7D46B4726C8");
 
-    virtual HRESULT IsEllipsoidal(VARIANT_BOOL* ellipsoidal) = 0;   // heights above a spheroid
+    virtual HRESULT IsEllipsoidal(VARIANT_BOOL* ellipsoidal) = 0;  // heights above a spheroid
 };
 
 }  // namespace ZEPH

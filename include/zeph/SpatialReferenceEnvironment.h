@@ -36,15 +36,15 @@ struct ISpatialReferenceFactory : Interface<ISpatialReferenceFactory> {
     virtual HRESULT CreatePredefinedAngularUnits(IObjectSet** units) = 0;
     virtual HRESULT CreatePredefinedPrimeMeridians(IObjectSet** primeMeridians) = 0;
     virtual HRESULT CreatePredefinedSpheroids(IObjectSet** spheroids) = 0;
-    virtual HRESULT CreatePredefinedGeoTransformations(IObjectSet** transformations) = 0;   // and the user's own
+    virtual HRESULT CreatePredefinedGeoTransformations(IObjectSet** transformations) = 0;  // and the user's own
 };
 
 struct ISpatialReferenceFactory2 : Interface<ISpatialReferenceFactory2, ISpatialReferenceFactory> {
     static constexpr GUID Id = Uuid("1F050200-DA7F-11D3-9F60-00C04F6BDD7F");
 
-    virtual HRESULT CreateSpatialReference(int32_t code, ISpatialReference** reference) = 0;   // of either kind
-    virtual HRESULT GetOperationSet(IGeoTransformationOperationSet** operations) = 0;          // the thread's own
-    virtual HRESULT GetCachedGeoTransformations(IObjectSet** transformations) = 0;             // the list, made once
+    virtual HRESULT CreateSpatialReference(int32_t code, ISpatialReference** reference) = 0;  // of either kind
+    virtual HRESULT GetOperationSet(IGeoTransformationOperationSet** operations) = 0;         // the thread's own
+    virtual HRESULT GetCachedGeoTransformations(IObjectSet** transformations) = 0;            // the list, made once
 };
 
 struct ISpatialReferenceFactory3 : Interface<ISpatialReferenceFactory3, ISpatialReferenceFactory2> {

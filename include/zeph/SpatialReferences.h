@@ -15,7 +15,7 @@
 
 namespace ZEPH {
 
-enum class TransformDirection : int32_t;   // Geometry.h
+enum class TransformDirection : int32_t;  // Geometry.h
 struct IEnvelope;
 struct IGeometry;
 struct ILinearUnit;
@@ -27,10 +27,10 @@ struct ISpatialReferenceInfo : Interface<ISpatialReferenceInfo> {
     static constexpr GUID Id = Uuid("4DA0FE00-1DD2-11B2-BF49-08002022F573");
 
     virtual HRESULT GetName(BSTR* name) = 0;
-    virtual HRESULT GetAlias(BSTR* alias) = 0;                  // null when there is none, as the next two
+    virtual HRESULT GetAlias(BSTR* alias) = 0;  // null when there is none, as the next two
     virtual HRESULT GetAbbreviation(BSTR* abbreviation) = 0;
     virtual HRESULT GetRemarks(BSTR* remarks) = 0;
-    virtual HRESULT GetFactoryCode(int32_t* code) = 0;          // the registry's; 0 or -1 when it has none
+    virtual HRESULT GetFactoryCode(int32_t* code) = 0;  // the registry's; 0 or -1 when it has none
 };
 
 struct ISpatialReference : Interface<ISpatialReference, ISpatialReferenceInfo> {
@@ -44,7 +44,7 @@ struct ISpatialReference : Interface<ISpatialReference, ISpatialReferenceInfo> {
     virtual HRESULT HasXYPrecision(VARIANT_BOOL* hasPrecision) = 0;
     virtual HRESULT HasZPrecision(VARIANT_BOOL* hasPrecision) = 0;
     virtual HRESULT HasMPrecision(VARIANT_BOOL* hasPrecision) = 0;
-    virtual HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) = 0;   // on all three axes
+    virtual HRESULT IsPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) = 0;  // on all three axes
 
     virtual HRESULT PutXYOriginAndScale(double x, double y, double scale) = 0;
     virtual HRESULT PutZOriginAndScale(double z, double scale) = 0;
@@ -61,9 +61,9 @@ struct ISpatialReference : Interface<ISpatialReference, ISpatialReferenceInfo> {
     virtual HRESULT GetMDomain(double* min, double* max) = 0;
     virtual HRESULT PutMDomain(double min, double max) = 0;
 
-    virtual HRESULT GetZUnit(ILinearUnit** unit) = 0;           // null without a vertical coordinate system
+    virtual HRESULT GetZUnit(ILinearUnit** unit) = 0;  // null without a vertical coordinate system
     virtual HRESULT PutZUnit(ILinearUnit* unit) = 0;
-    virtual HRESULT Changed() = 0;                              // to be called after a change of the definition
+    virtual HRESULT Changed() = 0;  // to be called after a change of the definition
 };
 
 struct ISpatialReference2 : Interface<ISpatialReference2, ISpatialReference> {
@@ -74,13 +74,13 @@ struct ISpatialReference2 : Interface<ISpatialReference2, ISpatialReference> {
     virtual HRESULT IsZPrecisionEqual(ISpatialReference* other, VARIANT_BOOL* equal) = 0;
     // In place. Fails when a coordinate lies outside the domain; an axis without a grid is left as it is.
     virtual HRESULT SnapPoints(int32_t count, WKSPoint* points) = 0;
-    virtual HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) = 0;   // each may be null
+    virtual HRESULT SnapVertices(int32_t count, WKSPoint* points, double* ms, double* zs) = 0;  // each may be null
 };
 
 struct ISpatialReference3 : Interface<ISpatialReference3, ISpatialReference2> {
     static constexpr GUID Id = Uuid("170572BF-545C-45A8-A45D-0D33C79441C7");
 
-    virtual HRESULT GetVerticalCoordinateSystem(IVerticalCoordinateSystem** system) = 0;   // null when there is none
+    virtual HRESULT GetVerticalCoordinateSystem(IVerticalCoordinateSystem** system) = 0;  // null when there is none
     virtual HRESULT PutVerticalCoordinateSystem(IVerticalCoordinateSystem* system) = 0;
     // How the geometry would come out in the target: the datum transformation to take, and in `hint` what the target
     // would clip or cut (ProjectionHint). The geometry itself stays as it is.
@@ -114,33 +114,33 @@ struct IUnknownCoordinateSystem : Interface<IUnknownCoordinateSystem, ISpatialRe
 struct IConstructUnknownCoordinateSystem : Interface<IConstructUnknownCoordinateSystem> {
     static constexpr GUID Id = Uuid("D087590A-822C-4349-95ED-509668930118");
 
-    virtual HRESULT ConstructFromEnvelope(IEnvelope* envelope) = 0;   // a grid that suits coordinates of this extent
+    virtual HRESULT ConstructFromEnvelope(IEnvelope* envelope) = 0;  // a grid that suits coordinates of this extent
 };
 
 struct IControlPrecision : Interface<IControlPrecision> {
     static constexpr GUID Id = Uuid("ED4E18DD-EE33-11D3-9FEF-00C04F6BC724");
 
-    virtual HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) = 0;   // whether geometries snap to the grid
+    virtual HRESULT GetUsePrecision(VARIANT_BOOL* usePrecision) = 0;  // whether geometries snap to the grid
     virtual HRESULT PutUsePrecision(VARIANT_BOOL usePrecision) = 0;
 };
 
 struct IControlPrecision2 : Interface<IControlPrecision2, IControlPrecision> {
     static constexpr GUID Id = Uuid("A1B0D8B3-474C-4FAB-808E-0A3C5C498B1B");
 
-    virtual HRESULT GetHighPrecision(VARIANT_BOOL* highPrecision) = 0;   // 2^53 steps per axis, else 2^31
+    virtual HRESULT GetHighPrecision(VARIANT_BOOL* highPrecision) = 0;  // 2^53 steps per axis, else 2^31
     virtual HRESULT PutHighPrecision(VARIANT_BOOL highPrecision) = 0;
 };
 
 struct IControlPrecision3 : Interface<IControlPrecision3, IControlPrecision2> {
     static constexpr GUID Id = Uuid("2FBCD817-02BC-489C-9E91-BA53284B0AB3");
 
-    virtual HRESULT GetControlPrecisionFlag(VARIANT_BOOL* flag) = 0;   // kept for the caller; not copied, not saved
+    virtual HRESULT GetControlPrecisionFlag(VARIANT_BOOL* flag) = 0;  // kept for the caller; not copied, not saved
     virtual HRESULT PutControlPrecisionFlag(VARIANT_BOOL flag) = 0;
 };
 
 enum class ToleranceValidity : int32_t {
     NotSet = 1,
-    TooSmall = 2,   // below two steps of the grid
+    TooSmall = 2,  // below two steps of the grid
     Valid = 3,
 };
 
@@ -173,7 +173,7 @@ struct ISpatialReferenceTolerance : Interface<ISpatialReferenceTolerance> {
 struct ISpatialReferenceResolution : Interface<ISpatialReferenceResolution> {
     static constexpr GUID Id = Uuid("833AC5B9-20E3-4896-8D55-770F4E90A2E4");
 
-    virtual HRESULT ConstructXYDomainFromHorizon() = 0;   // all that the coordinate system can represent
+    virtual HRESULT ConstructXYDomainFromHorizon() = 0;  // all that the coordinate system can represent
     virtual HRESULT PutXYResolution(VARIANT_BOOL standardUnits, double resolution) = 0;
     virtual HRESULT GetXYResolution(VARIANT_BOOL standardUnits, double* resolution) = 0;
     virtual HRESULT SetDefaultXYResolution() = 0;
@@ -189,7 +189,7 @@ struct ISpatialReferenceResolution : Interface<ISpatialReferenceResolution> {
 struct ICompareCoordinateSystems : Interface<ICompareCoordinateSystems> {
     static constexpr GUID Id = Uuid("75F37757-465C-43B1-AFE8-8A4FDCB02839");
 
-    virtual HRESULT IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) = 0;   // heights left aside
+    virtual HRESULT IsSameCoordinateSystem(ISpatialReference* other, VARIANT_BOOL* same) = 0;  // heights left aside
     virtual HRESULT IsSameCoordinateSystemEx(ISpatialReference* other, VARIANT_BOOL compareVertical,
                                              VARIANT_BOOL* same) = 0;
 };
@@ -205,7 +205,7 @@ struct IExactEquality : Interface<IExactEquality> {
 struct IZEPHSpatialReference : Interface<IZEPHSpatialReference> {
     static constexpr GUID Id = Uuid("E78F2CD0-C9B2-11D1-BC93-0000F875BCCE");
 
-    virtual HRESULT GetTextSize(uint32_t* bytes) = 0;           // of the buffer that ExportText needs
+    virtual HRESULT GetTextSize(uint32_t* bytes) = 0;  // of the buffer that ExportText needs
     virtual HRESULT ImportText(const char16_t* text, uint32_t* bytesRead) = 0;
     virtual HRESULT ExportText(char16_t* buffer, uint32_t* bytesWritten) = 0;
 };
@@ -223,7 +223,7 @@ struct IZEPHSpatialReferenceGEN2 : Interface<IZEPHSpatialReferenceGEN2> {
 
     virtual HRESULT GetTextSize(uint32_t* bytes) = 0;
     virtual HRESULT ImportText(const char16_t* text, uint32_t* bytesRead) = 0;
-    virtual HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) = 0;   // codes and authorities included
+    virtual HRESULT ExportTextWithAuthority(BSTR* text, uint32_t* bytesWritten) = 0;  // codes and authorities included
 };
 
 // The same for the text of projection files.

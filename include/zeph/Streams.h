@@ -19,8 +19,8 @@ struct ISequentialStream : Interface<ISequentialStream> {
 enum class SeekOrigin : uint32_t { Begin, Current, End };
 
 struct StreamStatus {
-    char16_t* name;          // released with CoTaskMemFree; null unless asked for
-    uint32_t kind;           // 2: a stream
+    char16_t* name;  // released with CoTaskMemFree; null unless asked for
+    uint32_t kind;   // 2: a stream
     uint64_t size;
     uint64_t modified, created, accessed;
     uint32_t mode, locksSupported;

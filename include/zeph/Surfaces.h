@@ -15,7 +15,7 @@ struct ISurface : Interface<ISurface> {
     static constexpr GUID Id = NameUuid("ISurface");
 
     virtual HRESULT Unused3() { return E_NOTIMPL; }
-    virtual HRESULT GetDomain(IGeometry** domain) = 0;   // the polygon where the surface has heights
+    virtual HRESULT GetDomain(IGeometry** domain) = 0;  // the polygon where the surface has heights
 };
 
 struct ISurfaceInterpolation : Interface<ISurfaceInterpolation> {
@@ -28,7 +28,7 @@ struct ISurfaceInterpolation : Interface<ISurfaceInterpolation> {
 struct ISurfaceZQuery : Interface<ISurfaceZQuery> {
     static constexpr GUID Id = Uuid("BFDCB166-B65D-491D-99AA-5C9213C14FB3");
 
-    virtual HRESULT QueryZs(int32_t count, WKSPointZ* points) = 0;   // coordinates in the surface's own reference
+    virtual HRESULT QueryZs(int32_t count, WKSPointZ* points) = 0;  // coordinates in the surface's own reference
     virtual HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) = 0;
 };
 

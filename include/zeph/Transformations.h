@@ -19,7 +19,7 @@ struct SAFEARRAY;
 struct ITransformation : Interface<ITransformation> {
     static constexpr GUID Id = Uuid("6F2CF924-7E00-11D0-82F4-0000F8034032");
 
-    virtual HRESULT Unused3() { return E_NOTIMPL; }    // unused places keep the others where callers expect them
+    virtual HRESULT Unused3() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
     virtual HRESULT Unused4() { return E_NOTIMPL; }
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT Unused6() { return E_NOTIMPL; }
@@ -48,15 +48,15 @@ struct ITransformationGEN : Interface<ITransformationGEN> {
 struct ITransformationProperties : Interface<ITransformationProperties> {
     static constexpr GUID Id = Uuid("CFB034E4-A33E-408B-842D-CF77B170BD99");
 
-    virtual HRESULT GetCoordinateDimension(uint32_t* dimension) = 0;   // numbers per point: 2 or 3
+    virtual HRESULT GetCoordinateDimension(uint32_t* dimension) = 0;  // numbers per point: 2 or 3
 };
 
 struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformation> {
     static constexpr GUID Id = Uuid("D12F81B4-D263-11D2-9F29-00C04F6BDD7F");
 
-    virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;   // the matrix stays as it is
+    virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;  // the matrix stays as it is
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
-    virtual HRESULT Reset() = 0;                                             // to the identity
+    virtual HRESULT Reset() = 0;  // to the identity
     // The six coefficients that fit the control points best.
     virtual HRESULT FitAffineFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
     virtual HRESULT FitAffineFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
@@ -78,11 +78,11 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
     virtual HRESULT PutOrigin(IPoint* origin) = 0;
     virtual HRESULT MoveAlongSegment(ISegment* segment) = 0;
     virtual HRESULT Move(double dx, double dy) = 0;
-    virtual HRESULT Rotate(double radians) = 0;                              // counter-clockwise about (0, 0)
-    virtual HRESULT PostMultiply(IAffineTransformation2D* other) = 0;        // this one first, then the other
-    virtual HRESULT PreMultiply(IAffineTransformation2D* other) = 0;         // the other first
-    virtual HRESULT IsReversing(VARIANT_BOOL* reversing) = 0;                // turns clockwise into counter-clockwise
-    virtual HRESULT Project(ISpatialReference* target) = 0;                  // the same mapping in another reference
+    virtual HRESULT Rotate(double radians) = 0;                        // counter-clockwise about (0, 0)
+    virtual HRESULT PostMultiply(IAffineTransformation2D* other) = 0;  // this one first, then the other
+    virtual HRESULT PreMultiply(IAffineTransformation2D* other) = 0;   // the other first
+    virtual HRESULT IsReversing(VARIANT_BOOL* reversing) = 0;          // turns clockwise into counter-clockwise
+    virtual HRESULT Project(ISpatialReference* target) = 0;            // the same mapping in another reference
 };
 
 struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTransformation2D> {
@@ -150,9 +150,9 @@ struct ITransformation3D : Interface<ITransformation3D> {
     virtual HRESULT Reset() = 0;
     virtual HRESULT MoveVector(IVector3D* vector) = 0;
     virtual HRESULT Scale3D(double sx, double sy, double sz) = 0;
-    virtual HRESULT RotateAroundAxis(double radians, IVector3D* axis) = 0;   // through the origin, right-handed
-    virtual HRESULT PostMultiply(ITransformation3D* other) = 0;              // this one first, then the other
-    virtual HRESULT PreMultiply(ITransformation3D* other) = 0;               // the other first
+    virtual HRESULT RotateAroundAxis(double radians, IVector3D* axis) = 0;  // through the origin, right-handed
+    virtual HRESULT PostMultiply(ITransformation3D* other) = 0;             // this one first, then the other
+    virtual HRESULT PreMultiply(ITransformation3D* other) = 0;              // the other first
     virtual HRESULT TransformPoints(int32_t count, const WKSPointZ* in, WKSPointZ* out) = 0;
 };
 
@@ -188,7 +188,7 @@ struct IAffineTransformation3DGEN : Interface<IAffineTransformation3DGEN, ITrans
 struct ITransformation3DImpl : Interface<ITransformation3DImpl> {
     static constexpr GUID Id = NameUuid("ITransformation3DImpl");
 
-    virtual HRESULT PutMatrixElements(IDoubleArray* elements) = 0;           // sixteen, row by row
+    virtual HRESULT PutMatrixElements(IDoubleArray* elements) = 0;  // sixteen, row by row
 };
 
 // x' = (a x + b y + c) / w, y' = (d x + e y + f) / w with w = g x + h y + 1. Points where w is 0 become empty.
@@ -198,12 +198,12 @@ struct IProjectiveTransformation2D : Interface<IProjectiveTransformation2D, ITra
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
     virtual HRESULT Reset() = 0;
-    virtual HRESULT FitFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;   // four or more
+    virtual HRESULT FitFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;  // four or more
     virtual HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;
     virtual HRESULT GetControlPointErrors(int32_t index, double* inverse, double* forward) = 0;
     virtual HRESULT Unused18() { return E_NOTIMPL; }
-    virtual HRESULT QueryCoefficients(TransformDirection direction, double* coefficients) = 0;       // eight, a to h
+    virtual HRESULT QueryCoefficients(TransformDirection direction, double* coefficients) = 0;  // eight, a to h
     virtual HRESULT PutCoefficients(TransformDirection direction, const double* coefficients) = 0;
 };
 

@@ -52,7 +52,7 @@ struct IUnknown {
     virtual uint32_t Release() = 0;
 
 protected:
-    ~IUnknown() = default;   // objects end with their last Release
+    ~IUnknown() = default;  // objects end with their last Release
 };
 
 // Every interface names itself and what it extends, so that a class answers for the whole

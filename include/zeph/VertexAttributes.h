@@ -22,7 +22,7 @@ enum class Extrapolation : int32_t { Before = -1, Both = 0, After = 1 };
 struct IVertexAttribute : Interface<IVertexAttribute> {
     static constexpr GUID Id = Uuid("AB2A8C25-D660-11D2-9F2A-00C04F6BDF0D");
 
-    virtual HRESULT HasValidAttributes(VertexAttributeType type, VARIANT_BOOL* valid) = 0;   // no vertex lacks a value
+    virtual HRESULT HasValidAttributes(VertexAttributeType type, VARIANT_BOOL* valid) = 0;  // no vertex lacks a value
     virtual HRESULT QueryAttributeLow(VertexAttributeType type, double* low) = 0;
     virtual HRESULT QueryAttributeHigh(VertexAttributeType type, double* high) = 0;
     virtual HRESULT MultiplyAttribute(VertexAttributeType type, double factor) = 0;
@@ -32,7 +32,7 @@ struct IVertexAttribute : Interface<IVertexAttribute> {
     // Carries the change between two vertices on to the vertices before or after them.
     virtual HRESULT ExtrapolateAttributes(VertexAttributeType type, Extrapolation direction, int32_t fromPart,
                                           int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
-    virtual HRESULT CalculateNonSimpleAttributes(VertexAttributeType type) = 0;              // fills what is missing
+    virtual HRESULT CalculateNonSimpleAttributes(VertexAttributeType type) = 0;  // fills what is missing
     virtual HRESULT InterpolateAttributesFromCurve(ICurve* source) = 0;
 };
 
@@ -57,16 +57,16 @@ struct IZ : Interface<IZ, IZCollection> {
     static constexpr GUID Id = Uuid("FE5D57EF-3052-11D4-9F5E-00C04F6BDF0D");
 
     virtual HRESULT GetZVertical(VARIANT_BOOL* hasVerticalSegments) = 0;
-    virtual HRESULT InterpolateZsFromSurface(ISurface* surface) = 0;   // what lies beside it is cut off
+    virtual HRESULT InterpolateZsFromSurface(ISurface* surface) = 0;  // what lies beside it is cut off
     virtual HRESULT InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
-    virtual HRESULT CalculateNonSimpleZs() = 0;              // fills what is missing
+    virtual HRESULT CalculateNonSimpleZs() = 0;  // fills what is missing
 };
 
 struct IZ2 : Interface<IZ2, IZ> {
     static constexpr GUID Id = Uuid("473B374D-0F02-461A-B60E-070045C6110B");
 
     virtual HRESULT SetConstantZ(double z) = 0;
-    virtual HRESULT SetNonSimpleZs(double z) = 0;            // where one is missing
+    virtual HRESULT SetNonSimpleZs(double z) = 0;  // where one is missing
 };
 
 struct IMCollection : Interface<IMCollection> {
@@ -81,11 +81,10 @@ struct IMCollection : Interface<IMCollection> {
 struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
     static constexpr GUID Id = Uuid("FD5E17EC-D717-11D2-9F34-00C04F6BDF06");
 
-    virtual HRESULT GetMMonotonic(int32_t* direction) = 0;   // 1 rising, -1 falling, 0 neither
+    virtual HRESULT GetMMonotonic(int32_t* direction) = 0;  // 1 rising, -1 falling, 0 neither
     virtual HRESULT GetMsAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT* ms) = 0;
     virtual HRESULT InsertMAtDistance(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
-                                      VARIANT_BOOL* splitHappened, int32_t* newPartIndex,
-                                      int32_t* newSegmentIndex) = 0;
+                                      VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) = 0;
     virtual HRESULT GetDistancesAtM(VARIANT_BOOL asRatio, double m, VARIANT* distances) = 0;
     virtual HRESULT ReverseMsOrder() = 0;
     virtual HRESULT InterpolateMsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) = 0;
@@ -100,7 +99,7 @@ struct IMSegmentation : Interface<IMSegmentation, IMCollection> {
 
 // What a calibration writes anew.
 enum UpdateHow : uint32_t {
-    UpdateBetween = 1,        // the two control positions
+    UpdateBetween = 1,  // the two control positions
     UpdateBefore = 2,
     UpdateAfter = 4,
 };
@@ -138,8 +137,7 @@ struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
                                           IEnumSplitPoint** splitPoints) = 0;
     virtual HRESULT GetSubcurveBetweenMsEx(double fromM, double toM, uint32_t* fromPosition, uint32_t* toPosition,
                                            IPolyline** subcurve) = 0;
-    virtual HRESULT SetMsAsMDistanceFromPoint(IPoint* origin, double scale, double offset,
-                                              VARIANT_BOOL ignoreGaps) = 0;
+    virtual HRESULT SetMsAsMDistanceFromPoint(IPoint* origin, double scale, double offset, VARIANT_BOOL ignoreGaps) = 0;
     virtual HRESULT GetSegmentsAtM(double m, double lateralOffset, IGeometryBag** segments) = 0;
     virtual HRESULT GetMMonotonicity(uint32_t* monotonicity) = 0;
 };
@@ -148,7 +146,7 @@ struct IMSegmentation3 : Interface<IMSegmentation3, IMSegmentation2> {
     static constexpr GUID Id = Uuid("58AD0D5D-393D-44AA-9797-6E50D06ED524");
 
     virtual HRESULT QueryFirstLastM(double* first, double* last) = 0;
-    virtual HRESULT OrientByMs() = 0;                        // parts turn and change places until Ms rise
+    virtual HRESULT OrientByMs() = 0;  // parts turn and change places until Ms rise
 };
 
 // The same with lengths in space.
@@ -166,7 +164,7 @@ struct IMSegmentation4 : Interface<IMSegmentation4, IMSegmentation3> {
     virtual HRESULT InsertMAtDistance3D(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
                                         VARIANT_BOOL* splitHappened, int32_t* newPartIndex,
                                         int32_t* newSegmentIndex) = 0;
-    virtual HRESULT GetPointsAtM3D(double m, IVector3D* offset, IMultipoint** points) = 0;   // the offset may be null
+    virtual HRESULT GetPointsAtM3D(double m, IVector3D* offset, IMultipoint** points) = 0;  // the offset may be null
     virtual HRESULT GetSubcurveBetweenMs3D(double fromM, double toM, IPolyline** subcurve) = 0;
     virtual HRESULT GetSubcurveBetweenMsEx3D(double fromM, double toM, uint32_t* fromPosition, uint32_t* toPosition,
                                              IPolyline** subcurve) = 0;

@@ -17,10 +17,10 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     static constexpr GUID Id = NameUuid("IXMLSerializeData");
 
     virtual HRESULT GetTypeName(BSTR* typeName) = 0;
-    virtual HRESULT GetTypeNamespace(BSTR* typeNamespace) = 0;   // before one is put: the document's
+    virtual HRESULT GetTypeNamespace(BSTR* typeNamespace) = 0;  // before one is put: the document's
     virtual HRESULT PutTypeName(const char16_t* typeName) = 0;
     virtual HRESULT PutTypeNamespace(const char16_t* typeNamespace) = 0;
-    virtual HRESULT Unused7() { return E_NOTIMPL; }   // unused places keep the others where callers expect them
+    virtual HRESULT Unused7() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
     virtual HRESULT Unused8() { return E_NOTIMPL; }
 
     // Reading. Find answers S_OK only when the child exists.
@@ -37,7 +37,7 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     // Makes the object and lets it read its content. The type named here counts when the element names none.
     virtual HRESULT GetObject(int32_t index, const char16_t* typeNamespace, const char16_t* typeName,
                               IUnknown** object) = 0;
-    virtual HRESULT GetVariant(int32_t index, VARIANT* value) = 0;   // value->vt names the type wanted
+    virtual HRESULT GetVariant(int32_t index, VARIANT* value) = 0;  // value->vt names the type wanted
     virtual HRESULT Unused21() { return E_NOTIMPL; }
 
     // Writing: each call adds a child element at the end.
@@ -54,7 +54,7 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     virtual HRESULT Unused32() { return E_NOTIMPL; }
 
     virtual HRESULT PutProperty(const char16_t* name, VARIANT_BOOL value) = 0;
-    virtual HRESULT GetProperty(const char16_t* name, VARIANT_BOOL* value) = 0;   // false when nobody has put it
+    virtual HRESULT GetProperty(const char16_t* name, VARIANT_BOOL* value) = 0;  // false when nobody has put it
 };
 
 struct IXMLSerialize : Interface<IXMLSerialize> {
@@ -67,7 +67,7 @@ struct IXMLSerialize : Interface<IXMLSerialize> {
 struct IXMLVersionSupport : Interface<IXMLVersionSupport> {
     static constexpr GUID Id = Uuid("72CA65B9-13DE-48B7-8443-717B69B72A99");
 
-    virtual HRESULT GetMinimumNamespace(BSTR* xmlNamespace) = 0;   // the oldest in which the object can be written
+    virtual HRESULT GetMinimumNamespace(BSTR* xmlNamespace) = 0;  // the oldest in which the object can be written
 };
 
 // Whether an object can be stored in a document of some version, and what to store instead if not: null, nothing.

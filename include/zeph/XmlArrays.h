@@ -23,7 +23,7 @@ struct ArrayInterface : Interface<Itself> {
     virtual HRESULT Remove(int32_t index) = 0;
     virtual HRESULT RemoveAll() = 0;
     virtual HRESULT Add(T element) = 0;
-    virtual HRESULT Insert(int32_t index, T element) = 0;   // before the element there; -1: at the end
+    virtual HRESULT Insert(int32_t index, T element) = 0;  // before the element there; -1: at the end
 };
 
 struct IPointArray : ArrayInterface<IPointArray, IPoint*> {
@@ -78,7 +78,7 @@ struct IXMLObjectArrayImpl : Interface<IXMLObjectArrayImpl> {
 
     virtual HRESULT Count(int32_t* count) = 0;
     virtual HRESULT ElementUnknown(int32_t index, IUnknown** element) = 0;
-    virtual HRESULT RemoveObject(IUnknown* object) = 0;     // the first that is this object; S_FALSE: none is
+    virtual HRESULT RemoveObject(IUnknown* object) = 0;  // the first that is this object; S_FALSE: none is
 };
 
 // Gives a segment its XML form.

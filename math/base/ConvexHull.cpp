@@ -19,11 +19,11 @@ std::vector<IndexedPoint> HullOf(std::vector<IndexedPoint>& points) {
     std::sort(points.begin(), points.end(), [](const IndexedPoint& a, const IndexedPoint& b) {
         if (a.point.x != b.point.x) return a.point.x < b.point.x;
         if (a.point.y != b.point.y) return a.point.y < b.point.y;
-        return a.index < b.index;      // of equal points the first stands for all
+        return a.index < b.index;  // of equal points the first stands for all
     });
-    points.erase(std::unique(points.begin(), points.end(),
-                             [](const auto& a, const auto& b) { return a.point == b.point; }),
-                 points.end());
+    points.erase(
+        std::unique(points.begin(), points.end(), [](const auto& a, const auto& b) { return a.point == b.point; }),
+        points.end());
     if (points.size() < 3) return points;
 
     std::vector<IndexedPoint> hull;
@@ -37,7 +37,7 @@ std::vector<IndexedPoint> HullOf(std::vector<IndexedPoint>& points) {
     for (size_t i = 0; i < points.size(); ++i) add(points[i], 0);
     const size_t rightmost = hull.size() - 1;
     for (size_t i = points.size() - 1; i-- > 0;) add(points[i], rightmost);
-    hull.pop_back();                   // the leftmost again
+    hull.pop_back();  // the leftmost again
     return hull;
 }
 

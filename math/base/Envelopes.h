@@ -27,7 +27,7 @@ constexpr WKSPoint Center(const WKSEnvelope& e) { return {(e.xMin + e.xMax) / 2,
 constexpr WKSEnvelope EnvelopeOf(const WKSPoint& a, const WKSPoint& b) {
     return {a.x < b.x ? a.x : b.x, a.y < b.y ? a.y : b.y, a.x < b.x ? b.x : a.x, a.y < b.y ? b.y : a.y};
 }
-WKSEnvelope EnvelopeOf(std::span<const WKSPoint> points);     // passes over empty points
+WKSEnvelope EnvelopeOf(std::span<const WKSPoint> points);  // passes over empty points
 constexpr WKSEnvelope EnvelopeAbout(const WKSPoint& center, double width, double height) {
     return {center.x - width / 2, center.y - height / 2, center.x + width / 2, center.y + height / 2};
 }
@@ -52,8 +52,8 @@ constexpr WKSEnvelope ExpandedByRatio(const WKSEnvelope& e, double x, double y) 
 constexpr WKSEnvelope Union(const WKSEnvelope& a, const WKSEnvelope& b) {
     if (IsEmpty(a)) return b;
     if (IsEmpty(b)) return a;
-    return {a.xMin < b.xMin ? a.xMin : b.xMin, a.yMin < b.yMin ? a.yMin : b.yMin,
-            a.xMax > b.xMax ? a.xMax : b.xMax, a.yMax > b.yMax ? a.yMax : b.yMax};
+    return {a.xMin < b.xMin ? a.xMin : b.xMin, a.yMin < b.yMin ? a.yMin : b.yMin, a.xMax > b.xMax ? a.xMax : b.xMax,
+            a.yMax > b.yMax ? a.yMax : b.yMax};
 }
 constexpr WKSEnvelope Union(const WKSEnvelope& e, const WKSPoint& p) {
     return IsEmpty(p) ? e : Union(e, {p.x, p.y, p.x, p.y});
@@ -65,16 +65,16 @@ constexpr bool IsInverted(const WKSEnvelope& e) { return e.xMin > e.xMax || e.yM
 
 // Whether they have a point in common, be it one of their borders.
 constexpr bool Intersects(const WKSEnvelope& a, const WKSEnvelope& b) {
-    return b.xMax >= a.xMin && a.xMax >= b.xMin && b.yMax >= a.yMin && a.yMax >= b.yMin &&
-           !IsInverted(a) && !IsInverted(b);
+    return b.xMax >= a.xMin && a.xMax >= b.xMin && b.yMax >= a.yMin && a.yMax >= b.yMin && !IsInverted(a) &&
+           !IsInverted(b);
 }
 constexpr bool Disjoint(const WKSEnvelope& a, const WKSEnvelope& b) { return !Intersects(a, b); }
 
 // What both cover, empty when they do not meet.
 constexpr WKSEnvelope Intersection(const WKSEnvelope& a, const WKSEnvelope& b) {
     if (!Intersects(a, b)) return kEmptyEnvelope;
-    return {a.xMin > b.xMin ? a.xMin : b.xMin, a.yMin > b.yMin ? a.yMin : b.yMin,
-            a.xMax < b.xMax ? a.xMax : b.xMax, a.yMax < b.yMax ? a.yMax : b.yMax};
+    return {a.xMin > b.xMin ? a.xMin : b.xMin, a.yMin > b.yMin ? a.yMin : b.yMin, a.xMax < b.xMax ? a.xMax : b.xMax,
+            a.yMax < b.yMax ? a.yMax : b.yMax};
 }
 
 // The border belongs to the rectangle.
@@ -82,16 +82,16 @@ constexpr bool Contains(const WKSEnvelope& e, const WKSPoint& p) {
     return e.xMin <= p.x && p.x <= e.xMax && e.yMin <= p.y && p.y <= e.yMax;
 }
 constexpr bool Contains(const WKSEnvelope& a, const WKSEnvelope& b) {
-    return a.xMin <= b.xMin && b.xMax <= a.xMax && a.yMin <= b.yMin && b.yMax <= a.yMax &&
-           !IsInverted(a) && !IsInverted(b);
+    return a.xMin <= b.xMin && b.xMax <= a.xMax && a.yMin <= b.yMin && b.yMax <= a.yMax && !IsInverted(a) &&
+           !IsInverted(b);
 }
 // The border does not.
 constexpr bool ProperlyContains(const WKSEnvelope& e, const WKSPoint& p) {
     return e.xMin < p.x && p.x < e.xMax && e.yMin < p.y && p.y < e.yMax;
 }
 
-bool Touches(const WKSEnvelope& a, const WKSEnvelope& b);     // they meet, but not with their insides
-bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b);    // insides meet, and neither contains the other
+bool Touches(const WKSEnvelope& a, const WKSEnvelope& b);   // they meet, but not with their insides
+bool Overlaps(const WKSEnvelope& a, const WKSEnvelope& b);  // insides meet, and neither contains the other
 
 // Bits of FindRelation; the numbers are known outside. Rectangles that merely overlap give 0.
 namespace EnvelopeRelation {
@@ -102,8 +102,8 @@ uint32_t FindRelation(const WKSEnvelope& first, const WKSEnvelope& second);
 // Over which sides of the window the box reaches, bit k for side k: 0 when it lies within, 15 when it
 // reaches over all of them or is empty.
 constexpr uint32_t SidesExceeded(const WKSEnvelope& box, const WKSEnvelope& window) {
-    return (box.xMin >= window.xMin ? 0 : 1) | (box.yMax <= window.yMax ? 0 : 2) |
-           (box.xMax <= window.xMax ? 0 : 4) | (box.yMin >= window.yMin ? 0 : 8);
+    return (box.xMin >= window.xMin ? 0 : 1) | (box.yMax <= window.yMax ? 0 : 2) | (box.xMax <= window.xMax ? 0 : 4) |
+           (box.yMin >= window.yMin ? 0 : 8);
 }
 
 // 0 inside. NaN when either is empty.
@@ -130,7 +130,7 @@ double BoundaryDistance(const WKSEnvelope& e, const WKSPoint& p);
 
 struct BoundaryPoint {
     WKSPoint point;
-    int side;          // a corner belongs to the side that starts there
+    int side;  // a corner belongs to the side that starts there
 };
 // The other way round; one full turn counts as 0.
 BoundaryPoint BoundaryPointAt(const WKSEnvelope& e, double distance);
@@ -138,7 +138,7 @@ BoundaryPoint BoundaryPointAt(const WKSEnvelope& e, double distance);
 struct EnvelopeHit {
     WKSPoint point;
     double distance;
-    int index;         // of the corner, or of the side counted from the bottom one: 0 bottom, 1 left; 0 for the centre
+    int index;  // of the corner, or of the side counted from the bottom one: 0 bottom, 1 left; 0 for the centre
 };
 // The nearest point of a part (HitPart), when it is nearer than the radius. Of several parts, the first of boundary,
 // midpoints, vertices and centroid counts.
@@ -162,7 +162,7 @@ constexpr WKSPointZ Corner(const WKSEnvelopeZ& e, int index) {
     return {p.x, p.y, index & 4 ? e.zMax : e.zMin};
 }
 
-WKSEnvelopeZ EnvelopeOf(std::span<const WKSPointZ> points);   // passes over empty points and missing heights
+WKSEnvelopeZ EnvelopeOf(std::span<const WKSPointZ> points);  // passes over empty points and missing heights
 WKSEnvelopeZ Union(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b);
 WKSEnvelopeZ Intersection(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b);
 double Distance(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b);

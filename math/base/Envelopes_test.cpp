@@ -24,7 +24,7 @@ TEST(Envelopes, Relations) {
         WKSEnvelope other;
         uint32_t relation;
         bool touches, overlaps;
-        uint32_t sidesExceeded;       // by the other
+        uint32_t sidesExceeded;  // by the other
     } cases[] = {
         {"inside", {1, 1, 2, 2}, contains, false, false, 0},
         {"around", {-1, -1, 12, 22}, within, false, false, 15},
@@ -49,11 +49,13 @@ TEST(Envelopes, Relations) {
 }
 
 TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
+    // clang-format off
     const struct { WKSPoint point, onBorder; double distance; int side; } cases[] = {
         {{0, 0}, {0, 0}, 0, 0},       {{-3, 5}, {0, 5}, 5, 0},    {{0, 20}, {0, 20}, 20, 1},
         {{4, 18}, {4, 20}, 24, 1},    {{10, 20}, {10, 20}, 30, 2}, {{9, 5}, {10, 5}, 45, 2},
         {{10, 0}, {10, 0}, 50, 3},    {{4, 1}, {4, 0}, 56, 3},    {{12, 25}, {10, 20}, 30, 2},
     };
+    // clang-format on
     for (const auto& c : cases) {
         EXPECT_EQ(ProjectToBoundary(kBox, c.point), c.onBorder);
         EXPECT_EQ(BoundaryDistance(kBox, c.point), c.distance);
@@ -69,18 +71,20 @@ TEST(Envelopes, BorderRunsClockwiseFromTheLowerLeft) {
 
 TEST(Envelopes, HitTest) {
     const double any = std::numeric_limits<double>::infinity();
+    // clang-format off
     const struct { uint32_t parts; WKSPoint p, hit; int index; } cases[] = {
         {HitBoundary, {5, 1}, {5, 0}, 0},                {HitBoundary, {-3, 5}, {0, 5}, 1},
         {HitBoundary, {5, 30}, {5, 20}, 2},              {HitBoundary | HitVertex, {11, 5}, {10, 5}, 3},
         {HitVertex, {9, 19}, {10, 20}, 2},               {HitVertex, {5, 10}, {0, 0}, 0},
         {HitMidpoint | HitVertex, {5, 19}, {5, 20}, 2},  {HitCentroid, {0, 0}, {5, 10}, 0},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto hit = HitTest(kBox, c.p, any, c.parts);
         ASSERT_TRUE(hit);
         EXPECT_EQ(hit->point, c.hit);
         EXPECT_EQ(hit->index, c.index);
-        EXPECT_FALSE(HitTest(kBox, c.p, Distance(c.p, c.hit), c.parts));     // the radius itself is too far
+        EXPECT_FALSE(HitTest(kBox, c.p, Distance(c.p, c.hit), c.parts));  // the radius itself is too far
     }
     EXPECT_FALSE(HitTest(kBox, kEmptyPoint, any, HitBoundary));
 }
@@ -95,7 +99,7 @@ TEST(Envelopes, Distance) {
 TEST(Envelopes, CombineUnitesWhatWastesLeast) {
     const std::vector<WKSEnvelope> apart{{0, 0, 1, 1}, {1, 0, 2, 1}, {9, 0, 10, 1}};
     std::vector<WKSEnvelope> envelopes = apart;
-    Combine(envelopes, 10, 0, 3);             // the first two waste nothing
+    Combine(envelopes, 10, 0, 3);  // the first two waste nothing
     EXPECT_EQ(envelopes, (std::vector<WKSEnvelope>{{0, 0, 2, 1}, {9, 0, 10, 1}}));
     Combine(envelopes, 10, 0, 1);
     EXPECT_EQ(envelopes, (std::vector<WKSEnvelope>{{0, 0, 10, 1}}));

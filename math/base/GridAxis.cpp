@@ -53,14 +53,15 @@ struct Lanes {
 };
 
 [[gnu::always_inline]] inline void SnapLanes(const Lanes& lanes, double* values, size_t count) {
-    ForEachBlock(values, count, [&lanes](double* block) __attribute__((always_inline)) {
-        double snapped[kBlock];
-        for (size_t i = 0; i < kBlock; ++i) {
-            const GridLine line{lanes.base[i], lanes.scale[i], lanes.step[i]};
-            snapped[i] = line.At(line.IndexOf(block[i]));
-        }
-        std::copy(snapped, snapped + kBlock, block);
-    });
+    ForEachBlock(
+        values, count, [&lanes](double* block) __attribute__((always_inline)) {
+            double snapped[kBlock];
+            for (size_t i = 0; i < kBlock; ++i) {
+                const GridLine line{lanes.base[i], lanes.scale[i], lanes.step[i]};
+                snapped[i] = line.At(line.IndexOf(block[i]));
+            }
+            std::copy(snapped, snapped + kBlock, block);
+        });
 }
 
 // The same instructions, once for processors that multiply and add in one step. The results are the same.

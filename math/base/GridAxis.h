@@ -16,7 +16,7 @@ namespace ZEPH {
 // sums and products are taken together with what rounding cuts off.
 struct GridLine {
     double base, scale;
-    double step;              // 1 / scale
+    double step;  // 1 / scale
 
     [[gnu::always_inline]] double IndexOf(double value) const {
         const double distance = value - base;

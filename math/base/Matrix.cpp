@@ -155,7 +155,7 @@ Column Beside(const Column& u, const Column& v) {
 
 // Rotates two columns at a time until all are orthogonal, and those of `right` with them.
 void MakeOrthogonal(Matrix3& columns, Matrix3& right) {
-    constexpr int kMostSweeps = 30;               // a handful is enough for every matrix
+    constexpr int kMostSweeps = 30;  // a handful is enough for every matrix
     bool turned = true;
     for (int sweep = 0; sweep < kMostSweeps && turned; ++sweep) {
         turned = false;

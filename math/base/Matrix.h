@@ -26,7 +26,7 @@ std::optional<std::array<double, Unknowns>> LeastSquares(std::span<std::array<do
     return solution;
 }
 
-using Matrix3 = std::array<std::array<double, 3>, 3>;     // by rows
+using Matrix3 = std::array<std::array<double, 3>, 3>;  // by rows
 
 inline constexpr Matrix3 kIdentity3{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
 

@@ -14,13 +14,13 @@ TEST(LeastSquares, Cases) {
     using Rows = std::vector<std::array<double, 3>>;
     Rows square{{2, 1, 7}, {4, 0, 12}};
     EXPECT_EQ(LeastSquares<2>(square), (std::array{3.0, 1.0}));
-    Rows line{{0, 1, 1}, {1, 1, 3}, {2, 1, 4}, {3, 1, 4}};       // the line through four points: y = x + 1.5
+    Rows line{{0, 1, 1}, {1, 1, 3}, {2, 1, 4}, {3, 1, 4}};  // the line through four points: y = x + 1.5
     const auto fit = LeastSquares<2>(line);
     ASSERT_TRUE(fit);
     EXPECT_NEAR((*fit)[0], 1, 1e-15);
     EXPECT_NEAR((*fit)[1], 1.5, 1e-15);
 
-    Rows unlike{{1e-9, 1e9, 3e9 + 2e-9}, {1e-9, -1e9, -3e9 + 2e-9}, {2e-9, 0, 4e-9}};    // columns of unlike size
+    Rows unlike{{1e-9, 1e9, 3e9 + 2e-9}, {1e-9, -1e9, -3e9 + 2e-9}, {2e-9, 0, 4e-9}};  // columns of unlike size
     EXPECT_TRUE(LeastSquares<2>(unlike));
     Rows dependent{{0.1, 0.3, 1}, {0.2, 0.6, 2}, {0.7, 2.1, 3}}, few{{1, 2, 3}}, missing{{1, 2, 3}, {1, NAN, 3}};
     EXPECT_FALSE(LeastSquares<2>(dependent));
@@ -30,13 +30,18 @@ TEST(LeastSquares, Cases) {
 
 TEST(SingularValues, PutTheMatrixTogetherAgain) {
     std::vector<Matrix3> matrices{
-        kIdentity3, {}, {{{1, 2, 3}, {2, 4, 6}, {3, 6, 9}}}, {{{0, 0, 0}, {0, 5, 0}, {0, 0, 0}}},
-        {{{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}}, {{{1e-9, 1, 0}, {0, 1e-9, 1}, {1, 0, 1e9}}},
+        kIdentity3,
+        {},
+        {{{1, 2, 3}, {2, 4, 6}, {3, 6, 9}}},
+        {{{0, 0, 0}, {0, 5, 0}, {0, 0, 0}}},
+        {{{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}},
+        {{{1e-9, 1, 0}, {0, 1e-9, 1}, {1, 0, 1e9}}},
     };
     std::mt19937 random(7);
     for (int i = 0; i < 50; ++i) {
         Matrix3 m;
-        for (auto& row : m) for (double& element : row) element = static_cast<int>(random() % 9) - 4;
+        for (auto& row : m)
+            for (double& element : row) element = static_cast<int>(random() % 9) - 4;
         matrices.push_back(m);
     }
     for (const Matrix3& m : matrices) {

@@ -15,7 +15,7 @@ QuadraticRoots SolveQuadratic(double a, double b, double c, double tolerance) {
         if (std::abs(a) <= tolerance) return {std::abs(b) <= tolerance ? 0 : 1, {0, kNoValue}};
         return {2, {0, -b / a}};
     }
-    const double discriminant = DifferenceOfProducts(b, b, 4 * a, c);   // near a double root almost all of it cancels
+    const double discriminant = DifferenceOfProducts(b, b, 4 * a, c);  // near a double root almost all of it cancels
     if (discriminant <= tolerance) return {discriminant >= -tolerance ? 1 : 0, {-b / (2 * a), kNoValue}};
     const double q = -(b + std::copysign(std::sqrt(discriminant), b)) / 2;
     return {2, {q / a, c / q}};

@@ -114,7 +114,7 @@ Interpolated InterpolatePolynomial(std::span<const SamplePoint> samples, double 
 
 struct Integral {
     double value;
-    bool settled;              // else `value` is the last estimate
+    bool settled;  // else `value` is the last estimate
 };
 // By Romberg's method: steps of half the width each, from which the last `order` ones (up to ten) are extrapolated to
 // width 0, until the value is known to the relative accuracy. At most 20 steps.

@@ -44,7 +44,7 @@ public:
     }
 
 private:
-    double parts_[12];      // six products of two parts each
+    double parts_[12];  // six products of two parts each
     int count_ = 0;
 };
 
@@ -93,7 +93,7 @@ std::vector<WKSPoint> Generalize(std::span<const WKSPoint> line, double toleranc
         size_t farthest = 0;
         double greatest = tolerance * tolerance;
         for (size_t i = start + 1; i < end; ++i) {
-            const double ratio = Dot(line[i] - line[start], along) / squaredLength;   // NaN for a closed stretch
+            const double ratio = Dot(line[i] - line[start], along) / squaredLength;  // NaN for a closed stretch
             const WKSPoint nearest = ratio > 0 ? line[start] + std::min(ratio, 1.0) * along : line[start];
             const double squaredDistance = SquaredDistance(line[i], nearest);
             if (squaredDistance > greatest) {

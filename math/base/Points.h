@@ -52,9 +52,9 @@ constexpr WKSPoint Midpoint(const WKSPoint& a, const WKSPoint& b) { return {(a.x
 
 struct Projection {
     WKSPoint point;
-    double ratio;             // 0 at a, 1 at b
+    double ratio;  // 0 at a, 1 at b
     double squaredDistance;
-    bool right;               // p lies to the right of the way from a to b
+    bool right;  // p lies to the right of the way from a to b
 };
 
 // The foot of the perpendicular from p to the line through a and b, which does not end there. A line

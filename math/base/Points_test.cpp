@@ -35,7 +35,7 @@ TEST(ConvexHull, Cases) {
         const char* name;
         std::vector<WKSPoint> points;
         double tolerance;
-        std::vector<int32_t> vertices;        // as indexes into the points
+        std::vector<int32_t> vertices;  // as indexes into the points
     } cases[] = {
         {"clockwise, without points on its edges", {{2, 1}, {4, 0}, {0, 0}, {2, 0}, {4, 4}, {0, 4}}, 0.1, {2, 5, 4, 1}},
         {"empty points take no part", {kEmptyPoint, {0, 0}, {1, 2}, {2, 0}}, 0.1, {1, 2, 3}},
@@ -79,11 +79,18 @@ static std::vector<WKSPoint> Square(double x, double y, double side) {
 }
 
 TEST(Rings, AreaAndCentroid) {
-    const struct { const char* name; std::vector<WKSPoint> ring; double area; WKSPoint centroid; } cases[] = {
+    const struct {
+        const char* name;
+        std::vector<WKSPoint> ring;
+        double area;
+        WKSPoint centroid;
+    } cases[] = {
         {"clockwise is positive", Square(0, 0, 1), 1, {0.5, 0.5}},
         {"without the closing vertex", {{0, 0}, {3, 0}, {0, 3}}, -4.5, {1, 1}},
         {"a figure of eight cancels out", {{0, 0}, {1, 1}, {1, 0}, {0, 1}, {0, 0}}, 0, kEmptyPoint},
-        {"a millimetre square far from the origin", Square(4.5e6, 5.5e6, 0x1p-10), 0x1p-20,
+        {"a millimetre square far from the origin",
+         Square(4.5e6, 5.5e6, 0x1p-10),
+         0x1p-20,
          {4.5e6 + 0x1p-11, 5.5e6 + 0x1p-11}},
     };
     for (const auto& c : cases) {
@@ -97,12 +104,14 @@ TEST(Rings, AreaAndCentroid) {
 TEST(LocateInRing, Cases) {
     // A house whose right wall stands at x = 4, with a spike down to the height of its door.
     const std::vector<WKSPoint> house{{0, 0}, {0, 3}, {2, 5}, {4, 3}, {4, 0}, {3, 0}, {2, 1}, {1, 0}, {0, 0}};
+    // clang-format off
     const struct { WKSPoint point; RingSide side; } cases[] = {
         {{1, 3}, RingSide::Inside},   {{-1, 3}, RingSide::Outside},  {{1, 5}, RingSide::Outside},
         {{-1, 0}, RingSide::Outside}, {{2, 0}, RingSide::Outside},   {{0.5, 0}, RingSide::Border},
         {{0, 0}, RingSide::Border},   {{2, 5}, RingSide::Border},    {{1, 4}, RingSide::Border},
         {{1, 1}, RingSide::Inside},   {{4, 1}, RingSide::Border},    {kEmptyPoint, RingSide::Outside},
     };
+    // clang-format on
     for (const auto& c : cases) EXPECT_EQ(LocateInRing(c.point, house), c.side) << c.point.x << ", " << c.point.y;
 }
 

@@ -11,12 +11,12 @@ namespace ZEPH {
 // NaN is "none": no distance lies within it. Write `tolerance >= distance`, so that it stays so.
 struct Tolerances {
     double xy = kNoValue;
-    bool xyInForce = false;          // an operation has set `xy` for its own duration
+    bool xyInForce = false;  // an operation has set `xy` for its own duration
     double z = kNoValue;
     double m = kNoValue;
-    uint32_t attributes = 0;         // mask of VertexAttributeType: whose values are compared within a tolerance
-    bool snapsM = false;             // snapping moves measures in place of heights
-    double zToXYRatio = 1;           // one unit of z in units of x and y
+    uint32_t attributes = 0;  // mask of VertexAttributeType: whose values are compared within a tolerance
+    bool snapsM = false;      // snapping moves measures in place of heights
+    double zToXYRatio = 1;    // one unit of z in units of x and y
 
     // For questions that have a good answer without any tolerance set.
     double XYInForceOr(double relative) const { return xyInForce ? xy : relative; }

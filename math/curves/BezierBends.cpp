@@ -61,7 +61,7 @@ std::vector<SegmentPlace> PlacesAtEqualTurns(const BezierCore& curve, double max
     for (const BezierBend& bend : bends.All()) needed += LinesAlong(bend, maxTurn);
     if (needed > mostLines) {
         if (mostLines <= bends.count) return {};
-        maxTurn = bends.TotalTurn() / (mostLines - bends.count);      // each bend may round up
+        maxTurn = bends.TotalTurn() / (mostLines - bends.count);  // each bend may round up
     }
 
     std::vector<SegmentPlace> places{{0, curve.from}};

@@ -11,15 +11,15 @@ namespace ZEPH {
 // A stretch that turns to one side only, without a cusp.
 struct BezierBend {
     BezierCore shape;
-    double start, end;                 // parameters on the whole curve
-    double turn;                       // in radians, positive to the left
+    double start, end;  // parameters on the whole curve
+    double turn;        // in radians, positive to the left
 };
 struct BezierBends {
     int count = 0;
     BezierBend bends[3];
 
     std::span<const BezierBend> All() const { return {bends, static_cast<size_t>(count)}; }
-    double TotalTurn() const;          // to either side
+    double TotalTurn() const;  // to either side
 };
 BezierBends BendsOf(const BezierCore& curve);
 

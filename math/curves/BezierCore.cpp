@@ -38,8 +38,8 @@ ChordMoments BezierCore::Moments() const {
     const WKSPoint a = fromControl - from, b = toControl - from, c = to - from;
     const double ab = Cross(a, b), ac = Cross(a, c), bc = Cross(b, c);
     const double area = -3 * (ab + ac + 2 * bc) / 20;
-    const WKSPoint moments = area * from - (ab * 9 / 280) * (a + b) - (ac / 280) * (6 * a + 15 * b + 10 * c) -
-                             (bc / 56) * (3 * b + 7 * c);
+    const WKSPoint moments =
+        area * from - (ab * 9 / 280) * (a + b) - (ac / 280) * (6 * a + 15 * b + 10 * c) - (bc / 56) * (3 * b + 7 * c);
     return {area, moments.x, moments.y};
 }
 
@@ -259,13 +259,15 @@ int BezierCore::LineCount(const Fineness& fineness) const {
         3 * largest(steps.first, Midpoint(steps.first, steps.second), Midpoint(steps.second, steps.third), steps.third);
     const double strongest = 6 * largest(steps.second - steps.first, steps.third - steps.second);
     double lines = 1;
-    const auto need = [&](double count) { if (count > lines) lines = count; };      // not for NaN
+    const auto need = [&](double count) {
+        if (count > lines) lines = count;
+    };  // not for NaN
     need(fastest / fineness.maxLength);
     need(std::sqrt(strongest / 8 / fineness.maxDeviation));
     if (fineness.maxTurn > 0) {
         // The ends of a step may point the same way although it turns between them, as those of an S do.
         need(std::ceil(BendsOf(*this).TotalTurn() / fineness.maxTurn));
-        constexpr double kMost = 4096;         // at a cusp, no step is short enough
+        constexpr double kMost = 4096;  // at a cusp, no step is short enough
         while (lines < std::min<double>(fineness.mostLines, kMost) &&
                !TurnsSlowly(*this, fineness.maxTurn, static_cast<int>(lines))) {
             lines = std::ceil(1.25 * lines);
@@ -283,8 +285,12 @@ BezierCore BezierCore::Stretch(const SegmentPlace& start, const SegmentPlace& en
     }
     const Steps steps(*this);
     const double extent = Clamp(end.parameter, 0, 1) - Clamp(start.parameter, 0, 1);
-    return {start.point, start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),
-            end.point - extent * steps.At(Clamp(end.parameter, 0, 1)), end.point, keepsFrom, keepsTo};
+    return {start.point,
+            start.point + extent * steps.At(Clamp(start.parameter, 0, 1)),
+            end.point - extent * steps.At(Clamp(end.parameter, 0, 1)),
+            end.point,
+            keepsFrom,
+            keepsTo};
 }
 
 void BezierCore::Move(double dx, double dy) {

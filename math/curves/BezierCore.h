@@ -12,7 +12,7 @@ struct BezierCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::BezierCurve;
 
     WKSPoint from = kEmptyPoint, fromControl = kEmptyPoint, toControl = kEmptyPoint, to = kEmptyPoint;
-    bool keepsFromTangent = false, keepsToTangent = false;     // notes of callers, for when they smooth a path
+    bool keepsFromTangent = false, keepsToTangent = false;  // notes of callers, for when they smooth a path
 
     static BezierCore Straight(const WKSPoint& from, const WKSPoint& to) {
         const WKSPoint third = (1 / 3.0) * (to - from);
@@ -24,7 +24,7 @@ struct BezierCore {
 
     // BezierLength.cpp
     double Length() const;
-    double Length(double start, double end) const;     // between two parameters; negative backwards
+    double Length(double start, double end) const;  // between two parameters; negative backwards
     double ParameterAt(double ratio) const;
     double RatioAt(double parameter) const;
 
@@ -41,16 +41,16 @@ struct BezierCore {
     bool Equals(const BezierCore& other, const Tolerances& tolerances) const;
 
     WKSPoint PointAt(double parameter) const;
-    WKSPoint VelocityAt(double parameter) const;       // how the point moves with the parameter
+    WKSPoint VelocityAt(double parameter) const;  // how the point moves with the parameter
     WKSPoint DirectionAt(double parameter) const;
-    double CurvatureAt(double parameter) const;        // infinite at a cusp
+    double CurvatureAt(double parameter) const;  // infinite at a cusp
     NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
-    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;   // of an end, else of the first place there
+    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // of an end, else of the first place there
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const { return TurnsAcross(axis == Axis::X ? WKSPoint{1, 0} : WKSPoint{0, 1}); }
     // Where it neither advances nor falls back along the direction.
     SegmentTurns TurnsAcross(const WKSPoint& direction) const;
-    SegmentTurns Inflections() const;                  // where a left turn becomes a right one, or the other way
+    SegmentTurns Inflections() const;  // where a left turn becomes a right one, or the other way
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 
     FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;

@@ -19,7 +19,11 @@ static constexpr BezierCore kBow{{0, 0}, {0, 4}, {10, 4}, {10, 0}};
 static constexpr BezierCore kS{{0, 0}, {4, 6}, {6, -6}, {10, 0}};
 
 TEST(BezierCore, Lengths) {
-    const struct { const char* name; BezierCore curve; double length; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        double length;
+    } cases[] = {
         // By integration with forty digits.
         {"a bow", kBow, 12.8792799701180573},
         {"an S", kS, 12.5672803299477549},
@@ -129,7 +133,11 @@ TEST(BezierCore, NearestPlaces) {
 
 TEST(BezierCore, TangentsFromAPoint) {
     // The tangent at t = 1/4 runs from (25/16, 9/4) along (15, 8).
-    const struct { const char* name; WKSPoint p; std::vector<double> parameters; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint p;
+        std::vector<double> parameters;
+    } cases[] = {
         {"over the top", {5, 49 / 12.0}, {0.25, 0.75}},
         {"under it", {5, 1}, {}},
         {"on its top", {5, 3}, {0.5}},
@@ -146,6 +154,7 @@ TEST(BezierCore, TangentsFromAPoint) {
 
 TEST(BezierCore, HeightsAtAnX) {
     const BezierCore hook{{0, 0}, {4, 0}, {4, 10}, {0, 10}};
+    // clang-format off
     const struct { const char* name; BezierCore curve; double x, tolerance, y; } cases[] = {
         {"between the ends", kBow, 5, 0.001, 3},
         {"at an end, without a tolerance", kS, 10, kNoValue, 0},
@@ -153,6 +162,7 @@ TEST(BezierCore, HeightsAtAnX) {
         {"the first of two", hook, 2.25, 0.001, 1.5625},
         {"where it only touches", hook, 3.0005, 0.001, 5},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const Tolerances tolerances = HasValue(c.tolerance) ? InForce(c.tolerance) : Tolerances{};
         EXPECT_DOUBLE_EQ(c.curve.YAtX({c.x, 0}, tolerances), c.y) << c.name;
@@ -174,7 +184,11 @@ TEST(BezierCore, PiecesJoin) {
 
 TEST(BezierCore, Settles) {
     const BezierCore chord = BezierCore::Straight({0, 0}, {10, 0}), loop{{0, 0}, {5, 0}, {0, 5}, {0, 0}};
-    const struct { const char* name; BezierCore curve; std::optional<BezierCore> changed; } cases[] = {
+    const struct {
+        const char* name;
+        BezierCore curve;
+        std::optional<BezierCore> changed;
+    } cases[] = {
         {"a bow", kBow, {}},
         {"controls in order along the chord", {{0, 0}, {1, 0}, {8, 0}, {10, 0}}, {}},
         {"out of order", {{0, 0}, {8, 0}, {1, 0}, {10, 0}}, chord},
@@ -193,9 +207,16 @@ TEST(BezierCore, Settles) {
 }
 
 TEST(BezierCore, FollowedByLines) {
-    const struct { Fineness fineness; int least, most; } cases[] = {
-        {{.maxDeviation = 0.01}, 10, 40}, {{.maxLength = 1}, 14, 25}, {{.maxTurn = 0.1}, 30, 80}, {{}, 1, 1},
-        {{.maxDeviation = 1e-12, .mostLines = 100}, 100, 100}, {{.maxDeviation = 0, .mostLines = 100}, 100, 100},
+    const struct {
+        Fineness fineness;
+        int least, most;
+    } cases[] = {
+        {{.maxDeviation = 0.01}, 10, 40},
+        {{.maxLength = 1}, 14, 25},
+        {{.maxTurn = 0.1}, 30, 80},
+        {{}, 1, 1},
+        {{.maxDeviation = 1e-12, .mostLines = 100}, 100, 100},
+        {{.maxDeviation = 0, .mostLines = 100}, 100, 100},
     };
     for (const auto& c : cases) {
         const int lines = kBow.LineCount(c.fineness);
@@ -205,17 +226,20 @@ TEST(BezierCore, FollowedByLines) {
             EXPECT_LE(ProjectOnLine(kBow.PointAt((i + 0.5) / lines), a, b).squaredDistance, 1e-4);
         }
     }
-    EXPECT_GE(kS.LineCount({.maxTurn = 0.5}), 8);          // although both its ends point the same way
-    EXPECT_LE((BezierCore{{0, 0}, {10, 10}, {0, 10}, {10, 0}}.LineCount({.maxTurn = 0.01})), 6000);      // a cusp
+    EXPECT_GE(kS.LineCount({.maxTurn = 0.5}), 8);  // although both its ends point the same way
+    EXPECT_LE((BezierCore{{0, 0}, {10, 10}, {0, 10}, {10, 0}}.LineCount({.maxTurn = 0.01})), 6000);  // a cusp
     EXPECT_NEAR(kBow.FarthestFromLine({0, 0}, {10, 0}, 0, 1).distance, 3, 1e-14);
-    EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance,
-                Distance(kBow.PointAt(0.2), {5, 0}), 1e-14);
+    EXPECT_NEAR(kBow.FarthestFromLine({5, 0}, {5, 0}, 0.2, 0.8).distance, Distance(kBow.PointAt(0.2), {5, 0}), 1e-14);
 }
 
 TEST(BezierCore, AtTheBorder) {
-    const double up = 0.5 - std::sqrt(1 / 12.0);                      // where the bow is 2 high: t (1 - t) = 1/6
-    const struct { const char* name; WKSEnvelope window; std::vector<double> parameters; } cases[] = {
-        {"over the bottom", {-1, 2, 11, 9}, {1 - up, up}},            // round the border, not along the curve
+    const double up = 0.5 - std::sqrt(1 / 12.0);  // where the bow is 2 high: t (1 - t) = 1/6
+    const struct {
+        const char* name;
+        WKSEnvelope window;
+        std::vector<double> parameters;
+    } cases[] = {
+        {"over the bottom", {-1, 2, 11, 9}, {1 - up, up}},  // round the border, not along the curve
         {"all of it within", {-1, -1, 11, 4}, {}},
         {"past it within the tolerance", {-1, 2.9995, 11, 9}, {}},
         {"against the top from within", {-1, -1, 11, 2.9995}, {0.5, 0.5}},
@@ -233,7 +257,11 @@ TEST(BezierCore, AtTheBorder) {
 }
 
 TEST(BezierCore, MissesRectangles) {
-    const struct { const char* name; WKSEnvelope window; bool misses; } cases[] = {
+    const struct {
+        const char* name;
+        WKSEnvelope window;
+        bool misses;
+    } cases[] = {
         {"under the bow", {3, 0, 7, 2}, true},
         {"in a corner of its extent", {0, 2.8, 1, 3}, true},
         {"about its top", {4, 2, 6, 4}, false},

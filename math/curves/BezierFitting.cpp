@@ -11,8 +11,8 @@ namespace {
 
 struct Vertex {
     WKSPoint point;
-    double place = 0;                  // along the line, by the roots of its edges: corners take more room than that
-    WKSPoint tangent{};                // how the point moves with the place
+    double place = 0;    // along the line, by the roots of its edges: corners take more room than that
+    WKSPoint tangent{};  // how the point moves with the place
 };
 
 std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance) {
@@ -88,11 +88,10 @@ std::optional<BezierCore> CurveAlongTangents(std::span<const Vertex> run) {
         const double t = (vertex.place - first.place) / (last.place - first.place), s = 1 - t;
         const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
         const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.tangent);
-        std::array<double, 3> equations[] = {
-            {nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
-            {nearFirst * leaving.y, -nearLast * arriving.y, rest.y},
-            {Cross(way, leaving) * s * (1 - 3 * t), Cross(way, arriving) * t * (3 * t - 2),
-             -2 * s * t * Cross(way, chord)}};
+        std::array<double, 3> equations[] = {{nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
+                                             {nearFirst * leaving.y, -nearLast * arriving.y, rest.y},
+                                             {Cross(way, leaving) * s * (1 - 3 * t),
+                                              Cross(way, arriving) * t * (3 * t - 2), -2 * s * t * Cross(way, chord)}};
         const auto arms = LeastSquares<2>(equations);
         if (!arms || !((*arms)[0] > 0 && (*arms)[1] > 0)) continue;
         firstArms += (*arms)[0];

@@ -26,6 +26,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         double maxDeviation;
         bool isClosed;
         size_t least, most;
+        // clang-format off
     } cases[] = {
         {"two vertices", {{0, 0}, {9, 3}}, 1, false, 1, 1},
         {"a straight line", Along(100, [](double t) { return WKSPoint{t, 2 * t}; }), 0.1, false, 1, 1},
@@ -35,6 +36,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         {"corners that leave no room", {{0, 0}, {10, 0}, {10, 10}, {20, 10}, {20, 20}}, 0, false, 4, 4},
         {"a short edge among long ones", {{0, 0}, {10, 0}, {10.01, 0.01}, {10, 10}}, 1, false, 1, 3},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const std::vector<BezierCore> curves = FitBezierCurves(c.line, c.maxDeviation, c.isClosed, 1000, InForce(1e-6));

@@ -14,7 +14,8 @@ namespace {
 class Speed {
 public:
     explicit Speed(const BezierCore& curve)
-        : c0_(3 * (curve.fromControl - curve.from)), c1_(3 * (curve.toControl - curve.fromControl)),
+        : c0_(3 * (curve.fromControl - curve.from)),
+          c1_(3 * (curve.toControl - curve.fromControl)),
           c2_(3 * (curve.to - curve.toControl)) {
         const WKSPoint a = c0_ - 2 * c1_ + c2_, b = c1_ - c0_;
         // a t^2 + 2 b t + c0; the root that does not cancel gives the other one.
@@ -63,7 +64,9 @@ private:
 
     // Gauss and Legendre's rule.
     double Sum(double start, double end) const {
-        static constexpr struct { double place, weight; } kRule[] = {
+        static constexpr struct {
+            double place, weight;
+        } kRule[] = {
             {0.09501250983763744, 0.18945061045506850}, {0.28160355077925891, 0.18260341504492359},
             {0.45801677765722739, 0.16915651939500254}, {0.61787624440264375, 0.14959598881657673},
             {0.75540440835500303, 0.12462897125553387}, {0.86563120238783174, 0.09515851168249278},

@@ -18,7 +18,7 @@ BorderCrossings PassBorder(const Curve& curve, std::span<const double> places, c
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
 
-    std::array<std::pair<double, double>, BorderCrossings::kMost> found;      // the way along the border, and the ratio
+    std::array<std::pair<double, double>, BorderCrossings::kMost> found;  // the way along the border, and the ratio
     size_t count = 0;
     bool isInside = Contains(inner, curve.from);
     const auto pass = [&](double place, bool nowInside) {

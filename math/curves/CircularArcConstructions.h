@@ -13,15 +13,15 @@ namespace ZEPH {
 enum class CurveMeasure : uint8_t { Radius, Angle, Length, Chord, TangentLength };
 struct Measured {
     CurveMeasure measure;
-    double value;                        // the sign is passed over
+    double value;  // the sign is passed over
 };
 
 struct CurveShape {
     enum class Outcome : uint8_t { Arc, Straight, NoSuchAngle, NoSuchChord, Impossible };
 
     Outcome outcome;
-    double radius = 0, angle = 0;        // of an arc; the angle may be more than a full turn
-    double chord = 0;                    // of either
+    double radius = 0, angle = 0;  // of an arc; the angle may be more than a full turn
+    double chord = 0;              // of either
 };
 // `first` stands before `second` in CurveMeasure. Lengths that differ by no more than the tolerance leave no bend, and
 // a chord that close to the diameter makes half a circle.
@@ -36,7 +36,7 @@ CircularArcCore ArcOfHeight(const WKSPoint& from, const WKSPoint& to, bool isCou
 // `direction`, of unit length, is that of the way at its start. A negative sweep runs clockwise.
 CircularArcCore ArcFromStart(const WKSPoint& from, const WKSPoint& direction, double radius, double sweep);
 
-CircularArcCore WithRadius(const CircularArcCore& arc, double radius);              // about the same centre
+CircularArcCore WithRadius(const CircularArcCore& arc, double radius);  // about the same centre
 // The same shape, turned and scaled to its new ends.
 CircularArcCore WithEnds(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to);
 // The other end stays, and so does the tangent there.

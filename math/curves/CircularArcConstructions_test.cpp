@@ -30,6 +30,7 @@ TEST(CircularArcConstructions, AnyTwoMeasures) {
 TEST(CircularArcConstructions, MeasuresThatDoNotFit) {
     using enum CurveMeasure;
     using enum CurveShape::Outcome;
+    // clang-format off
     const struct { Measured first, second; CurveShape::Outcome outcome; double chord; } cases[] = {
         {{Length, 10}, {Chord, 10.0005}, Straight, 10},  {{Chord, 10}, {TangentLength, 5}, Straight, 10},
         {{Length, 10}, {TangentLength, 5}, Straight, 10}, {{Angle, 0}, {TangentLength, 5}, Straight, 10},
@@ -38,6 +39,7 @@ TEST(CircularArcConstructions, MeasuresThatDoNotFit) {
         {{Angle, 2 * pi}, {Chord, 1}, NoSuchAngle, 0},   {{Angle, pi}, {TangentLength, 1}, NoSuchAngle, 0},
         {{Radius, 0}, {Length, 1}, Impossible, 0},       {{Angle, kNoValue}, {Length, 1}, NoSuchAngle, 0},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const CurveShape shape = ShapeOf(c.first, c.second, 0.001);
         EXPECT_EQ(shape.outcome, c.outcome) << c.first.value << ' ' << c.second.value;
@@ -54,7 +56,7 @@ TEST(CircularArcConstructions, MovingAnEndKeepsTheTangentAtTheOther) {
                   changed.form == CircularArcCore::Form::Line ? -2 : 1 - 1e-14);
         EXPECT_GT(Dot(other.DirectionAt(1), quarter.DirectionAt(1)), 1 - 1e-14);
     }
-    EXPECT_EQ(WithEndAt(quarter, {1, -5}, false, 1e-9).form, CircularArcCore::Form::Line);    // and no vast circle
+    EXPECT_EQ(WithEndAt(quarter, {1, -5}, false, 1e-9).form, CircularArcCore::Form::Line);  // and no vast circle
     EXPECT_TRUE(WithEndAt(quarter, quarter.from, false, 1e-9).IsFullCircle());
     EXPECT_NEAR(WithEnds(quarter, {0, 0}, {5, 5}).sweep, quarter.sweep, 1e-15);
     EXPECT_EQ(WithEnds(quarter, {7, 7}, {7, 7}).form, CircularArcCore::Form::Point);

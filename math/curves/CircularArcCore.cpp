@@ -172,7 +172,7 @@ NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extens
     if (sweep == 0 || radius == 0) return atEnd(0);
     const WKSPoint fromCenter = FromCenter(p);
     const double toCenter = ZEPH::Length(fromCenter);
-    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};       // every place is equally near
+    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};  // every place is equally near
     const double parameter = ParameterTowards(p, extension);
     if (!HasValue(parameter)) return atEnd(fromCenter.x * sweep < 0 ? 0 : 1);
 
@@ -197,7 +197,7 @@ double CircularArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) co
     if (tolerances.xy >= nearest.distance) return nearest.point.y;
     // From the middle of the arc along its half of the circle, upper or lower.
     const WKSPoint middle = PointAt(0.5);
-    const double aside = p.x - middle.x, rise = radius * axis.y;         // over the centre
+    const double aside = p.x - middle.x, rise = radius * axis.y;  // over the centre
     const double gain = std::max(-aside * (2 * radius * axis.x + aside), -rise * rise);
     const double sum = rise + std::copysign(std::sqrt(rise * rise + gain), rise);
     return sum == 0 ? middle.y : middle.y + gain / sum;
@@ -227,7 +227,7 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     const double power = isOnCircle ? 0 : PowerOf(p), squared = SquaredLength(toCenter);
     const WKSPoint along = (power / squared) * toCenter,
                    across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
-    for (const WKSPoint& step : {along - across, along + across}) {       // the right one first; this frame is mirrored
+    for (const WKSPoint& step : {along - across, along + across}) {  // the right one first; this frame is mirrored
         const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
         const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
         const bool isOnArc = parameter >= -slack && parameter <= 1 + slack;

@@ -20,10 +20,10 @@ struct CircularArcCore {
 
     WKSPoint from = kEmptyPoint, to = kEmptyPoint;
     WKSPoint center = kEmptyPoint;
-    WKSPoint axis{0, 0};          // of unit length, from the centre to the middle of the arc
+    WKSPoint axis{0, 0};  // of unit length, from the centre to the middle of the arc
     double radius = 0;
-    double height = 0;            // from the middle of the chord to the middle of the arc
-    double sweep = 0;             // counter-clockwise when positive; -0.0 is clockwise too
+    double height = 0;  // from the middle of the chord to the middle of the arc
+    double sweep = 0;   // counter-clockwise when positive; -0.0 is clockwise too
     Form form = Form::Empty;
     // A point between its ends that it was stored with, or mapped by. Going by the same one again, a mapping that
     // distorts is undone by its inverse. Empty when there is none.
@@ -33,7 +33,7 @@ struct CircularArcCore {
     bool IsCounterClockwise() const { return !std::signbit(sweep); }
     bool IsMinor() const { return std::abs(sweep) <= std::numbers::pi; }
     bool IsFullCircle() const;
-    double FromAngle() const;     // both in (-pi, pi]
+    double FromAngle() const;  // both in (-pi, pi]
     double ToAngle() const;
     WKSPoint InteriorPoint() const { return HasValue(interior.x) ? interior : PointAt(0.5); }
 
@@ -67,41 +67,41 @@ struct CircularArcCore {
         std::swap(from, to);
         sweep = -sweep;
     }
-    void Complement() {           // the rest of the circle, from the same place to the same place
+    void Complement() {  // the rest of the circle, from the same place to the same place
         axis = -1 * axis;
         height = 2 * radius - height;
         sweep = std::copysign(2 * std::numbers::pi - std::abs(sweep), -sweep);
         interior = kEmptyPoint;
     }
-    void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {    // that differ by no more than rounding
+    void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {  // that differ by no more than rounding
         from = newFrom;
         to = newTo;
     }
-    void InheritInterior(const CircularArcCore& older);               // its nearest place, unless that is an end
+    void InheritInterior(const CircularArcCore& older);  // its nearest place, unless that is an end
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
 
     static constexpr uint32_t kRecordKind = 1, kRecordSize = 24;
     void WriteRecord(uint8_t* record) const { WriteRecord(record, false); }
-    void WriteRecord(uint8_t* record, bool withInteriorPoint) const;    // in place of the centre
+    void WriteRecord(uint8_t* record, bool withInteriorPoint) const;  // in place of the centre
     static CircularArcCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                       const Tolerances& tolerances);
 
-    NearestPlace NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const;   // tangents apart
+    NearestPlace NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const;  // tangents apart
 
     // For what meets the circle that the arc lies on. The power of a point is its squared distance from the centre less
     // that of the circle; both are negative inside.
-    WKSPoint FromCenter(const WKSPoint& p) const;                       // along the chord, and along the axis
+    WKSPoint FromCenter(const WKSPoint& p) const;  // along the chord, and along the axis
     double PowerOf(const WKSPoint& p) const;
     double DistanceFromCircle(const WKSPoint& p) const;
     // In a direction from the centre.
-    bool Faces(const WKSPoint& direction) const;                        // the arc passes it
-    double ParameterFacing(const WKSPoint& direction) const;            // on the whole circle
+    bool Faces(const WKSPoint& direction) const;              // the arc passes it
+    double ParameterFacing(const WKSPoint& direction) const;  // on the whole circle
     WKSPoint PointFacing(const WKSPoint& direction) const;
     // The place in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
     // nearer, or from the one that the extension lets; NaN when neither may.
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
-    CircularArcCore Whole() const;                                      // the circle from its own start on
+    CircularArcCore Whole() const;  // the circle from its own start on
 };
 
 // x - sin x, without the cancellation that small angles bring: twice the area between arc and chord.

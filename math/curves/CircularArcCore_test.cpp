@@ -19,6 +19,7 @@ static bool Near(const WKSPoint& a, const WKSPoint& b, double tolerance = 1e-12)
 
 TEST(CircularArcCore, WaysToAnArc) {
     const double half = std::sqrt(0.5);
+    // clang-format off
     const struct { const char* name; CircularArcCore arc; WKSPoint center, middle; double sweep; } cases[] = {
         {"about a centre", ArcAbout({0, 0}, {1, 0}, {0, 1}, true, true), {0, 0}, {half, half}, pi / 2},
         {"the other way round, whatever it says", ArcAbout({0, 0}, {1, 0}, {0, 1}, false, true), {0, 0}, {-half, -half},
@@ -38,6 +39,7 @@ TEST(CircularArcCore, WaysToAnArc) {
          {1 + std::sqrt(0.05), 0.5 + std::sqrt(0.2)},
          2 * std::asin(std::sqrt(1.25) / 1.5)},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         EXPECT_TRUE(Near(c.arc.center, c.center)) << c.arc.center.x << ' ' << c.arc.center.y;
@@ -133,7 +135,11 @@ TEST(CircularArcCore, NearestPlaces) {
 
 TEST(CircularArcCore, Changes) {
     const CircularArcCore quarter = ArcOfAngles({0, 0}, 1, 0, pi / 2);
-    const struct { const char* name; Affine2 mapping; CircularArcCore expected; } cases[] = {
+    const struct {
+        const char* name;
+        Affine2 mapping;
+        CircularArcCore expected;
+    } cases[] = {
         {"turned", Affine2::Rotate(pi / 2), ArcOfAngles({0, 0}, 1, pi / 2, pi / 2)},
         {"mirrored", Affine2::Scale(-2, 2), ArcOfAngles({0, 0}, 2, pi, -pi / 2)},
         {"stretched", Affine2::Scale(2, 1), ArcThrough({2, 0}, {std::sqrt(2), std::sqrt(0.5)}, {0, 1})},
@@ -177,13 +183,13 @@ TEST(CircularArcCore, StoredRecords) {
         return CircularArcCore::FromRecord(from, to, record, {});
     };
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
-    EXPECT_TRUE(put(0, 0, 0x60).IsEmpty());                  // a line and a point at once
+    EXPECT_TRUE(put(0, 0, 0x60).IsEmpty());  // a line and a point at once
     EXPECT_TRUE(put(0, 0, 0x09).IsEmpty());
     EXPECT_TRUE(put(kNoValue, 0, 0x08).IsEmpty());
-    EXPECT_TRUE(put(kInfinity, 0, 0x48).IsEmpty());          // an endless angle
-    put(0.6, 0.8, 0x98).WriteRecord(record, true);           // an interior point comes back as it was stored
+    EXPECT_TRUE(put(kInfinity, 0, 0x48).IsEmpty());  // an endless angle
+    put(0.6, 0.8, 0x98).WriteRecord(record, true);   // an interior point comes back as it was stored
     EXPECT_EQ(CircularArcCore::FromRecord(from, to, record, {}).interior, (WKSPoint{0.6, 0.8}));
-    EXPECT_NEAR(put(0, 0, 0xFFFFF10E).sweep, pi / 2, 1e-15); // unknown bits, and notes that were never true
+    EXPECT_NEAR(put(0, 0, 0xFFFFF10E).sweep, pi / 2, 1e-15);  // unknown bits, and notes that were never true
 }
 
 }  // namespace ZEPH

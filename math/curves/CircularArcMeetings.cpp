@@ -22,9 +22,9 @@ LineCore ChordOf(const CircularArcCore& arc) { return {arc.from, arc.to}; }
 
 // On what two carriers have in common lies a line; on it, places are distances from `origin`.
 struct CommonLine {
-    WKSPoint origin, direction;        // of unit length
-    double bend;                       // how far apart carriers come along the line: s * s / (2 * bend) after s
-    double touchingDepth = 0;          // carriers that reach no deeper into one another only touch
+    WKSPoint origin, direction;  // of unit length
+    double bend;                 // how far apart carriers come along the line: s * s / (2 * bend) after s
+    double touchingDepth = 0;    // carriers that reach no deeper into one another only touch
 };
 
 struct CommonPoints {
@@ -40,7 +40,7 @@ CommonPoints MeetCircle(const CircularArcCore& arc, const CommonLine& line, bool
     const double toMiddle =
         -Dot(fromCenter, {Dot(line.direction, LeftNormal(arc.axis)), Dot(line.direction, arc.axis)});
     const double power = originIsCommon ? 0 : arc.PowerOf(line.origin);
-    const double squared = toMiddle * toMiddle - power;            // of half the way between both points
+    const double squared = toMiddle * toMiddle - power;  // of half the way between both points
     const auto at = [&](double place) { return line.origin + place * line.direction; };
     const double apart = 2 * std::sqrt(std::max(squared, 0.0));
     if (-squared > 2 * tolerance * line.bend) return {};
@@ -60,9 +60,7 @@ double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) {
     return std::abs(arc.DistanceFromCircle(p));
 }
 
-WKSPoint OnCarrier(const auto& curve, const WKSPoint& p) {
-    return curve.Nearest(p, Extension::BothCurves, {}).point;
-}
+WKSPoint OnCarrier(const auto& curve, const WKSPoint& p) { return curve.Nearest(p, Extension::BothCurves, {}).point; }
 
 // NaN where the curve does not reach.
 double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension, double) {
@@ -260,11 +258,11 @@ private:
     const B& b_;
     uint32_t extensionA_, extensionB_;
     Tolerances within_;
-    double rounding_;                  // of coordinates: what is nearer is one point
+    double rounding_;  // of coordinates: what is nearer is one point
 
     SegmentIntersections found_;
-    int commonContacts_ = 0;           // that lie on both but for rounding
-    WKSPoint common_{};                // the first of them
+    int commonContacts_ = 0;  // that lie on both but for rounding
+    WKSPoint common_{};       // the first of them
 };
 
 }  // namespace

@@ -25,6 +25,7 @@ TEST(CircularArcMeetings, Lines) {
         LineCore line;
         uint32_t extension, arcExtension;
         std::vector<SegmentIntersection> expected;
+        // clang-format off
     } cases[] = {
         {"through the arc", {{-6, 3}, {6, 3}}, None, None,
          {{{-4, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false}, {{4, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
@@ -42,6 +43,7 @@ TEST(CircularArcMeetings, Lines) {
         {"below it, where its tangents run", {{-6, -3}, {6, -3}}, None, BothTangents,
          {{{5, -3}, 11 / 12.0, -3 / (5 * pi), false}, {{-5, -3}, 1 / 12.0, 1 + 3 / (5 * pi), false}}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const SegmentIntersections found = Intersect(c.line, c.extension, upper, c.arcExtension, InForce(0.001));
@@ -58,7 +60,12 @@ TEST(CircularArcMeetings, Lines) {
 
 TEST(CircularArcMeetings, Arcs) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi), full = ArcOfAngles({0, 0}, 5, 1, 2 * pi);
-    const struct { const char* name; CircularArcCore a, b; int count, touches; bool overlap, sameCarrier; } cases[] = {
+    const struct {
+        const char* name;
+        CircularArcCore a, b;
+        int count, touches;
+        bool overlap, sameCarrier;
+    } cases[] = {
         {"crossing twice", upper, ArcOfAngles({0, 5}, 5, 0, -pi), 2, 0, false, false},
         {"side by side", upper, ArcOfAngles({10, 0}, 5, 0, pi), 1, 1, false, false},
         {"one within the other", full, ArcOfAngles({0, 2}, 3, 0, 2 * pi), 1, 1, false, false},
@@ -149,7 +156,11 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
 
 TEST(CircularArcMeetings, Distances) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
-    const struct { LineCore line; double distance; WKSPoint onLine, onArc; } lines[] = {
+    const struct {
+        LineCore line;
+        double distance;
+        WKSPoint onLine, onArc;
+    } lines[] = {
         {{{-9, 7}, {9, 7}}, 2, {0, 7}, {0, 5}},
         {{{-9, -3}, {9, -3}}, 3, {5, -3}, {5, 0}},
         {{{0, 0}, {0, 4}}, 1, {0, 4}, {0, 5}},
@@ -160,8 +171,14 @@ TEST(CircularArcMeetings, Distances) {
         EXPECT_LE(Distance(found.onA, c.onLine) + Distance(found.onB, c.onArc), 1e-14);
         EXPECT_NEAR(DistanceBetween(upper, StraightArc(c.line.from, c.line.to), {}).distance, c.distance, 1e-14);
     }
-    const struct { WKSEnvelope box; double distance; } boxes[] = {
-        {{-9, -9, 9, 9}, 0}, {{-1, 4, 1, 6}, 0}, {{-1, 7, 1, 8}, 2}, {{0, 0, 0.6, 0.8}, 4},
+    const struct {
+        WKSEnvelope box;
+        double distance;
+    } boxes[] = {
+        {{-9, -9, 9, 9}, 0},
+        {{-1, 4, 1, 6}, 0},
+        {{-1, 7, 1, 8}, 2},
+        {{0, 0, 0.6, 0.8}, 4},
     };
     for (const auto& [box, distance] : boxes) {
         EXPECT_NEAR(DistanceBetween(box, upper, {}).distance, distance, 1e-14);
@@ -174,7 +191,7 @@ TEST(CircularArcMeetings, Distances) {
 TEST(CircularArcMeetings, OrderFromACommonStart) {
     const CircularArcCore rising = ArcOverChord({0, 0}, {2, 0}, -1);
     const Tolerances tolerances = InForce(1e-6);
-    EXPECT_EQ(OrderFromCommonStart(LineCore{{0, 0}, {2, 0}}, rising, tolerances), -1);     // they meet again
+    EXPECT_EQ(OrderFromCommonStart(LineCore{{0, 0}, {2, 0}}, rising, tolerances), -1);  // they meet again
     EXPECT_EQ(OrderFromCommonStart(LineCore{{0, 0}, {1, 3}}, rising, tolerances), 1);
     EXPECT_EQ(OrderFromCommonStart(rising, ArcOverChord({0, 0}, {1, 0}, 1), tolerances), 1);
     EXPECT_EQ(OrderFromCommonStart(rising, rising, tolerances), 0);
@@ -182,6 +199,7 @@ TEST(CircularArcMeetings, OrderFromACommonStart) {
 
 TEST(CircularArcMeetings, Rectangles) {
     const WKSEnvelope box{0, 0, 10, 10};
+    // clang-format off
     const struct { const char* name; CircularArcCore arc; std::vector<double> ratios, along; } cases[] = {
         {"within", ArcOfAngles({5, 5}, 4, 0, 2 * pi), {}, {}},
         {"touches from within count twice", ArcOfAngles({5, 5}, 5, pi / 4, 2 * pi),
@@ -192,6 +210,7 @@ TEST(CircularArcMeetings, Rectangles) {
         {"out of it", ArcOfAngles({5, 10}, 2, -pi / 2, pi), {0.5}, {17}},
         {"starting on the border", ArcOfAngles({10, 5}, 2, pi / 2, pi), {0, 1}, {23, 27}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const BorderCrossings found = c.arc.CrossBorder(box, false, InForce(0.001));

@@ -88,7 +88,7 @@ static CircularArcCore Around(const WKSPoint& center, const WKSPoint& from, cons
         arc.center = middle - depth * bulge;
     }
     PutCircle(arc, halfChord, depth, isCounterClockwise);
-    arc.radius = radius;               // which callers may have made from round numbers
+    arc.radius = radius;  // which callers may have made from round numbers
     return arc;
 }
 
@@ -100,7 +100,9 @@ CircularArcCore ArcAbout(const WKSPoint& center, const WKSPoint& from, const WKS
     if (radius == 0 && chord == 0) return PointArc(from, 0, side * (isMinor ? 0 : 2 * pi));
     const bool endsAreOne = 4e-15 * MagnitudeOf(center, from, radius) >= chord;
     return Around(center, from, to, isCounterClockwise,
-                  !endsAreOne ? Extent::AsCenterLies : isMinor ? Extent::Minor : Extent::Major);
+                  !endsAreOne ? Extent::AsCenterLies
+                  : isMinor   ? Extent::Minor
+                              : Extent::Major);
 }
 
 CircularArcCore FullCircle(const WKSPoint& center, const WKSPoint& start, bool isCounterClockwise) {
@@ -143,7 +145,7 @@ static CircularArcCore OverChord(const WKSPoint& from, const WKSPoint& to, doubl
 }
 
 CircularArcCore ArcOverChord(const WKSPoint& from, const WKSPoint& to, double sweep) {
-    const bool isHalf = std::abs(std::abs(sweep) - pi) <= 1e-15;       // no number has a cosine of 0
+    const bool isHalf = std::abs(std::abs(sweep) - pi) <= 1e-15;  // no number has a cosine of 0
     return OverChord(from, to, std::sin(sweep / 2), isHalf ? 0 : std::cos(sweep / 2));
 }
 
@@ -155,8 +157,8 @@ CircularArcCore ArcThrough(const WKSPoint& from, const WKSPoint& middle, const W
     const double chord = Distance(from, to);
     const double sine = Cross(middle - from, to - from), cosine = Dot(middle - from, to - middle);
     if (tolerance * chord >= std::abs(sine)) return StraightArc(from, to);
-    const bool isHalf = std::abs(cosine) <= std::min(kRounding * MagnitudeOf(middle, from, chord) * chord,
-                                                     1e-6 * std::abs(sine));
+    const bool isHalf =
+        std::abs(cosine) <= std::min(kRounding * MagnitudeOf(middle, from, chord) * chord, 1e-6 * std::abs(sine));
     return OverChord(from, to, sine, isHalf ? 0 : cosine);
 }
 
@@ -186,7 +188,9 @@ CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const Segmen
     // Where both points have been moved a little, a short piece may seem to run the wrong way round.
     const double extent = std::abs(part);
     return Around(center, start.point, end.point, part > 0,
-                  extent < pi / 2 ? Extent::Minor : extent > 3 * pi / 2 ? Extent::Major : Extent::AsCenterLies);
+                  extent < pi / 2       ? Extent::Minor
+                  : extent > 3 * pi / 2 ? Extent::Major
+                                        : Extent::AsCenterLies);
 }
 
 void CircularArcCore::InheritInterior(const CircularArcCore& older) {
@@ -226,7 +230,7 @@ void CircularArcCore::Map(const Affine2& mapping) {
 namespace {
 // What else stands in a record tells which of its maker's notes were up to date.
 constexpr uint32_t kEmpty = 1, kCounterClockwise = 8, kMinor = 0x10, kLine = 0x20, kPoint = 0x40, kInteriorPoint = 0x80;
-}
+}  // namespace
 
 void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const {
     WKSPoint place{0, 0};

@@ -32,7 +32,7 @@ struct Comparison {
     double s, t;
     WKSPoint onA, onB;
     double x, xPerS, xPerT;
-    double gap, slopeA, slopeB;        // the gap is positive where the first one is higher
+    double gap, slopeA, slopeB;  // the gap is positive where the first one is higher
 
     double Slope() const { return slopeA - slopeB; }
     bool IsAbove() const { return gap > 0; }
@@ -42,7 +42,7 @@ struct Comparison {
 
 // The gap from one place to another as the cubic that has their values and slopes.
 struct Cubic {
-    double low, high;                  // it stays between these
+    double low, high;  // it stays between these
     double bendAtStart, bendAtEnd;
 
     Cubic(const Comparison& l, const Comparison& r) {
@@ -69,7 +69,7 @@ public:
     }
 
     SegmentIntersections Find() {
-        if (!(rounding_ < 1e100)) return {};           // beyond, and for NaN, nothing can be compared
+        if (!(rounding_ < 1e100)) return {};  // beyond, and for NaN, nothing can be compared
         const WKSEnvelope extentA = ExtentOf(a_), extentB = ExtentOf(b_);
         if (Disjoint(extentA, extentB)) return {};
         MeetEnds(extentA, extentB);
@@ -167,9 +167,7 @@ private:
         return found;
     }
 
-    bool IsNear(double s, double distance) const {
-        return distance >= b_.Nearest(a_.At(s).point).distance;
-    }
+    bool IsNear(double s, double distance) const { return distance >= b_.Nearest(a_.At(s).point).distance; }
 
     // Whether the first curve stays that near to the second between two places.
     bool StaysNear(double s0, double s1, double distance) const {
@@ -246,10 +244,13 @@ private:
     // Where the curve has reached x, from a place at lower to one at higher x.
     double ParameterAtX(const CurveView& curve, double x, double low, double xLow, double high, double xHigh) const {
         const double guess = low + (x - xLow) / (xHigh - xLow) * (high - low);
-        return SolveBracketed(std::min(low, high), std::max(low, high), low < high, [&](double parameter) {
-            const CurveView::Place place = curve.At(parameter);
-            return ValueAndSlope{X(place.point) - x, Dot(place.velocity, along_)};
-        }, guess);
+        return SolveBracketed(
+            std::min(low, high), std::max(low, high), low < high,
+            [&](double parameter) {
+                const CurveView::Place place = curve.At(parameter);
+                return ValueAndSlope{X(place.point) - x, Dot(place.velocity, along_)};
+            },
+            guess);
     }
 
     Comparison CompareAt(double s, const Comparison& l, const Comparison& r) const {
@@ -405,17 +406,19 @@ private:
     }
 
     static constexpr int kMost = 64, kDeepest = 40;
-    static constexpr int kMostEnds = 8;                    // four pairs of ends, and each end against the other curve
+    static constexpr int kMostEnds = 8;  // four pairs of ends, and each end against the other curve
 
     const CurveView &a_, &b_;
     double tolerance_;
-    double rounding_;                  // of coordinates: what is nearer is one point
-    WKSPoint origin_{}, along_{};      // of the heights
+    double rounding_;              // of coordinates: what is nearer is one point
+    WKSPoint origin_{}, along_{};  // of the heights
 
     Found found_[kMost];
     NearMiss misses_[kMost];
-    double endsOnA_[kMostEnds], endsOnB_[kMostEnds];       // places where an end of either lies on the other curve
-    struct { double start, end; } overlaps_[kMostEnds];
+    double endsOnA_[kMostEnds], endsOnB_[kMostEnds];  // places where an end of either lies on the other curve
+    struct {
+        double start, end;
+    } overlaps_[kMostEnds];
     int foundCount_ = 0, missCount_ = 0, endCount_ = 0, overlapCount_ = 0;
     Halvings halvings_;
 };

@@ -77,7 +77,7 @@ void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA,
         const SegmentIntersections met = Intersect(tangent, Extension::CurveAtEnd, other, extensionOther, tolerances);
         found.overlap |= met.overlap;
         for (const SegmentIntersection& meeting : met.Found()) {
-            if (tolerances.xy >= Distance(meeting.point, start)) continue;      // the curve itself has met it there
+            if (tolerances.xy >= Distance(meeting.point, start)) continue;  // the curve itself has met it there
             const double onA = end + sign * meeting.parameterA, onOther = meeting.parameterB;
             found.Add({meeting.point, isSecond ? onOther : onA, isSecond ? onA : onOther, meeting.touches});
         }

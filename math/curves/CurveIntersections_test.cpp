@@ -45,8 +45,8 @@ static AnySegment SomeSegment(Random& random, int kinds) {
     const double size = Between(random, 2, 6), angle = Between(random, 0, 7), sweep = Between(random, -2 * pi, 2 * pi);
     switch (random() % kinds) {
         case 0: return BezierCore{from, point(), point(), to};
-        case 1: return BezierCore{from, from, point(), to};                        // stands still at its start
-        case 2: return BezierCore{{0, 1}, corner(), corner(), corner()};           // with cusps and straight stretches
+        case 1: return BezierCore{from, from, point(), to};               // stands still at its start
+        case 2: return BezierCore{{0, 1}, corner(), corner(), corner()};  // with cusps and straight stretches
         case 3: return ArcOfEllipse({from, size, Between(random, 0.1, 1), angle}, 1, sweep);
         case 4: return ArcOfEllipse({from, size, std::pow(10, Between(random, -6, -1)), angle}, 1, sweep);
         case 5: return ArcOverChord(from, to, 0.8 * sweep);
@@ -180,7 +180,7 @@ TEST(CurveIntersections, KindsOfMeetings) {
     BezierCore back = bow, longer = bow;
     back.Reverse();
     longer = bow.Stretch({0.25, bow.PointAt(0.25)}, {1, bow.to});
-    const double left = 0.5 - std::sqrt(1 / 12.0);               // where the bow is 2 high
+    const double left = 0.5 - std::sqrt(1 / 12.0);  // where the bow is 2 high
     using namespace Extension;
     const struct {
         const char* name;

@@ -37,8 +37,13 @@ struct CurveView {
 
     template <class Curve>
     explicit CurveView(const Curve& curve)
-        : from(curve.from), to(curve.to), size(curve.Size()), curve_(&curve), placeAt_(&PlaceOf<Curve>),
-          directionAt_(&DirectionOf<Curve>), nearest_(&NearestOf<Curve>) {
+        : from(curve.from),
+          to(curve.to),
+          size(curve.Size()),
+          curve_(&curve),
+          placeAt_(&PlaceOf<Curve>),
+          directionAt_(&DirectionOf<Curve>),
+          nearest_(&NearestOf<Curve>) {
         AddBreaks(curve.Turns(Axis::X));
         AddBreaks(curve.Turns(Axis::Y));
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
@@ -58,7 +63,7 @@ struct CurveView {
     double size;
     // From 0 to 1. Between neighbours, the curve only rises or only falls along both axes, and turns to one side.
     double breaks[8] = {0};
-    Place places[8];                   // at the breaks
+    Place places[8];  // at the breaks
     int breakCount = 1;
 
 private:
@@ -94,7 +99,7 @@ private:
 struct CurvePiece {
     double start, end;
     CurveView::Place first, last;
-    WKSPoint leaving, arriving;        // directions at both ends
+    WKSPoint leaving, arriving;  // directions at both ends
 
     CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first,
                const CurveView::Place& last);

@@ -44,7 +44,8 @@ CurveCuts CutsApart(const Curve& curve, const std::array<SegmentTurns, 2>& lists
     SegmentPlace wanted[4];
     const SegmentPlace* const end =
         std::ranges::merge(std::span(lists[0].places, lists[0].count), std::span(lists[1].places, lists[1].count),
-                           wanted, {}, &SegmentPlace::parameter, &SegmentPlace::parameter).out;
+                           wanted, {}, &SegmentPlace::parameter, &SegmentPlace::parameter)
+            .out;
     CurveCuts cuts;
     SegmentPlace last{0, curve.from};
     for (const SegmentPlace* place = wanted; place != end; ++place) {
@@ -92,7 +93,7 @@ bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances
     bool meets = Contains(reach, curve.from);
     for (const auto& [axis, value] : BorderLinesOf(reach)) {
         ForEachPlaceAt(curve, axis, value, 0, [&](SegmentPlace place) {
-            (axis == Axis::X ? place.point.x : place.point.y) = value;      // not a rounding beside it
+            (axis == Axis::X ? place.point.x : place.point.y) = value;  // not a rounding beside it
             meets |= Contains(reach, place.point);
         });
     }

@@ -82,7 +82,7 @@ private:
     const CurveView &a_, &b_;
     const double negligible_;
     SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
-    double s_ = kNoValue;              // of the best places, when they are no ends
+    double s_ = kNoValue;  // of the best places, when they are no ends
     Halvings halvings_;
 };
 

@@ -11,14 +11,21 @@ namespace ZEPH {
 static constexpr BezierCore kBow{{0, 0}, {0, 4}, {10, 4}, {10, 0}};
 
 TEST(CurveRelations, Distances) {
-    const struct { const char* name; SegmentDistance found; double distance; WKSPoint onA; } cases[] = {
+    const struct {
+        const char* name;
+        SegmentDistance found;
+        double distance;
+        WKSPoint onA;
+    } cases[] = {
         {"a line over the top", DistanceBetween(LineCore{{0, 5}, {10, 5}}, kBow, {}), 2, {5, 5}},
         {"a line through it", DistanceBetween(LineCore{{5, 5}, {5, 0}}, kBow, {}), 0, {5, 3}},
         {"a circle over the top", DistanceBetween(ArcOfAngles({5, 9}, 2, 0, -3), kBow, {}), 4, {5, 7}},
         {"its mirror image", DistanceBetween(BezierCore{{0, 9}, {0, 5}, {10, 5}, {10, 9}}, kBow, {}), 3, {5, 6}},
         {"beside its end", DistanceBetween(BezierCore{{13, 0}, {13, -4}, {20, -4}, {20, 0}}, kBow, {}), 3, {13, 0}},
         {"a straight one that runs unevenly, below a circle",
-         DistanceBetween(ArcOfAngles({3, 5}, 2, 0, -3), BezierCore{{0, 0}, {0, 0}, {10, 0}, {10, 0}}, {}), 3, {3, 3}},
+         DistanceBetween(ArcOfAngles({3, 5}, 2, 0, -3), BezierCore{{0, 0}, {0, 0}, {10, 0}, {10, 0}}, {}),
+         3,
+         {3, 3}},
         {"a point", DistanceBetween(BezierCore{{5, 4}, {5, 4}, {5, 4}, {5, 4}}, kBow, {}), 1, {5, 4}},
     };
     for (const auto& c : cases) {
@@ -48,7 +55,10 @@ TEST(CurveRelations, OrderFromACommonStart) {
     const BezierCore s{{0, 0}, {4, 6}, {6, -6}, {10, 0}}, flat{{0, 0}, {1, 0}, {2, 0}, {10, 3}};
     const BezierCore late{{0, 0}, {1, -0.001}, {2, -0.02}, {9, 3}};
     const Tolerances millimetre{.xy = 0.001, .xyInForce = true};
-    const struct { const char* name; int found, expected; } cases[] = {
+    const struct {
+        const char* name;
+        int found, expected;
+    } cases[] = {
         {"a bow over its chord", OrderFromCommonStart(level, kBow, {}), -1},
         {"a steep line over an S", OrderFromCommonStart(LineCore{{0, 0}, {1, 9}}, s, {}), 1},
         {"an S first rises over the level that it crosses", OrderFromCommonStart(level, s, {}), -1},

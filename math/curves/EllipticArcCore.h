@@ -22,8 +22,8 @@ namespace ZEPH {
 struct Ellipse {
     WKSPoint center = kEmptyPoint;
     double semiMajor = 0;
-    double ratio = 1;             // of the minor axis to the major one; 0 for a line that is run along to and fro
-    double rotation = 0;          // of the major axis, in [0, 2 pi)
+    double ratio = 1;     // of the minor axis to the major one; 0 for a line that is run along to and fro
+    double rotation = 0;  // of the major axis, in [0, 2 pi)
 
     double SemiMinor() const { return ratio * semiMajor; }
 };
@@ -33,15 +33,15 @@ struct EllipticArcCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::EllipticArc;
 
     WKSPoint from = kEmptyPoint, to = kEmptyPoint;
-    Ellipse ellipse;              // as it was given: ends that were snapped may lie a little beside it
-    double middle = 0;            // angle at the middle of the arc
-    double sweep = 0;             // counter-clockwise when positive; -0.0 is clockwise too
+    Ellipse ellipse;    // as it was given: ends that were snapped may lie a little beside it
+    double middle = 0;  // angle at the middle of the arc
+    double sweep = 0;   // counter-clockwise when positive; -0.0 is clockwise too
 
-    WKSPoint axis{1, 0};          // of unit length, along the major axis
-    WKSPoint outwards{0, 0};      // from the centre to the middle of the arc
-    WKSPoint onwards{0, 0};       // how the place moves with the angle there
-    WKSPoint drift{0, 0};         // by what the ellipse misses the to point, and the from point the other way
-    double height = 0;            // from the middle of the chord to the middle of the arc, in units of `outwards`
+    WKSPoint axis{1, 0};      // of unit length, along the major axis
+    WKSPoint outwards{0, 0};  // from the centre to the middle of the arc
+    WKSPoint onwards{0, 0};   // how the place moves with the angle there
+    WKSPoint drift{0, 0};     // by what the ellipse misses the to point, and the from point the other way
+    double height = 0;        // from the middle of the chord to the middle of the arc, in units of `outwards`
 
     bool IsEmpty() const { return !HasValue(from.x); }
     bool IsPoint() const { return ellipse.semiMajor == 0 && !IsEmpty(); }
@@ -63,9 +63,9 @@ struct EllipticArcCore {
     double ParameterAt(double ratio) const;
     double RatioAt(double parameter) const;
     WKSPoint PointAt(double parameter) const;
-    WKSPoint VelocityAt(double parameter) const;       // how the point moves with the parameter
+    WKSPoint VelocityAt(double parameter) const;  // how the point moves with the parameter
     WKSPoint DirectionAt(double parameter) const;
-    double CurvatureAt(double parameter) const;        // infinite where a line turns back
+    double CurvatureAt(double parameter) const;  // infinite where a line turns back
     SegmentTurns Turns(Axis axis) const;
     bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
 
@@ -86,21 +86,21 @@ struct EllipticArcCore {
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
 
     // EllipticArcMeetings.cpp
-    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;        // the lowest
+    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // the lowest
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
 
-    int LineCount(const Fineness& fineness) const;     // a turn is one of the parametric angle
+    int LineCount(const Fineness& fineness) const;  // a turn is one of the parametric angle
 
     // EllipticArcShapes.cpp
-    EllipticArcCore Whole() const;                     // the full ellipse from the from point on
+    EllipticArcCore Whole() const;  // the full ellipse from the from point on
     EllipticArcCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const;
-    void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo);      // that differ by no more than a tolerance
-    void Complement();                                 // the rest of the ellipse, the other way round
+    void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo);  // that differ by no more than a tolerance
+    void Complement();                                             // the rest of the ellipse, the other way round
     void Reverse();
     void Move(double dx, double dy);
-    void Map(const Affine2& mapping);                  // stays an ellipse, exactly
-    std::pair<WKSPoint, WKSPoint> ImagesOfAxes(Affine2 mapping) const;     // as ways from the centre, the major first
+    void Map(const Affine2& mapping);                                   // stays an ellipse, exactly
+    std::pair<WKSPoint, WKSPoint> ImagesOfAxes(Affine2 mapping) const;  // as ways from the centre, the major first
 
     static constexpr uint32_t kRecordKind = 5, kRecordSize = 48;
     void WriteRecord(uint8_t* record) const;

@@ -20,7 +20,10 @@ static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 // Expected values by quadrature with 40 digits.
 TEST(EllipticArcLength, ThereAndBack) {
-    const struct { const char* name; double ratio, from, sweep, length; } cases[] = {
+    const struct {
+        const char* name;
+        double ratio, from, sweep, length;
+    } cases[] = {
         {"a quarter", 0.5, 0, pi / 2, 2.42211205513691905 / 2},
         {"the whole", 0.5, 0, 2 * pi, 9.6884482205476762 / 2},
         {"backwards", 0.5, 0, -pi / 2, -2.42211205513691905 / 2},
@@ -166,7 +169,12 @@ TEST(EllipticArcCore, MeetsLines) {
 TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
     const Ellipse ellipse{{3, 4}, 10, 0.5, 1};
     const EllipticArcCore first = ArcOfEllipse(ellipse, 0, 2);
-    const struct { const char* name; EllipticArcCore second; int count; bool overlap; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore second;
+        int count;
+        bool overlap;
+    } cases[] = {
         {"apart", ArcOfEllipse(ellipse, 3, 2), 0, false},
         {"end to start", ArcOfEllipse(ellipse, 2, 2), 1, false},
         {"the rest", ArcOfEllipse(ellipse, 0, 2 - 2 * pi), 2, false},
@@ -254,7 +262,12 @@ TEST(EllipticArcCore, StoredRecords) {
 
 TEST(EllipticArcCore, TangentsFromAPoint) {
     const Ellipse ellipse{{0, 0}, 2, 0.5, 0};
-    const struct { const char* name; double start, sweep; WKSPoint p; std::vector<WKSPoint> places; } cases[] = {
+    const struct {
+        const char* name;
+        double start, sweep;
+        WKSPoint p;
+        std::vector<WKSPoint> places;
+    } cases[] = {
         {"the left one first, seen from the centre", -1, 3, {2, 1}, {{0, 1}, {2, 0}}},
         {"clockwise too", 2, -3, {2, 1}, {{0, 1}, {2, 0}}},
         {"beyond its ends, within the tolerance", 0, pi / 2, {2.0001, 1.0001}, {{0, 1}, {2, 0}}},
@@ -289,7 +302,12 @@ TEST(EllipticArcCore, StretchesToItsEnds) {
     const auto within = [](const WKSEnvelope& rectangle, const WKSPoint& from, const WKSPoint& to) {
         return EllipticArcWithin(rectangle, from, to, ArcOrientation::CounterClockwise, 1e-9);
     };
-    const struct { const char* name; EllipticArcCore arc; WKSPoint center; double semiMajor, ratio; } cases[] = {
+    const struct {
+        const char* name;
+        EllipticArcCore arc;
+        WKSPoint center;
+        double semiMajor, ratio;
+    } cases[] = {
         {"moved, seen from the minor axis", WithEndAt(quarter, {0, -2}, true, 1e-9), {0, -0.5}, 1.5, 2 / 3.0},
         {"moved as a whole", WithEnds(quarter.Whole(), {3, 0}, {3, 0}), {1, 0}, 2, 0.5},
         {"closed", WithEnds(ArcOfEllipse(quarter.ellipse, 0, 5), {3, 0}, {3, 0}), {0, 0}, 3, 0.5},
@@ -385,9 +403,7 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
             try {
                 Intersect(LineCore{place(), place()}, random() % 16, arc, random() % 16, tolerances);
                 Intersect(arc, random() % 16, ArcOfEllipse({place(), 3, 0.5, 1}, 1, 4), random() % 16, tolerances);
-            } catch (const Halvings::TooMany&) {
-                ++givenUp;
-            }
+            } catch (const Halvings::TooMany&) { ++givenUp; }
         }
     }
     EXPECT_GT(givenUp, 0) << "a search that is given up must say so";

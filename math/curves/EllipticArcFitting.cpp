@@ -121,7 +121,7 @@ EllipticArcCore ThroughThree(const WKSPoint& from, const WKSPoint& to, const WKS
 EllipticArcFit FitEllipticArc(std::span<const WKSPoint> given, bool isFull, bool turnsLeft) {
     EllipticArcFit fit;
     WKSPoint points[5];
-    uint32_t givenAs[5];                               // the bits of all given points at the same place
+    uint32_t givenAs[5];  // the bits of all given points at the same place
     size_t count = 0;
     for (size_t i = 0; i < std::min<size_t>(given.size(), 5); ++i) {
         if (IsEmpty(given[i])) continue;

@@ -13,10 +13,10 @@ EllipticArcCore EllipticArcOf(const CircularArcCore& arc);
 // From the first point to the second, through the others, as far as one ellipse passes them. Five points tell it. Of
 // the ellipses through four, one along the axes comes first, else a slanted one; three make a circle.
 struct EllipticArcFit {
-    static constexpr uint32_t kAlongAxes = 0x8000;         // found through four points
+    static constexpr uint32_t kAlongAxes = 0x8000;  // found through four points
 
     EllipticArcCore arc;
-    uint32_t points = 0;       // bit i: passes point i; bit 5 + i: another point lies at the same place
+    uint32_t points = 0;  // bit i: passes point i; bit 5 + i: another point lies at the same place
 };
 // `turnsLeft` decides what the points leave open. At most five points.
 EllipticArcFit FitEllipticArc(std::span<const WKSPoint> points, bool isFull, bool turnsLeft);

@@ -55,7 +55,7 @@ static double LengthWithinQuarter(double ratio, double from, double sweep) {
     const double sine = std::sin(from), cosine = std::cos(from), speed = Speed(ratio, sine, cosine);
     const double nextSine = std::sin(to), nextCosine = std::cos(to), nextSpeed = Speed(ratio, nextSine, nextCosine);
     const double advance = 2 * std::sin(sweep / 2) * std::sin(from + sweep / 2);  // of the cosine
-    if (ratio < 1e-50 || sweep == 0) return advance;       // no width that could be told from a line
+    if (ratio < 1e-50 || sweep == 0) return advance;  // no width that could be told from a line
 
     // s, c and d are Jacobi's sn, cn and dn of that stretch.
     const double flattening = (1 - ratio) * (1 + ratio);

@@ -55,7 +55,7 @@ namespace {
 struct LinePlaces {
     int count = 0;
     double parameters[2];
-    bool touch = false;                // without crossing, or so that the arc is back within the tolerance
+    bool touch = false;  // without crossing, or so that the arc is back within the tolerance
 
     void Add(double parameter) {
         if (HasValue(parameter)) parameters[count++] = parameter;
@@ -176,7 +176,7 @@ SegmentIntersections IntersectArcs(const Arc& a, const Ellipse& ellipseOfA, uint
     if (AreOneEllipse(ellipseOfA, b.ellipse, within.xy)) {
         found.sameCarrier = true;
         for (SegmentIntersection& meeting : found.Found()) {
-            meeting.touches |= meeting.parameterA >= 0 && meeting.parameterA <= 1;      // but their tangents can
+            meeting.touches |= meeting.parameterA >= 0 && meeting.parameterA <= 1;  // but their tangents can
         }
     }
     return found;

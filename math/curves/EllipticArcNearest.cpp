@@ -148,7 +148,7 @@ FarthestPlace EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoin
     consider(first);
     consider(last);
     if (sweep == 0) return farthest;
-    const auto considerAngle = [&](double angle) {            // from the middle of the arc
+    const auto considerAngle = [&](double angle) {  // from the middle of the arc
         const double parameter = 0.5 + WrapAngle(angle) / std::abs(sweep);
         if (parameter > first && parameter < last) consider(parameter);
     };

@@ -28,7 +28,7 @@ static EllipticArcCore Settled(EllipticArcCore arc) {
 static Ellipse Normalized(Ellipse ellipse) {
     ellipse.rotation = std::remainder(ellipse.rotation, 2 * pi);
     if (ellipse.rotation < 0) ellipse.rotation += 2 * pi;
-    if (ellipse.rotation >= 2 * pi) ellipse.rotation = 0;      // of a rotation that was just below 0
+    if (ellipse.rotation >= 2 * pi) ellipse.rotation = 0;  // of a rotation that was just below 0
     return ellipse;
 }
 
@@ -118,9 +118,13 @@ std::optional<Ellipse> EllipseThrough(const WKSPoint& center, const WKSPoint& a,
                                       double ratio, double tolerance) {
     const WKSPoint v = Rotate(a - center, -rotation), w = Rotate(b - center, -rotation);
     const double along = (v.x - w.x) * (v.x + w.x), across = (w.y - v.y) * (w.y + v.y);
-    const struct { double rotation, ratio; } ways[] = {
-        {rotation, ratio}, {rotation, std::sqrt(Clamp(across / along, 0, 1))}, {rotation, 1},
-        {rotation + pi / 2, ratio}, {rotation + pi / 2, std::sqrt(Clamp(along / across, 0, 1))}};
+    const struct {
+        double rotation, ratio;
+    } ways[] = {{rotation, ratio},
+                {rotation, std::sqrt(Clamp(across / along, 0, 1))},
+                {rotation, 1},
+                {rotation + pi / 2, ratio},
+                {rotation + pi / 2, std::sqrt(Clamp(along / across, 0, 1))}};
     for (const auto& way : ways) {
         if (!HasValue(way.ratio)) continue;
         const Ellipse ellipse = ScaledThrough(center, a, b, way.rotation, way.ratio);

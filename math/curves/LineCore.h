@@ -15,7 +15,7 @@ namespace ZEPH {
 struct LineCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::Line;
 
-    WKSPoint from{kNoValue, 0}, to{0, 0};      // the first number alone tells that a line is empty
+    WKSPoint from{kNoValue, 0}, to{0, 0};  // the first number alone tells that a line is empty
 
     bool IsEmpty() const { return !HasValue(from.x); }
 
@@ -54,7 +54,7 @@ struct LineCore {
     }
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const {
-        const double lines = std::ceil(Length() / fineness.maxLength);      // NaN when nothing is asked for
+        const double lines = std::ceil(Length() / fineness.maxLength);  // NaN when nothing is asked for
         return lines >= fineness.mostLines ? fineness.mostLines : lines >= 1 ? static_cast<int>(lines) : 1;
     }
 

@@ -43,10 +43,10 @@ struct TangentPlaces {
 };
 
 struct NearestPlace {
-    WKSPoint point = kEmptyPoint;      // empty: there is no such place
+    WKSPoint point = kEmptyPoint;  // empty: there is no such place
     double parameter = kNoValue;
     double distance = kNoValue;
-    bool right = false;                // the asking point lies to the right of the way
+    bool right = false;  // the asking point lies to the right of the way
 };
 
 // The area between the curve and its chord, positive where the curve lies to the left of the way from `from` to `to`,
@@ -62,10 +62,10 @@ struct FarthestPlace {
 
 // How finely lines must follow a curve. All that is set must hold; NaN asks for nothing.
 struct Fineness {
-    double maxLength = kNoValue;       // of a line
-    double maxDeviation = kNoValue;    // of the curve from a line
-    double maxTurn = kNoValue;         // of the tangent along a line, in radians
-    int mostLines = 1 << 20;           // holds whatever the others ask for
+    double maxLength = kNoValue;     // of a line
+    double maxDeviation = kNoValue;  // of the curve from a line
+    double maxTurn = kNoValue;       // of the tangent along a line, in radians
+    int mostLines = 1 << 20;         // holds whatever the others ask for
 };
 
 // Where a segment crosses the border of a rectangle: ratios, and the ways along the border (see BoundaryDistance).
@@ -73,7 +73,7 @@ struct BorderCrossings {
     static constexpr int kMost = 16;
     int count = 0;
     double ratios[kMost], boundaryDistances[kMost];
-    uint32_t sidesExceeded = 0;        // see SidesExceeded
+    uint32_t sidesExceeded = 0;  // see SidesExceeded
 
     void Add(double ratio, double boundaryDistance) {
         if (count == kMost) return;
@@ -88,56 +88,56 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
     requires(const S s, S changed, double parameter, double ratio, uint32_t extension, const WKSPoint& p,
              const SegmentPlace& place, const WKSEnvelope& rectangle, const Tolerances& tolerances, uint8_t* record,
              const Affine2& mapping) {
-        { S::kType } -> std::convertible_to<GeometryTypeCode>;
-        { s.from } -> std::convertible_to<WKSPoint>;
-        { s.to } -> std::convertible_to<WKSPoint>;
-        { s.IsEmpty() } -> std::same_as<bool>;
+    { S::kType } -> std::convertible_to<GeometryTypeCode>;
+    { s.from } -> std::convertible_to<WKSPoint>;
+    { s.to } -> std::convertible_to<WKSPoint>;
+    { s.IsEmpty() } -> std::same_as<bool>;
 
-        // Measures. Size is a cheap length of the same order, from which a tolerance can be derived.
-        { s.Length() } -> std::same_as<double>;
-        { s.Size() } -> std::same_as<double>;
-        { s.Envelope() } -> std::same_as<WKSEnvelope>;      // EnvelopeOfTurns(*this) will do
-        { s.Moments() } -> std::same_as<ChordMoments>;
-        { s.IsClosed(tolerances) } -> std::same_as<bool>;
-        { s.IsNoLongerThan(ratio) } -> std::same_as<bool>;  // degenerate, for that tolerance
-        { s.Equals(s, tolerances) } -> std::same_as<bool>;  // the same way within the tolerance
+    // Measures. Size is a cheap length of the same order, from which a tolerance can be derived.
+    { s.Length() } -> std::same_as<double>;
+    { s.Size() } -> std::same_as<double>;
+    { s.Envelope() } -> std::same_as<WKSEnvelope>;  // EnvelopeOfTurns(*this) will do
+    { s.Moments() } -> std::same_as<ChordMoments>;
+    { s.IsClosed(tolerances) } -> std::same_as<bool>;
+    { s.IsNoLongerThan(ratio) } -> std::same_as<bool>;  // degenerate, for that tolerance
+    { s.Equals(s, tolerances) } -> std::same_as<bool>;  // the same way within the tolerance
 
-        // Places. The ends come back bit for bit at 0 and 1. The direction has unit length.
-        { s.ParameterAt(ratio) } -> std::same_as<double>;
-        { s.RatioAt(parameter) } -> std::same_as<double>;
-        { s.PointAt(parameter) } -> std::same_as<WKSPoint>;
-        { s.DirectionAt(parameter) } -> std::same_as<WKSPoint>;
-        { s.CurvatureAt(parameter) } -> std::same_as<double>;   // positive for a left turn
-        { s.Nearest(p, extension, tolerances) } -> std::same_as<NearestPlace>;
-        { s.YAtX(p, tolerances) } -> std::same_as<double>;      // infinite where there is none
-        { s.Turns(Axis::X) } -> std::same_as<SegmentTurns>;
-        { s.TangentsFrom(p, tolerances) } -> std::same_as<TangentPlaces>;   // in the order that callers get them in
+    // Places. The ends come back bit for bit at 0 and 1. The direction has unit length.
+    { s.ParameterAt(ratio) } -> std::same_as<double>;
+    { s.RatioAt(parameter) } -> std::same_as<double>;
+    { s.PointAt(parameter) } -> std::same_as<WKSPoint>;
+    { s.DirectionAt(parameter) } -> std::same_as<WKSPoint>;
+    { s.CurvatureAt(parameter) } -> std::same_as<double>;  // positive for a left turn
+    { s.Nearest(p, extension, tolerances) } -> std::same_as<NearestPlace>;
+    { s.YAtX(p, tolerances) } -> std::same_as<double>;  // infinite where there is none
+    { s.Turns(Axis::X) } -> std::same_as<SegmentTurns>;
+    { s.TangentsFrom(p, tolerances) } -> std::same_as<TangentPlaces>;  // in the order that callers get them in
 
-        // For the ray rule below: p is level with the inside of a stretch that only rises or only falls. Whether the
-        // stretch passes p on the side of greater x.
-        { s.PassesRightOf(p, place, place) } -> std::same_as<bool>;
+    // For the ray rule below: p is level with the inside of a stretch that only rises or only falls. Whether the
+    // stretch passes p on the side of greater x.
+    { s.PassesRightOf(p, place, place) } -> std::same_as<bool>;
 
-        // Between two places, how far the segment strays from the line that ends at two points.
-        { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPlace>;
-        // `keepsBorder`: what runs along the border counts as inside.
-        { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;
-        // Equal steps of the parameter that are fine enough, from 1 to mostLines.
-        { s.LineCount(Fineness{}) } -> std::same_as<int>;
+    // Between two places, how far the segment strays from the line that ends at two points.
+    { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPlace>;
+    // `keepsBorder`: what runs along the border counts as inside.
+    { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;
+    // Equal steps of the parameter that are fine enough, from 1 to mostLines.
+    { s.LineCount(Fineness{}) } -> std::same_as<int>;
 
-        // The stretch between two places, whose points become its ends bit for bit; from a later to an earlier place
-        // it runs backwards.
-        { s.Stretch(place, place) } -> std::same_as<S>;
-        { changed.Reverse() } -> std::same_as<void>;
-        { changed.Move(ratio, ratio) } -> std::same_as<void>;
-        { changed.Map(mapping) } -> std::same_as<void>;     // what is not of this kind afterwards becomes the nearest
+    // The stretch between two places, whose points become its ends bit for bit; from a later to an earlier place
+    // it runs backwards.
+    { s.Stretch(place, place) } -> std::same_as<S>;
+    { changed.Reverse() } -> std::same_as<void>;
+    { changed.Move(ratio, ratio) } -> std::same_as<void>;
+    { changed.Map(mapping) } -> std::same_as<void>;  // what is not of this kind afterwards becomes the nearest
 
-        // The record of the kind in shape buffers beside its two ends: a 32-bit kind number, then what only this kind
-        // has. It may lie at any address; one that makes no segment is read as an empty one.
-        { S::kRecordKind } -> std::convertible_to<uint32_t>;
-        { S::kRecordSize } -> std::convertible_to<uint32_t>;
-        { s.WriteRecord(record) } -> std::same_as<void>;
-        { S::FromRecord(p, p, record, tolerances) } -> std::same_as<S>;
-    };
+    // The record of the kind in shape buffers beside its two ends: a 32-bit kind number, then what only this kind
+    // has. It may lie at any address; one that makes no segment is read as an empty one.
+    { S::kRecordKind } -> std::convertible_to<uint32_t>;
+    { S::kRecordSize } -> std::convertible_to<uint32_t>;
+    { s.WriteRecord(record) } -> std::same_as<void>;
+    { S::FromRecord(p, p, record, tolerances) } -> std::same_as<S>;
+};
 // How it meets the other kinds stands in SegmentIntersections.h.
 
 // Places, with extensions
@@ -214,7 +214,7 @@ void ForEachMonotoneStretch(const S& s, Axis axis, Visit&& visit) {
 
 struct RayCrossings {
     int count = 0;
-    bool onSegment = false;            // the point itself lies on the segment
+    bool onSegment = false;  // the point itself lies on the segment
 };
 
 // How often the ray from p towards greater x crosses the segment. An odd sum over a closed ring, of whatever kinds,

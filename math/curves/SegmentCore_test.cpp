@@ -40,7 +40,11 @@ TEST(CrossRay, RingsOfLinesContainTheirInside) {
 }
 
 TEST(CrossRay, EndsOfLines) {
-    const struct { LineCore line; int count; bool on; } cases[] = {
+    const struct {
+        LineCore line;
+        int count;
+        bool on;
+    } cases[] = {
         {{{1, -1}, {1, 1}}, 1, false}, {{{1, 0}, {1, 1}}, 1, false}, {{{1, -1}, {1, 0}}, 0, false},
         {{{1, 0}, {2, 0}}, 0, false},  {{{-1, 0}, {1, 0}}, 0, true}, {{{-1, -1}, {-1, 1}}, 0, false},
     };

@@ -18,8 +18,8 @@ namespace ZEPH {
 
 struct SegmentIntersection {
     WKSPoint point;
-    double parameterA, parameterB;     // of the kinds; RatioAt turns them into ratios
-    bool touches;                      // they meet here without crossing
+    double parameterA, parameterB;  // of the kinds; RatioAt turns them into ratios
+    bool touches;                   // they meet here without crossing
 };
 
 // At most 31 points are kept, as many as the packed form can tell. The count is the true one.
@@ -27,7 +27,7 @@ class SegmentIntersections {
 public:
     static constexpr int kMost = 31;
 
-    SegmentIntersections() {}          // the room for points need not be cleared
+    SegmentIntersections() {}  // the room for points need not be cleared
     SegmentIntersections(const SegmentIntersections& other) { *this = other; }
     SegmentIntersections& operator=(const SegmentIntersections& other) {
         overlap = other.overlap;
@@ -58,8 +58,8 @@ public:
     // See IntersectionWord.
     uint32_t Word() const;
 
-    bool overlap = false;              // they have a stretch in common; unless both are lines, its ends are points
-    bool sameCarrier = false;          // they lie on one line, circle or ellipse
+    bool overlap = false;      // they have a stretch in common; unless both are lines, its ends are points
+    bool sameCarrier = false;  // they lie on one line, circle or ellipse
 
 private:
     int Kept() const { return count_ < kMost ? count_ : kMost; }

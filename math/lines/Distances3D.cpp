@@ -44,7 +44,10 @@ WKSPointZ NearestPointOnBox(const WKSPointZ& p, const WKSEnvelopeZ& box) {
                             Clamp(p.z, box.zMin, box.zMax)};
     if (clamped != p) return clamped;
     // Inside: to the nearest face, of equals the first in this order.
-    const struct { double WKSPointZ::*axis; double face; } faces[] = {
+    const struct {
+        double WKSPointZ::*axis;
+        double face;
+    } faces[] = {
         {&WKSPointZ::z, box.zMin}, {&WKSPointZ::z, box.zMax}, {&WKSPointZ::y, box.yMin},
         {&WKSPointZ::y, box.yMax}, {&WKSPointZ::x, box.xMin}, {&WKSPointZ::x, box.xMax},
     };
@@ -117,7 +120,7 @@ Distance3D DistanceSegments(const WKSPointZ& p0, const WKSPointZ& p1, const WKSP
     Improve(best, at(Ratio(-d, a), 0));
     if (!secondIsRay) Improve(best, at(Ratio(b - d, a), 1));
     const WKSPointZ across = AccurateCross(alongP, alongQ);
-    const double s = Dot(AccurateCross(alongQ, offset), across) / SquaredLength(across);   // NaN for parallel ones
+    const double s = Dot(AccurateCross(alongQ, offset), across) / SquaredLength(across);  // NaN for parallel ones
     const double t = (e + s * b) / c;
     if (0 < s && s < 1 && 0 < t && t < end) Improve(best, at(s, t));
     return best;
@@ -127,7 +130,7 @@ Distance3D DistancePointTriangle(const WKSPointZ& p, const Triangle3D& triangle)
     const WKSPointZ side1 = triangle[1] - triangle[0], side2 = triangle[2] - triangle[0], offset = p - triangle[0];
     const WKSPointZ normal = AccurateCross(side1, side2);
     const double squaredNormal = SquaredLength(normal);
-    const double s = Dot(AccurateCross(offset, side2), normal) / squaredNormal;   // NaN in a triangle without area
+    const double s = Dot(AccurateCross(offset, side2), normal) / squaredNormal;  // NaN in a triangle without area
     const double t = Dot(AccurateCross(side1, offset), normal) / squaredNormal;
     if (s >= 0 && t >= 0 && s + t <= 1) return Between(p, triangle[0] + s * side1 + t * side2);
 

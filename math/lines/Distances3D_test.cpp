@@ -22,7 +22,7 @@ TEST(Distances3D, Positions) {
     const WKSPointZ a{0, 0, 0}, b{0, 0, 10};
     EXPECT_TRUE(IsEmpty(PointAtDistance(a, a, 1, Extension::None, kFine)));
     EXPECT_EQ(PointAtDistance(a, b, 12, Extension::None, kFine), b);
-    EXPECT_EQ(PointAtDistance(a, b, 9.5, Extension::None, Set(1e-9, 1)), b);      // the tolerance of heights holds
+    EXPECT_EQ(PointAtDistance(a, b, 9.5, Extension::None, Set(1e-9, 1)), b);  // the tolerance of heights holds
     EXPECT_EQ(PointAtDistance(a, b, 9.5, Extension::None, Set(1, 1e-9)), (WKSPointZ{0, 0, 9.5}));
     EXPECT_EQ(ProjectPointOnLine({3, 4, 12}, a, b, Extension::CurveAtEnd, kFine).squaredDistance, 25);
     EXPECT_EQ(NearestPointOnBox({0.5, 0.5, 0.5}, kCube), (WKSPointZ{0.5, 0.5, 0}));
@@ -31,7 +31,12 @@ TEST(Distances3D, Positions) {
 }
 
 TEST(Distances3D, Segments) {
-    const struct { const char* name; WKSPointZ p0, p1, q0, q1; double distance; WKSPointZ onP, onQ; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPointZ p0, p1, q0, q1;
+        double distance;
+        WKSPointZ onP, onQ;
+    } cases[] = {
         {"crossing above", {-1, 0, 3}, {1, 0, 3}, {0, -1, 0}, {0, 1, 0}, 3, {0, 0, 3}, {0, 0, 0}},
         {"side by side", {0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, 1, {0, 0, 0}, {0, 1, 0}},
         {"overlapping", {1, 0, 0}, {3, 0, 0}, {0, 0, 0}, {2, 0, 0}, 0, {1, 0, 0}, {1, 0, 0}},
@@ -69,7 +74,12 @@ TEST(Distances3D, TrianglesAndBoxes) {
 }
 
 TEST(Intersections3D, Rays) {
-    const struct { const char* name; WKSPointZ p0, p1; double miss; WKSPointZ onSegment; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPointZ p0, p1;
+        double miss;
+        WKSPointZ onSegment;
+    } cases[] = {
         {"through the inside", {5, -1, 0}, {5, 1, 0}, 0, {5, 0, 0}},
         {"past an end", {4, 3, 0}, {4, 9, 0}, 0.6, {4, 3, 0}},
         {"behind", {-5, -1, 0}, {-5, 1, 0}, kNoValue, {}},
@@ -88,7 +98,12 @@ TEST(Intersections3D, Rays) {
 }
 
 TEST(Intersections3D, SegmentsAndTriangles) {
-    const struct { const char* name; WKSPointZ s0, s1; bool isRay; WKSPointZ common; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPointZ s0, s1;
+        bool isRay;
+        WKSPointZ common;
+    } cases[] = {
         {"through it", {1, 1, 3}, {1, 1, -1}, false, {1, 1, 0}},
         {"ending on it", {1, 1, 3}, {1, 1, 0}, false, {1, 1, 0}},
         {"too short", {1, 1, 3}, {1, 1, 1}, false, kEmptyPointZ},

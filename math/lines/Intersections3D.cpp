@@ -30,10 +30,11 @@ namespace {
 // Heights above it are measured in lengths of its normal. A triangle without area has none, and all heights are 0.
 struct Plane {
     WKSPointZ origin, normal;
-    double tolerance;          // of heights
+    double tolerance;  // of heights
 
     Plane(const Triangle3D& triangle, const Tolerances& tolerances)
-        : origin(triangle[0]), normal(AccurateCross(triangle[1] - origin, triangle[2] - origin)),
+        : origin(triangle[0]),
+          normal(AccurateCross(triangle[1] - origin, triangle[2] - origin)),
           tolerance(ToleranceAlong(normal, tolerances) * Length(normal)) {}
 
     double Height(const WKSPointZ& p) const { return Dot(normal, p - origin); }
@@ -172,7 +173,9 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
     const WKSPointZ along = s1 - s0;
     const double length = Length(along), tolerance = ToleranceAlong(along, tolerances);
     const double end = isRay ? kInfinity : 1;
-    const struct { double start, step, min, max, tolerance; } axes[] = {
+    const struct {
+        double start, step, min, max, tolerance;
+    } axes[] = {
         {s0.x, along.x, box.xMin, box.xMax, tolerances.xy},
         {s0.y, along.y, box.yMin, box.yMax, tolerances.xy},
         {s0.z, along.z, box.zMin, box.zMax, tolerances.z},
@@ -189,7 +192,7 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
         entry = std::max(entry, std::min(toMin, toMax));
         exit = std::min(exit, std::max(toMin, toMax));
     }
-    if (entry == -kInfinity) return {true};     // a point, already found to be inside
+    if (entry == -kInfinity) return {true};  // a point, already found to be inside
     if (!((entry - exit) * length <= tolerance && -exit * length <= tolerance && (entry - end) * length <= tolerance)) {
         return {};
     }

@@ -11,7 +11,7 @@ namespace ZEPH {
 
 // How well a ray from q0 through q1 hits a segment.
 struct RayHit {
-    double miss;               // the distance of both points, as a part of the way to the one on the ray
+    double miss;  // the distance of both points, as a part of the way to the one on the ray
     WKSPointZ onSegment, onRay;
 };
 // The least miss, which for small angles is the tangent of the angle between the ray and the line of sight. None when
@@ -29,7 +29,7 @@ bool TriangleIntersectsBox(const Triangle3D& triangle, const WKSEnvelopeZ& box, 
 
 struct BoxHits {
     bool meets = false;
-    int count = 0;             // of points on the surface: none for a segment that lies inside
+    int count = 0;  // of points on the surface: none for a segment that lies inside
     WKSPointZ points[2] = {kEmptyPointZ, kEmptyPointZ};
 };
 BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSEnvelopeZ& box, bool isRay,

@@ -54,8 +54,8 @@ WKSPoint Reflect(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
 }
 
 WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, double radians) {
-    const LineSegment along = TangentAtDistance(a, b, distance * std::cos(radians), -(distance * std::sin(radians)),
-                                                Extension::BothCurves);
+    const LineSegment along =
+        TangentAtDistance(a, b, distance * std::cos(radians), -(distance * std::sin(radians)), Extension::BothCurves);
     return IsEmpty(along.to) ? kEmptyPoint : along.from + RightNormal(along.to - along.from);
 }
 
@@ -68,9 +68,13 @@ ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t 
     const double start = Extension::AtStart(extension) ? -kInfinity : 0;
     const double end = Extension::AtEnd(extension) ? kInfinity : 1;
     double from = start, to = end;
-    const struct { double speed, gap; } edges[] = {
-        {along.x, envelope.xMin - p0.x}, {-along.x, p0.x - envelope.xMax},
-        {along.y, envelope.yMin - p0.y}, {-along.y, p0.y - envelope.yMax},
+    const struct {
+        double speed, gap;
+    } edges[] = {
+        {along.x, envelope.xMin - p0.x},
+        {-along.x, p0.x - envelope.xMax},
+        {along.y, envelope.yMin - p0.y},
+        {-along.y, p0.y - envelope.yMax},
     };
     for (const auto& [speed, gap] : edges) {
         if (speed > 0) {

@@ -17,8 +17,7 @@ struct LineSegment {
 
 // A tangent of the given length at a ratio of the line from a to b; empty when that line has no length.
 LineSegment TangentAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, double length, uint32_t extension);
-LineSegment TangentAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, double length,
-                              uint32_t extension);
+LineSegment TangentAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, double length, uint32_t extension);
 
 // The point at a distance from the vertex on the line that halves the angle p1, vertex, p2: inside the angle, or
 // to the right of the way from p1 to p2. Empty when an arm has no length.
@@ -38,17 +37,16 @@ WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, dou
 
 struct ClippedLine {
     bool meets;
-    WKSPoint from, to;                   // a clipped end lies exactly on the border
+    WKSPoint from, to;  // a clipped end lies exactly on the border
     double ratioFrom, ratioTo;
 };
-ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension,
-                               const WKSEnvelope& envelope);
+ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t extension, const WKSEnvelope& envelope);
 
 struct EnvelopeCrossings {
-    int count = 0;                       // 0, 1 or 2
+    int count = 0;  // 0, 1 or 2
     double ratios[2] = {kNoValue, kNoValue};
     double boundaryDistances[2] = {kNoValue, kNoValue};
-    uint32_t sidesExceeded = 0;          // see SidesExceeded
+    uint32_t sidesExceeded = 0;  // see SidesExceeded
 };
 // Where the segment crosses the border. Ends within the tolerance of the border count as outside. What runs along
 // the border does not cross it, unless `keepsBorder` says that the border belongs to the inside.

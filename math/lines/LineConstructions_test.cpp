@@ -24,11 +24,13 @@ TEST(LineConstructions, Points) {
     EXPECT_TRUE(IsEmpty(TangentAtRatio({1, 1}, {1, 1}, 0, 5, Extension::None).from));
 
     const double h = std::numbers::sqrt2 / 2;
+    // clang-format off
     const struct { WKSPoint p1, p2; BisectorSide side; WKSPoint point; } bisectors[] = {
         {{1, 0}, {0, 1}, BisectorSide::Inside, {h, h}},  {{0, 1}, {1, 0}, BisectorSide::Inside, {h, h}},
         {{1, 0}, {0, 1}, BisectorSide::Right, {h, h}},   {{0, 1}, {1, 0}, BisectorSide::Right, {-h, -h}},
         {{-1, 0}, {1, 0}, BisectorSide::Right, {0, -1}}, {{1, 0}, {-1, 0}, BisectorSide::Right, {0, 1}},
     };
+    // clang-format on
     for (const auto& c : bisectors) ExpectNear(PointOnBisector(c.p1, {0, 0}, c.p2, 1, c.side, {}), c.point);
     // The wide angle takes another formula, which has to agree.
     const WKSPoint wide = {-h, h}, steep = {std::cos(3 * std::numbers::pi / 8), std::sin(3 * std::numbers::pi / 8)};
@@ -60,7 +62,7 @@ TEST(LineConstructions, Clipping) {
 
     EXPECT_TRUE(LineMissesEnvelope({0, 2}, {1, 2}, square, Set(0.1)));
     EXPECT_FALSE(LineMissesEnvelope({0, 1.05}, {1, 1.05}, square, Set(0.1)));
-    EXPECT_FALSE(LineMissesEnvelope({5, 0.5}, {6, 0.5}, square, Set(0.1)));      // the line goes on
+    EXPECT_FALSE(LineMissesEnvelope({5, 0.5}, {6, 0.5}, square, Set(0.1)));  // the line goes on
 }
 
 TEST(LineConstructions, CrossingARectangle) {
@@ -69,7 +71,7 @@ TEST(LineConstructions, CrossingARectangle) {
         const char* name;
         WKSPoint from, to;
         int count, countWithBorder;
-        double ratio, boundaryDistance;       // of the first crossing
+        double ratio, boundaryDistance;  // of the first crossing
         uint32_t sidesExceeded;
     } cases[] = {
         {"within", {1, 1}, {9, 9}, 0, 0, 0, 0, 0},
@@ -93,7 +95,7 @@ TEST(LineConstructions, CrossingARectangle) {
         EXPECT_EQ(withBorder.ratios[0], c.ratio);
         EXPECT_EQ(withBorder.boundaryDistances[0], c.boundaryDistance);
     }
-    EXPECT_EQ(RelateLineEnvelope({0, -5}, {0, 15}, box, false, {}).count, 0);    // without a tolerance as well
+    EXPECT_EQ(RelateLineEnvelope({0, -5}, {0, 15}, box, false, {}).count, 0);  // without a tolerance as well
 }
 
 TEST(LineConstructions, SetsOfPoints) {

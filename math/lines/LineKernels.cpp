@@ -146,7 +146,7 @@ EndContacts FindEndContacts(const Operand& a, const Operand& b, const Tolerances
         contacts.ratioB = &own == &a ? onOther : end;
         return sharedEnd;
     };
-    uint32_t counted = 0;        // ends of a
+    uint32_t counted = 0;  // ends of a
     if (a.MayTouch(b.from, within)) counted |= measure(b, 0, a);
     if (a.MayTouch(b.to, within)) counted |= measure(b, 1, a);
     if (!(counted & LineLocation::AtStart) && b.MayTouch(a.from, within)) measure(a, 0, b);
@@ -163,9 +163,8 @@ WKSPoint PointOfContact(const EndContacts& contacts, const Operand& a, const Ope
 
 }  // namespace
 
-LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA,
-                                const WKSPoint& b0, const WKSPoint& b1, uint32_t extensionB,
-                                const Tolerances& tolerances) {
+LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA, const WKSPoint& b0,
+                                const WKSPoint& b1, uint32_t extensionB, const Tolerances& tolerances) {
     using namespace IntersectionWord;
     const Operand a{a0, a1, extensionA}, b{b0, b1, extensionB};
     const double meanLength = (a.length + b.length) / 2;

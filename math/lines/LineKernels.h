@@ -24,10 +24,10 @@ constexpr bool AtEnd(uint32_t extension) { return extension & 12; }
 
 // Where a point lies, seen from a segment.
 namespace LineLocation {
-inline constexpr uint32_t OnLine = 1, Left = 2, Right = 4;                   // one of these
-inline constexpr uint32_t Within = 8, BeyondEnd = 64, BeforeStart = 128;     // where its projection falls
-inline constexpr uint32_t AtStart = 16, AtEnd = 32;                          // that end is the nearest point
-inline constexpr uint32_t PointLike = 256;                                   // the segment has no length
+inline constexpr uint32_t OnLine = 1, Left = 2, Right = 4;                // one of these
+inline constexpr uint32_t Within = 8, BeyondEnd = 64, BeforeStart = 128;  // where its projection falls
+inline constexpr uint32_t AtStart = 16, AtEnd = 32;                       // that end is the nearest point
+inline constexpr uint32_t PointLike = 256;                                // the segment has no length
 }  // namespace LineLocation
 
 // What every intersection of two segments of any kind answers: the number of common points in the lowest five
@@ -64,7 +64,7 @@ struct NearestOnLine {
     WKSPoint point;
     double squaredDistance;
     double ratio;
-    bool right;                // the asking point lies to the right of the way from a to b
+    bool right;  // the asking point lies to the right of the way from a to b
 };
 // With the tolerance in force, else within the rounding of the length.
 inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
@@ -85,7 +85,7 @@ WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, 
 // exactly.
 struct DistanceToLine {
     double distance;
-    uint32_t location;         // LineLocation
+    uint32_t location;  // LineLocation
     NearestOnLine nearest;
 };
 DistanceToLine DistancePointToLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
@@ -105,14 +105,13 @@ enum class Turn { Straight = 1, Back = 2, Left = 4, Right = 8 };
 Turn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to, const Tolerances& tolerances);
 
 struct LineIntersection {
-    uint32_t word;             // IntersectionWord
-    WKSPoint point;            // empty without a single common point
-    double ratioA, ratioB;     // with an overlap: those of one common point; without contact NaN
+    uint32_t word;          // IntersectionWord
+    WKSPoint point;         // empty without a single common point
+    double ratioA, ratioB;  // with an overlap: those of one common point; without contact NaN
 };
 // Answers 0, 1, SameLine, SameLine with one touching point, or SameLine with Overlap.
-LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA,
-                                const WKSPoint& b0, const WKSPoint& b1, uint32_t extensionB,
-                                const Tolerances& tolerances);
+LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t extensionA, const WKSPoint& b0,
+                                const WKSPoint& b1, uint32_t extensionB, const Tolerances& tolerances);
 
 struct SegmentDistance {
     double distance;

@@ -13,11 +13,17 @@ static Tolerances XY(double tolerance) {
 
 TEST(LineKernels, NearestPoint) {
     const WKSPoint a{0, 0}, b{10, 0};
-    const struct { WKSPoint p; uint32_t extension; double tolerance; WKSPoint nearest; double ratio; } cases[] = {
+    const struct {
+        WKSPoint p;
+        uint32_t extension;
+        double tolerance;
+        WKSPoint nearest;
+        double ratio;
+    } cases[] = {
         {{4, 3}, Extension::None, kNoValue, {4, 0}, 0.4},
         {{12, 3}, Extension::None, kNoValue, b, 1},
         {{12, 3}, Extension::TangentAtEnd, kNoValue, {12, 0}, 1.2},
-        {{10.5, 3}, Extension::CurveAtEnd, 1, b, 1},              // an end within the tolerance is meant
+        {{10.5, 3}, Extension::CurveAtEnd, 1, b, 1},  // an end within the tolerance is meant
         {{-5, 3}, Extension::TangentAtEnd, kNoValue, a, 0},
         {{-5, 3}, Extension::CurveAtStart, kNoValue, {-5, 0}, -0.5},
     };
@@ -44,12 +50,14 @@ TEST(LineKernels, PointAlong) {
 
 TEST(LineKernels, Locations) {
     const WKSPoint a{0, 0}, b{10, 0};
+    // clang-format off
     const struct { WKSPoint p; uint32_t byDistance, all, side, position; } cases[] = {
         // byDistance does not run on, the others do.
         {{5, 2}, 2 + 8, 2 + 8, 2, 8},          {{5, -2}, 4 + 8, 4 + 8, 4, 8},   {{5, 0.05}, 1 + 8, 1 + 8, 1, 8},
         {{0, 3}, 2 + 16, 2 + 8 + 16, 2, 8 + 16}, {{12, 0}, 2 + 32, 1 + 64, 1, 64},
         {{-1, -1}, 4 + 16, 4 + 128, 4, 128},   {{10.05, 0}, 1 + 32, 1 + 8 + 32, 1, 8 + 32},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.p.x);
         EXPECT_EQ(DistancePointToLine(c.p, a, b, Extension::None, XY(0.1)).location, c.byDistance);
@@ -102,8 +110,8 @@ TEST(LineKernels, Intersections) {
             EXPECT_EQ(found.ratioB, c.ratioB);
         }
     }
-    const LineIntersection beyond = IntersectLines({0, 0}, {4, 0}, Extension::CurveAtEnd, {5, 1}, {5, 2},
-                                                   Extension::TangentAtStart, {});
+    const LineIntersection beyond =
+        IntersectLines({0, 0}, {4, 0}, Extension::CurveAtEnd, {5, 1}, {5, 2}, Extension::TangentAtStart, {});
     EXPECT_EQ(beyond.point, (WKSPoint{5, 0}));
     EXPECT_EQ(beyond.ratioB, -1);
 
@@ -114,6 +122,7 @@ TEST(LineKernels, Intersections) {
 }
 
 TEST(LineKernels, DistanceOfSegments) {
+    // clang-format off
     const struct { WKSPoint a0, a1, b0, b1; double distance; WKSPoint onA, onB; } cases[] = {
         {{0, 0}, {2, 0}, {1, -1}, {1, 1}, 0, {1, 0}, {1, 0}},
         {{0, 0}, {2, 0}, {1, 0}, {3, 0}, 0, {2, 0}, {2, 0}},
@@ -121,6 +130,7 @@ TEST(LineKernels, DistanceOfSegments) {
         {{0, 0}, {2, 0}, {1, 3}, {1, 9}, 3, {1, 0}, {1, 3}},
         {{1, 3}, {1, 9}, {0, 0}, {2, 0}, 3, {1, 3}, {1, 0}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const SegmentDistance found = DistanceLineSegments(c.a0, c.a1, c.b0, c.b1, {});
         EXPECT_EQ(found.distance, c.distance);
@@ -133,9 +143,13 @@ TEST(LineKernels, OrderInASweep) {
     const Tolerances t = XY(0.001);
     EXPECT_EQ(LineYAtX({0, 0}, {0, 5}, {0, 3}, t), INFINITY);
     EXPECT_EQ(LineYAtX({0, 0}, {4, 2}, {2, 9}, t), 1);
-    EXPECT_EQ(LineYAtX({0, 0}, {1, 1000}, {0.5005, 500}, t), 500);     // on the line, although 0.5 below it
+    EXPECT_EQ(LineYAtX({0, 0}, {1, 1000}, {0.5005, 500}, t), 500);  // on the line, although 0.5 below it
 
-    const struct { const char* name; WKSPoint a0, a1, b0, b1; int order; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint a0, a1, b0, b1;
+        int order;
+    } cases[] = {
         {"above", {0, 2}, {4, 2}, {0, 0}, {4, 1}, 1},
         {"below", {1, 0}, {2, 0}, {0, 1}, {4, 1}, -1},
         {"it follows", {4, 1}, {6, 3}, {0, 0}, {4, 1}, -2},

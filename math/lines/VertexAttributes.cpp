@@ -124,9 +124,7 @@ std::optional<RatioRange> RatiosForRange(const SegmentAttributeBlock& block, Ver
     const double least = std::min(from, to), greatest = std::max(from, to);
     if (compare(firstValue, least) < 0 && compare(secondValue, least) < 0) return std::nullopt;
     if (compare(firstValue, greatest) > 0 && compare(secondValue, greatest) > 0) return std::nullopt;
-    if (compare(from, to) == 0) {
-        return firstValue < secondValue ? RatioRange{0, 1} : RatioRange{1, 0};
-    }
+    if (compare(from, to) == 0) { return firstValue < secondValue ? RatioRange{0, 1} : RatioRange{1, 0}; }
     const auto ratioOf = [&](double value) {
         if (compare(value, from) == 0) return 0.0;
         if (compare(value, to) == 0) return 1.0;

@@ -37,7 +37,7 @@ constexpr uint32_t AttributesWithValues(const VertexAttributeRecord& record) {
 
 // Gives each record the values that only the other one has.
 struct FilledRecords {
-    bool first, second;        // which of them changed
+    bool first, second;  // which of them changed
 };
 FilledRecords FillMissingAttributes(VertexAttributeRecord& first, VertexAttributeRecord& second);
 
@@ -72,7 +72,7 @@ std::optional<double> RatioForValue(const SegmentAttributeBlock& block, VertexAt
 
 // The stretch of the segment whose values lie between the two.
 struct RatioRange {
-    double first, second;      // in the order of the values asked for
+    double first, second;  // in the order of the values asked for
 };
 std::optional<RatioRange> RatiosForRange(const SegmentAttributeBlock& block, VertexAttributeType type,
                                          double firstValue, double secondValue, const Tolerances& tolerances);

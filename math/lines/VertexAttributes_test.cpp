@@ -14,18 +14,18 @@ static Tolerances InForce(uint32_t attributes, double z, double m) {
 
 TEST(VertexAttributes, Comparing) {
     EXPECT_EQ(CompareTolerant(1.0, 1.05, 0.1), 0);
-    EXPECT_EQ(CompareTolerant(1.0, 1.125, 0.125), -1);      // a difference as large as the tolerance counts
+    EXPECT_EQ(CompareTolerant(1.0, 1.125, 0.125), -1);  // a difference as large as the tolerance counts
     EXPECT_EQ(CompareAttributeValues(kNoValue, 3, 0), -1);
     EXPECT_EQ(CompareAttributeValues(kNoValue, kNoValue, 0), 0);
 
     const VertexAttributeRecord height{5, kNoValue, 0, kVertexZ}, measure{kNoValue, 7, 0, kVertexM};
     const VertexAttributeRecord both{5.5, 7, 0, kVertexZ | kVertexM}, withId{9, 9, 3, kVertexZ | kVertexID};
-    EXPECT_TRUE(EqualsTolerant(height, measure, {}));       // nothing in common
+    EXPECT_TRUE(EqualsTolerant(height, measure, {}));  // nothing in common
     EXPECT_FALSE(EqualsExact(height, measure));
     EXPECT_EQ(Compare(height, both), -1);
     EXPECT_TRUE(EqualsTolerant(height, both, InForce(kVertexZ, 1, kNoValue)));
     EXPECT_FALSE(EqualsTolerant(height, both, InForce(kVertexM, 1, kNoValue)));
-    EXPECT_EQ(Compare(withId, {0, 0, 4, kVertexZ | kVertexID}), -1);    // the ID decides before the height
+    EXPECT_EQ(Compare(withId, {0, 0, 4, kVertexZ | kVertexID}), -1);  // the ID decides before the height
 }
 
 TEST(VertexAttributes, EachFillsWhatTheOtherLacks) {
@@ -63,7 +63,11 @@ TEST(VertexAttributes, FindingValues) {
     EXPECT_EQ(RatioForValue(half, kVertexM, 11, {}), std::nullopt);
     EXPECT_EQ(RatioForValue(rising, kVertexM, kNoValue, {}), std::nullopt);
 
-    const struct { SegmentAttributeBlock block; double first, second; std::optional<RatioRange> range; } cases[] = {
+    const struct {
+        SegmentAttributeBlock block;
+        double first, second;
+        std::optional<RatioRange> range;
+    } cases[] = {
         {rising, 12, 30, RatioRange{0.2, 1}}, {rising, 30, 12, RatioRange{1, 0.2}}, {rising, 21, 30, std::nullopt},
         {rising, 12, 12, std::nullopt},       {level, 12, 5, RatioRange{1, 0}},     {level, 12, 15, std::nullopt},
         {half, 5, 15, std::nullopt},

@@ -105,7 +105,7 @@ std::optional<Affine2> SolveSimilarity(std::span<const WKSPoint> from, std::span
         squares += SquaredLength(a);
     }
     if (squares == 0) return std::nullopt;
-    const double cosine = along / squares, sine = across / squares;      // times the scale
+    const double cosine = along / squares, sine = across / squares;  // times the scale
     return Between(originFrom, {cosine, sine, -sine, cosine, 0, 0}, originTo);
 }
 
@@ -113,8 +113,8 @@ template <class Solve>
 Fit<Affine2> FitWith(Solve&& solve, size_t needed, std::span<const WKSPoint> from, std::span<const WKSPoint> to) {
     if (const FitStatus status = CheckPairs(needed, from, to); status != FitStatus::Good) return {status};
     const std::optional<double> scale = ControlPointScale(from, to);
-    const std::optional<Affine2> forward = scale ? Between(from[0], Affine2::Scale(*scale, *scale), to[0])
-                                                 : solve(from, to);
+    const std::optional<Affine2> forward =
+        scale ? Between(from[0], Affine2::Scale(*scale, *scale), to[0]) : solve(from, to);
     if (!forward) return {FitStatus::Degenerate};
     if (from.size() > needed) return CompleteFit(*forward, from, to);
     return CompleteFit(*forward, from, to, ImageTolerance(to, from), ImageTolerance(from, to));

@@ -11,7 +11,8 @@ Affine3 Affine3::Rotate(const EulerAngles& angles) {
     const double cc = std::cos(angles.z), sc = std::sin(angles.z);
     return {{{{cb * cc, sa * sb * cc + ca * sc, sa * sc - ca * sb * cc},
               {-cb * sc, ca * cc - sa * sb * sc, ca * sb * sc + sa * cc},
-              {sb, -sa * cb, ca * cb}}}, {0, 0, 0}};
+              {sb, -sa * cb, ca * cb}}},
+            {0, 0, 0}};
 }
 
 Affine3 Affine3::Rotate(const WKSPointZ& axis, double radians) {
@@ -19,7 +20,8 @@ Affine3 Affine3::Rotate(const WKSPointZ& axis, double radians) {
     const double c = std::cos(radians), s = std::sin(radians), t = 1 - c;
     return {{{{t * u.x * u.x + c, t * u.x * u.y + s * u.z, t * u.x * u.z - s * u.y},
               {t * u.x * u.y - s * u.z, t * u.y * u.y + c, t * u.y * u.z + s * u.x},
-              {t * u.x * u.z + s * u.y, t * u.y * u.z - s * u.x, t * u.z * u.z + c}}}, {0, 0, 0}};
+              {t * u.x * u.z + s * u.y, t * u.y * u.z - s * u.x, t * u.z * u.z + c}}},
+            {0, 0, 0}};
 }
 
 std::optional<Affine3> Affine3::Inverse() const {
@@ -37,8 +39,8 @@ EulerAngles Affine3::Rotation() const {
     const auto& m = linear;
     const double x = std::atan2(-m[2][1], m[2][2]), cx = std::cos(x), sx = std::sin(x);
     const double y = std::atan2(m[2][0], std::hypot(m[2][1], m[2][2]));
-    const double z = std::atan2(m[0][1] * cx + m[0][2] * sx,
-                                m[0][0] * std::cos(y) + (m[0][1] * sx - m[0][2] * cx) * std::sin(y));
+    const double z =
+        std::atan2(m[0][1] * cx + m[0][2] * sx, m[0][0] * std::cos(y) + (m[0][1] * sx - m[0][2] * cx) * std::sin(y));
     return {x, y, z};
 }
 

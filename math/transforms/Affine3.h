@@ -25,8 +25,8 @@ struct Affine3 {
     static constexpr Affine3 Scale(double x, double y, double z) {
         return {{{{x, 0, 0}, {0, y, 0}, {0, 0, z}}}, {0, 0, 0}};
     }
-    static Affine3 Rotate(const EulerAngles& angles);                         // about z, then y, then x
-    static Affine3 Rotate(const WKSPointZ& axis, double radians);           // by the right hand; the axis has a length
+    static Affine3 Rotate(const EulerAngles& angles);              // about z, then y, then x
+    static Affine3 Rotate(const WKSPointZ& axis, double radians);  // by the right hand; the axis has a length
     // `next` with another point taken as the origin.
     static constexpr Affine3 About(const WKSPointZ& origin, const Affine3& next) {
         return Move(-1 * origin).Then(next).Then(Move(origin));
@@ -45,12 +45,12 @@ struct Affine3 {
     constexpr Affine3 Then(const Affine3& next) const { return {linear * next.linear, next.Map(translation)}; }
 
     constexpr bool IsReversing() const { return Determinant(linear) < 0; }
-    std::optional<Affine3> Inverse() const;       // none when the determinant is 0
+    std::optional<Affine3> Inverse() const;  // none when the determinant is 0
 
     // Taken as a scale, then a rotation, then a move.
     EulerAngles Rotation() const;
     std::array<double, 3> Scales() const;
-    WKSPointZ MoveBeforeRotation() const;         // what the move would be if it came before the rotation
+    WKSPointZ MoveBeforeRotation() const;  // what the move would be if it came before the rotation
 
     friend bool operator==(const Affine3&, const Affine3&) = default;
 };

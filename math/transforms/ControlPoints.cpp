@@ -15,9 +15,8 @@ std::optional<double> ControlPointScale(std::span<const WKSPoint> from, std::spa
         }
         return true;
     };
-    const bool areEqual = everyPair([](double a, double b) {
-        return std::abs(b - a) <= kEpsilon * std::max(std::abs(a), std::abs(b));
-    });
+    const bool areEqual =
+        everyPair([](double a, double b) { return std::abs(b - a) <= kEpsilon * std::max(std::abs(a), std::abs(b)); });
     if (areEqual) return 1;
     double greatest = 0, scaled = 0;
     everyPair([&](double a, double b) {

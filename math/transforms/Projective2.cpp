@@ -39,7 +39,7 @@ Projective2 Balance(std::vector<WKSPoint>& points) {
     const WKSEnvelope extent = EnvelopeOf(points);
     const double scale = 1 / MaxDimension(extent);
     const Projective2 balance{scale, 0, -scale * points[0].x, 0, scale, -scale * points[0].y, 0, 0, 1, 0};
-    for (const WKSPoint origin = points[0]; WKSPoint& p : points) p = scale * (p - origin);
+    for (const WKSPoint origin = points[0]; WKSPoint & p : points) p = scale * (p - origin);
     return balance;
 }
 
@@ -96,7 +96,7 @@ std::optional<Projective2> Solve(std::span<const WKSPoint> from, std::span<const
             if (!improved) break;
             const double sum = SumOfSquares(FromCoefficients(*improved), balancedFrom, balancedTo);
             if (!(sum < least)) break;
-            const bool isSettled = least - sum <= 0.002 * sum;        // a thousandth of the mean distance
+            const bool isSettled = least - sum <= 0.002 * sum;  // a thousandth of the mean distance
             best = improved;
             least = sum;
             if (isSettled) break;

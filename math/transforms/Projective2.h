@@ -14,7 +14,7 @@ namespace ZEPH {
 struct Projective2 {
     double a = 1, b = 0, c = 0;
     double d = 0, e = 1, f = 0;
-    double g = 0, h = 0, i = 1;              // i is 1, unless the origin maps to infinity
+    double g = 0, h = 0, i = 1;  // i is 1, unless the origin maps to infinity
     double horizonTolerance = 0;
 
     WKSPoint Map(const WKSPoint& p) const {

@@ -35,7 +35,7 @@ std::vector<uint8_t> FromBase64(std::string_view text) {
     std::vector<uint8_t> bytes;
     bytes.reserve(text.size() / 4 * 3);
     uint32_t bits = 0;
-    int pending = 0;   // bits that make up no whole byte yet
+    int pending = 0;  // bits that make up no whole byte yet
     for (const char c : text) {
         if (c == 0) break;
         const uint8_t value = kValues[static_cast<uint8_t>(c)];

@@ -8,7 +8,7 @@ namespace {
 
 struct Character {
     char32_t code;
-    size_t length;     // units it takes up in the text; of a broken sequence, those to pass over
+    size_t length;  // units it takes up in the text; of a broken sequence, those to pass over
     bool isWhole;
 };
 

@@ -22,7 +22,7 @@ bool IsUtf8(std::string_view text);
 // Of a text that ends with a zero, as callers pass them; null is an empty one.
 constexpr std::u16string_view ViewOrEmpty(const char16_t* text) { return text ? text : u""; }
 
-std::string_view WithoutBlanksAround(std::string_view text);   // nor tabs and line ends
+std::string_view WithoutBlanksAround(std::string_view text);  // nor tabs and line ends
 
 // The longest start of at most `most` units that splits no character.
 std::string_view Cut(std::string_view text, size_t most);
@@ -39,7 +39,7 @@ constexpr bool EqualNoCase(const A& a, const B& b) {
     });
 }
 
-inline constexpr size_t kNumberSize = 40;   // room for any number below
+inline constexpr size_t kNumberSize = 40;  // room for any number below
 
 // Write a finite number and return the end of the text. Very large and very small ones get an
 // exponent. With `decimals` from 0 to 16, at most so many digits follow the point, and no trailing

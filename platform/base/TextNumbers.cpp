@@ -9,7 +9,7 @@
 
 namespace ZEPH {
 
-static constexpr double kWholeNumbers = 0x1p53;   // below, every whole number is a double
+static constexpr double kWholeNumbers = 0x1p53;  // below, every whole number is a double
 
 namespace {
 
@@ -21,7 +21,7 @@ constexpr auto kPowers = [] {
     return powers;
 }();
 
-constexpr auto kPairs = [] {   // "00", "01" to "99"
+constexpr auto kPairs = [] {  // "00", "01" to "99"
     std::array<char, 200> pairs{};
     for (int i = 0; i < 200; ++i) pairs[i] = static_cast<char>('0' + (i % 2 ? i / 2 % 10 : i / 20));
     return pairs;
@@ -45,7 +45,7 @@ size_t TrailingZeros(const char* eightDigits) {
 int WholeDigits(double value) {
     if (value < 1) return -(value < 0.1) - (value < 0.01);
     const auto whole = static_cast<uint64_t>(value);
-    const int count = std::bit_width(whole) * 1233 >> 12;   // by log10(2), at most one too few
+    const int count = std::bit_width(whole) * 1233 >> 12;  // by log10(2), at most one too few
     return count + (whole >= kPowers[count]);
 }
 
@@ -56,7 +56,7 @@ int WholeDigits(double value) {
 char* WriteCoordinate(char* text, double value) {
     const auto bits = std::bit_cast<uint64_t>(value);
     const uint64_t hiddenBit = uint64_t{1} << 52;
-    const uint64_t fraction = (bits & (hiddenBit - 1)) | hiddenBit;   // value = fraction / 2^shift
+    const uint64_t fraction = (bits & (hiddenBit - 1)) | hiddenBit;  // value = fraction / 2^shift
     const int shift = 1075 - static_cast<int>(bits >> 52);
 
     // All in units of the 17th digit, with 64 bits behind the point. Half a step to the next double
@@ -77,7 +77,7 @@ char* WriteCoordinate(char* text, double value) {
     };
     if (!roundTo(100) && !roundTo(10)) digits += rest > (uint64_t{1} << 63) - digits % 2;
 
-    char all[40];   // 17 digits, and room to copy more than there are
+    char all[40];  // 17 digits, and room to copy more than there are
     all[0] = static_cast<char>('0' + digits / kPowers[16]);
     WriteEightDigits(all + 1, static_cast<uint32_t>(digits % kPowers[16] / kPowers[8]));
     WriteEightDigits(all + 9, static_cast<uint32_t>(digits % kPowers[8]));
@@ -156,7 +156,7 @@ static bool IsTooLarge(std::string_view text) {
 
 const char* ReadNumber(const char* text, const char* end, double& value) {
     const char* const first = text + (text != end && (*text == '-' || *text == '+'));
-    if (first == end || !(IsDigit(*first) || *first == '.')) return nullptr;   // no infinity, no signs in a row
+    if (first == end || !(IsDigit(*first) || *first == '.')) return nullptr;  // no infinity, no signs in a row
     if (*text == '+') text = first;
     const auto [stop, error] = std::from_chars(text, end, value);
     if (error == std::errc::result_out_of_range) {

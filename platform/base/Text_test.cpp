@@ -9,10 +9,14 @@
 namespace ZEPH {
 
 TEST(Text, BetweenUtf8AndUtf16) {
-    const struct { const char* name; std::string_view utf8; std::u16string_view utf16; } cases[] = {
+    const struct {
+        const char* name;
+        std::string_view utf8;
+        std::u16string_view utf16;
+    } cases[] = {
         {"one to four bytes", "a\u00e9\u20ac\U0001F30D", u"a\u00e9\u20ac\U0001F30D"},
         {"first and last of each length", "\x7f\u0080\u07ff\u0800\uffff\U00010000\U0010ffff",
-                                          u"\x7f\u0080\u07ff\u0800\uffff\U00010000\U0010ffff"},
+         u"\x7f\u0080\u07ff\u0800\uffff\U00010000\U0010ffff"},
         {"a zero within", {"a\0b", 3}, {u"a\0b", 3}},
     };
     for (const auto& c : cases) {
@@ -22,6 +26,7 @@ TEST(Text, BetweenUtf8AndUtf16) {
 }
 
 TEST(Text, MalformedTextIsReplaced) {
+    // clang-format off
     const struct { const char* name; std::string_view utf8; std::u16string_view utf16; } cases[] = {
         {"cut character",       "a\xe2\x82",     u"a\ufffd"},
         {"cut before another",  "\xf0\x9f\x8c.", u"\ufffd."},
@@ -30,6 +35,7 @@ TEST(Text, MalformedTextIsReplaced) {
         {"surrogate",           "\xed\xa0\x80",  u"\ufffd\ufffd\ufffd"},
         {"above U+10FFFF",      "\xf4\x90\x80\x80", u"\ufffd\ufffd\ufffd\ufffd"},
     };
+    // clang-format on
     for (const auto& c : cases) EXPECT_EQ(ToUtf16(c.utf8), c.utf16) << c.name;
 
     const char16_t halves[] = {0xDF0D, 'a', 0xD83C, 'b', 0xD83C};
@@ -51,10 +57,11 @@ TEST(Text, CaseOfAsciiLettersOnly) {
     EXPECT_FALSE(EqualNoCase("wkid", "wkids"));
     EXPECT_FALSE(EqualNoCase("[", "{"));
     EXPECT_FALSE(EqualNoCase(u"\u00e9", u"\u00c9"));
-    EXPECT_FALSE(EqualNoCase(u"\u0161", "a"));   // equal in their low bytes
+    EXPECT_FALSE(EqualNoCase(u"\u0161", "a"));  // equal in their low bytes
 }
 
 TEST(Numbers, Texts) {
+    // clang-format off
     const struct { double value; const char* text; } cases[] = {
         {0, "0"}, {-0.0, "-0"}, {0.1, "0.1"}, {0.1 + 0.2, "0.30000000000000004"}, {100000, "100000"},
         {-111319.49079327358, "-111319.49079327358"}, {0.0174532925199433, "0.0174532925199433"},
@@ -62,6 +69,7 @@ TEST(Numbers, Texts) {
         {1e23, "1e+23"}, {5e-324, "5e-324"}, {1.7976931348623157e308, "1.7976931348623157e+308"},
         {0x1p64, "1.8446744073709552e+19"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         EXPECT_EQ(NumberText(c.value), c.text);
         EXPECT_EQ(ParseNumber(c.text), c.value) << c.text;
@@ -69,6 +77,7 @@ TEST(Numbers, Texts) {
 }
 
 TEST(Numbers, TextsWithLimitedDecimals) {
+    // clang-format off
     const struct { double value; int decimals; const char* text; } cases[] = {
         {1.23456, 2, "1.23"}, {1.999, 2, "2"}, {1.5, 3, "1.5"}, {2.5, 0, "2"}, {3.5, 0, "4"},
         {2.675, 2, "2.67"},                   // the double lies below the tie
@@ -76,6 +85,7 @@ TEST(Numbers, TextsWithLimitedDecimals) {
         {0.1, 16, "0.1"}, {1234567.1, 12, "1234567.1"}, {1234567.123456789, 4, "1234567.1235"},
         {0.1 + 0.2, -1, "0.30000000000000004"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         char text[kNumberSize];
         EXPECT_EQ(std::string(text, WriteNumber(text, c.value, c.decimals)), c.text);
@@ -83,6 +93,7 @@ TEST(Numbers, TextsWithLimitedDecimals) {
 }
 
 TEST(Numbers, Reading) {
+    // clang-format off
     const struct { std::string_view text; std::optional<double> general, json; } cases[] = {
         {"12.5e-1", 1.25, 1.25},      {"1E+2", 100, 100},          {"-0", -0.0, -0.0},
         {".5", .5, {}},               {"5.", 5, {}},               {"+5", 5, {}},
@@ -96,6 +107,7 @@ TEST(Numbers, Reading) {
         {"900719925474099.30", 900719925474099.25, 900719925474099.25},
         {"9007199254740993.00000000000000000001", 9007199254740994, 9007199254740994},
     };
+    // clang-format on
     for (const auto& c : cases) {
         EXPECT_EQ(ParseNumber(c.text), c.general) << c.text;
         double value = 0;

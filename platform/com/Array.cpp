@@ -7,10 +7,11 @@ namespace ZEPH {
 
 static uint16_t FeaturesOf(uint16_t type) {
     switch (type) {
-    case VT_BSTR: return ArrayOf::Texts;
-    case VT_UNKNOWN: case VT_DISPATCH: return ArrayOf::Objects;
-    case VT_VARIANT: return ArrayOf::Variants;
-    default: return 0;
+        case VT_BSTR: return ArrayOf::Texts;
+        case VT_UNKNOWN:
+        case VT_DISPATCH: return ArrayOf::Objects;
+        case VT_VARIANT: return ArrayOf::Variants;
+        default: return 0;
     }
 }
 
@@ -27,7 +28,7 @@ SAFEARRAY* SafeArrayCreateVector(uint16_t type, int32_t lowerBound, uint32_t ele
         ::operator delete(data);
         return nullptr;
     }
-    std::memset(data, 0, size);          // zero is the empty value of every type
+    std::memset(data, 0, size);  // zero is the empty value of every type
     *array = {1, FeaturesOf(type), elementSize, 0, static_cast<VariantType>(type), data, elements, lowerBound};
     return array;
 }

@@ -16,7 +16,9 @@ public:
     ArrayView() = default;
     ArrayView(const ArrayView&) = delete;
     ArrayView& operator=(const ArrayView&) = delete;
-    ~ArrayView() { if (array_) SafeArrayUnaccessData(array_); }
+    ~ArrayView() {
+        if (array_) SafeArrayUnaccessData(array_);
+    }
 
     HRESULT Open(SAFEARRAY** array) {
         if (!array || !*array) return E_POINTER;

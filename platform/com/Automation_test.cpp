@@ -32,7 +32,7 @@ TEST(Texts, KnowTheirLength) {
     EXPECT_EQ(reinterpret_cast<const uint32_t*>(text.Get())[-1], 6u);
     EXPECT_EQ(text.Get()[3], 0);
     EXPECT_EQ(SysStringLen(nullptr), 0u);
-    EXPECT_EQ(SysAllocStringLen(nullptr, 0x80000000), nullptr);      // its bytes would not fit the length
+    EXPECT_EQ(SysAllocStringLen(nullptr, 0x80000000), nullptr);  // its bytes would not fit the length
 }
 
 TEST(Variants, ChangeTheirType) {
@@ -41,7 +41,13 @@ TEST(Variants, ChangeTheirType) {
     double half = 0.5;
     VARIANT address = Of(VT_R8 | VT_BYREF, &half), circle;
     circle = Of(VT_VARIANT | VT_BYREF, &circle);
-    struct Case { const char* name; VARIANT from; VariantType to; const char* value; HRESULT result = S_OK; };
+    struct Case {
+        const char* name;
+        VARIANT from;
+        VariantType to;
+        const char* value;
+        HRESULT result = S_OK;
+    };
     const Case cases[] = {
         {"a half goes to the even neighbour", Of(VT_R8, 2.5), VT_I4, "2"},
         {"and so it does below zero", Of(VT_R8, -3.5), VT_I4, "-4"},

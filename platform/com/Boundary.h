@@ -25,10 +25,8 @@ HRESULT AtBoundary(Work&& work, Unexpected&& unexpected) noexcept {
     try {
         return work();
     } catch (const std::bad_alloc&) {
-        return E_OUTOFMEMORY;   // no error text: posting one would allocate
-    } catch (const FailedCall& call) {
-        return call.result;
-    } catch (...) {
+        return E_OUTOFMEMORY;  // no error text: posting one would allocate
+    } catch (const FailedCall& call) { return call.result; } catch (...) {
         return unexpected();
     }
 }

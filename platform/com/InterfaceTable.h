@@ -13,7 +13,7 @@ namespace ZEPH {
 
 struct InterfaceSlot {
     GUID id;
-    void* (*cast)(void* object);   // null: a free slot; answers null for what the object withholds
+    void* (*cast)(void* object);  // null: a free slot; answers null for what the object withholds
 };
 
 // Looks an interface up in any class's table.
@@ -52,13 +52,13 @@ consteval void AddChain(Slots& slots) {
         while (!(slots[i].id == GUID{}) && !(slots[i].id == I::Id)) i = (i + 1) & (slots.size() - 1);
         if (slots[i].id == GUID{}) {
             slots[i] = {I::Id, [](void* object) -> void* {
-                auto* own = static_cast<Class*>(object);
-                // Some objects keep an interface of their class to themselves.
-                if constexpr (requires { own->Withholds(I::Id); }) {
-                    if (own->Withholds(I::Id)) return nullptr;
-                }
-                return static_cast<I*>(static_cast<Listed*>(own));
-            }};
+                            auto* own = static_cast<Class*>(object);
+                            // Some objects keep an interface of their class to themselves.
+                            if constexpr (requires { own->Withholds(I::Id); }) {
+                                if (own->Withholds(I::Id)) return nullptr;
+                            }
+                            return static_cast<I*>(static_cast<Listed*>(own));
+                        }};
         }
         AddChain<Class, Listed, typename I::Base>(slots);
     }

@@ -29,7 +29,7 @@ namespace ZEPH {
 
 // Read from the headers, so that no interface is forgotten: nothing else notices a copied identifier.
 TEST(Interfaces, EachHasAnIdentifierOfItsOwn) {
-    const std::filesystem::path headers = "include/zeph";   // tests run in the project's folder
+    const std::filesystem::path headers = "include/zeph";  // tests run in the project's folder
     const std::regex interface(R"re(struct (I\w+)[^;{}]*\{\s*static constexpr GUID Id =\s*(Name)?Uuid\("([^"]*)"\))re");
     std::map<std::string, std::string> owners;
     for (const auto& header : std::filesystem::directory_iterator(headers)) {
@@ -56,8 +56,12 @@ int64_t PlaceOf(Method method) {
 
 // The last method of each longer interface, and others that programs reach by number.
 TEST(Interfaces, MethodsStandWhereCallersExpectThem) {
-#define AT(place, method) {#method, PlaceOf(&method), place}
-    const struct { const char* name; int64_t actual, expected; } cases[] = {
+#define AT(place, method) \
+    { #method, PlaceOf(&method), place }
+    const struct {
+        const char* name;
+        int64_t actual, expected;
+    } cases[] = {
         AT(20, IGeometry5::ProjectEx),
         AT(28, IPoint::PutVertexAttribute),
         AT(65, IEnvelope2::QueryMRange),

@@ -31,7 +31,9 @@ public:
 
 private:
     template <class First, class...>
-    void* AsUnknown() { return static_cast<IUnknown*>(static_cast<First*>(this)); }
+    void* AsUnknown() {
+        return static_cast<IUnknown*>(static_cast<First*>(this));
+    }
 
     std::atomic<uint32_t> count_{1};
 };

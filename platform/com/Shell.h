@@ -10,7 +10,8 @@ namespace ZEPH {
 // Each kind of value that has a shell names itself:
 //
 //     template <> inline constexpr GUID kShellId<JsonReader> = NameUuid("JsonReader");
-template <class Plain> inline constexpr GUID kShellId{};
+template <class Plain>
+inline constexpr GUID kShellId{};
 
 template <class Plain>
 struct IShell : Interface<IShell<Plain>> {

@@ -48,9 +48,7 @@ HRESULT OnBytes(Work&& work) {
     return AtBoundary([&] {
         try {
             return work();
-        } catch (const std::system_error& error) {
-            return ResultOf(error);
-        }
+        } catch (const std::system_error& error) { return ResultOf(error); }
     });
 }
 
@@ -88,7 +86,7 @@ public:
         return OnBytes([&] {
             uint64_t target = static_cast<uint64_t>(offset);
             if (origin != SeekOrigin::Begin) target += origin == SeekOrigin::Current ? position_ : bytes_->Size();
-            if (target > INT64_MAX) return E_INVALIDARG;         // before the start, or beyond what a file can hold
+            if (target > INT64_MAX) return E_INVALIDARG;  // before the start, or beyond what a file can hold
             position_ = target;
             if (position) *position = target;
             return S_OK;
@@ -170,8 +168,13 @@ HRESULT CreateFileStream(const char* path, const char* mode, IStream** stream) {
     if (!stream) return E_POINTER;
     *stream = nullptr;
     if (!path || !mode) return E_POINTER;
-    static constexpr struct { std::string_view name; int flags; } kModes[] = {
-        {"r", O_RDONLY}, {"w", O_RDWR | O_CREAT | O_TRUNC}, {"x", O_RDWR | O_CREAT | O_EXCL},
+    static constexpr struct {
+        std::string_view name;
+        int flags;
+    } kModes[] = {
+        {"r", O_RDONLY},
+        {"w", O_RDWR | O_CREAT | O_TRUNC},
+        {"x", O_RDWR | O_CREAT | O_EXCL},
     };
     for (const auto& [name, flags] : kModes) {
         if (name != mode) continue;

@@ -29,9 +29,9 @@ TEST(Streams, AreAlikeInMemoryAndInFiles) {
         EXPECT_EQ(position, 3u);
         char bytes[2];
         uint32_t read = 0;
-        EXPECT_EQ(stream->Read(bytes, 2, &read), S_OK);          // fewer than asked for
+        EXPECT_EQ(stream->Read(bytes, 2, &read), S_OK);  // fewer than asked for
         EXPECT_EQ(read, 1u);
-        EXPECT_EQ(stream->Read(bytes, 2, &read), S_FALSE);       // the clean end
+        EXPECT_EQ(stream->Read(bytes, 2, &read), S_FALSE);  // the clean end
 
         // A clone shares the bytes, and copying into it does not chase its own end.
         EXPECT_EQ(stream->SetSize(2), S_OK);
@@ -61,7 +61,7 @@ TEST(Streams, TellWhyAFileCannotBeUsed) {
 TEST(Streams, ChooseTheVersionOfARecordByTheirDocument) {
     ComPtr<IStream> stream;
     CreateMemoryStream(stream.Receive());
-    EXPECT_EQ(SaveVersion(*stream, {-1, 4, 7}), 7);              // the newest, unless told otherwise
+    EXPECT_EQ(SaveVersion(*stream, {-1, 4, 7}), 7);  // the newest, unless told otherwise
     for (const auto& [document, record] : {std::pair{-3, -1}, {1, 4}, {104, 7}}) {
         Query<IDocumentVersion>(stream)->PutVersion(document);
         EXPECT_EQ(SaveVersion(*stream, {-1, 4, 7}), record) << document;

@@ -11,13 +11,26 @@ namespace ZEPH {
 // 0 for a type that no value has.
 constexpr uint32_t SizeOfValue(uint16_t type) {
     switch (type) {
-    case VT_I1: case VT_UI1: return 1;
-    case VT_I2: case VT_UI2: case VT_BOOL: return 2;
-    case VT_I4: case VT_UI4: case VT_INT: case VT_UINT: case VT_R4: case VT_ERROR: return 4;
-    case VT_I8: case VT_UI8: case VT_R8: case VT_DATE: return 8;
-    case VT_BSTR: case VT_UNKNOWN: case VT_DISPATCH: return sizeof(void*);
-    case VT_VARIANT: return sizeof(VARIANT);
-    default: return type & VT_ARRAY ? sizeof(SAFEARRAY*) : 0;
+        case VT_I1:
+        case VT_UI1: return 1;
+        case VT_I2:
+        case VT_UI2:
+        case VT_BOOL: return 2;
+        case VT_I4:
+        case VT_UI4:
+        case VT_INT:
+        case VT_UINT:
+        case VT_R4:
+        case VT_ERROR: return 4;
+        case VT_I8:
+        case VT_UI8:
+        case VT_R8:
+        case VT_DATE: return 8;
+        case VT_BSTR:
+        case VT_UNKNOWN:
+        case VT_DISPATCH: return sizeof(void*);
+        case VT_VARIANT: return sizeof(VARIANT);
+        default: return type & VT_ARRAY ? sizeof(SAFEARRAY*) : 0;
     }
 }
 

@@ -31,13 +31,25 @@ enum class Kind { Nothing, Integer, Real, Text, Object, Other };
 
 Kind KindOf(uint16_t type) {
     switch (type) {
-    case VT_EMPTY: return Kind::Nothing;
-    case VT_I1: case VT_I2: case VT_I4: case VT_I8: case VT_INT: case VT_BOOL:
-    case VT_UI1: case VT_UI2: case VT_UI4: case VT_UI8: case VT_UINT: return Kind::Integer;
-    case VT_R4: case VT_R8: case VT_DATE: return Kind::Real;
-    case VT_BSTR: return Kind::Text;
-    case VT_UNKNOWN: case VT_DISPATCH: return Kind::Object;
-    default: return Kind::Other;
+        case VT_EMPTY: return Kind::Nothing;
+        case VT_I1:
+        case VT_I2:
+        case VT_I4:
+        case VT_I8:
+        case VT_INT:
+        case VT_BOOL:
+        case VT_UI1:
+        case VT_UI2:
+        case VT_UI4:
+        case VT_UI8:
+        case VT_UINT: return Kind::Integer;
+        case VT_R4:
+        case VT_R8:
+        case VT_DATE: return Kind::Real;
+        case VT_BSTR: return Kind::Text;
+        case VT_UNKNOWN:
+        case VT_DISPATCH: return Kind::Object;
+        default: return Kind::Other;
     }
 }
 
@@ -54,14 +66,17 @@ Whole WholeOf(int64_t value) {
 
 Whole ReadWhole(const VARIANT& v) {
     switch (v.vt) {
-    case VT_I1: return WholeOf(v.cVal);
-    case VT_I2: case VT_BOOL: return WholeOf(v.iVal);
-    case VT_I4: case VT_INT: return WholeOf(v.lVal);
-    case VT_I8: return WholeOf(v.llVal);
-    case VT_UI1: return {false, v.bVal};
-    case VT_UI2: return {false, v.uiVal};
-    case VT_UI4: case VT_UINT: return {false, v.ulVal};
-    default: return {false, v.ullVal};
+        case VT_I1: return WholeOf(v.cVal);
+        case VT_I2:
+        case VT_BOOL: return WholeOf(v.iVal);
+        case VT_I4:
+        case VT_INT: return WholeOf(v.lVal);
+        case VT_I8: return WholeOf(v.llVal);
+        case VT_UI1: return {false, v.bVal};
+        case VT_UI2: return {false, v.uiVal};
+        case VT_UI4:
+        case VT_UINT: return {false, v.ulVal};
+        default: return {false, v.ullVal};
     }
 }
 
@@ -87,39 +102,41 @@ std::optional<Whole> Rounded(double value) {
 HRESULT ToWhole(const VARIANT& source, uint16_t type, VARIANT& target) {
     std::optional<Whole> rounded = Whole{};
     switch (KindOf(source.vt)) {
-    case Kind::Nothing: break;
-    case Kind::Integer: rounded = ReadWhole(source); break;
-    case Kind::Real: rounded = Rounded(ReadReal(source)); break;
-    case Kind::Text: {
-        const std::string text = ReadText(source);
-        const auto value = ParseNumber(text);
-        if (!value) return DISP_E_TYPEMISMATCH;
-        // Whole numbers are taken digit by digit: a double would lose the last ones of a long one.
-        const bool negative = text[0] == '-';
-        uint64_t magnitude = 0;
-        const char* const end = text.data() + text.size();
-        const auto [rest, error] = std::from_chars(text.data() + (negative || text[0] == '+'), end, magnitude);
-        rounded = error == std::errc() && rest == end ? Whole{negative, magnitude} : Rounded(*value);
-        break;
-    }
-    default: return DISP_E_TYPEMISMATCH;
+        case Kind::Nothing: break;
+        case Kind::Integer: rounded = ReadWhole(source); break;
+        case Kind::Real: rounded = Rounded(ReadReal(source)); break;
+        case Kind::Text: {
+            const std::string text = ReadText(source);
+            const auto value = ParseNumber(text);
+            if (!value) return DISP_E_TYPEMISMATCH;
+            // Whole numbers are taken digit by digit: a double would lose the last ones of a long one.
+            const bool negative = text[0] == '-';
+            uint64_t magnitude = 0;
+            const char* const end = text.data() + text.size();
+            const auto [rest, error] = std::from_chars(text.data() + (negative || text[0] == '+'), end, magnitude);
+            rounded = error == std::errc() && rest == end ? Whole{negative, magnitude} : Rounded(*value);
+            break;
+        }
+        default: return DISP_E_TYPEMISMATCH;
     }
     if (!rounded) return DISP_E_OVERFLOW;
     Whole whole = *rounded;
     const bool isUnsigned = type == VT_UI1 || type == VT_UI2 || type == VT_UI4 || type == VT_UINT || type == VT_UI8;
     if (source.vt == VT_BOOL && isUnsigned && whole.magnitude) {
-        target.llVal = -1;               // true has all bits set in every type
+        target.llVal = -1;  // true has all bits set in every type
         return S_OK;
     }
     switch (type) {
-    case VT_I1: return PutWhole(whole, target.cVal);
-    case VT_I2: return PutWhole(whole, target.iVal);
-    case VT_I4: case VT_INT: return PutWhole(whole, target.lVal);
-    case VT_I8: return PutWhole(whole, target.llVal);
-    case VT_UI1: return PutWhole(whole, target.bVal);
-    case VT_UI2: return PutWhole(whole, target.uiVal);
-    case VT_UI4: case VT_UINT: return PutWhole(whole, target.ulVal);
-    default: return PutWhole(whole, target.ullVal);
+        case VT_I1: return PutWhole(whole, target.cVal);
+        case VT_I2: return PutWhole(whole, target.iVal);
+        case VT_I4:
+        case VT_INT: return PutWhole(whole, target.lVal);
+        case VT_I8: return PutWhole(whole, target.llVal);
+        case VT_UI1: return PutWhole(whole, target.bVal);
+        case VT_UI2: return PutWhole(whole, target.uiVal);
+        case VT_UI4:
+        case VT_UINT: return PutWhole(whole, target.ulVal);
+        default: return PutWhole(whole, target.ullVal);
     }
 }
 
@@ -139,30 +156,30 @@ HRESULT ToBool(const VARIANT& source, VARIANT& target) {
         return S_OK;
     }
     switch (KindOf(source.vt)) {
-    case Kind::Nothing: target.boolVal = VARIANT_FALSE; return S_OK;
-    case Kind::Integer: target.boolVal = ToVariantBool(ReadWhole(source).magnitude != 0); return S_OK;
-    case Kind::Real: target.boolVal = ToVariantBool(ReadReal(source) != 0); return S_OK;
-    default: return DISP_E_TYPEMISMATCH;
+        case Kind::Nothing: target.boolVal = VARIANT_FALSE; return S_OK;
+        case Kind::Integer: target.boolVal = ToVariantBool(ReadWhole(source).magnitude != 0); return S_OK;
+        case Kind::Real: target.boolVal = ToVariantBool(ReadReal(source) != 0); return S_OK;
+        default: return DISP_E_TYPEMISMATCH;
     }
 }
 
 HRESULT ToReal(const VARIANT& source, uint16_t type, VARIANT& target) {
     double value = 0;
     switch (KindOf(source.vt)) {
-    case Kind::Nothing: break;
-    case Kind::Integer: {
-        const Whole whole = ReadWhole(source);
-        value = whole.negative ? -static_cast<double>(whole.magnitude) : static_cast<double>(whole.magnitude);
-        break;
-    }
-    case Kind::Real: value = ReadReal(source); break;
-    case Kind::Text: {
-        const auto parsed = ParseNumber(ReadText(source));
-        if (!parsed) return DISP_E_TYPEMISMATCH;
-        value = *parsed;
-        break;
-    }
-    default: return DISP_E_TYPEMISMATCH;
+        case Kind::Nothing: break;
+        case Kind::Integer: {
+            const Whole whole = ReadWhole(source);
+            value = whole.negative ? -static_cast<double>(whole.magnitude) : static_cast<double>(whole.magnitude);
+            break;
+        }
+        case Kind::Real: value = ReadReal(source); break;
+        case Kind::Text: {
+            const auto parsed = ParseNumber(ReadText(source));
+            if (!parsed) return DISP_E_TYPEMISMATCH;
+            value = *parsed;
+            break;
+        }
+        default: return DISP_E_TYPEMISMATCH;
     }
     if (type != VT_R4) {
         target.dblVal = value;
@@ -183,14 +200,14 @@ std::string FloatText(float value) {
 HRESULT ToText(const VARIANT& source, VARIANT& target) {
     std::string text;
     switch (KindOf(source.vt)) {
-    case Kind::Nothing: break;
-    case Kind::Integer: {
-        const Whole whole = ReadWhole(source);
-        text = (whole.negative ? "-" : "") + std::to_string(whole.magnitude);
-        break;
-    }
-    case Kind::Real: text = source.vt == VT_R4 ? FloatText(source.fltVal) : NumberText(source.dblVal); break;
-    default: return DISP_E_TYPEMISMATCH;
+        case Kind::Nothing: break;
+        case Kind::Integer: {
+            const Whole whole = ReadWhole(source);
+            text = (whole.negative ? "-" : "") + std::to_string(whole.magnitude);
+            break;
+        }
+        case Kind::Real: text = source.vt == VT_R4 ? FloatText(source.fltVal) : NumberText(source.dblVal); break;
+        default: return DISP_E_TYPEMISMATCH;
     }
     target.bstrVal = NewText(ToUtf16(text));
     return S_OK;
@@ -269,7 +286,7 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, uint16_t, uint
     if (!target || !source) return E_INVALIDARG;
     const VARIANT value = Dereferenced(*source);
     if (value.vt == type) {
-        VARIANT copy{};                  // source and target may be one
+        VARIANT copy{};  // source and target may be one
         const HRESULT copied = VariantCopy(&copy, &value);
         return Failed(copied) ? copied : Replace(*target, copy);
     }
@@ -277,16 +294,16 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, uint16_t, uint
         VARIANT made{};
         HRESULT result = S_OK;
         switch (KindOf(type)) {
-        case Kind::Nothing: break;
-        case Kind::Integer: result = type == VT_BOOL ? ToBool(value, made) : ToWhole(value, type, made); break;
-        case Kind::Real: result = ToReal(value, type, made); break;
-        case Kind::Text: result = ToText(value, made); break;
-        case Kind::Object:
-            if (KindOf(value.vt) != Kind::Object) return DISP_E_TYPEMISMATCH;
-            made.punkVal = value.punkVal;
-            if (made.punkVal) made.punkVal->AddRef();
-            break;
-        case Kind::Other: return DISP_E_TYPEMISMATCH;
+            case Kind::Nothing: break;
+            case Kind::Integer: result = type == VT_BOOL ? ToBool(value, made) : ToWhole(value, type, made); break;
+            case Kind::Real: result = ToReal(value, type, made); break;
+            case Kind::Text: result = ToText(value, made); break;
+            case Kind::Object:
+                if (KindOf(value.vt) != Kind::Object) return DISP_E_TYPEMISMATCH;
+                made.punkVal = value.punkVal;
+                if (made.punkVal) made.punkVal->AddRef();
+                break;
+            case Kind::Other: return DISP_E_TYPEMISMATCH;
         }
         made.vt = type;
         return Failed(result) ? result : Replace(*target, made);

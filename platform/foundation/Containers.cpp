@@ -74,7 +74,7 @@ HRESULT OptionSet::SetProperty(const char16_t* name, const VARIANT* value) {
     if (!name || !value) return E_POINTER;
     return AtBoundary([&] {
         auto copy = std::make_unique<VariantHolder>();
-        const VARIANT itself = Dereferenced(*value);   // what lies behind an address may end with the call
+        const VARIANT itself = Dereferenced(*value);  // what lies behind an address may end with the call
         Check(VariantCopy(copy.get(), &itself));
         if (NamedOption* const option = Find(name)) option->value = std::move(copy);
         else elements_.push_back({name, std::move(copy)});

@@ -32,7 +32,9 @@ protected:
         });
     }
     template <class Value>
-    HRESULT Append(const Value& value) { return InsertAt(elements_.size(), value); }
+    HRESULT Append(const Value& value) {
+        return InsertAt(elements_.size(), value);
+    }
 
     std::vector<Element> elements_;
 };

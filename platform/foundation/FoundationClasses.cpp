@@ -15,6 +15,7 @@ static HRESULT Make(const GUID& id, void** object) {
 static constexpr struct {
     GUID classId;
     HRESULT (*make)(const GUID& id, void** object);
+    // clang-format off
 } kClasses[] = {
     {CLSID_JSONReader, Make<JSONReader>},
     {CLSID_JSONWriter, Make<JSONWriter>},
@@ -29,6 +30,7 @@ static constexpr struct {
     {CLSID_StringList, Make<StringList>},
     {CLSID_OptionSet, Make<OptionSet>},
 };
+// clang-format on
 
 HRESULT CreateFoundationObject(const GUID& classId, IUnknown* outer, const GUID& id, void** object) {
     for (const auto& row : kClasses) {

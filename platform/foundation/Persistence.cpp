@@ -58,7 +58,7 @@ int16_t SaveVersion(IStream& stream, std::initializer_list<int16_t> versions) {
 }
 
 void SaveObject(IStream& stream, IUnknown* object, bool clearDirty) {
-    const DepthLimit within;             // an object may hold itself
+    const DepthLimit within;  // an object may hold itself
     GUID classId{};
     ComPtr<IPersistStream> persistent;
     if (object) {

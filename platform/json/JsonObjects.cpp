@@ -35,9 +35,15 @@ HRESULT JSONReader::SetText(const char16_t* text) {
     return AtBoundary([&] { return Answer(reader_.SetText(Utf8(text))); });
 }
 
-HRESULT JSONReader::SkipToken() { return AtBoundary([&] { return Answer(reader_.SkipToken()); }); }
-HRESULT JSONReader::SkipArray() { return AtBoundary([&] { return Answer(reader_.SkipArray()); }); }
-HRESULT JSONReader::SkipObject() { return AtBoundary([&] { return Answer(reader_.SkipObject()); }); }
+HRESULT JSONReader::SkipToken() {
+    return AtBoundary([&] { return Answer(reader_.SkipToken()); });
+}
+HRESULT JSONReader::SkipArray() {
+    return AtBoundary([&] { return Answer(reader_.SkipArray()); });
+}
+HRESULT JSONReader::SkipObject() {
+    return AtBoundary([&] { return Answer(reader_.SkipObject()); });
+}
 
 // A question consumes nothing, and fails when a call before it has.
 template <class T>
@@ -132,8 +138,12 @@ HRESULT JSONWriter::StartArray(const char16_t* name) {
     return Write(name, [&](auto text) { return writer_.StartArray(text); });
 }
 
-HRESULT JSONWriter::EndObject() { return Write(nullptr, [&](auto) { return writer_.EndObject(); }); }
-HRESULT JSONWriter::EndArray() { return Write(nullptr, [&](auto) { return writer_.EndArray(); }); }
+HRESULT JSONWriter::EndObject() {
+    return Write(nullptr, [&](auto) { return writer_.EndObject(); });
+}
+HRESULT JSONWriter::EndArray() {
+    return Write(nullptr, [&](auto) { return writer_.EndArray(); });
+}
 
 HRESULT JSONWriter::WriteString(const char16_t* name, const char16_t* value) {
     return Write(name, [&](auto text) { return writer_.WriteString(text, Utf8(value)); });
@@ -254,7 +264,7 @@ HRESULT JSONObject::ToText(int32_t, BSTR* text) {
     *text = nullptr;
     return AtBoundary([&] {
         JsonWriter writer;
-        if (!object_.Write(writer)) return E_UNEXPECTED;   // nested too deeply
+        if (!object_.Write(writer)) return E_UNEXPECTED;  // nested too deeply
         *text = NewText(ToUtf16(writer.Text()));
         return S_OK;
     });

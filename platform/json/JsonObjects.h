@@ -12,9 +12,12 @@
 
 namespace ZEPH {
 
-template <> inline constexpr GUID kShellId<JsonReader> = NameUuid("JsonReader");
-template <> inline constexpr GUID kShellId<JsonWriter> = NameUuid("JsonWriter");
-template <> inline constexpr GUID kShellId<JsonObject> = NameUuid("JsonObject");
+template <>
+inline constexpr GUID kShellId<JsonReader> = NameUuid("JsonReader");
+template <>
+inline constexpr GUID kShellId<JsonWriter> = NameUuid("JsonWriter");
+template <>
+inline constexpr GUID kShellId<JsonObject> = NameUuid("JsonObject");
 
 class JSONReader final : public PlainObject<JSONReader, IJSONStringReader, IShell<JsonReader>> {
 public:
@@ -36,7 +39,8 @@ public:
 
 private:
     HRESULT Answer(bool succeeded) const;
-    template <class T> HRESULT Tell(T* answer, T value) const;
+    template <class T>
+    HRESULT Tell(T* answer, T value) const;
 
     JsonReader reader_;
 };
@@ -68,7 +72,8 @@ public:
     JsonWriter& Inside() override { return writer_; }
 
 private:
-    template <class Work> HRESULT Write(const char16_t* name, Work&& work);
+    template <class Work>
+    HRESULT Write(const char16_t* name, Work&& work);
 
     JsonWriter writer_;
 };

@@ -50,7 +50,7 @@ TEST(JsonObjects, ATextGoesThroughWriterAndReader) {
     reader->SkipToken();
     EXPECT_EQ(reader->ReadInteger(&kind), S_OK);
     EXPECT_EQ(kind, 1);
-    EXPECT_EQ(reader->ReadDouble(&number), S_OK);   // null
+    EXPECT_EQ(reader->ReadDouble(&number), S_OK);  // null
     EXPECT_EQ(number, 0.1);
     EXPECT_EQ(reader->PeekToken(&kind), S_OK);
     EXPECT_EQ(kind, 8);

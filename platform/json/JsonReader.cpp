@@ -13,8 +13,8 @@ namespace ZEPH {
 
 std::string_view JsonTokenName(JsonToken token) {
     static constexpr std::string_view kNames[] = {
-        "JSONUndefined",     "JSONString",      "JSONNumber",       "JSONBoolean",    "JSONNull",
-        "JSONStartOfObject", "JSONEndOfObject", "JSONStartOfArray", "JSONEndOfArray", "JSONPropertyValueDelimiter",
+        "JSONUndefined",      "JSONString",      "JSONNumber",       "JSONBoolean",    "JSONNull",
+        "JSONStartOfObject",  "JSONEndOfObject", "JSONStartOfArray", "JSONEndOfArray", "JSONPropertyValueDelimiter",
         "JSONValueDelimiter",
     };
     const auto number = static_cast<uint32_t>(token);
@@ -34,8 +34,17 @@ static JsonToken TokenAt(const char* text) {
         case 't': return std::strncmp(text, "true", 4) == 0 ? JsonToken::Boolean : JsonToken::Undefined;
         case 'f': return std::strncmp(text, "false", 5) == 0 ? JsonToken::Boolean : JsonToken::Undefined;
         case 'n': return std::strncmp(text, "null", 4) == 0 ? JsonToken::Null : JsonToken::Undefined;
-        case '-': case '0': case '1': case '2': case '3': case '4': case '5': case '6': case '7': case '8': case '9':
-            return JsonToken::Number;
+        case '-':
+        case '0':
+        case '1':
+        case '2':
+        case '3':
+        case '4':
+        case '5':
+        case '6':
+        case '7':
+        case '8':
+        case '9': return JsonToken::Number;
         default: return JsonToken::Undefined;
     }
 }
@@ -51,9 +60,7 @@ bool JsonReader::Fail(std::string_view expected) {
     return false;
 }
 
-bool JsonReader::IsToken(JsonToken token) {
-    return (token_ == token && !isName_) || Fail(JsonTokenName(token));
-}
+bool JsonReader::IsToken(JsonToken token) { return (token_ == token && !isName_) || Fail(JsonTokenName(token)); }
 
 void JsonReader::PassBlanks() {
     while (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t') ++at_;
@@ -62,7 +69,7 @@ void JsonReader::PassBlanks() {
 bool JsonReader::SetText(std::string text) {
     text_ = std::move(text);
     at_ = text_.data();
-    if (text_.starts_with("\xEF\xBB\xBF")) at_ += 3;   // a byte order mark
+    if (text_.starts_with("\xEF\xBB\xBF")) at_ += 3;  // a byte order mark
     depth_ = 0;
     error_.clear();
     PassBlanks();
@@ -73,9 +80,11 @@ bool JsonReader::StartValue() {
     isName_ = false;
     token_ = TokenAt(at_);
     switch (token_) {
-        case JsonToken::Undefined: case JsonToken::EndOfObject: case JsonToken::EndOfArray:
-        case JsonToken::PropertyValueDelimiter: case JsonToken::ValueDelimiter:
-            return Fail("a value");
+        case JsonToken::Undefined:
+        case JsonToken::EndOfObject:
+        case JsonToken::EndOfArray:
+        case JsonToken::PropertyValueDelimiter:
+        case JsonToken::ValueDelimiter: return Fail("a value");
         default: return true;
     }
 }
@@ -111,10 +120,10 @@ bool JsonReader::SkipToken() {
     switch (token_) {
         case JsonToken::String: return isName_ ? ReadMemberName(text) : ReadString(text);
         case JsonToken::Number: return ReadDouble(number);
-        case JsonToken::Boolean: case JsonToken::Null:
-            at_ += *at_ == 'f' ? 5 : 4;
-            return EndValue();
-        case JsonToken::StartOfObject: case JsonToken::StartOfArray:
+        case JsonToken::Boolean:
+        case JsonToken::Null: at_ += *at_ == 'f' ? 5 : 4; return EndValue();
+        case JsonToken::StartOfObject:
+        case JsonToken::StartOfArray:
             if (depth_ == kMaxDepth) return Fail("at most 100 levels");
             isObject_[++depth_] = IsObjectStart();
             ++at_;
@@ -122,7 +131,8 @@ bool JsonReader::SkipToken() {
             if (*at_ != (InObject() ? '}' : ']')) return StartItem();
             token_ = TokenAt(at_);
             return true;
-        case JsonToken::EndOfObject: case JsonToken::EndOfArray:
+        case JsonToken::EndOfObject:
+        case JsonToken::EndOfArray:
             --depth_;
             ++at_;
             return EndValue();
@@ -176,8 +186,8 @@ bool JsonReader::DecodeText(std::string_view& text) {
         char16_t units[2];
         if (!ReadUnit(next, End(), units[0])) return Fail("an escaped character");
         next += 6;
-        const bool isPair = (units[0] & 0xFC00) == 0xD800 && ReadUnit(next, End(), units[1]) &&
-                            (units[1] & 0xFC00) == 0xDC00;
+        const bool isPair =
+            (units[0] & 0xFC00) == 0xD800 && ReadUnit(next, End(), units[1]) && (units[1] & 0xFC00) == 0xDC00;
         if (isPair) next += 6;
         const std::string character = ToUtf8({units, isPair ? 2u : 1u});
         end = std::copy(character.begin(), character.end(), end);

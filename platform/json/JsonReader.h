@@ -11,8 +11,8 @@ namespace ZEPH {
 
 // Callers see these numbers.
 enum class JsonToken : int32_t {
-    Undefined = 0,                  // the text has ended, or a call has failed
-    String = 1,                     // a text or the name of a member
+    Undefined = 0,  // the text has ended, or a call has failed
+    String = 1,     // a text or the name of a member
     Number = 2,
     Boolean = 3,
     Null = 4,
@@ -20,7 +20,7 @@ enum class JsonToken : int32_t {
     EndOfObject = 6,
     StartOfArray = 7,
     EndOfArray = 8,
-    PropertyValueDelimiter = 9,     // the reader passes over both delimiters; errors name them
+    PropertyValueDelimiter = 9,  // the reader passes over both delimiters; errors name them
     ValueDelimiter = 10,
 };
 
@@ -48,15 +48,15 @@ public:
     bool IsNull() const { return token_ == JsonToken::Null; }
 
     // Texts stay valid until the next SetText.
-    bool ReadMemberName(std::string_view& name);   // the member's value comes next
-    bool ReadString(std::string_view& value);      // null reads as an empty text
-    bool ReadInteger(int32_t& value);              // also 1 for true and 0 for false
-    bool ReadDouble(double& value);                // null and "NaN" leave the value as it is
+    bool ReadMemberName(std::string_view& name);  // the member's value comes next
+    bool ReadString(std::string_view& value);     // null reads as an empty text
+    bool ReadInteger(int32_t& value);             // also 1 for true and 0 for false
+    bool ReadDouble(double& value);               // null and "NaN" leave the value as it is
     bool ReadBoolean(bool& value);
 
     bool ExpectToken(JsonToken token) { return IsToken(token) && SkipToken(); }
-    bool SkipToken();    // a member's name, a plain value, or the start or end of an object or array
-    bool SkipValue();    // a whole value
+    bool SkipToken();  // a member's name, a plain value, or the start or end of an object or array
+    bool SkipValue();  // a whole value
     bool SkipObject();
     bool SkipArray();
 
@@ -77,11 +77,11 @@ private:
     bool DecodeText(std::string_view& text);
 
     std::string text_;
-    char* at_ = text_.data();               // start of the current token; a zero stands behind the text
+    char* at_ = text_.data();  // start of the current token; a zero stands behind the text
     JsonToken token_ = JsonToken::Undefined;
-    bool isName_ = false;                   // the current token names a member
+    bool isName_ = false;  // the current token names a member
     size_t depth_ = 0;
-    std::bitset<kMaxDepth + 1> isObject_;   // for each open level; level 0 is the text itself
+    std::bitset<kMaxDepth + 1> isObject_;  // for each open level; level 0 is the text itself
     std::string error_;
 };
 

@@ -59,9 +59,7 @@ bool JsonValue::Read(JsonReader& reader) {
             content.emplace<std::string>(text);
             return true;
         }
-        default:
-            content.emplace<std::monostate>();
-            return reader.ExpectToken(JsonToken::Null);
+        default: content.emplace<std::monostate>(); return reader.ExpectToken(JsonToken::Null);
     }
 }
 

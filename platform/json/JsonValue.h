@@ -16,7 +16,7 @@ struct JsonMember;
 struct JsonValue;
 
 using JsonArray = std::vector<JsonValue>;
-bool ReadArray(JsonReader& reader, JsonArray& items);   // the array at the reader's position; false when that fails
+bool ReadArray(JsonReader& reader, JsonArray& items);  // the array at the reader's position; false when that fails
 
 // Members keep their order. Names are compared exactly.
 class JsonObject {
@@ -30,7 +30,8 @@ public:
     // For bool, int32_t, double, std::string, JsonObject and JsonArray. Absent and null members are
     // not found and leave `value` as it is. False if the member is of another kind, or a number that
     // is no 32-bit integer.
-    template <class T> bool TryGet(std::string_view name, T& value, bool& found) const;
+    template <class T>
+    bool TryGet(std::string_view name, T& value, bool& found) const;
 
     // Replaces a member of that name.
     void Add(std::string_view name, JsonValue value);
@@ -42,7 +43,7 @@ private:
 };
 
 struct JsonValue {
-    std::variant<std::monostate, bool, double, std::string, JsonArray, JsonObject> content;   // null first
+    std::variant<std::monostate, bool, double, std::string, JsonArray, JsonObject> content;  // null first
 
     bool Read(JsonReader& reader);
     bool Write(JsonWriter& writer, std::string_view name = {}) const;

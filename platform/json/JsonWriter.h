@@ -15,7 +15,7 @@ namespace ZEPH {
 // writes nothing, so the text is always the start of sound JSON.
 class JsonWriter {
 public:
-    void Reset();                                         // starts over and keeps the memory
+    void Reset();  // starts over and keeps the memory
     std::string_view Text() const { return {buffer_.get(), size_}; }
 
     bool StartObject(std::string_view name = {}) { return Open(name, '{', '}'); }
@@ -26,7 +26,7 @@ public:
     bool WriteString(std::string_view name, std::string_view value);
     bool WriteBoolean(std::string_view name, bool value) { return Write(name, value ? "true" : "false"); }
     bool WriteInteger(std::string_view name, int32_t value);
-    bool WriteDouble(std::string_view name, double value);   // null for NaN and infinity
+    bool WriteDouble(std::string_view name, double value);  // null for NaN and infinity
     bool WriteNull(std::string_view name) { return Write(name, "null"); }
 
     bool WriteBooleanValue(bool value) { return WriteBoolean({}, value); }
@@ -57,8 +57,8 @@ private:
 
     std::unique_ptr<char, Free> buffer_;
     size_t size_ = 0, capacity_ = 0;
-    std::string closings_;    // brackets that the open levels still need
-    bool isFirst_ = true;     // nothing stands on the current level yet
+    std::string closings_;  // brackets that the open levels still need
+    bool isFirst_ = true;   // nothing stands on the current level yet
 };
 
 }  // namespace ZEPH

@@ -25,6 +25,7 @@ static std::string Rewritten(const std::string& text) {
 }
 
 TEST(Json, ReadsAndWritesDocuments) {
+    // clang-format off
     const struct { const char* name; std::string text, rewritten; } cases[] = {
         {"blanks and a byte order mark", "\xEF\xBB\xBF { \"a\" :\t[ 1 ,\r\n{ } , [ ] ] } ", R"({"a":[1,{},[]]})"},
         {"plain values",   R"([true,false,null,"",-0.5E+1])", R"([true,false,null,"",-5])"},
@@ -35,10 +36,12 @@ TEST(Json, ReadsAndWritesDocuments) {
         {"broken UTF-8",   "\"a\xE2\x82\"", "\"a\uFFFD\""},
         {"deepest nesting", Repeat("[", 100) + Repeat("]", 100), Repeat("[", 100) + Repeat("]", 100)},
     };
+    // clang-format on
     for (const auto& c : cases) EXPECT_EQ(Rewritten(c.text), c.rewritten) << c.name;
 }
 
 TEST(Json, NamesWhatIsWrongAndWhere) {
+    // clang-format off
     const struct { std::string text; const char* error; } cases[] = {
         {"",                     "expected a value, got the end of the text at 0"},
         {"{\"x\":1,}",           "expected the name of a member, got JSONEndOfObject at 7"},
@@ -58,6 +61,7 @@ TEST(Json, NamesWhatIsWrongAndWhere) {
         {"01",                   "expected a number in the range of a double, got JSONNumber at 0"},
         {Repeat("[", 1'000'000), "expected at most 100 levels, got JSONStartOfArray at 100"},
     };
+    // clang-format on
     for (const auto& c : cases) EXPECT_EQ(Rewritten(c.text), c.error) << c.text.substr(0, 20);
 }
 
@@ -73,6 +77,7 @@ TEST(Json, ReadsTheKindThatIsAskedFor) {
     const auto readName = [&](JsonReader& r) { return r.ReadMemberName(text); };
     const auto skipObject = [](JsonReader& r) { return r.SkipObject(); };
 
+    // clang-format off
     const struct { const char* text; std::function<bool(JsonReader&)> read; bool succeeds; } cases[] = {
         {"true", readInteger, true},          {"-2147483648", readInteger, true}, {"4.326e3", readInteger, true},
         {"2147483648", readInteger, false},   {"1.5", readInteger, false},        {"\"1\"", readInteger, false},
@@ -81,6 +86,7 @@ TEST(Json, ReadsTheKindThatIsAskedFor) {
         {"null", readBoolean, false},         {"1", readBoolean, false},          {"\"a\"", readName, false},
         {"[]", skipObject, false},
     };
+    // clang-format on
     for (const auto& c : cases) {
         JsonReader reader(c.text);
         EXPECT_EQ(c.read(reader), c.succeeds) << c.text;
@@ -164,12 +170,12 @@ TEST(JsonObject, Members) {
     double number = 7;
     bool found = false;
     EXPECT_TRUE(object.TryGet("wkid", wkid, found) && found);
-    EXPECT_EQ(wkid, 4326);                                            // the later of two
+    EXPECT_EQ(wkid, 4326);  // the later of two
     EXPECT_TRUE(object.TryGet("x", number, found) && !found);
     EXPECT_TRUE(object.HasMember("x"));
     EXPECT_TRUE(object.TryGet("Y", number, found) && !found);
     EXPECT_EQ(number, 7);
-    EXPECT_FALSE(object.TryGet("y", wkid, found));                    // 2.5 is no integer
+    EXPECT_FALSE(object.TryGet("y", wkid, found));  // 2.5 is no integer
     EXPECT_FALSE(object.TryGet("o", number, found));
 
     JsonObject copy;

@@ -11,11 +11,17 @@ namespace ZEPH {
 
 HRESULT ResultOf(const std::error_code& error) {
     switch (error.value()) {
-    case ENOENT: case ENOTDIR: return Result(0x80070002);
-    case EACCES: case EPERM: case EROFS: case EISDIR: case EBADF: return E_ACCESSDENIED;
-    case EEXIST: return Result(0x80070050);
-    case ENOSPC: case EDQUOT: return Result(0x80070070);
-    default: return E_FAIL;
+        case ENOENT:
+        case ENOTDIR: return Result(0x80070002);
+        case EACCES:
+        case EPERM:
+        case EROFS:
+        case EISDIR:
+        case EBADF: return E_ACCESSDENIED;
+        case EEXIST: return Result(0x80070050);
+        case ENOSPC:
+        case EDQUOT: return Result(0x80070070);
+        default: return E_FAIL;
     }
 }
 
@@ -39,9 +45,8 @@ File::~File() { close(descriptor_); }
 size_t File::ReadAt(uint64_t position, void* bytes, size_t size) const {
     size_t done = 0;
     while (done < size) {
-        const ssize_t moved = Completed([&] {
-            return pread(descriptor_, static_cast<char*>(bytes) + done, size - done, position + done);
-        });
+        const ssize_t moved = Completed(
+            [&] { return pread(descriptor_, static_cast<char*>(bytes) + done, size - done, position + done); });
         if (moved == 0) break;
         done += moved;
     }
@@ -50,9 +55,8 @@ size_t File::ReadAt(uint64_t position, void* bytes, size_t size) const {
 
 void File::WriteAt(uint64_t position, const void* bytes, size_t size) {
     for (size_t done = 0; done < size;) {
-        const ssize_t moved = Completed([&] {
-            return pwrite(descriptor_, static_cast<const char*>(bytes) + done, size - done, position + done);
-        });
+        const ssize_t moved = Completed(
+            [&] { return pwrite(descriptor_, static_cast<const char*>(bytes) + done, size - done, position + done); });
         if (moved == 0) Fail(ENOSPC);
         done += moved;
     }
@@ -64,8 +68,12 @@ uint64_t File::Size() const {
     return status.st_size;
 }
 
-void File::Resize(uint64_t size) { Completed([&] { return ftruncate(descriptor_, size); }); }
-void File::Flush() { Completed([&] { return fsync(descriptor_); }); }
+void File::Resize(uint64_t size) {
+    Completed([&] { return ftruncate(descriptor_, size); });
+}
+void File::Flush() {
+    Completed([&] { return fsync(descriptor_); });
+}
 
 std::string ReadFile(const std::filesystem::path& path, size_t mostBytes) {
     const File file(path, O_RDONLY);

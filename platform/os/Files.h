@@ -20,15 +20,15 @@ inline HRESULT ResultOf(const std::system_error& error) { return ResultOf(error.
 // Open as long as it lives.
 class File {
 public:
-    File(const std::filesystem::path& path, int flags);          // the flags of open()
+    File(const std::filesystem::path& path, int flags);  // the flags of open()
     File(const File&) = delete;
     ~File();
 
-    size_t ReadAt(uint64_t position, void* bytes, size_t size) const;   // fewer only at the end
+    size_t ReadAt(uint64_t position, void* bytes, size_t size) const;  // fewer only at the end
     void WriteAt(uint64_t position, const void* bytes, size_t size);
     uint64_t Size() const;
     void Resize(uint64_t size);
-    void Flush();                                                // waits until the disk has all of it
+    void Flush();  // waits until the disk has all of it
 
 private:
     int descriptor_;

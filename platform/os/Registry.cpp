@@ -77,13 +77,11 @@ void Registry::Parse(std::string_view content) {
 
 Registry::Registry() {
     const auto path = RegistryFile();
-    std::error_code unknown;             // shows when the file is read
+    std::error_code unknown;  // shows when the file is read
     if (status(path, unknown).type() == std::filesystem::file_type::not_found) return;
     try {
         Parse(ReadFile(path, kMostBytes));
-    } catch (const std::system_error&) {
-        isUnreadable_ = true;
-    }
+    } catch (const std::system_error&) { isUnreadable_ = true; }
 }
 
 bool Registry::Save() const {
@@ -96,14 +94,12 @@ bool Registry::Save() const {
         }
     }
     const auto path = RegistryFile();
-    std::error_code missing;             // shows when the file is written
+    std::error_code missing;  // shows when the file is written
     std::filesystem::create_directories(path.parent_path(), missing);
     try {
         ReplaceFile(path, content);
         return true;
-    } catch (const std::system_error&) {
-        return false;
-    }
+    } catch (const std::system_error&) { return false; }
 }
 
 // The key and all below it. Nothing else comes between a key and the same with the lowest character added.

@@ -18,7 +18,7 @@ struct RegistryValue {
     enum Type : uint32_t { Text = 1, ExpandableText = 2, Number = 4 };
 
     Type type;
-    std::string text;   // UTF-8; a number in decimal digits
+    std::string text;  // UTF-8; a number in decimal digits
 };
 
 class Registry {
@@ -30,13 +30,13 @@ public:
     // read; it is then as it was.
     bool Save() const;
 
-    bool HasKey(std::string_view key) const;     // also one that only leads to others
+    bool HasKey(std::string_view key) const;  // also one that only leads to others
     void CreateKey(std::string_view key);
-    bool DeleteTree(std::string_view key);       // false when there is no such key
+    bool DeleteTree(std::string_view key);  // false when there is no such key
 
     // The unnamed value is the key's default one.
     std::optional<RegistryValue> Get(std::string_view key, std::string_view name = "") const;
-    void Put(std::string_view key, std::string_view name, RegistryValue value);   // makes the key, too
+    void Put(std::string_view key, std::string_view name, RegistryValue value);  // makes the key, too
 
 private:
     struct WithoutCase {

@@ -41,7 +41,7 @@ TEST(Registry, PassesOverLinesThatMakeNoSense) {
 
 TEST(Registry, DoesNotReplaceAFileThatItCouldNotRead) {
     const ScratchFolder folder;
-    std::filesystem::create_symlink("registry", folder.Path("registry"));    // unreadable even for the superuser
+    std::filesystem::create_symlink("registry", folder.Path("registry"));  // unreadable even for the superuser
     EXPECT_FALSE(Registry().Save());
 }
 

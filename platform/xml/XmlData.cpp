@@ -10,7 +10,8 @@ namespace ZEPH {
 static constexpr struct {
     XmlVersion version;
     const char16_t* xmlNamespace;
-} kNamespaces[] = {   // the newest first
+} kNamespaces[] = {
+    // the newest first
     {kXmlVersionNewest, kXmlNamespace},
     {kXmlVersion93, kXmlNamespace93},
     {kXmlVersion92, kXmlNamespace92},
@@ -40,7 +41,7 @@ XmlVersion DocumentVersion(IXMLSerializeData& data) {
 static std::optional<int32_t> FindChild(IXMLSerializeData& data, const char16_t* name) {
     int32_t index = 0;
     const HRESULT result = data.Find(name, &index);
-    if (result == E_OUTOFMEMORY) throw std::bad_alloc();   // any other failure is a way to say that there is none
+    if (result == E_OUTOFMEMORY) throw std::bad_alloc();  // any other failure is a way to say that there is none
     return result == S_OK ? std::optional(index) : std::nullopt;
 }
 

@@ -51,7 +51,7 @@ static bool IsWithinLimits(pugi::xml_document& document) {
 
 XmlElement XmlElement::Parse(std::string_view text) {
     const auto document = std::make_shared<pugi::xml_document>();
-    constexpr unsigned kOptions = pugi::parse_default | pugi::parse_ws_pcdata_single;   // texts of blanks are kept
+    constexpr unsigned kOptions = pugi::parse_default | pugi::parse_ws_pcdata_single;  // texts of blanks are kept
     // The text is decoded already, whatever encoding its declaration names.
     const auto result = document->load_buffer(text.data(), text.size(), kOptions, pugi::encoding_utf8);
     if (result.status == pugi::status_out_of_memory) throw std::bad_alloc();

@@ -17,7 +17,7 @@ class xml_node;
 namespace ZEPH {
 
 struct XmlAttribute {
-    std::string xmlNamespace, localName, value;   // without a prefix, an attribute is in no namespace
+    std::string xmlNamespace, localName, value;  // without a prefix, an attribute is in no namespace
 };
 
 // A place in a document, which lives as long as any of its elements is held. Copies stand for the
@@ -31,22 +31,22 @@ public:
     static XmlElement Parse(std::string_view text);
     static XmlElement Create(const std::string& name);
 
-    std::string ToText() const;   // the element and all within
+    std::string ToText() const;  // the element and all within
 
     explicit operator bool() const { return node_ != nullptr; }
     friend bool operator==(const XmlElement&, const XmlElement&) = default;
 
     std::string_view LocalName() const;
     std::string_view Namespace() const;
-    std::string Text() const;     // without that of child elements
+    std::string Text() const;  // without that of child elements
     std::optional<std::string> Attribute(std::string_view xmlNamespace, std::string_view localName) const;
-    std::vector<XmlAttribute> Attributes() const;   // but no declarations of namespaces
+    std::vector<XmlAttribute> Attributes() const;  // but no declarations of namespaces
 
     XmlElement Parent() const;
     XmlElement FirstChild() const;
     XmlElement NextSibling() const;
 
-    XmlElement Add(const std::string& name);   // at the end
+    XmlElement Add(const std::string& name);  // at the end
     void PutText(const std::string& text);
     void PutAttribute(const std::string& name, const std::string& value);
 

@@ -8,9 +8,9 @@ namespace ZEPH {
 inline constexpr const char16_t* kXmlNamespace90 = u"urn:zephgeometry:9.0";
 inline constexpr const char16_t* kXmlNamespace92 = u"urn:zephgeometry:9.2";
 inline constexpr const char16_t* kXmlNamespace93 = u"urn:zephgeometry:9.3";
-inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";   // of the newest documents
+inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";  // of the newest documents
 
-inline constexpr const char16_t* kXmlBinaryOption = u"XMLBinary";   // shape buffers instead of elements
+inline constexpr const char16_t* kXmlBinaryOption = u"XMLBinary";  // shape buffers instead of elements
 inline constexpr const char16_t* kXmlNoSpatialReferenceOption = u"NoSpatialReference";
 
 inline constexpr const char16_t* kXmlBytes = u"Bytes";

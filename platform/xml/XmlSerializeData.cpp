@@ -21,7 +21,8 @@ namespace ZEPH {
 static constexpr const char* kInstance = "http://www.w3.org/2001/XMLSchema-instance";
 
 XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNamespace, Properties properties)
-    : element_(std::move(element)), documentNamespace_(std::move(documentNamespace)),
+    : element_(std::move(element)),
+      documentNamespace_(std::move(documentNamespace)),
       properties_(std::move(properties)) {
     for (XmlElement child = element_.FirstChild(); child; child = child.NextSibling()) children_.push_back(child);
     if (const auto type = element_.Attribute(kInstance, "type")) {
@@ -33,7 +34,7 @@ XmlSerializeData::XmlSerializeData(XmlElement element, std::u16string documentNa
 }
 
 ComPtr<XmlSerializeData> XmlSerializeData::Within(const XmlElement& child,
-                                                   const std::u16string& documentNamespace) const {
+                                                  const std::u16string& documentNamespace) const {
     return ComPtr<XmlSerializeData>::Adopt(new XmlSerializeData(child, documentNamespace, properties_));
 }
 
@@ -220,7 +221,7 @@ HRESULT XmlSerializeData::AddBinary(const char16_t* name, SAFEARRAY* bytes) {
 
 HRESULT XmlSerializeData::PutProperty(const char16_t* name, VARIANT_BOOL value) {
     return AtBoundary([&] {
-        properties_.emplace_back(ViewOrEmpty(name), value);   // the last one of a name counts
+        properties_.emplace_back(ViewOrEmpty(name), value);  // the last one of a name counts
         return S_OK;
     });
 }

@@ -61,7 +61,7 @@ private:
     XmlElement element_;
     std::vector<XmlElement> children_;
     std::u16string documentNamespace_, typeName_, typeNamespace_;
-    Properties properties_;   // the parent's, and what was put here: children inherit them
+    Properties properties_;  // the parent's, and what was put here: children inherit them
 };
 
 }  // namespace ZEPH

@@ -15,7 +15,8 @@
 namespace ZEPH {
 
 using XmlAttributeList = std::vector<XmlAttribute>;
-template <> inline constexpr GUID kShellId<XmlAttributeList> = NameUuid("XmlAttributeList");
+template <>
+inline constexpr GUID kShellId<XmlAttributeList> = NameUuid("XmlAttributeList");
 
 class XMLAttributes final : public PlainObject<XMLAttributes, IXMLAttributes, IShell<XmlAttributeList>> {
 public:
@@ -92,7 +93,7 @@ private:
 
     ComPtr<ISequentialStream> stream_;
     std::vector<OpenElement> open_;
-    std::vector<XmlDeclaration> declarations_;   // of all open elements, the innermost last
+    std::vector<XmlDeclaration> declarations_;  // of all open elements, the innermost last
 };
 
 }  // namespace ZEPH

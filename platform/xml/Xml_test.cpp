@@ -19,7 +19,10 @@
 namespace ZEPH {
 
 TEST(Base64, BothWays) {
-    const struct { std::string_view bytes, text; } cases[] = {   // the standard's own examples
+    const struct {
+        std::string_view bytes, text;
+    } cases[] = {
+        // the standard's own examples
         {"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"foobar", "Zm9vYmFy"}, {"\xFB\xFF", "+/8="},
     };
     for (const auto& c : cases) {
@@ -92,10 +95,11 @@ TEST(Xml, ValuesComeBackAsTheyWere) {
     ArrayHolder bytes(VT_UI1, 2);
     static_cast<uint8_t*>(bytes->data)[1] = 0xFF;
     data->AddBinary(u"Bytes", bytes.Get());
-    EXPECT_EQ(root.ToText(), "<Root><Text> &lt;\u00e9&gt; &amp; \"&#13;\n</Text>"
-                             "<Number>0.1</Number><Number>NaN</Number>"
-                             "<Number>-INF</Number><Integer>-2147483648</Integer><Flag>true</Flag><Blank> </Blank>"
-                             "<Bytes>AP8=</Bytes></Root>");
+    EXPECT_EQ(root.ToText(),
+              "<Root><Text> &lt;\u00e9&gt; &amp; \"&#13;\n</Text>"
+              "<Number>0.1</Number><Number>NaN</Number>"
+              "<Number>-INF</Number><Integer>-2147483648</Integer><Flag>true</Flag><Blank> </Blank>"
+              "<Bytes>AP8=</Bytes></Root>");
 
     const auto read = DataOf(ElementOf(root.ToText()));
     int32_t index = 0, count = 0, integer = 0;
@@ -105,7 +109,7 @@ TEST(Xml, ValuesComeBackAsTheyWere) {
     read->GetCount(&count);
     EXPECT_EQ(count, 8);
     EXPECT_EQ(read->Find(u"Number", &index), S_OK);
-    EXPECT_EQ(index, 1);                                       // the first of its name
+    EXPECT_EQ(index, 1);  // the first of its name
     EXPECT_EQ(read->GetDouble(1, &number), S_OK);
     EXPECT_EQ(number, 0.1);
     EXPECT_EQ(read->GetDouble(2, &number), S_OK);
@@ -166,7 +170,11 @@ TEST(Xml, ObjectsWithinObjects) {
 }
 
 TEST(Xml, MakesOnlyWhatTheLibraryKnows) {
-    const struct { const char* name; const char16_t* text; HRESULT result; } cases[] = {
+    const struct {
+        const char* name;
+        const char16_t* text;
+        HRESULT result;
+    } cases[] = {
         {"the element's name stands in for a type", u"<PointN><X>1</X><Y>2</Y></PointN>", S_OK},
         {"another prefix for the same namespace",
          u"<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' i:type='Envelope'/>", S_OK},
@@ -226,8 +234,9 @@ TEST(XmlStreams, WriterAndCursor) {
     uint32_t size = 0;
     stream->Seek(0, SeekOrigin::Begin, nullptr);
     stream->Read(text, sizeof text - 1, &size);
-    EXPECT_STREQ(text, "<gml:Point xmlns:gml=\"urn:gml\" srsName=\"&quot;EPSG:4326&quot;\"><gml:pos>1.5 &lt;</gml:pos>"
-                       "<note xmlns=\"urn:other\"></note></gml:Point>");
+    EXPECT_STREQ(text,
+                 "<gml:Point xmlns:gml=\"urn:gml\" srsName=\"&quot;EPSG:4326&quot;\"><gml:pos>1.5 &lt;</gml:pos>"
+                 "<note xmlns=\"urn:other\"></note></gml:Point>");
 
     ComPtr<IXMLReader> reader;
     ASSERT_EQ(CreateXmlReader(ToUtf16(text).c_str(), reader.Receive()), S_OK);

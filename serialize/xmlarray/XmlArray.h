@@ -18,8 +18,8 @@ namespace ZEPH {
 
 struct ArrayKind {
     GUID classId;
-    const char16_t* element;        // the type name of an element; a list's own is "ArrayOf" and this
-    int32_t minimumVersion;         // the oldest document that can hold the list
+    const char16_t* element;  // the type name of an element; a list's own is "ArrayOf" and this
+    int32_t minimumVersion;   // the oldest document that can hold the list
 };
 
 // The list itself. `T` is what callers pass, `Stored` what the list keeps; the class supplies

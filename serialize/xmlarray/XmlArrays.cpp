@@ -68,8 +68,8 @@ public:
     HRESULT RemoveObject(IUnknown* object) override {
         if (!object) return E_POINTER;
         const auto identity = Query<IUnknown>(object);
-        const auto found = std::ranges::find_if(this->elements_,
-                                                [&](const ComPtr<E>& e) { return Query<IUnknown>(e) == identity; });
+        const auto found =
+            std::ranges::find_if(this->elements_, [&](const ComPtr<E>& e) { return Query<IUnknown>(e) == identity; });
         if (found == this->elements_.end()) return S_FALSE;
         this->elements_.erase(found);
         return S_OK;
@@ -92,8 +92,8 @@ constexpr ArrayKind kSurfacePatches{CLSID_SurfacePatchArray, u"SurfacePatch", 1}
 constexpr ArrayKind kPolylines{CLSID_PolylineArray, u"Polyline", 2};
 constexpr ArrayKind kPolygons{CLSID_PolygonArray, u"Polygon", 2};
 constexpr ArrayKind kGeometries{CLSID_GeometryArray, u"Geometry", 3};
-constexpr ArrayKind kHVTransformations{
-    CLSID_ArrayOfCompositeHVDatumTransformation, u"HVCompositeDatumTransformation", 104};
+constexpr ArrayKind kHVTransformations{CLSID_ArrayOfCompositeHVDatumTransformation, u"HVCompositeDatumTransformation",
+                                       104};
 constexpr ArrayKind kTransformationItems{CLSID_ArrayOfTransformationItem, u"TransformationItem", 100};
 constexpr ArrayKind kRelationResults{CLSID_RelationResultArray, u"RelationResult", 3};
 

@@ -67,6 +67,7 @@ struct JsonPartner final : PlainObject<JsonPartner, IJSONArrayTarget, IJSONArray
 }  // namespace
 
 TEST(XmlArrays, EachHasItsTypeAndItsOldestDocument) {
+    // clang-format off
     const struct { GUID classId; const char* type; int32_t version; } cases[] = {
         {CLSID_RingArray, "Ring", 1},           {CLSID_PathArray, "Path", 1},
         {CLSID_PointArray, "Point", 1},         {CLSID_SegmentArray, "Segment", 1},
@@ -75,6 +76,7 @@ TEST(XmlArrays, EachHasItsTypeAndItsOldestDocument) {
         {CLSID_GeometryArray, "Geometry", 3},
         {CLSID_ArrayOfCompositeHVDatumTransformation, "HVCompositeDatumTransformation", 104},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.type);
         const auto list = CreateObject<IDocumentVersionSupport>(c.classId);
@@ -114,7 +116,13 @@ TEST(XmlArrays, AreEditedByIndexAndByIdentity) {
 }
 
 TEST(XmlArrays, LoadWhatTheRecordHolds) {
-    const struct { const char* name; int16_t version; int32_t count; HRESULT result; const char* left; } cases[] = {
+    const struct {
+        const char* name;
+        int16_t version;
+        int32_t count;
+        HRESULT result;
+        const char* left;
+    } cases[] = {
         {"an empty list", 1, 0, S_OK, ""},
         {"an older version", 0, 0, S_OK, ""},
         {"a newer version", 2, 0, E_FAIL, "7"},
@@ -191,7 +199,12 @@ TEST(XmlArrays, OfTransformationItemsHaveNoFormForStreams) {
 
 TEST(XmlArrays, OfPairsHaveAnXmlFormOnly) {
     const std::string pair = "<RelationResult><leftIndex>2</leftIndex><rightIndex>-5</rightIndex></RelationResult>";
-    const struct { const char* name; std::string second; HRESULT result; int32_t count; } cases[] = {
+    const struct {
+        const char* name;
+        std::string second;
+        HRESULT result;
+        int32_t count;
+    } cases[] = {
         {"two pairs", pair, S_OK, 2},
         {"an index is missing", "<RelationResult><leftIndex>2</leftIndex></RelationResult>", E_FAIL, 1},
         {"another kind of object", "<RelationResult i:type='Envelope'/>", E_NOINTERFACE, 1},

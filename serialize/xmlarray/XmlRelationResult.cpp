@@ -11,7 +11,7 @@ const ClassRow kXMLRelationResultClass = RowOf<XMLRelationResult>();
 
 static constexpr struct {
     const char16_t* name;
-    int32_t RelationPair::* index;
+    int32_t RelationPair::*index;
 } kIndexes[] = {{u"leftIndex", &RelationPair::left}, {u"rightIndex", &RelationPair::right}};
 
 HRESULT XMLRelationResult::Serialize(IXMLSerializeData* data) {

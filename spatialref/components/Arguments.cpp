@@ -29,7 +29,7 @@ ComPtr<IUnknown> VariantToUnknown(const VARIANT& variant) {
 TextHolder VariantToText(const VARIANT& variant) {
     VariantHolder value;
     ConvertTo(value, variant, VT_BSTR);
-    return TextHolder(View(value.bstrVal));   // an empty text, where the variant holds none
+    return TextHolder(View(value.bstrVal));  // an empty text, where the variant holds none
 }
 
 std::span<IUnknown* const> VariantToObjects(const VARIANT& variant) {

@@ -22,7 +22,7 @@ double VariantToDouble(const VARIANT& variant);
 int32_t VariantToInteger(const VARIANT& variant);
 ComPtr<IUnknown> VariantToUnknown(const VARIANT& variant);
 TextHolder VariantToText(const VARIANT& variant);
-std::span<IUnknown* const> VariantToObjects(const VARIANT& variant);   // the elements of its array, lent
+std::span<IUnknown* const> VariantToObjects(const VARIANT& variant);  // the elements of its array, lent
 
 // Reads the variants of a DefineEx call. One that is null or of type VT_ERROR was not given. One that cannot be
 // converted ends the call, and the text of that number tells the caller which it was.
@@ -88,7 +88,9 @@ private:
 };
 
 template <class T>
-const T* AddressOf(const std::optional<T>& value) { return value ? &*value : nullptr; }
+const T* AddressOf(const std::optional<T>& value) {
+    return value ? &*value : nullptr;
+}
 
 // Answers of methods.
 

@@ -21,14 +21,14 @@ namespace ZEPH {
 enum Replacing : uint8_t { kByText = 1, kByLoad = 2, kByAssign = 4, kByDefine = 8 };
 
 struct ComponentTraits {
-    uint32_t kinds;                              // of its definitions: bits of projection::Kind
-    uint32_t textSize = 6144;                    // bytes that callers provide for a text
-    Failure unreadableText = {E_FAIL, 0};        // the text describes nothing of the kind
-    GUID importer = IZEPHSpatialReference::Id;   // the interface in whose name that is told
-    uint8_t fixedWithinAnother = kByText | kByLoad | kByAssign;   // refused once another object has taken it in
-    int32_t firstDocument = 0;                   // older documents do not know the class
+    uint32_t kinds;                                              // of its definitions: bits of projection::Kind
+    uint32_t textSize = 6144;                                    // bytes that callers provide for a text
+    Failure unreadableText = {E_FAIL, 0};                        // the text describes nothing of the kind
+    GUID importer = IZEPHSpatialReference::Id;                   // the interface in whose name that is told
+    uint8_t fixedWithinAnother = kByText | kByLoad | kByAssign;  // refused once another object has taken it in
+    int32_t firstDocument = 0;                                   // older documents do not know the class
     XmlVersion firstXml = kXmlVersion92;
-    HRESULT unequal = S_FALSE;                   // what IsEqual answers for different ones
+    HRESULT unequal = S_FALSE;  // what IsEqual answers for different ones
 };
 
 template <class Class, class... Interfaces>
@@ -115,7 +115,7 @@ public:
         return AtBoundary([&] {
             const std::string text = ReadRecord(*stream, Class::kClass);
             Definition read = Read(text);
-            if (!read && !text.empty()) return E_FAIL;   // an empty object has an empty text
+            if (!read && !text.empty()) return E_FAIL;  // an empty object has an empty text
             const int32_t code = CodeOfSame(read);
             Self().Become(std::move(read), code);
             return S_OK;

@@ -18,9 +18,9 @@ namespace {
 
 struct Case {
     GUID classId;
-    const char16_t* text;      // a definition of the class
+    const char16_t* text;  // a definition of the class
     int code;
-    const char16_t* foreign;   // one of another kind
+    const char16_t* foreign;  // one of another kind
 };
 
 const Case kCases[] = {
@@ -36,7 +36,8 @@ const Case kCases[] = {
     {CLSID_Parameter, u"PARAMETER[\"False_Easting\",500000.0]", 100001, u"PROJECTION[\"Transverse_Mercator\"]"},
     {CLSID_VerticalCoordinateSystem,
      u"VERTCS[\"Newlyn, in fathoms\",VDATUM[\"Newlyn\"],PARAMETER[\"Vertical_Shift\",3.5],"
-     u"PARAMETER[\"Direction\",-1.0],UNIT[\"Fathom\",1.8288]]", 0, u"VDATUM[\"Newlyn\"]"},
+     u"PARAMETER[\"Direction\",-1.0],UNIT[\"Fathom\",1.8288]]",
+     0, u"VDATUM[\"Newlyn\"]"},
 };
 
 ComPtr<IClone> New(const GUID& classId) {
@@ -119,7 +120,12 @@ TEST(Components, KeepAnAuthorityOfTheirOwn) {
 }
 
 TEST(Components, KeepTheirDefinitionWhenAStreamIsDamaged) {
-    const struct { const char* name; int16_t version; uint32_t length; std::string text; } cases[] = {
+    const struct {
+        const char* name;
+        int16_t version;
+        uint32_t length;
+        std::string text;
+    } cases[] = {
         {"newer than this library", 3, 24, "PRIMEM[\"Greenwich\",0.0]"},
         {"longer than any text", 1, 3072, std::string(3072, ' ')},
         {"cut off", 1, 24, "PRIMEM[\"Gree"},
@@ -167,7 +173,7 @@ TEST(Components, ADefinitionThatChangesLosesItsCode) {
 
 TEST(Components, AreDefinedFromPartsAndVariants) {
     const auto datum = Create<Datum>();
-    EXPECT_EQ(datum->Define(u"Mine", nullptr, nullptr, nullptr, nullptr), SPATIALREF_E_UNDEFINED);   // no spheroid
+    EXPECT_EQ(datum->Define(u"Mine", nullptr, nullptr, nullptr, nullptr), SPATIALREF_E_UNDEFINED);  // no spheroid
     const auto spheroid = Create<Spheroid>();
     VARIANT omitted{}, axis{}, word{};
     omitted.vt = VT_ERROR;

@@ -34,8 +34,8 @@ HRESULT Datum::Define(const char16_t* name, const char16_t* alias, const char16_
     });
 }
 
-HRESULT Datum::DefineEx(const VARIANT* name, const VARIANT* alias, const VARIANT* abbreviation,
-                        const VARIANT* remarks, const VARIANT* spheroid) {
+HRESULT Datum::DefineEx(const VARIANT* name, const VARIANT* alias, const VARIANT* abbreviation, const VARIANT* remarks,
+                        const VARIANT* spheroid) {
     return AtBoundary([&] {
         const Arguments given(kClass, IDatumEdit::Id);
         const TextHolder texts[] = {given.Text(name, 331), given.Text(alias, 332), given.Text(abbreviation, 333),

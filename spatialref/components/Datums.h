@@ -26,8 +26,8 @@ class Datum final : public DatumComponent<Datum, projection::Datum, IDatum, IDat
 public:
     using Main = IDatum;
     static constexpr ClassInfo kClass{CLSID_Datum, u"Datum", u"\"zeph.Datum\"", kSpatialReferenceHelp};
-    static constexpr ComponentTraits kTraits{.kinds = projection::kDatum, .unreadableText = InvalidArgument(330),
-                                             .unequal = S_OK};
+    static constexpr ComponentTraits kTraits{
+        .kinds = projection::kDatum, .unreadableText = InvalidArgument(330), .unequal = S_OK};
 
     using DatumComponent::DatumComponent;
 

@@ -31,11 +31,11 @@ struct Labels {
                         const char16_t* usage);
     static Labels AllEmpty() { return {u"", u"", u"", u""}; }
 
-    size_t Bytes() const;   // in memory, each text with its end
+    size_t Bytes() const;  // in memory, each text with its end
 
     friend bool operator==(const Labels&, const Labels&) = default;
 };
-HRESULT GiveLabel(BSTR* text, const Labels::Text& label);   // null when there is none
+HRESULT GiveLabel(BSTR* text, const Labels::Text& label);  // null when there is none
 
 // The name of a new definition: the given one, else the present one; `fallback` in place of a blank one.
 std::string ChooseName(const char16_t* given, const std::string& present, std::string_view fallback);

@@ -13,9 +13,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_Parameter, u"Parameter", u"\"zeph.Parameter\"", kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kParameter};
 
-    Parameter();                                            // "new parameter"
+    Parameter();  // "new parameter"
     using Component::Component;
-    Parameter(const Parameter& other) : Component(other) {}   // a copy of one of a system stands for itself
+    Parameter(const Parameter& other) : Component(other) {}  // a copy of one of a system stands for itself
 
     // One that a coordinate system lists: it can be given another value, but cannot become another parameter.
     static ComPtr<Parameter> OfSystem(Definition definition);
@@ -39,7 +39,7 @@ private:
 
 // Parameters as objects. The caller's array has room for 24 and is filled from the front.
 HRESULT GiveParameters(IParameter** parameters, const projection::ParameterList& list, bool ofSystem);
-HRESULT GiveParameters(SAFEARRAY** parameters, const projection::ParameterList& list);   // of a system
+HRESULT GiveParameters(SAFEARRAY** parameters, const projection::ParameterList& list);  // of a system
 SAFEARRAY* NewParameterArray(const projection::ParameterList& list);
 
 }  // namespace ZEPH

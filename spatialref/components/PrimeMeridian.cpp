@@ -9,7 +9,7 @@ const ClassRow kPrimeMeridianClass = RowOf<PrimeMeridian>();
 HRESULT PrimeMeridian::Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,
                               const char16_t* remarks, const double* longitude) {
     return AtBoundary([&] {
-        const double present = Held() ? Held()->longitude : 0;   // a name alone stands for Greenwich
+        const double present = Held() ? Held()->longitude : 0;  // a name alone stands for Greenwich
         auto made = projection::MakePrimeMeridian(ChooseName(name, Current().name, "Undefined_PrimeM_Name"),
                                                   longitude ? *longitude : present);
         return Redefine<IPrimeMeridianEdit>(std::move(made), alias, abbreviation, remarks);

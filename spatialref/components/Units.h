@@ -8,9 +8,8 @@
 namespace ZEPH {
 
 template <class Class, class Value, class MainInterface, class Edit, class... Others>
-class UnitComponent
-    : public Component<Class, Value, MainInterface, Edit, IUnitDisplayNames, IXMLSerialize, IXMLVersionSupport,
-                       Others...> {
+class UnitComponent : public Component<Class, Value, MainInterface, Edit, IUnitDisplayNames, IXMLSerialize,
+                                       IXMLVersionSupport, Others...> {
 public:
     using Main = MainInterface;
     using UnitComponent::Component::Component;
@@ -52,8 +51,8 @@ public:
 class LinearUnit final : public UnitComponent<LinearUnit, projection::Unit, ILinearUnit, ILinearUnitEdit> {
 public:
     static constexpr ClassInfo kClass{CLSID_LinearUnit, u"LinearUnit", u"\"zeph.LinearUnit\"", kSpatialReferenceHelp};
-    static constexpr ComponentTraits kTraits{.kinds = projection::kLinearUnit, .textSize = 6146,
-                                             .fixedWithinAnother = kByDefine};
+    static constexpr ComponentTraits kTraits{
+        .kinds = projection::kLinearUnit, .textSize = 6146, .fixedWithinAnother = kByDefine};
 
     using UnitComponent::UnitComponent;
 
@@ -64,8 +63,8 @@ class AngularUnit final : public UnitComponent<AngularUnit, projection::Unit, IA
 public:
     static constexpr ClassInfo kClass{CLSID_AngularUnit, u"AngularUnit", u"\"zeph.AngularUnit\"",
                                       kSpatialReferenceHelp};
-    static constexpr ComponentTraits kTraits{.kinds = projection::kAngularUnit, .textSize = 6146,
-                                             .fixedWithinAnother = kByDefine};
+    static constexpr ComponentTraits kTraits{
+        .kinds = projection::kAngularUnit, .textSize = 6146, .fixedWithinAnother = kByDefine};
 
     using UnitComponent::UnitComponent;
 
@@ -76,7 +75,8 @@ class AreaUnit final
     : public UnitComponent<AreaUnit, projection::AreaUnit, IAreaUnit, IAreaUnitEdit, IDocumentVersionSupportGEN> {
 public:
     static constexpr ClassInfo kClass{CLSID_AreaUnit, u"AreaUnit", u"\"zeph.AreaUnit\"", kSpatialReferenceHelp};
-    static constexpr ComponentTraits kTraits{.kinds = projection::kAreaUnit, .textSize = 6146,
+    static constexpr ComponentTraits kTraits{.kinds = projection::kAreaUnit,
+                                             .textSize = 6146,
                                              .fixedWithinAnother = kByDefine,
                                              .firstDocument = 100,
                                              .firstXml = kXmlVersionNewest};
@@ -87,7 +87,7 @@ public:
     HRESULT GetSquareMetersPerUnit(double* squareMeters) override { return GetConversionFactor(squareMeters); }
     HRESULT GetLinearUnit(ILinearUnit** unit) override;
     HRESULT DefineFromLinearUnit(ILinearUnit* unit) override;
-    HRESULT Save(IStream* stream, int32_t clearDirty) override;   // E_FAIL for documents that do not know such units
+    HRESULT Save(IStream* stream, int32_t clearDirty) override;  // E_FAIL for documents that do not know such units
 };
 
 }  // namespace ZEPH

@@ -19,7 +19,7 @@ VerticalCoordinateSystem::Definition VerticalCoordinateSystem::InUnit(std::share
 
 bool VerticalCoordinateSystem::AreSame(IUnknown* a, IUnknown* b) {
     const auto *ownA = Own<VerticalCoordinateSystem>(a), *ownB = Own<VerticalCoordinateSystem>(b);
-    if (ownA && ownB && ownA->Held() == ownB->Held()) return true;    // the usual case, and the fastest
+    if (ownA && ownB && ownA->Held() == ownB->Held()) return true;  // the usual case, and the fastest
     const auto first = DefinitionOf<VerticalCoordinateSystem>(a), second = DefinitionOf<VerticalCoordinateSystem>(b);
     return first && second ? projection::Equal(*first, *second) : first == second;
 }
@@ -85,11 +85,10 @@ HRESULT VerticalCoordinateSystem::Define(const char16_t* name, const char16_t* a
                                          const int32_t* positiveDirection) {
     return AtBoundary([&] {
         const auto& now = Current();
-        auto made = projection::MakeVertCS(ChooseName(name, now.name, "Undefined_VCS_Name"),
-                                           datum ? AnyDatumOf(datum) : now.datum,
-                                           verticalShift ? *verticalShift : now.shift,
-                                           positiveDirection ? *positiveDirection : now.direction,
-                                           unit ? DefinitionOf<LinearUnit>(unit) : now.unit);
+        auto made = projection::MakeVertCS(
+            ChooseName(name, now.name, "Undefined_VCS_Name"), datum ? AnyDatumOf(datum) : now.datum,
+            verticalShift ? *verticalShift : now.shift, positiveDirection ? *positiveDirection : now.direction,
+            unit ? DefinitionOf<LinearUnit>(unit) : now.unit);
         if (!made) return Report<IVerticalCoordinateSystemEdit>(kUndefinable);
         Labels labels = Labels::AllOf(alias, abbreviation, remarks, usage);
         Component::Become(std::move(made), kFromDefinition);

@@ -53,7 +53,7 @@ HRESULT CompositeGeoTransformation::Shift(TransformDirection direction, std::spa
         }
     };
     return AtBoundary([&] {
-        run({}, {});    // a step that lacks its data file fails before any point has moved
+        run({}, {});  // a step that lacks its data file fails before any point has moved
         run(points, heights);
         return S_OK;
     });
@@ -246,7 +246,7 @@ HRESULT CompositeGeoTransformation::Load(IStream* stream) {
     return AtBoundary([&] {
         if (Read<uint16_t>(*stream) > kNewestRecord) return Report<IPersistStream>(kStreamTooNew);
         const size_t nameBytes = Read<uint16_t>(*stream);
-        std::u16string name(nameBytes / sizeof(char16_t) + 1, u'\0');    // with room for an odd byte, which is dropped
+        std::u16string name(nameBytes / sizeof(char16_t) + 1, u'\0');  // with room for an odd byte, which is dropped
         ReadBytes(*stream, name.data(), nameBytes);
         name.pop_back();
         const auto count = Read<int16_t>(*stream);

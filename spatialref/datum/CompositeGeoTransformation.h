@@ -15,10 +15,9 @@
 namespace ZEPH {
 
 class CompositeGeoTransformation final
-    : public DatumShiftForms<
-          Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN, IPersistStream, IClone,
-                 IXMLSerialize, IXMLVersionSupport, IGeoTransformationImpl, IDatumTransformationInfo,
-                 IDatumTransformationImpl, IDatumShift>> {
+    : public DatumShiftForms<Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN,
+                                    IPersistStream, IClone, IXMLSerialize, IXMLVersionSupport, IGeoTransformationImpl,
+                                    IDatumTransformationInfo, IDatumTransformationImpl, IDatumShift>> {
 public:
     static constexpr ClassInfo kClass{CLSID_CompositeGeoTransformation, u"CompositeGeoTransformation",
                                       u"\"zeph.CompositeGeoTransformation\"", kSpatialReferenceHelp};
@@ -73,10 +72,10 @@ public:
 private:
     struct Step {
         TransformDirection direction;
-        ComPtr<IGeoTransformation> transformation;      // one of the library's own, and no chain
-        IDatumShift* shift;                             // the same object
+        ComPtr<IGeoTransformation> transformation;  // one of the library's own, and no chain
+        IDatumShift* shift;                         // the same object
 
-        Step(TransformDirection direction, ComPtr<IGeoTransformation> transformation);    // throws FailedCall
+        Step(TransformDirection direction, ComPtr<IGeoTransformation> transformation);  // throws FailedCall
         DatumEnds Ends() const { return shift->Ends().Going(direction); }
     };
     using Steps = std::vector<Step>;

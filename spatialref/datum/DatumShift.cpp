@@ -47,7 +47,7 @@ void ShiftBy(const projection::GeogTran& definition, TransformDirection directio
 
     struct HeldBack {
         size_t index;
-        double latitude;    // what was taken off, in the target's unit
+        double latitude;  // what was taken off, in the target's unit
     };
     std::vector<HeldBack> heldBack;
     for (size_t i = 0; i < points.size(); ++i) {

@@ -43,7 +43,7 @@ struct ShiftOptions {
     bool endsOnSpheroid = false;
     // Longitudes come into the window. Else they stay on their side of it, and no line is torn.
     bool wrapsLongitudes = false;
-    double windowLeft = kNoValue;    // in the source's unit; NaN: where the source's longitudes begin
+    double windowLeft = kNoValue;  // in the source's unit; NaN: where the source's longitudes begin
 
     static ShiftOptions OfThread();
 };
@@ -52,9 +52,9 @@ struct ShiftOptions {
 struct IDatumShift : Interface<IDatumShift> {
     static constexpr GUID Id = NameUuid("IDatumShift");
 
-    virtual GeogTranHandle Definition() const = 0;    // null for a chain, and for a transformation that is empty
+    virtual GeogTranHandle Definition() const = 0;  // null for a chain, and for a transformation that is empty
     virtual DatumEnds Ends() const = 0;
-    virtual int32_t FirstDocument() const = 0;        // older documents cannot hold it
+    virtual int32_t FirstDocument() const = 0;  // older documents cannot hold it
     virtual ComPtr<IGeoTransformation> Twin() const = 0;
 
     // In place. Heights are in metres above the spheroids; there may be none, and those that are NaN stay so. A point

@@ -17,7 +17,7 @@ using projection::Direction;
 namespace {
 
 struct DefaultStep {
-    int32_t code;    // 0: there is none
+    int32_t code;  // 0: there is none
     bool isReversed;
 };
 
@@ -56,14 +56,12 @@ std::shared_ptr<const Table> Read() {
 
 // Read when it is first needed. As long as that fails, it is tried again.
 std::shared_ptr<const Table> SharedTable() {
-    static auto& shared = *new projection::SharedSlot<Table>;    // threads may still project when the process ends
+    static auto& shared = *new projection::SharedSlot<Table>;  // threads may still project when the process ends
     auto table = shared.Get();
     if (table) return table;
     try {
         table = Read();
-    } catch (const std::system_error&) {
-        return nullptr;
-    }
+    } catch (const std::system_error&) { return nullptr; }
     shared.Set(table);
     return table;
 }
@@ -83,7 +81,7 @@ Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
     for (const auto& [code, isReversed] : stored->steps) {
         if (code == 0) continue;
         auto transformation = projection::ByCode<projection::GeogTran>(code);
-        if (!transformation) return {};    // half a shift would be wrong and look right
+        if (!transformation) return {};  // half a shift would be wrong and look right
         const bool runsForward = isReversed == !asStored;
         chain.push_back({std::move(transformation), runsForward ? Direction::Forward : Direction::Reverse});
     }

@@ -24,10 +24,10 @@ namespace ZEPH {
 
 struct MethodClass {
     ClassInfo info;
-    uint16_t notOfClass;                     // the text for an object of another class; 0: this one is for any method
-    GeogTranHandle (*initial)();             // what a new object is
-    int32_t firstDocument = 0;               // older documents cannot hold the class
-    int32_t offeredFrom = firstDocument;     // and programs are told so for these
+    uint16_t notOfClass;                  // the text for an object of another class; 0: this one is for any method
+    GeogTranHandle (*initial)();          // what a new object is
+    int32_t firstDocument = 0;            // older documents cannot hold the class
+    int32_t offeredFrom = firstDocument;  // and programs are told so for these
 
     constexpr bool IsForAnyMethod() const { return notOfClass == 0; }
 };
@@ -40,7 +40,7 @@ inline constexpr Failure kNotPersistent = InvalidArgument(419);
 void SaveTransformation(IStream& stream, const GeogTranHandle& definition, const MethodClass& method);
 GeogTranHandle LoadTransformation(IStream& stream, const MethodClass& method);
 void WriteTransformation(IXMLSerializeData& data, const GeogTranHandle& definition);
-GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& method);   // null: it says nothing
+GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& method);  // null: it says nothing
 
 // Whether documents would hold the same for both, which may be null.
 bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b);
@@ -51,10 +51,10 @@ void KeepMissingFile(const projection::GeogTran& definition);
 
 template <const MethodClass& kMethod, class... Interfaces>
 class GeoTransformation final
-    : public DatumShiftForms<Object<
-          GeoTransformation<kMethod, Interfaces...>, Interfaces..., ITransformationGEN, IPersistStream, IClone,
-          IGeoTransformationImpl, IXMLSerialize, IXMLVersionSupport, ISpatialReferenceAuthority, ISpatialReferenceInfo,
-          ITransformationProperties, IDatumTransformationInfo, IGeometryApartmentDetector, IDatumShift>> {
+    : public DatumShiftForms<Object<GeoTransformation<kMethod, Interfaces...>, Interfaces..., ITransformationGEN,
+                                    IPersistStream, IClone, IGeoTransformationImpl, IXMLSerialize, IXMLVersionSupport,
+                                    ISpatialReferenceAuthority, ISpatialReferenceInfo, ITransformationProperties,
+                                    IDatumTransformationInfo, IGeometryApartmentDetector, IDatumShift>> {
     using GeogTran = projection::GeogTran;
 
 public:
@@ -312,12 +312,12 @@ private:
         if (!(numbers && ...)) return E_POINTER;
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             ((*numbers = now.values[place++]), ...);
-            return (HasValue(*numbers) && ...) ? S_OK : E_FAIL;    // an object can hold another method than its own
+            return (HasValue(*numbers) && ...) ? S_OK : E_FAIL;  // an object can hold another method than its own
         });
     }
     template <std::same_as<double>... Numbers>
     HRESULT Put(size_t place, Numbers... numbers) {
-        if (!(std::isfinite(numbers) && ...)) return E_INVALIDARG;    // no document could hold them
+        if (!(std::isfinite(numbers) && ...)) return E_INVALIDARG;  // no document could hold them
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             auto parameters = ParametersOf(now);
             for (const double number : {numbers...}) {
@@ -349,8 +349,8 @@ private:
     }
 
     GeogTranHandle definition_;
-    References ends_;               // as callers have put them; else made when somebody asks
-    bool hasTriedGrid_ = false;     // the caller knows if the data file is missing
+    References ends_;            // as callers have put them; else made when somebody asks
+    bool hasTriedGrid_ = false;  // the caller knows if the data file is missing
 };
 
 }  // namespace ZEPH

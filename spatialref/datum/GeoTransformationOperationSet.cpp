@@ -53,8 +53,8 @@ HRESULT GeoTransformationOperationSet::Set(TransformDirection, IGeoTransformatio
     return AtBoundary([&] {
         const Entry there = EntryOf(TransformDirection::Forward, *transformation);
         const Entry back = EntryOf(TransformDirection::Reverse, *transformation);
-        if (!there.setFor.from) return S_OK;      // what leads nowhere serves no pair
-        entries_.reserve(entries_.size() + 2);    // both or none
+        if (!there.setFor.from) return S_OK;    // what leads nowhere serves no pair
+        entries_.reserve(entries_.size() + 2);  // both or none
         Put(there);
         Put(back);
         return S_OK;

@@ -60,7 +60,7 @@ private:
     };
 
     static Entry EntryOf(TransformDirection direction, IGeoTransformation& transformation);
-    size_t IndexOf(const DatumEnds& systems) const;    // the number of entries when there is none
+    size_t IndexOf(const DatumEnds& systems) const;  // the number of entries when there is none
     void Put(const Entry& entry);
     HRESULT Erase(const DatumEnds& systems);
 

@@ -75,7 +75,7 @@ TEST(GeoTransformation, EachClassStandsForItsMethod) {
     const struct {
         GUID classId, interfaceId;
         const char* name;
-        bool isOffered;        // in documents of version 3
+        bool isOffered;  // in documents of version 3
     } cases[] = {
         {CLSID_GeocentricTranslation, IGeocentricTranslation::Id, "NAD27_to_WGS_84_1", true},
         {CLSID_CoordinateFrameTransformation, ICoordinateFrameTransformation::Id, "", true},
@@ -103,7 +103,7 @@ TEST(GeoTransformation, EachClassStandsForItsMethod) {
         EXPECT_EQ(static_cast<bool>(Query<IGridTransformation>(made)), c.interfaceId == IGridTransformation::Id);
 
         made->PutName(u"renamed");
-        EXPECT_EQ(CodeOf(made.Get()), 0);                   // it is another one now
+        EXPECT_EQ(CodeOf(made.Get()), 0);  // it is another one now
         EXPECT_FALSE(Equal(made.Get(), read.Get()));
         EXPECT_EQ(Query<IPersistStream>(read)->Load(Saved(made.Get()).Get()), S_OK);
         EXPECT_TRUE(Equal(made.Get(), read.Get()));
@@ -157,12 +157,12 @@ TEST(GeoTransformation, WhatTheThreadsProjectionAsksFor) {
         if (option) settings.*option = true;
         settings.projectionSpan = window;
         EXPECT_EQ(ByCode(code)->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x), S_OK);
-        EXPECT_EQ(HasValue(settings.projectionSpan), HasValue(window));    // nothing is left behind
+        EXPECT_EQ(HasValue(settings.projectionSpan), HasValue(window));  // nothing is left behind
         settings.projectionSpan = kNoValue;
         if (option) settings.*option = false;
         return place;
     };
-    constexpr int kEd50 = 1133, kParis = 1763;    // the second leads from grads east of Paris to degrees
+    constexpr int kEd50 = 1133, kParis = 1763;  // the second leads from grads east of Paris to degrees
     const auto wraps = &Settings::shapePreservingFlag2;
     const WKSPoint overTheEdge = shifted(kEd50, {179.9999, 0}), nearPole = shifted(kEd50, {30, 89.9});
     EXPECT_GT(overTheEdge.x, 180);
@@ -197,7 +197,7 @@ TEST(GeoTransformation, AMissingGridIsNamed) {
     const auto shift = [&] { return grid->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x); };
 
     EXPECT_EQ(Query<IDatumTransformationInfo>(grid)->LoadConstants(), TRANSFORMATION_E_DATA_FILE);
-    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);    // whoever has asked before, this caller has not been told
+    EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);  // whoever has asked before, this caller has not been told
     ComPtr<IErrorInfo> error;
     TextHolder text;
     ASSERT_EQ(GetErrorInfo(0, error.Receive()), S_OK);
@@ -215,7 +215,7 @@ TEST(GeoTransformation, ChainsRunBothWays) {
     const auto chain = CreateObject<ICompositeGeoTransformation>(CLSID_CompositeGeoTransformation);
     const auto first = ByCode(1133), second = ByCode(1149);
     chain->Add(TransformDirection::Forward, first.Get());
-    chain->Add(TransformDirection::Forward, second.Get());    // the wrong way
+    chain->Add(TransformDirection::Forward, second.Get());  // the wrong way
     EXPECT_EQ(chain->Add(TransformDirection::Forward, chain.Get()), E_FAIL);
     VARIANT_BOOL aligned;
     EXPECT_EQ(Query<IDatumTransformationImpl>(chain)->AlignStepDirections(&aligned), S_OK);
@@ -268,7 +268,7 @@ TEST(GeoTransformation, ChoicesServeBothWays) {
     chosen->Set(TransformDirection::Forward, first.Get());
     EXPECT_EQ(find(ed50, wgs84), 1133);
     EXPECT_EQ(find(wgs84, ed50), -1133);
-    chosen->Set(TransformDirection::Reverse, second.Get());    // in the place of the first
+    chosen->Set(TransformDirection::Reverse, second.Get());  // in the place of the first
     chosen->Count(&count);
     EXPECT_EQ(count, 2);
     EXPECT_EQ(find(wgs84, ed50), -1134);
@@ -278,14 +278,15 @@ TEST(GeoTransformation, ChoicesServeBothWays) {
     const auto copy = CreateObject<IGeoTransformationOperationSet2>(CLSID_GeoTransformationOperationSet);
     EXPECT_EQ(chosen->CopyTo(copy.Get()), S_OK);
     copy->Count(&count);
-    EXPECT_EQ(count, 1);                                       // what was removed stays out
+    EXPECT_EQ(count, 1);  // what was removed stays out
 
-    second->PutSpatialReferences(Reference(4258).Get(), wgs84.Get());    // it serves where it leads now
+    second->PutSpatialReferences(Reference(4258).Get(), wgs84.Get());  // it serves where it leads now
     EXPECT_EQ(chosen->RemoveByPair(ed50.Get(), wgs84.Get()), S_FALSE);
     EXPECT_EQ(chosen->RemoveByPair(Reference(4258).Get(), wgs84.Get()), S_OK);
 }
 
 TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
+    // clang-format off
     const auto between = [](int from, int to) {
         ComPtr<ITransformation> found;
         TransformDirection direction{};
@@ -295,6 +296,7 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
         EXPECT_EQ(result == S_OK, static_cast<bool>(found));
         return std::pair(found, direction);
     };
+    // clang-format on
     const auto [there, forward] = between(23032, 4326);
     const auto [back, reverse] = between(4326, 23032);
     ASSERT_TRUE(there && back);
@@ -327,7 +329,8 @@ TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
         ComPtr<IObjectArray> all;
         int32_t count = 0;
         EXPECT_EQ(Environment().GetCandidateTransformations(VARIANT_FALSE, ed50.Get(), wgs84.Get(), extent, most,
-                                                            all.Receive()), S_OK);
+                                                            all.Receive()),
+                  S_OK);
         all->GetCount(&count);
         std::vector<std::string> names;
         for (int32_t i = 0; i < count; ++i) {
@@ -342,12 +345,12 @@ TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
     ASSERT_EQ(inGeneral.size(), 5u);
     EXPECT_EQ(std::set(inGeneral.begin(), inGeneral.end()).size(), 5u);
 
-    const auto cyprus = Create<Envelope>();                      // on a map
+    const auto cyprus = Create<Envelope>();  // on a map
     cyprus->PutSpatialReference(Reference(32636).Get());
     cyprus->PutCoords(450000, 3830000, 580000, 3900000);
     const auto there = candidates(Query<IGeometry>(cyprus).Get(), 3);
     ASSERT_EQ(there.size(), 3u);
-    EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_4"), there.end());    // made for Cyprus
+    EXPECT_NE(std::ranges::find(there, "ED50_to_WGS_84_4"), there.end());  // made for Cyprus
 }
 
 TEST(GeoTransformation, UsersKeepTheirOwnInFiles) {

@@ -13,7 +13,9 @@ using projection::GeogTran;
 namespace {
 
 template <int kCode>
-GeogTranHandle Registered() { return projection::ByCode<GeogTran>(kCode); }
+GeogTranHandle Registered() {
+    return projection::ByCode<GeogTran>(kCode);
+}
 
 // Between two systems by a method, with all its numbers 0.
 GeogTranHandle Plain(const char* name, int from, int to, int method) {
@@ -22,9 +24,12 @@ GeogTranHandle Plain(const char* name, int from, int to, int method) {
                                     projection::FindTransformationMethod(method), {});
 }
 template <int kMethod>
-GeogTranHandle Undefined() { return Plain("undefined", 4267, 4269, kMethod); }
+GeogTranHandle Undefined() {
+    return Plain("undefined", 4267, 4269, kMethod);
+}
 
-#define CLASS_INFO(name) {CLSID_##name, u"" #name, u"\"zeph." #name "\"", kSpatialReferenceHelp}
+#define CLASS_INFO(name) \
+    { CLSID_##name, u"" #name, u"\"zeph." #name "\"", kSpatialReferenceHelp }
 constexpr MethodClass kAnyMethod{CLASS_INFO(GeoTransformation), 0, [] { return GeogTranHandle(); }, 0, 3};
 constexpr MethodClass kGeocentricTranslation{CLASS_INFO(GeocentricTranslation), 444, Registered<1170>};
 constexpr MethodClass kCoordinateFrame{CLASS_INFO(CoordinateFrameTransformation), 420, Registered<1308>};
@@ -69,7 +74,9 @@ struct Maker {
 };
 
 template <class Class>
-ComPtr<IGeoTransformation> Make(GeogTranHandle definition) { return Create<Class>(std::move(definition)); }
+ComPtr<IGeoTransformation> Make(GeogTranHandle definition) {
+    return Create<Class>(std::move(definition));
+}
 
 constexpr Maker kMakers[] = {
     {"Position_Vector", Make<PositionVector>},

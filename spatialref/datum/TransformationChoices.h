@@ -12,7 +12,7 @@ namespace ZEPH {
 // Where nothing is found, the answers have no transformation.
 class TransformationChoices {
 public:
-    GeoTransformationOperationSet& Chosen();    // made when somebody asks
+    GeoTransformationOperationSet& Chosen();  // made when somebody asks
 
     // A chain without steps says that nothing is to be done.
     DirectedTransformation FindChosen(const DatumEnds& systems) const {
@@ -24,12 +24,12 @@ public:
 
 private:
     struct Default {
-        int32_t from, to;                       // codes of the systems
+        int32_t from, to;  // codes of the systems
         DirectedTransformation transformation;
     };
 
     ComPtr<GeoTransformationOperationSet> chosen_;
-    std::vector<Default> defaults_;             // the latest ones, the oldest first
+    std::vector<Default> defaults_;  // the latest ones, the oldest first
 };
 
 // For callers, who may change what they get.

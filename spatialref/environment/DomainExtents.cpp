@@ -13,7 +13,7 @@ namespace ZEPH {
 
 namespace {
 
-constexpr double kSteps = 2147483647;    // of a grid that belongs to no reference
+constexpr double kSteps = 2147483647;  // of a grid that belongs to no reference
 
 double GridStepsOf(ISpatialReference* reference) {
     VARIANT_BOOL isHigh = VARIANT_FALSE;

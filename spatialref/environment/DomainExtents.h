@@ -21,7 +21,7 @@ WKSEnvelope DomainAround(const WKSEnvelope& extent, ISpatialReference* reference
 
 struct ValueDomain {
     double min, max;
-    double precision;       // steps per unit
+    double precision;  // steps per unit
 };
 
 // For heights or measures on a grid of 2^31 steps. A precision of 0 leaves the choice: the finest that covers the range

@@ -33,22 +33,22 @@ TEST(DomainExtents, Angles) {
 TEST(DomainExtents, RoomAboutAnExtent) {
     const auto lowMetres = Reference(32633, false);
     EXPECT_EQ(MetreIn(lowMetres.Get()), 1);
-    EXPECT_NEAR(*MetreIn(Reference(2263, false).Get()), 3.280833, 1e-6);    // survey feet
+    EXPECT_NEAR(*MetreIn(Reference(2263, false).Get()), 3.280833, 1e-6);  // survey feet
     EXPECT_FALSE(MetreIn(nullptr));
 
     const WKSEnvelope small{500000, 5000000, 500010, 5000005};
     const WKSEnvelope full = DomainAround(small, lowMetres.Get(), 1000);
-    EXPECT_NEAR(full.xMax - full.xMin, 2147483.645, 1e-6);                  // all that 2^31 steps reach over
+    EXPECT_NEAR(full.xMax - full.xMin, 2147483.645, 1e-6);  // all that 2^31 steps reach over
     const WKSEnvelope roomy = DomainAround(small, lowMetres.Get(), 0);
     EXPECT_NEAR(roomy.xMax - roomy.xMin, 75000, 1e-6);
     EXPECT_TRUE(Contains(roomy, small));
 
     const auto free = DomainOfValues(0, 5000, 0);
     ASSERT_TRUE(free);
-    EXPECT_EQ(free->precision, 125000);                                     // halved until three times the range fit
+    EXPECT_EQ(free->precision, 125000);  // halved until three times the range fit
     EXPECT_FALSE(DomainOfValues(0, 5000, 1e6));
     EXPECT_EQ(DomainOfValues(lowMetres.Get(), 0, 100, 0.5)->precision, 1000);
-    EXPECT_FALSE(DomainOfValues(lowMetres.Get(), 0, 1e10, 0));              // steps above a unit
+    EXPECT_FALSE(DomainOfValues(lowMetres.Get(), 0, 1e10, 0));  // steps above a unit
 }
 
 TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
@@ -65,7 +65,7 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
     Query<ISpatialReference2>(low)->SnapPoints(1, &place);
     snapped = place;
     Query<ISpatialReference2>(high)->SnapPoints(1, &snapped);
-    EXPECT_NEAR(snapped.x, place.x, 1e-9);                                  // old coordinates stay where they are
+    EXPECT_NEAR(snapped.x, place.x, 1e-9);  // old coordinates stay where they are
     EXPECT_EQ(Environment().ConstructHighPrecisionSpatialReference(high.Get(), 1, 0, 0, back.Receive()), E_INVALIDARG);
     EXPECT_EQ(Environment().ConstructHighPrecisionSpatialReference(low.Get(), 40, 0, 0, back.Receive()),
               SPATIALREF_E_EXTENT_AT_HIGH_PRECISION);
@@ -83,7 +83,7 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
     EXPECT_TRUE(Contains(PrecisionOf(back.Get()).grid.XYDomain(), RectOf(extent.Get())));
     extent->PutCoords(0, 0, 1e6, 1e6);
     EXPECT_EQ(coarser(VARIANT_TRUE), SPATIALREF_E_EXTENT_AT_LOW_PRECISION);
-    extent->PutCoords(after.x, after.y, after.x + 10, after.y + 10);    // the new grid stays within the old one
+    extent->PutCoords(after.x, after.y, after.x + 10, after.y + 10);  // the new grid stays within the old one
     ASSERT_EQ(coarser(VARIANT_TRUE), S_OK);
     EXPECT_EQ(PrecisionOf(back.Get()).grid.x, after.x);
 
@@ -92,7 +92,7 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
     EXPECT_EQ(Environment().ListHighPrecisionResolutions(low.Get(), 5, &best, xy, z, m), S_OK);
     EXPECT_EQ(xy[1], 0.0005);
     EXPECT_EQ(z[2], 0.00025);
-    EXPECT_EQ(best, 4u);      // the first below the tenth of a millimetre
+    EXPECT_EQ(best, 4u);  // the first below the tenth of a millimetre
 }
 
 }  // namespace ZEPH

@@ -44,8 +44,8 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     std::vector<WKSPoint> places;
     for (int i = 0; i <= kSide; ++i) {
         for (int k = 0; k <= kSide; ++k) {
-            places.push_back({std::lerp(box.xMin, box.xMax, double(i) / kSide),
-                              std::lerp(box.yMin, box.yMax, double(k) / kSide)});
+            places.push_back(
+                {std::lerp(box.xMin, box.xMax, double(i) / kSide), std::lerp(box.yMin, box.yMax, double(k) / kSide)});
         }
     }
     PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(places);

@@ -37,7 +37,7 @@ path FallbackFolder() {
 
 // Whether the folder is the user's, and nobody else can put files into it.
 bool IsPrivate(const path& folder) {
-    struct stat status{};
+    struct stat status {};
     return lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
            !(status.st_mode & (S_IWGRP | S_IWOTH));
 }
@@ -79,7 +79,7 @@ HRESULT SpatialReferenceEnvironment::GetCustomTransformationPath(const char16_t*
     *path = nullptr;
     return AtBoundary([&]() -> HRESULT {
         const std::u16string_view file = name ? std::u16string_view(name) : u"";
-        if (file.empty() || file.find_first_of(u"/\\") != file.npos) return E_INVALIDARG;    // it stays in the folder
+        if (file.empty() || file.find_first_of(u"/\\") != file.npos) return E_INVALIDARG;  // it stays in the folder
         std::filesystem::path folder = UserFolder();
         if (!MakeWritable(folder)) {
             folder = FallbackFolder();

@@ -90,7 +90,7 @@ HRESULT SpatialReferenceEnvironment::SearchPredefinedSpatialReferences(uint32_t 
             value.vt = VT_UNKNOWN;
             ComPtr<ISpatialReferenceInfo> object;
             const HRESULT created = withObjects ? CreateSystem(*this, system.code, kinds, object.Receive()) : S_OK;
-            if (created == E_OUTOFMEMORY) throw std::bad_alloc();    // any other failure leaves the value empty
+            if (created == E_OUTOFMEMORY) throw std::bad_alloc();  // any other failure leaves the value empty
             value.punkVal = object.Detach();
             Check(matches->SetProperty(fullPathKeys ? path.c_str() : ToUtf16(system.name).c_str(), &value));
         }

@@ -37,10 +37,18 @@ struct ValueAxis {
         return isTold && HasValue(range.min) && HasValue(range.max) ? std::optional(range) : std::nullopt;
     }
 };
-constexpr ValueAxis kZ{&Grid::z, &ISpatialReference::PutZOriginAndScale, &ISpatialReference::PutZDomain,
-                       &ISpatialReferenceResolution::SetDefaultZResolution, &IEnvelope::GetZMin, &IEnvelope::GetZMax};
-constexpr ValueAxis kM{&Grid::m, &ISpatialReference::PutMOriginAndScale, &ISpatialReference::PutMDomain,
-                       &ISpatialReferenceResolution::SetDefaultMResolution, &IEnvelope::GetMMin, &IEnvelope::GetMMax};
+constexpr ValueAxis kZ{&Grid::z,
+                       &ISpatialReference::PutZOriginAndScale,
+                       &ISpatialReference::PutZDomain,
+                       &ISpatialReferenceResolution::SetDefaultZResolution,
+                       &IEnvelope::GetZMin,
+                       &IEnvelope::GetZMax};
+constexpr ValueAxis kM{&Grid::m,
+                       &ISpatialReference::PutMOriginAndScale,
+                       &ISpatialReference::PutMDomain,
+                       &ISpatialReferenceResolution::SetDefaultMResolution,
+                       &IEnvelope::GetMMin,
+                       &IEnvelope::GetMMax};
 
 // A copy of a reference on its way to another grid.
 struct Copy {

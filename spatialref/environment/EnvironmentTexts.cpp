@@ -120,9 +120,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjFile(const
             if (Succeeded(result)) return result;
             SetErrorInfo(0, nullptr);
             return CreateSpatialReferenceInfoFromPrjText(text.c_str(), reference);
-        } catch (const std::system_error& error) {
-            return ResultOf(error);
-        }
+        } catch (const std::system_error& error) { return ResultOf(error); }
     });
 }
 
@@ -142,9 +140,7 @@ HRESULT SpatialReferenceEnvironment::ExportSpatialReferenceToPrjFile(const char1
         try {
             ReplaceFile(WithExtension(path), content);
             return S_OK;
-        } catch (const std::system_error& error) {
-            return ResultOf(error);
-        }
+        } catch (const std::system_error& error) { return ResultOf(error); }
     });
 }
 

@@ -33,8 +33,7 @@ HRESULT SpatialReferenceEnvironment::CreateGeoTransformationFromText(const char1
                                                                      IGeoTransformation** transformation) {
     if (!text || !transformation) return E_POINTER;
     *transformation = nullptr;
-    return AtBoundary(
-        [&] { return GiveTransformation(projection::FromText<GeogTran>(ToUtf8(text)), transformation); });
+    return AtBoundary([&] { return GiveTransformation(projection::FromText<GeogTran>(ToUtf8(text)), transformation); });
 }
 
 // Lists

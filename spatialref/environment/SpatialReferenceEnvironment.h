@@ -167,7 +167,7 @@ private:
     HRESULT pendingError_ = S_OK;
     std::u16string pendingText_;
     TransformationChoices choices_;
-    ComPtr<IObjectSet> geoTransformations_;    // made when somebody asks for the list
+    ComPtr<IObjectSet> geoTransformations_;  // made when somebody asks for the list
 };
 
 }  // namespace ZEPH

@@ -48,8 +48,9 @@ TEST(SpatialReferenceEnvironment, MakesWhatACodeNames) {
 
 TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
     const auto environment = Environment();
-    const std::u16string heights = u"VERTCS[\"Newlyn\",VDATUM[\"Newlyn\"],PARAMETER[\"Vertical_Shift\",0.0],"
-                                   u"PARAMETER[\"Direction\",1.0],UNIT[\"Meter\",1.0]]";
+    const std::u16string heights =
+        u"VERTCS[\"Newlyn\",VDATUM[\"Newlyn\"],PARAMETER[\"Vertical_Shift\",0.0],"
+        u"PARAMETER[\"Direction\",1.0],UNIT[\"Meter\",1.0]]";
     TextHolder utm;
     uint32_t bytes;
     Query<IZEPHSpatialReferenceGEN>(ByCode(32633))->ExportText(utm.Receive(), &bytes);
@@ -58,7 +59,8 @@ TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
     ComPtr<IVerticalCoordinateSystem> vertical;
 
     EXPECT_EQ(environment->CreateSpatialReferenceFromText((std::u16string(utm.View()) + u"," + heights).c_str(),
-                                                          reference.Receive()), S_OK);
+                                                          reference.Receive()),
+              S_OK);
     EXPECT_TRUE(Query<IProjectedCoordinateSystem>(reference));
     Query<ISpatialReference3>(reference)->GetVerticalCoordinateSystem(vertical.Receive());
     EXPECT_TRUE(vertical);
@@ -84,13 +86,13 @@ TEST(SpatialReferenceEnvironment, KeepsProjectionFilesWhole) {
     ComPtr<ISpatialReference> read;
     EXPECT_EQ(environment->CreateSpatialReferenceFromPrjFile(path.c_str(), read.Receive()), Result(0x80070002));
     EXPECT_EQ(environment->ExportToPrjFile(path.c_str(), ByCode(32633).Get()), S_OK);
-    EXPECT_EQ(environment->ExportToPrjFile(path.c_str(), nullptr), E_INVALIDARG);    // the old file stays
+    EXPECT_EQ(environment->ExportToPrjFile(path.c_str(), nullptr), E_INVALIDARG);  // the old file stays
     EXPECT_EQ(environment->CreateSpatialReferenceFromPrjFile(path.c_str(), read.Receive()), S_OK);
     int32_t code = 0;
     if (read) read->GetFactoryCode(&code);
     EXPECT_EQ(code, 32633);
     SaveObjectToFile(ByCode(4326).Get(), folder / "object");
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);   // nothing else was left behind
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 2);  // nothing else was left behind
     std::filesystem::remove_all(folder);
 }
 

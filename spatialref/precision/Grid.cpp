@@ -10,9 +10,7 @@
 
 namespace ZEPH {
 
-static bool IsAxis(double origin, double scale) {
-    return std::isfinite(origin) && scale > 0 && std::isfinite(scale);
-}
+static bool IsAxis(double origin, double scale) { return std::isfinite(origin) && scale > 0 && std::isfinite(scale); }
 
 // The finest scale whose last step still lies at the end of the extent when it is counted back from there: far from
 // zero, doubles are coarser than the steps.
@@ -56,8 +54,8 @@ HRESULT ValueGrid::Cover(double min, double max, double steps) {
 // Grid
 
 bool Grid::IsUsable() const {
-    return (!HasXY() || (IsAxis(x, xyScale) && IsAxis(y, xyScale))) &&
-           (!z || IsAxis(z.origin, z.scale)) && (!m || IsAxis(m.origin, m.scale));
+    return (!HasXY() || (IsAxis(x, xyScale) && IsAxis(y, xyScale))) && (!z || IsAxis(z.origin, z.scale)) &&
+           (!m || IsAxis(m.origin, m.scale));
 }
 
 HRESULT Grid::PutXY(double newX, double newY, double newScale) {
@@ -68,7 +66,7 @@ HRESULT Grid::PutXY(double newX, double newY, double newScale) {
         const double reached = (Steps() / scale + origin) - origin;
         if (std::trunc(reached * scale) > Steps()) scale = Steps() / reached;
     }
-    if (!(scale > 0)) return SPATIALREF_E_WRONG_PARAMETER;    // its domain would end beyond the largest number
+    if (!(scale > 0)) return SPATIALREF_E_WRONG_PARAMETER;  // its domain would end beyond the largest number
     x = newX;
     y = newY;
     xyScale = scale;
@@ -100,8 +98,8 @@ HRESULT Grid::Snap(std::span<WKSPoint> points, std::span<double> zs, std::span<d
     const auto axisOf = [&](const ValueGrid& grid) { return GridAxis(grid.origin, grid.scale, Steps()); };
     if (!z) zs = {};
     if (!m) ms = {};
-    const bool covered = Cover(xAxis, yAxis, points) && (zs.empty() || Cover(axisOf(z), zs)) &&
-                         (ms.empty() || Cover(axisOf(m), ms));
+    const bool covered =
+        Cover(xAxis, yAxis, points) && (zs.empty() || Cover(axisOf(z), zs)) && (ms.empty() || Cover(axisOf(m), ms));
     if (!covered) return GEOMETRY_E_OUT_OF_BOUNDS;
     ZEPH::Snap(xAxis, yAxis, points);
     if (!zs.empty()) ZEPH::Snap(axisOf(z), zs);

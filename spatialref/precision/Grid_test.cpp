@@ -12,7 +12,13 @@ namespace ZEPH {
 
 TEST(Grid, CoversExtents) {
     const double high = 9007199254740990, low = 2147483645;
-    const struct { const char* name; bool highPrecision; WKSEnvelope extent; double scale; HRESULT result; } cases[] = {
+    const struct {
+        const char* name;
+        bool highPrecision;
+        WKSEnvelope extent;
+        double scale;
+        HRESULT result;
+    } cases[] = {
         {"the longer side counts", true, {0, 0, 1000, 500}, high / 1000, S_OK},
         {"low precision", false, {0, 0, 1000, 500}, low / 1000, S_OK},
         {"no step is longer than a unit", false, {0, 0, 1e10, 1}, 1, S_OK},
@@ -48,7 +54,10 @@ TEST(Grid, CoversShortExtentsFarFromZero) {
 }
 
 TEST(Grid, SnapsToTheNearestDoubleOfAGridPoint) {
-    const struct { const char* name; double origin, scale, value, snapped; } cases[] = {
+    const struct {
+        const char* name;
+        double origin, scale, value, snapped;
+    } cases[] = {
         {"half a billion steps off the origin", -400, 1 / 1e-9, 10.12345678949, 10.123456789},
         {"a decimal number stays as it is", -400, 1 / 1e-9, 10.1, 10.1},
         {"the origin is rounded more coarsely than a step", -450359962737.0495, 1e4, 500000.12344, 500000.1234},
@@ -100,7 +109,7 @@ TEST(Grid, SnapsAllOrNothing) {
     EXPECT_TRUE(IsEmpty(points[1]));
     EXPECT_EQ(points.back(), (WKSPoint{2, 2}));
     EXPECT_EQ(zs.back(), 0);
-    EXPECT_EQ(ms.back(), 0.3);   // no grid for measures
+    EXPECT_EQ(ms.back(), 0.3);  // no grid for measures
 }
 
 }  // namespace ZEPH

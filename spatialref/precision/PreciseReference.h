@@ -80,7 +80,7 @@ public:
         const HRESULT result = precision_.grid.CoverXY({xMin, yMin, xMax, yMax});
         if (Succeeded(result)) {
             FillTolerance(Ordinate::XY);
-        } else if (MeaningOfXY() != Meaning::Unknown) {    // the system knows a domain that will do
+        } else if (MeaningOfXY() != Meaning::Unknown) {  // the system knows a domain that will do
             const HRESULT replaced = this->ConstructXYDomainFromHorizon();
             this->SetDefaultXYTolerance();
             return replaced;
@@ -254,8 +254,8 @@ protected:
 
 private:
     static constexpr Failure kBadResolution = InvalidArgument(354), kNoPrecision{SPATIALREF_E_NO_XY_PRECISION, 262};
-    static constexpr HRESULT kNothingSnapped = 0x202;   // a success: without a grid for x and y, all stays as it is
-    static constexpr double kDefaultOrigin = -100000;   // of heights and measures
+    static constexpr HRESULT kNothingSnapped = 0x202;  // a success: without a grid for x and y, all stays as it is
+    static constexpr double kDefaultOrigin = -100000;  // of heights and measures
 
     using Meaning = PrecisionTraits::Meaning;
 
@@ -322,7 +322,7 @@ private:
 
     HRESULT GetValidity(Ordinate axis, ToleranceValidity* validity) const {
         const double tolerance = precision_.Tolerance(axis);
-        return Give(validity, !HasValue(tolerance) ? ToleranceValidity::NotSet
+        return Give(validity, !HasValue(tolerance)                            ? ToleranceValidity::NotSet
                               : precision_.MinimumTolerance(axis) > tolerance ? ToleranceValidity::TooSmall
                                                                               : ToleranceValidity::Valid);
     }

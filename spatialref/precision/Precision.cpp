@@ -45,7 +45,7 @@ double PrecisionTraits::Scale(Ordinate axis, bool highPrecision, bool standardUn
                         : standardUnits ? resolution * PerStandardUnit(axis)
                                         : resolution;
     const bool hasUnit = meaning != Meaning::Unknown && axis != Ordinate::M;
-    return hasUnit ? 1 / step : std::max(1.0, 1 / step);    // without one, no step is longer than 1
+    return hasUnit ? 1 / step : std::max(1.0, 1 / step);  // without one, no step is longer than 1
 }
 
 PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, double metresPerZUnit) {
@@ -58,7 +58,7 @@ PrecisionTraits AngularTraits(double radiansPerUnit, double semiMajorAxis, doubl
         .zPerMetre = 1 / metresPerZUnit,
         .highResolution = 1e-9,
         .lowResolution = 1 / 1800000.0,
-        .xyTolerance = 0.001 / semiMajorAxis / radiansPerUnit,   // a millimetre on the equator
+        .xyTolerance = 0.001 / semiMajorAxis / radiansPerUnit,  // a millimetre on the equator
     };
 }
 

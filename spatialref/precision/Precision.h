@@ -15,8 +15,8 @@ inline constexpr Ordinate kOrdinates[] = {Ordinate::XY, Ordinate::Z, Ordinate::M
 
 struct Precision {
     Grid grid;
-    std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};   // by Ordinate
-    bool usesGrid = true;     // whether geometries snap to it
+    std::array<double, 3> tolerances{kNoValue, kNoValue, kNoValue};  // by Ordinate
+    bool usesGrid = true;                                            // whether geometries snap to it
 
     double& Tolerance(Ordinate axis) { return tolerances[static_cast<size_t>(axis)]; }
     double Tolerance(Ordinate axis) const { return tolerances[static_cast<size_t>(axis)]; }
@@ -46,11 +46,11 @@ struct IPrecisionSource : Interface<IPrecisionSource> {
 struct PrecisionTraits {
     enum class Meaning { Unknown, Angles, Lengths };
 
-    Meaning meaning = Meaning::Unknown;                    // of x and y
-    double xyPerStandardUnit = 1;                          // units of x and y in a degree or a metre
+    Meaning meaning = Meaning::Unknown;  // of x and y
+    double xyPerStandardUnit = 1;        // units of x and y in a degree or a metre
     double zPerMetre = 1;
-    double highResolution = 1e-4, lowResolution = 1e-3;    // default steps of x and y, in degrees or metres
-    double xyTolerance = 1e-3;                             // the default, in units of x and y
+    double highResolution = 1e-4, lowResolution = 1e-3;  // default steps of x and y, in degrees or metres
+    double xyTolerance = 1e-3;                           // the default, in units of x and y
 
     double PerStandardUnit(Ordinate axis) const {
         return axis == Ordinate::XY ? xyPerStandardUnit : axis == Ordinate::Z ? zPerMetre : 1;

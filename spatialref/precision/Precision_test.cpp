@@ -4,19 +4,23 @@
 
 namespace ZEPH {
 
-constexpr double kFoot = 0.3048, kDegree = 0.0174532925199433;   // as texts write it
+constexpr double kFoot = 0.3048, kDegree = 0.0174532925199433;  // as texts write it
 
 TEST(Precision, DefaultGrids) {
     const PrecisionTraits degrees = AngularTraits(kDegree, 6378137);
     const PrecisionTraits metres = LinearTraits(1), feet = LinearTraits(kFoot);
     const WKSEnvelope world{-20037700, -30241100, 20037700, 30241100}, island{1000, 2000, 5000, 5000};
     const double high = 9007199254740990;
-    const struct { const char* name; XYGrid actual, expected; } cases[] = {
+    const struct {
+        const char* name;
+        XYGrid actual, expected;
+    } cases[] = {
         {"around zero", XYGridAroundZero({}, true), {-450359962737.0495, -450359962737.0495, 10000}},
         {"degrees", AngularXYGrid(degrees, true), {-400, -400, high / 800}},
         {"degrees, low precision", AngularXYGrid(degrees, false), {-400, -400, 1800000}},
         {"from the horizon's corner", LinearXYGrid(metres, world, true), {-20037700, -30241100, high / 60482200}},
-        {"low precision, smaller than the horizon", LinearXYGrid(metres, world, false),
+        {"low precision, smaller than the horizon",
+         LinearXYGrid(metres, world, false),
          {-1073741.823, -1073741.823, 1000}},
         {"low precision, larger", LinearXYGrid(metres, island, false), {900, 1900, 1000}},
         {"feet", LinearXYGrid(feet, island, false), {671.92, 1671.92, 304.8}},
@@ -62,7 +66,7 @@ TEST(Precision, CountsInTheUnitsOfTheSystem) {
     feet->PutXYOriginAndScale(0, 0, 1e6);
     feet->SetDefaultXYTolerance();
     EXPECT_DOUBLE_EQ(precision.Tolerance(Ordinate::XY), 0.001 / kFoot);
-    feet->PutXYOriginAndScale(0, 0, 10);                 // too coarse for this tolerance
+    feet->PutXYOriginAndScale(0, 0, 10);  // too coarse for this tolerance
     EXPECT_EQ(precision.Tolerance(Ordinate::XY), 0.2);
 }
 

@@ -37,7 +37,9 @@ struct Shape final : PlainObject<Shape, IGeometry3> {
     HRESULT NormalizeLongitude() override { return E_NOTIMPL; }
     HRESULT NormalizeLongitudeFrom(double) override { return E_NOTIMPL; }
     HRESULT ProjectWithTransformation(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double,
-                                      double) override { return E_NOTIMPL; }
+                                      double) override {
+        return E_NOTIMPL;
+    }
     HRESULT GetChangedFlag(VARIANT_BOOL*) override { return E_NOTIMPL; }
     HRESULT PutChangedFlag(VARIANT_BOOL) override { return E_NOTIMPL; }
 };
@@ -55,7 +57,7 @@ struct ToleranceScopes : testing::Test {
 };
 
 TEST_F(ToleranceScopes, TakeWhatTheOperandsSay) {
-    const double suitable = 0x1p-10;                    // two steps of the grid that covers the extent
+    const double suitable = 0x1p-10;  // two steps of the grid that covers the extent
     EXPECT_EQ(ToleranceScope(with.Get()).xy, 0.001);
     EXPECT_NEAR(ToleranceScope(without.Get()).xy, suitable, 1e-15);
     EXPECT_NEAR(ToleranceScope(without.Get(), with.Get()).xy, suitable, 1e-15);
@@ -83,7 +85,7 @@ TEST_F(ToleranceScopes, CoverTheAttributesAskedFor) {
     {
         const ToleranceScope heights(with.Get(), kVertexZ | kVertexM);
         EXPECT_EQ(heights.ForAttribute(kVertexZ), 0.5);
-        EXPECT_EQ(heights.ForAttribute(kVertexM), 0);   // no tolerance for measures
+        EXPECT_EQ(heights.ForAttribute(kVertexM), 0);  // no tolerance for measures
         { const ToleranceScope inner(with.Get(), kVertexZ); }
         EXPECT_EQ(CurrentTolerances().ForAttribute(kVertexZ), 0.5);
     }
@@ -96,7 +98,7 @@ TEST_F(ToleranceScopes, SuitTheRangesOfHeightsAndMeasures) {
     IEnvelope *first = low.Get(), *second = high.Get();
     EXPECT_EQ(ToleranceScope(first, second, kVertexZ | kVertexM).ForAttribute(kVertexZ), 1);
     low->PutMRange(0, 9007199254740990);
-    EXPECT_EQ(ToleranceScope(first, kVertexM).ForAttribute(kVertexM), 0);   // as long as nobody knows of them
+    EXPECT_EQ(ToleranceScope(first, kVertexM).ForAttribute(kVertexM), 0);  // as long as nobody knows of them
     low->PutMAware(VARIANT_TRUE);
     EXPECT_EQ(ToleranceScope(first, second, kVertexM).ForAttribute(kVertexM), 1);
 }

@@ -103,7 +103,7 @@ HRESULT ProjectByOverride(IGeometry5& geometry, ISpatialReference& to, const Pro
     if (const auto source = Query<IProjectionOverride>(from)) {
         Check(source->Project(TransformDirection::Reverse, &geometry));
         Check(geometry.GetSpatialReference(reached.Receive()));
-        if (reached == from) return E_FAIL;    // it would be asked again without end
+        if (reached == from) return E_FAIL;  // it would be asked again without end
     }
     return geometry.ProjectEx(&to, choices.direction, choices.transformation, VARIANT_FALSE, 0, 0, choices.hint);
 }

@@ -19,9 +19,9 @@ namespace ZEPH {
 // What callers say about a projection.
 struct ProjectionChoices {
     TransformDirection direction = TransformDirection::Forward;
-    IUnknown* transformation = nullptr;            // between the datums
+    IUnknown* transformation = nullptr;  // between the datums
     uint32_t hint = ProjectionHintDefault;
-    bool keepsRange = true;                        // longitudes come within the turn of a geographic target
+    bool keepsRange = true;  // longitudes come within the turn of a geographic target
 };
 
 class PointProjection {
@@ -41,11 +41,11 @@ private:
     size_t RunBlock(std::span<WKSPoint> points) const;
 
     bool changes_ = false;
-    std::shared_ptr<const projection::ProjCS> source_, target_;    // null on a geographic side
+    std::shared_ptr<const projection::ProjCS> source_, target_;  // null on a geographic side
     std::optional<SourceLimits> sourceLimits_;
     DatumStep step_;
     std::optional<TargetLimits> targetLimits_;
-    std::optional<LongitudeBand> targetRange_;                    // of a geographic target
+    std::optional<LongitudeBand> targetRange_;  // of a geographic target
 };
 
 // Whether coordinates can change on the way between two references at all: both must be known.

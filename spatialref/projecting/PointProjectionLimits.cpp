@@ -85,7 +85,7 @@ TargetLimits::TargetLimits(const ProjCS& map)
       poleGap_(kSmallAngle / map.geographic->unit->factor) {}
 
 void TargetLimits::Fit(std::span<WKSPoint> places) const {
-    const TargetLimits limits = *this;    // in registers: for all the compiler knows, a place could be one of them
+    const TargetLimits limits = *this;  // in registers: for all the compiler knows, a place could be one of them
     for (WKSPoint& p : places) {
         if (std::abs(std::abs(p.y) - limits.pole_) <= limits.poleGap_) {
             p.y = std::copysign(limits.pole_ - limits.poleGap_, p.y);

@@ -46,7 +46,7 @@ private:
     double radiansPerUnit_;
     LongitudeBand longitudes_;
     double south_ = -kFar, north_ = kFar;
-    const projection::Horizon* ring_ = nullptr;    // where the part is no rectangle
+    const projection::Horizon* ring_ = nullptr;  // where the part is no rectangle
     WKSEnvelope ringExtent_{};
 };
 

@@ -41,7 +41,7 @@ constexpr double kLost = kNoValue;
 }  // namespace
 
 TEST(PointProjection, Cases) {
-    constexpr double kEdge = 20037508.342789244;    // of the map on a sphere, half a turn from its middle
+    constexpr double kEdge = 20037508.342789244;  // of the map on a sphere, half a turn from its middle
     const struct {
         const char* name;
         int from, to;
@@ -90,7 +90,7 @@ TEST(PointProjection, LongitudesComeWithinTheRangeOfTheTarget) {
 // From a map on one datum to a map on another, each step by the oracle's formulas. Lost points do not stop the others.
 TEST(PointProjection, CrossesDatumsByTheDefaultTransformation) {
     const DefaultTransformations wanted;
-    const auto from = Reference(23032), to = Reference(32632);    // UTM zone 32 on ED50 and on WGS 84
+    const auto from = Reference(23032), to = Reference(32632);  // UTM zone 32 on ED50 and on WGS 84
     WKSPoint places[] = {{500000, 5600000}, kEmptyPoint, {1e9, 0}, {650000, 5300000}};
     const WKSPoint given[] = {places[0], places[3]};
     EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(places), 2u);
@@ -122,9 +122,9 @@ TEST(PointProjection, WhichTransformationItTakes) {
     const auto noSteps = CreateObject<ITransformation>(CLSID_CompositeGeoTransformation);
     const auto ofSpace = CreateObject<ITransformation>(CLSID_AffineTransformation3D);
     EXPECT_THROW(shiftOf({.transformation = ofSpace.Get()}), FailedCall);
-    EXPECT_EQ(shiftOf({}), 0);                          // nobody wants a default
+    EXPECT_EQ(shiftOf({}), 0);  // nobody wants a default
     const double byGiven = shiftOf({.transformation = given.Get()});
-    EXPECT_NEAR(byGiven, -1150, 30);                    // some 80 metres to the west
+    EXPECT_NEAR(byGiven, -1150, 30);  // some 80 metres to the west
     EXPECT_EQ(shiftOf({.transformation = noSteps.Get()}), 0);
 
     ComPtr<IGeoTransformationOperationSet> chosen;
@@ -135,7 +135,7 @@ TEST(PointProjection, WhichTransformationItTakes) {
     EXPECT_NE(byChoice, byGiven);
     {
         const DefaultTransformations wanted;
-        EXPECT_EQ(shiftOf({}), byChoice);               // choices come first
+        EXPECT_EQ(shiftOf({}), byChoice);  // choices come first
         chosen->RemoveAll();
         EXPECT_NEAR(shiftOf({}), byGiven, 200);
         EXPECT_EQ(shiftOf({.hint = ProjectionHintGivenTransformation}), 0);

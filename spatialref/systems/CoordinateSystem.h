@@ -83,7 +83,7 @@ public:
             return this->PutVerticalCoordinateSystem(changed.Get());
         });
     }
-    HRESULT Changed() override { return S_OK; }    // nothing here is derived from the definition
+    HRESULT Changed() override { return S_OK; }  // nothing here is derived from the definition
 
     // ISpatialReference3
 
@@ -253,8 +253,8 @@ public:
     bool IsFixed() const { return false; }
     bool HasLongitudesOf(const Class&) const { return true; }
     LongitudeRange Longitudes() const { return {}; }
-    void CopyRestOf(const Class&) {}       // what the class holds besides, into a new copy
-    void TakeRestOf(Class&) noexcept {}    // the same, from an object that is done with
+    void CopyRestOf(const Class&) {}     // what the class holds besides, into a new copy
+    void TakeRestOf(Class&) noexcept {}  // the same, from an object that is done with
 
 protected:
     using Base::Current, Base::Self, Base::definition_, Base::labels_;
@@ -294,7 +294,7 @@ protected:
     }
 
     ComPtr<IVerticalCoordinateSystem> heights_;
-    LongitudeRange longitudes_;               // of geographic systems, as far as somebody has set them
+    LongitudeRange longitudes_;  // of geographic systems, as far as somebody has set them
 
 private:
     // Takes over all that the other holds. That one is done with.

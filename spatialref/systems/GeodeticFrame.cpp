@@ -22,7 +22,7 @@ using std::numbers::pi;
 
 namespace {
 
-constexpr size_t kMostVertices = 10'000'000;   // more come from a wrong unit, not from a map
+constexpr size_t kMostVertices = 10'000'000;  // more come from a wrong unit, not from a map
 
 [[noreturn]] void FailEndless() { throw FailedCall{GEOMETRY_E_INTERNAL}; }
 
@@ -47,7 +47,7 @@ double Deviation(const projection::Geocentric& globe, const WKSPoint& from, WKSP
 
 struct Vertex {
     WKSPoint point;
-    double place;    // on the way, in whatever measure the way has
+    double place;  // on the way, in whatever measure the way has
 };
 
 // Halves the way until no part bends further than the deviation off its chord.
@@ -84,13 +84,13 @@ private:
 // A way between opposite meridians leads over a pole.
 struct PolePassage {
     double latitude;
-    double ratio;    // of the way from the start
+    double ratio;  // of the way from the start
 };
 
 std::optional<PolePassage> FindPolePassage(const projection::Ellipsoid& ellipsoid, const WKSPoint& start,
                                            const WKSPoint& end, CurveType type, const projection::GeodeticLine& way) {
     if (type == CurveType::RhumbLine || !IsHalfTurn(end.x - start.x)) return std::nullopt;
-    const bool isNearer = start.y + end.y != 0;    // else both poles are as far, and the way has chosen
+    const bool isNearer = start.y + end.y != 0;  // else both poles are as far, and the way has chosen
     const double pole = std::copysign(pi / 2, isNearer ? start.y + end.y : std::cos(way.azimuth));
     const double toPole = GeodeticInverse(ellipsoid, start, {start.x, pole}, type).length;
     return PolePassage{pole, toPole < way.length ? toPole / way.length : 1};
@@ -207,7 +207,7 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
             const WKSPoint point = path.At(ratio * way.length);
             return WKSPoint{Unwrap(point.x, before.x, kHalfTurn), point.y};
         };
-        end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);    // half a turn away, it lies on the side of the way
+        end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);  // half a turn away, it lies on the side of the way
         std::vector<Vertex> between;
         Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
         for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.place});

@@ -56,7 +56,7 @@ double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPoin
 
 struct GeodeticVertex {
     WKSPoint point;
-    double ratio;      // of the way from the start
+    double ratio;  // of the way from the start
 };
 
 // Appends the start and the points after it on the way to the end, the end included, evenly and at most `step` apart,
@@ -80,7 +80,7 @@ struct GeodesicEllipse {
 // A closed ring. An ellipse round a pole runs along the edge of the system's turn to the pole's latitude and back.
 struct GeodesicOutline {
     std::vector<WKSPoint> ring;
-    bool isOutside = false;    // the ellipse holds both poles, and all the world but the ring
+    bool isOutside = false;  // the ellipse holds both poles, and all the world but the ring
 };
 GeodesicOutline OutlineInSteps(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double step);
 GeodesicOutline OutlineByDeviation(const GeodeticFrame& frame, const GeodesicEllipse& ellipse, double deviation);

@@ -31,7 +31,7 @@ public:
         return distance <= 0 ? segment_.from : distance >= length_ ? segment_.to : path_.At(distance);
     }
     double DirectionAt(double distance) const {
-        constexpr double kAhead = 100;    // metres: over less, rounding would turn the direction
+        constexpr double kAhead = 100;  // metres: over less, rounding would turn the direction
         const WKSPoint here = path_.At(distance), ahead = path_.At(distance + kAhead);
         return GeodeticInverse(ellipsoid_, here, ahead, segment_.type).azimuth;
     }
@@ -42,7 +42,9 @@ public:
 
 private:
     Curve(const Ellipsoid& ellipsoid, const GeodeticSegment& segment, const projection::GeodeticLine& line)
-        : ellipsoid_(ellipsoid), segment_(segment), length_(line.length),
+        : ellipsoid_(ellipsoid),
+          segment_(segment),
+          length_(line.length),
           path_(ellipsoid, segment.from, line.azimuth, segment.type) {}
 
     const Ellipsoid& ellipsoid_;
@@ -179,8 +181,9 @@ NearestPoints FindBulge(const Ellipsoid& ellipsoid, const Curve& first, const Cu
                         CurveType way) {
     const auto nearestFrom = [&](double place) { return NearestOnCurve(ellipsoid, first.At(place), second, way); };
     const double reach = first.SampleAt(1);
-    const double lowest = Lowest(std::max(around - reach, 0.), std::min(around + reach, first.Length()),
-                                 [&](double place) { return nearestFrom(place).distance; }, 1);
+    const double lowest = Lowest(
+        std::max(around - reach, 0.), std::min(around + reach, first.Length()),
+        [&](double place) { return nearestFrom(place).distance; }, 1);
     const NearestPoint nearest = nearestFrom(lowest);
     return {nearest.distance, first.At(lowest), nearest.point};
 }

@@ -20,6 +20,7 @@ constexpr double kDegree = std::numbers::pi / 180;
 
 TEST(GeodeticFrame, DensifiesOverPolesAndAcrossTheEdge) {
     const GeodeticFrame frame(Wgs84());
+    // clang-format off
     const struct { const char* name; WKSPoint from, to; double step; std::vector<WKSPoint> points; } cases[] = {
         {"no length", {5, 5}, {5, 5}, 1000, {{5, 5}}},
         {"no step", {5, 5}, {6, 5}, 0, {{5, 5}}},
@@ -32,6 +33,7 @@ TEST(GeodeticFrame, DensifiesOverPolesAndAcrossTheEdge) {
         {"on beyond the edge", {179, 0}, {-179, 0}, 3e5, {{179, 0}, {181, 0}}},
         {"two steps along the equator", {0, 0}, {1, 0}, 6e4, {{0, 0}, {0.5, 0}, {1, 0}}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         for (const bool byDeviation : {false, true}) {
             if (byDeviation && c.points.size() < 5) continue;
@@ -97,7 +99,12 @@ TEST(GeodeticFrame, EndsOnTheSideOfTheWay) {
 
 TEST(GeodeticFrame, OutlinesOfCircles) {
     const GeodeticFrame frame(Wgs84());
-    const struct { const char* name; WKSPoint center; double radius; bool overPole; } cases[] = {
+    const struct {
+        const char* name;
+        WKSPoint center;
+        double radius;
+        bool overPole;
+    } cases[] = {
         {"plain", {10, 50}, 2e5, false},
         {"across the edge", {179.5, -20}, 2e5, false},
         {"round the north pole", {30, 85}, 1e6, true},
@@ -151,7 +158,7 @@ TEST(GeodeticNearest, IsNeverFartherThanAnyPairOfPoints) {
     std::mt19937 random(7);
     std::uniform_real_distribution<double> unit(-1, 1);
     for (int i = 0; i < 100; ++i) {
-        const double spread = std::pow(10, 1.3 + 1.3 * unit(random)) * kDegree;    // from a degree to half the world
+        const double spread = std::pow(10, 1.3 + 1.3 * unit(random)) * kDegree;  // from a degree to half the world
         const WKSPoint middle{unit(random) * 3, unit(random)};
         const auto near = [&] {
             const double y = middle.y + spread / 2 * unit(random);

@@ -17,15 +17,21 @@ public:
     using Kind = IGeographicCoordinateSystem;
     static constexpr ClassInfo kClass{CLSID_GeographicCoordinateSystem, u"GeographicCoordinateSystem",
                                       u"\"zeph.GeographicCoordinateSystem\"", kSpatialReferenceHelp};
-    static constexpr SystemForm kForm{.info = kClass, .kind = projection::kGeographicSystem,
+    static constexpr SystemForm kForm{.info = kClass,
+                                      .kind = projection::kGeographicSystem,
                                       .notThisKind = {SPATIALREF_E_NOT_GEOGRAPHIC, 299},
-                                      .unreadable = GeneralFailure(459), .savedAs = {3, 4, 7, 7},
-                                      .longitudes = 3, .grid = 4, .gridPrecision = 5, .tolerances = 6, .heights = 7,
+                                      .unreadable = GeneralFailure(459),
+                                      .savedAs = {3, 4, 7, 7},
+                                      .longitudes = 3,
+                                      .grid = 4,
+                                      .gridPrecision = 5,
+                                      .tolerances = 6,
+                                      .heights = 7,
                                       .newest = 8};
     static constexpr Failure kNotOfClass = InvalidArgument(355);
 
     GeographicCoordinateSystem() = default;
-    explicit GeographicCoordinateSystem(const projection::SystemPair& systems);   // with the default precision
+    explicit GeographicCoordinateSystem(const projection::SystemPair& systems);  // with the default precision
 
     // The geographic side of a projected system: it answers everything and refuses to change, until that one lets go.
     static ComPtr<GeographicCoordinateSystem> OfProjected(const projection::SystemPair& systems);
@@ -88,7 +94,7 @@ private:
     double HalfCircle() const;
     double HalfCircleOfCaller(VARIANT_BOOL inDegrees) const { return inDegrees ? 180 : HalfCircle(); }
 
-    std::atomic<bool> isFixed_ = false;     // threads that share the projected system may hold this one longer
+    std::atomic<bool> isFixed_ = false;  // threads that share the projected system may hold this one longer
 };
 
 }  // namespace ZEPH

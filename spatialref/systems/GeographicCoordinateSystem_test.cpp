@@ -12,7 +12,9 @@ using namespace systems_test;
 
 TEST(GeographicCoordinateSystem, FitsItsLongitudesToAnExtent) {
     const auto system = Geographic(4326);
-    const struct { double from, to, left; } cases[] = {
+    const struct {
+        double from, to, left;
+    } cases[] = {
         {-10, 10, -180}, {170, 190, 0}, {-200, -190, -360}, {200, 200, 0}, {0, 180, -180}, {1000, 2000, -180},
     };
     for (const auto& c : cases) {
@@ -37,10 +39,12 @@ TEST(GeographicCoordinateSystem, KeepsEveryDigitOfItsLongitudes) {
 }
 
 TEST(GeographicCoordinateSystem, HasADefaultGridInItsOwnUnit) {
-    const double grad = 0.9;     // degrees
-    const struct { int code; double origin, resolution, tolerance, half; } cases[] = {
-        {4326, -400, 1e-9, 8.983e-9, 180},
-        {4807, -400 / grad, 1e-9 / grad, 8.983e-9 / grad, 200},    // Paris, in grads
+    const double grad = 0.9;  // degrees
+    const struct {
+        int code;
+        double origin, resolution, tolerance, half;
+    } cases[] = {
+        {4326, -400, 1e-9, 8.983e-9, 180}, {4807, -400 / grad, 1e-9 / grad, 8.983e-9 / grad, 200},  // Paris, in grads
     };
     for (const auto& c : cases) {
         const auto system = Geographic(c.code);

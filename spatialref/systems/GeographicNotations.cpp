@@ -13,11 +13,11 @@ using projection::Notations;
 static constexpr int32_t kUsngFormat = 1;
 static uint32_t MgrsMode(int32_t format) {
     switch (format) {
-    case 2: return projection::kNewLetters;
-    case 3: return projection::kOldLetters;
-    case 11: return projection::kNewLetters | projection::kMeridian180InZone1;
-    case 12: return projection::kOldLetters | projection::kMeridian180InZone1;
-    default: return 0;
+        case 2: return projection::kNewLetters;
+        case 3: return projection::kOldLetters;
+        case 11: return projection::kNewLetters | projection::kMeridian180InZone1;
+        case 12: return projection::kOldLetters | projection::kMeridian180InZone1;
+        default: return 0;
     }
 }
 
@@ -72,13 +72,15 @@ HRESULT GeographicCoordinateSystem::ToMGRS(double x, double y, int32_t precision
 
 HRESULT GeographicCoordinateSystem::ToUSNG(double x, double y, int32_t precision, VARIANT_BOOL round,
                                            VARIANT_BOOL spaces, BSTR* text) {
-    return ToText(Current(), text, 509,
-                  [&](const Notations& notations) { return notations.ToUsng({x, y}, precision, round, spaces); });
+    return ToText(Current(), text, 509, [&](const Notations& notations) {
+        return notations.ToUsng({x, y}, precision, round, spaces);
+    });
 }
 
 HRESULT GeographicCoordinateSystem::ToUTM(double x, double y, uint32_t options, BSTR* text) {
-    return ToText(Current(), text, 510,
-                  [&](const Notations& notations) { return notations.ToUtm({x, y}, HemisphereOf(options)); });
+    return ToText(Current(), text, 510, [&](const Notations& notations) {
+        return notations.ToUtm({x, y}, HemisphereOf(options));
+    });
 }
 
 HRESULT GeographicCoordinateSystem::ToGARS(double x, double y, BSTR* text) {
@@ -86,23 +88,27 @@ HRESULT GeographicCoordinateSystem::ToGARS(double x, double y, BSTR* text) {
 }
 
 HRESULT GeographicCoordinateSystem::ToGEOREF(double x, double y, int32_t precision, VARIANT_BOOL round, BSTR* text) {
-    return ToText(Current(), text, 512,
-                  [&](const Notations& notations) { return notations.ToGeoref({x, y}, precision, round); });
+    return ToText(Current(), text, 512, [&](const Notations& notations) {
+        return notations.ToGeoref({x, y}, precision, round);
+    });
 }
 
 HRESULT GeographicCoordinateSystem::ToDD(double x, double y, int32_t precision, BSTR* text) {
-    return ToText(Current(), text, 513,
-                  [&](const Notations& notations) { return notations.ToDegrees({x, y}, precision); });
+    return ToText(Current(), text, 513, [&](const Notations& notations) {
+        return notations.ToDegrees({x, y}, precision);
+    });
 }
 
 HRESULT GeographicCoordinateSystem::ToDDM(double x, double y, int32_t precision, BSTR* text) {
-    return ToText(Current(), text, 514,
-                  [&](const Notations& notations) { return notations.ToMinutes({x, y}, precision); });
+    return ToText(Current(), text, 514, [&](const Notations& notations) {
+        return notations.ToMinutes({x, y}, precision);
+    });
 }
 
 HRESULT GeographicCoordinateSystem::ToDMS(double x, double y, int32_t precision, BSTR* text) {
-    return ToText(Current(), text, 516,
-                  [&](const Notations& notations) { return notations.ToSeconds({x, y}, precision); });
+    return ToText(Current(), text, 516, [&](const Notations& notations) {
+        return notations.ToSeconds({x, y}, precision);
+    });
 }
 
 HRESULT GeographicCoordinateSystem::FromUSNG(const char16_t* text, double* x, double* y) {

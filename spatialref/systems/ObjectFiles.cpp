@@ -23,9 +23,7 @@ void SaveObjectToFile(IUnknown* object, const std::filesystem::path& path) {
     ReadBytes(*stream, content.data(), content.size());
     try {
         ReplaceFile(path, content);
-    } catch (const std::system_error& error) {
-        throw FailedCall{ResultOf(error)};
-    }
+    } catch (const std::system_error& error) { throw FailedCall{ResultOf(error)}; }
 }
 
 ComPtr<IUnknown> LoadObjectFromFile(const std::filesystem::path& path) {
@@ -33,9 +31,7 @@ ComPtr<IUnknown> LoadObjectFromFile(const std::filesystem::path& path) {
     std::string content;
     try {
         content = ReadFile(path, kMostBytes);
-    } catch (const std::system_error& error) {
-        throw FailedCall{ResultOf(error)};
-    }
+    } catch (const std::system_error& error) { throw FailedCall{ResultOf(error)}; }
     ComPtr<IStream> stream;
     Check(CreateMemoryStream(stream.Receive()));
     WriteBytes(*stream, content.data(), content.size());

@@ -24,8 +24,10 @@ XYGrid ProjectedCoordinateSystem::HorizonGrid(bool highPrecision) const {
     if (definition_ && !ShapeOf(*definition_)) return XYGridAroundZero(Traits(), highPrecision);
     const double scale = 1 / MetersPerUnit();
     const WKSEnvelope& extent = Shape().extent;
-    return LinearXYGrid(Traits(), {std::floor(extent.xMin * scale), std::floor(extent.yMin * scale),
-                                   std::ceil(extent.xMax * scale), std::ceil(extent.yMax * scale)}, highPrecision);
+    return LinearXYGrid(Traits(),
+                        {std::floor(extent.xMin * scale), std::floor(extent.yMin * scale),
+                         std::ceil(extent.xMax * scale), std::ceil(extent.yMax * scale)},
+                        highPrecision);
 }
 
 HRESULT ProjectedCoordinateSystem::Changed() {

@@ -21,14 +21,21 @@ public:
     using Kind = IProjectedCoordinateSystem;
     static constexpr ClassInfo kClass{CLSID_ProjectedCoordinateSystem, u"ProjectedCoordinateSystem",
                                       u"\"zeph.ProjectedCoordinateSystem\"", kSpatialReferenceHelp};
-    static constexpr SystemForm kForm{.info = kClass, .kind = projection::kProjectedSystem,
-                                      .notThisKind = {SPATIALREF_E_NOT_PROJECTED, 300}, .unreadable = {E_FAIL, 0},
-                                      .savedAs = {2, 3, 6, 6}, .longitudes = SystemForm::kNever, .grid = 3,
-                                      .gridPrecision = 4, .tolerances = 5, .heights = 6, .newest = 7};
+    static constexpr SystemForm kForm{.info = kClass,
+                                      .kind = projection::kProjectedSystem,
+                                      .notThisKind = {SPATIALREF_E_NOT_PROJECTED, 300},
+                                      .unreadable = {E_FAIL, 0},
+                                      .savedAs = {2, 3, 6, 6},
+                                      .longitudes = SystemForm::kNever,
+                                      .grid = 3,
+                                      .gridPrecision = 4,
+                                      .tolerances = 5,
+                                      .heights = 6,
+                                      .newest = 7};
     static constexpr Failure kNotOfClass = InvalidArgument(386);
 
     ProjectedCoordinateSystem() = default;
-    explicit ProjectedCoordinateSystem(const projection::SystemPair& systems);   // with the default precision
+    explicit ProjectedCoordinateSystem(const projection::SystemPair& systems);  // with the default precision
     ~ProjectedCoordinateSystem() { PutGeographic(nullptr); }
 
     // For PreciseReference
@@ -149,25 +156,23 @@ public:
                             const int32_t** partSizes, VARIANT_BOOL* straight) override;
     HRESULT GetUnitsPerMeter(double* units) override { return Give(units, 1 / MetersPerUnit()); }
     HRESULT GetSeamLines(IGeometryCollection** lines) override;
-    HRESULT PutInternalFlag(VARIANT_BOOL) override { return S_OK; }    // nothing depends on it
+    HRESULT PutInternalFlag(VARIANT_BOOL) override { return S_OK; }  // nothing depends on it
 
 private:
-    static constexpr uint32_t kReservedFlag = 0x200;    // beside projection::MapFlags
+    static constexpr uint32_t kReservedFlag = 0x200;  // beside projection::MapFlags
 
     double MetersPerUnit() const { return projection::ValueOf(Current().unit).factor; }
-    double RadiansPerUnit() const {
-        return projection::ValueOf(projection::ValueOf(Current().geographic).unit).factor;
-    }
+    double RadiansPerUnit() const { return projection::ValueOf(projection::ValueOf(Current().geographic).unit).factor; }
 
     // By the name that the projection gives it. Values count in the system's own units.
     HRESULT GetNamed(std::string_view name, double* value);
-    HRESULT GetOffset(std::string_view name, double* value);    // 0 where the map has none, though that is a failure
+    HRESULT GetOffset(std::string_view name, double* value);  // 0 where the map has none, though that is a failure
     HRESULT PutNamed(std::string_view name, double value);
 
     GeographicCoordinateSystem& Geographic();
     void PutGeographic(ComPtr<GeographicCoordinateSystem> system) noexcept;
 
-    const projection::MapShape& Shape() const;         // fails without one
+    const projection::MapShape& Shape() const;  // fails without one
     double CentralLongitude() const;
     WKSEnvelope GeographicRectangle() const;
     HRESULT GetPole(int side, WKSPoint* pole);
@@ -177,8 +182,8 @@ private:
     HRESULT ShiftHorizon(int32_t turns, IGeometry** polygon);
 
     // Made when somebody asks: threads may share a system that nobody changes.
-    std::atomic<GeographicCoordinateSystem*> geographic_ = nullptr;    // counted
-    projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;         // lent to callers of GetHorizonRectangle
+    std::atomic<GeographicCoordinateSystem*> geographic_ = nullptr;  // counted
+    projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;       // lent to callers of GetHorizonRectangle
 };
 
 }  // namespace ZEPH

@@ -22,7 +22,7 @@ TEST(ProjectedCoordinateSystem, ProjectsInPlace) {
     EXPECT_NEAR(points[2].y, 45, 1e-11);
 
     WKSPoint pacific{0, 0};
-    EXPECT_EQ(Projected(3832)->InverseFromLongitude(-180, 1, &pacific), S_OK);      // a map round 150 degrees
+    EXPECT_EQ(Projected(3832)->InverseFromLongitude(-180, 1, &pacific), S_OK);  // a map round 150 degrees
     EXPECT_NEAR(pacific.x, 150, 1e-11);
     EXPECT_EQ(utm->Forward(-1, points), E_INVALIDARG);
 }
@@ -43,7 +43,7 @@ TEST(ProjectedCoordinateSystem, NamesItsParametersByItsProjection) {
 }
 
 TEST(ProjectedCoordinateSystem, ReadsWhatItWrites) {
-    const auto system = Projected(2263, 6360);    // New York, in feet, with heights
+    const auto system = Projected(2263, 6360);  // New York, in feet, with heights
     system->PutXYTolerance(0.01);
     for (const int32_t version : {0, 1, 2, 3, 100}) {
         const auto loaded = Create<ProjectedCoordinateSystem>();
@@ -79,7 +79,8 @@ TEST(ProjectedCoordinateSystem, DefinesItselfFromParts) {
     utm->GetProjection(projection.Receive());
     utm->GetCoordinateUnit(unit.Receive());
     EXPECT_EQ(made->Define(u"Mine", nullptr, nullptr, nullptr, nullptr, geographic.Get(), unit.Get(), projection.Get(),
-                           parameters), S_OK);
+                           parameters),
+              S_OK);
     for (IParameter* parameter : parameters) {
         if (parameter) parameter->Release();
     }
@@ -148,13 +149,19 @@ TEST(ProjectedCoordinateSystem, AnswersWithoutADefinition) {
 }
 
 TEST(ProjectedCoordinateSystem, DescribesItsMap) {
-    const struct { int code; PoleKind north; PoleShape northShape; bool repeats; double centre; } cases[] = {
+    const struct {
+        int code;
+        PoleKind north;
+        PoleShape northShape;
+        bool repeats;
+        double centre;
+    } cases[] = {
         {3857, PoleKind::None, PoleShape::Infinite, true, 0},
-        {3031, PoleKind::None, PoleShape::Infinite, false, 0},                   // the Antarctic
+        {3031, PoleKind::None, PoleShape::Infinite, false, 0},  // the Antarctic
         {32633, PoleKind::Rim, PoleShape::Point, false, 15},
-        {3832, PoleKind::None, PoleShape::Infinite, true, 150},                  // radians would spoil these digits
+        {3832, PoleKind::None, PoleShape::Infinite, true, 150},  // radians would spoil these digits
         {2016, PoleKind::Rim, PoleShape::Point, false, -79.5},
-        {4087, PoleKind::Rim, PoleShape::Line, true, 0},                         // equidistant cylindrical
+        {4087, PoleKind::Rim, PoleShape::Line, true, 0},  // equidistant cylindrical
     };
     for (const auto& c : cases) {
         const auto system = Projected(c.code);
@@ -179,7 +186,7 @@ TEST(ProjectedCoordinateSystem, DescribesItsMap) {
     double angle;
     Projected(32633)->Forward(1, &rome);
     EXPECT_EQ(Projected(32633)->GetConvergenceAngle(&rome, VARIANT_TRUE, &angle), S_OK);
-    EXPECT_NEAR(angle, -2.008, 2e-3);    // atan(tan -3 * sin 42)
+    EXPECT_NEAR(angle, -2.008, 2e-3);  // atan(tan -3 * sin 42)
     EXPECT_EQ(Projected(32633)->GetConvergenceAngle(&rome, VARIANT_FALSE, &angle), S_OK);
     EXPECT_NEAR(angle, 2.008, 2e-3);
 }

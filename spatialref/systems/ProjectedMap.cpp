@@ -187,10 +187,11 @@ HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VA
         const projection::Horizon& horizon = Shape().projected;
         const double meters = MetersPerUnit();
         if (NeedsPolygon(horizon)) return AreaWithin(horizon, 1 / meters, static_cast<ISpatialReference3*>(this));
-        constexpr double kMargin = 0.5;    // metres, so that rounding leaves no coordinate without
+        constexpr double kMargin = 0.5;  // metres, so that rounding leaves no coordinate without
         const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];
         return {{(low.x + kMargin) / meters, (low.y + kMargin) / meters, (high.x - kMargin) / meters,
-                 (high.y - kMargin) / meters}, nullptr};
+                 (high.y - kMargin) / meters},
+                nullptr};
     });
 }
 

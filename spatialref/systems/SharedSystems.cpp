@@ -35,7 +35,7 @@ public:
 private:
     std::mutex mutex_;
     std::unordered_map<std::string, std::weak_ptr<const projection::Definition>> byText_;
-    size_t most_ = 100;    // texts, before those without a definition go
+    size_t most_ = 100;  // texts, before those without a definition go
 };
 
 // References that end with the process may still ask.
@@ -76,7 +76,7 @@ private:
     }
 
     std::mutex mutex_;
-    std::vector<Text> texts_;    // the latest first
+    std::vector<Text> texts_;  // the latest first
 };
 
 }  // namespace

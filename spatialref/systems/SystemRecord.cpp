@@ -42,7 +42,7 @@ void SaveSystem(IStream& stream, const SystemRecord& record, const SystemForm& f
     Write(stream, version);
     WriteDefinitionText(stream, text);
     for (const auto label : kTexts) WriteText(stream, (record.labels.*label).value_or(u""));
-    Write(stream, uint8_t{0});   // where older versions kept the unit of heights
+    Write(stream, uint8_t{0});  // where older versions kept the unit of heights
     if (version >= form.longitudes) Write(stream, record.longitudes);
     if (version >= form.grid) {
         WriteGrid(stream, record.precision.grid,
@@ -60,7 +60,7 @@ SystemRecord LoadSystem(IStream& stream, const SystemForm& form) {
     SystemRecord record;
     record.systems = *systems;
     if (version >= 2) {
-        for (const auto label : kTexts) record.labels.*label = ReadText(stream).c_str();    // up to a zero in it
+        for (const auto label : kTexts) record.labels.*label = ReadText(stream).c_str();  // up to a zero in it
         if (Read<uint8_t>(stream)) {
             const auto unit = Create<LinearUnit>();
             Check(unit->Load(&stream));
@@ -102,7 +102,7 @@ SystemPair FindSystems(IXMLSerializeData& data, const SystemForm& form) {
     };
     if (const auto text = FindString(data, u"WKT"); text && !text->empty()) {
         const auto systems = ReadSystems(ToUtf8(*text), form);
-        if (!systems) throw refusal(SPATIALREF_E_NOT_PROJECTED);    // this result for both classes
+        if (!systems) throw refusal(SPATIALREF_E_NOT_PROJECTED);  // this result for both classes
         return *systems;
     }
     const auto code = FindCode(data, u"WKID", u"LatestWKID");

@@ -18,10 +18,10 @@ namespace ZEPH {
 // Of a class of coordinate systems.
 struct SystemForm {
     const ClassInfo& info;
-    uint32_t kind;                       // bit of projection::Kind
-    Failure notThisKind;                 // for a text or code of another kind
-    Failure unreadable;                  // for such a text in a stream
-    std::array<int16_t, 4> savedAs;      // versions of the record for documents 0 to 3 and newer
+    uint32_t kind;                   // bit of projection::Kind
+    Failure notThisKind;             // for a text or code of another kind
+    Failure unreadable;              // for such a text in a stream
+    std::array<int16_t, 4> savedAs;  // versions of the record for documents 0 to 3 and newer
 
     // Versions of the record from which on it holds each part.
     int16_t longitudes, grid, gridPrecision, tolerances, heights, newest;
@@ -37,7 +37,7 @@ struct LongitudeRange {
 struct SystemRecord {
     projection::SystemPair systems;
     Labels labels = Labels::AllEmpty();
-    Precision precision;                 // axes and tolerances that are not stored are not set
+    Precision precision;  // axes and tolerances that are not stored are not set
     LongitudeRange longitudes;
 };
 

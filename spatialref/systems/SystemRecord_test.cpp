@@ -22,7 +22,8 @@ std::string Counted(const std::string& text) { return Bytes(static_cast<uint32_t
 
 std::string TextOf(int code, int heights = 0, projection::TextForm form = projection::TextForm::Plain) {
     return ToText(projection::SystemPair{projection::ByCode<projection::CoordSys>(code),
-                                         projection::ByCode<projection::VertCS>(heights)}, form);
+                                         projection::ByCode<projection::VertCS>(heights)},
+                  form);
 }
 
 const std::string kNoLabels = Bytes(0, 0, 0, 0), kNoZUnit = Bytes(uint8_t{0});
@@ -64,7 +65,12 @@ TEST(SystemRecord, BytesOfEachDocument) {
 TEST(SystemRecord, ReadsEveryVersion) {
     const std::string inFeet = Bytes(uint8_t{1}, int16_t{1}) + Counted("UNIT[\"Foot\",0.3048]");
     const std::string labels = Counted(Bytes(u'A')) + Bytes(0, 0, 0) + inFeet, east = labels + Bytes(0.0, 360.0);
-    const struct { int code; int16_t version; std::string rest; double tolerance; } cases[] = {
+    const struct {
+        int code;
+        int16_t version;
+        std::string rest;
+        double tolerance;
+    } cases[] = {
         {4326, 1, "", kNoValue},
         {4326, 2, labels, kNoValue},
         {4326, 3, east, kNoValue},
@@ -105,7 +111,13 @@ TEST(SystemRecord, RefusalsTellTheirReasonAndChangeNothing) {
     };
     uint32_t bytes;
     const std::u16string tooLong = ToUtf16(TextOf(4258)) + std::u16string(3072, u' ');
-    const struct { const char* name; std::function<HRESULT()> call; HRESULT result; int text; GUID teller; } cases[] = {
+    const struct {
+        const char* name;
+        std::function<HRESULT()> call;
+        HRESULT result;
+        int text;
+        GUID teller;
+    } cases[] = {
         {"newer geographic", [&] { return load(*gcs, 9, TextOf(4258)); }, E_FAIL, 452, IPersistStream::Id},
         {"newer projected", [&] { return load(*pcs, 8, TextOf(3857)); }, E_FAIL, 452, IPersistStream::Id},
         {"a map for a globe", [&] { return load(*gcs, 1, TextOf(3857)); }, E_FAIL, 459, IPersistStream::Id},
@@ -117,7 +129,10 @@ TEST(SystemRecord, RefusalsTellTheirReasonAndChangeNothing) {
         {"another class", [&] { return pcs->Assign(gcs.Get()); }, E_INVALIDARG, 386, IClone::Id},
         {"no scale of a map", [&] { return pcs->PutXYOriginAndScale(0, 0, -1); }, SPATIALREF_E_WRONG_PARAMETER, 246,
          ISpatialReference::Id},
-        {"no scale of a globe", [&] { return gcs->PutXYOriginAndScale(0, 0, -1); }, SPATIALREF_E_WRONG_PARAMETER, 0,
+        {"no scale of a globe",
+         [&] { return gcs->PutXYOriginAndScale(0, 0, -1); },
+         SPATIALREF_E_WRONG_PARAMETER,
+         0,
          {}},
         {"a registered system", [&] { return pcs->SetAuthority(u"Survey", 1, nullptr); }, SPATIALREF_E_EMPTY, 313,
          ISpatialReferenceAuthority::Id},

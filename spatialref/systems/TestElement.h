@@ -20,10 +20,10 @@ struct TestElement final : PlainObject<TestElement, IXMLSerializeData> {
     using Value = std::variant<double, std::u16string, std::vector<uint8_t>, ComPtr<TestElement>>;
     using Child = std::pair<std::u16string, Value>;
 
-    std::u16string typeNamespace;     // at first the document's
+    std::u16string typeNamespace;  // at first the document's
     std::u16string typeName;
     std::vector<Child> children;
-    std::vector<std::u16string> options;                     // those that are true, here and below
+    std::vector<std::u16string> options;  // those that are true, here and below
 
     explicit TestElement(XmlVersion version) : typeNamespace(NamespaceOfVersion(version)) {}
 

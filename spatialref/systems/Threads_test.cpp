@@ -66,7 +66,7 @@ void MakeChangeAndCompare(int zone, double easting) {
 TEST(SystemsOnThreads, AreMadeComparedChangedAndReleased) {
     DllCanUnloadNow();
     const int32_t before = liveObjects;
-    OnManyThreads([](int thread) {    // in every other zone all threads make the same change
+    OnManyThreads([](int thread) {  // in every other zone all threads make the same change
         for (int zone = 1; zone <= 60; ++zone) MakeChangeAndCompare(zone, zone % 2 ? 1000 : thread);
     });
     DllCanUnloadNow();

@@ -36,7 +36,7 @@ HRESULT UnknownCoordinateSystem::IsPrecisionEqual(ISpatialReference* other, VARI
 }
 
 HRESULT UnknownCoordinateSystem::GetZUnit(ILinearUnit** unit) { return Give(unit, nullptr); }
-HRESULT UnknownCoordinateSystem::PutZUnit(ILinearUnit* unit) { return unit ? S_OK : E_POINTER; }   // has no use for it
+HRESULT UnknownCoordinateSystem::PutZUnit(ILinearUnit* unit) { return unit ? S_OK : E_POINTER; }  // has no use for it
 HRESULT UnknownCoordinateSystem::GetZToXYUnitRatio(double* ratio) { return Give(ratio, 1); }
 
 // IClone
@@ -98,7 +98,7 @@ HRESULT UnknownCoordinateSystem::ImportText(const char16_t* text, uint32_t* byte
     return AtBoundary([&] {
         texts_ = Texts{};
         precision_.tolerances.fill(kNoValue);
-        SetDefaultXYResolution();          // its minimum tolerance comes along
+        SetDefaultXYResolution();  // its minimum tolerance comes along
         SetDefaultZTolerance();
         SetDefaultMTolerance();
         SetDefaultZResolution();
@@ -161,7 +161,7 @@ HRESULT UnknownCoordinateSystem::Save(IStream* stream, int32_t) {
 }
 
 HRESULT UnknownCoordinateSystem::GetSizeMax(uint64_t* size) {
-    uint64_t bytes = 100;    // the version, four lengths, the grids and the tolerances
+    uint64_t bytes = 100;  // the version, four lengths, the grids and the tolerances
     for (const auto text : Texts::kAll) bytes += (texts_.*text).size() * sizeof(char16_t);
     return Give(size, bytes);
 }

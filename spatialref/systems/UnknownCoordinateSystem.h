@@ -22,7 +22,7 @@ class UnknownCoordinateSystem final
 public:
     static constexpr ClassInfo kClass{CLSID_UnknownCoordinateSystem, u"UnknownCoordinateSystem",
                                       u"\"zeph.UnknownCoordinateSystem\"", kSpatialReferenceHelp};
-    static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";   // there is no more to tell
+    static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";  // there is no more to tell
 
     UnknownCoordinateSystem() = default;
     explicit UnknownCoordinateSystem(const Precision& precision) { precision_ = precision; }

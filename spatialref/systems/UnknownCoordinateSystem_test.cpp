@@ -53,7 +53,7 @@ TEST(UnknownCoordinateSystem, Resolutions) {
     EXPECT_EQ(grid.y, 20);
     EXPECT_EQ(grid.xyScale, 2);
 
-    EXPECT_EQ(system->PutMResolution(5), S_OK);      // no step is longer than a unit
+    EXPECT_EQ(system->PutMResolution(5), S_OK);  // no step is longer than a unit
     EXPECT_EQ(ResolutionOf(*system.Get(), Ordinate::M), 1);
     EXPECT_EQ(grid.m.origin, -100000);
 
@@ -69,7 +69,7 @@ TEST(UnknownCoordinateSystem, Tolerances) {
     const auto theirs = ComPtr<ISpatialReference2>(other);
     EXPECT_EQ(system->SetMinimumZTolerance(), SPATIALREF_E_NO_XY_PRECISION);
     VARIANT_BOOL equal;
-    EXPECT_EQ(system->IsXYToleranceEqual(theirs.Get(), &equal), S_OK);    // neither has one
+    EXPECT_EQ(system->IsXYToleranceEqual(theirs.Get(), &equal), S_OK);  // neither has one
     system->PutXYTolerance(0);
     EXPECT_EQ(system->IsXYToleranceEqual(theirs.Get(), &equal), S_FALSE);
 
@@ -79,7 +79,7 @@ TEST(UnknownCoordinateSystem, Tolerances) {
     system->PutXYOriginAndScale(0, 0, 100);
     system->GetXYToleranceValidity(&validity);
     EXPECT_EQ(validity, ToleranceValidity::TooSmall);
-    system->SetDefaultXYTolerance();                 // a millimetre would be less than two steps
+    system->SetDefaultXYTolerance();  // a millimetre would be less than two steps
     EXPECT_EQ(system->GetPrecision().Tolerance(Ordinate::XY), 0.02);
 }
 
@@ -106,7 +106,7 @@ TEST(UnknownCoordinateSystem, Streams) {
             const std::string document = SavedIn(version, *system);
             const auto loaded = Create<System>();
             ASSERT_EQ(loaded->Load(DocumentOf(document).Get()), S_OK);
-            const bool lost = version < 2 && highPrecision;               // old documents know low precision only
+            const bool lost = version < 2 && highPrecision;  // old documents know low precision only
             EXPECT_EQ(loaded->GetPrecision().grid, lost ? Grid{} : system->GetPrecision().grid);
             EXPECT_TRUE(lost || loaded->GetPrecision().Tolerance(Ordinate::XY) == 0.02);
 
@@ -129,10 +129,10 @@ TEST(UnknownCoordinateSystem, DamagedStreamsChangeNothing) {
     };
     for (size_t cut = 0; cut < bytes.size(); ++cut) refuses(bytes.substr(0, cut));
     auto damaged = bytes;
-    damaged[0] = 4;                                                      // a later version
+    damaged[0] = 4;  // a later version
     refuses(damaged);
     damaged = bytes;
-    std::fill_n(damaged.end() - 24 - 40, 8, '\0');                       // a scale of 0
+    std::fill_n(damaged.end() - 24 - 40, 8, '\0');  // a scale of 0
     refuses(damaged);
 }
 
@@ -149,10 +149,14 @@ TEST(UnknownCoordinateSystem, ItsTextIsItsClass) {
 }
 
 TEST(UnknownCoordinateSystem, Xml) {
-    const struct { XmlVersion version; bool highPrecision; size_t elements; } cases[] = {
-        {kXmlVersion90, true, 0},            // no grid in high precision was known
-        {kXmlVersion90, false, 5},           // x and y, m
-        {kXmlVersionNewest, true, 8},        // two tolerances and the precision besides
+    const struct {
+        XmlVersion version;
+        bool highPrecision;
+        size_t elements;
+    } cases[] = {
+        {kXmlVersion90, true, 0},      // no grid in high precision was known
+        {kXmlVersion90, false, 5},     // x and y, m
+        {kXmlVersionNewest, true, 8},  // two tolerances and the precision besides
     };
     for (const auto& c : cases) {
         const auto system = Create<System>(), read = Create<System>();
@@ -168,7 +172,11 @@ TEST(UnknownCoordinateSystem, Xml) {
 }
 
 TEST(DefaultReferences, SuitTheExtent) {
-    const struct { const char* name; WKSEnvelope extent; double scale, tolerance; } cases[] = {
+    const struct {
+        const char* name;
+        WKSEnvelope extent;
+        double scale, tolerance;
+    } cases[] = {
         {"usual coordinates", {-1e6, 0, 5e6, 9e6}, 0x1p19, 0x1p-18},
         {"nothing", kEmptyEnvelope, 0x1p19, 0x1p-18},
         {"beyond the first two grids", {0, 0, 0x1p40, 1}, 0x1p11, 0x1p-10},
@@ -181,7 +189,7 @@ TEST(DefaultReferences, SuitTheExtent) {
         EXPECT_EQ(grid.z.origin, grid.x) << c.name;
         EXPECT_DOUBLE_EQ(DefaultXYTolerance(c.extent), c.tolerance) << c.name;
     }
-    WKSPoint point{5000000, 1234.5};                                     // whole numbers stay whole
+    WKSPoint point{5000000, 1234.5};  // whole numbers stay whole
     EXPECT_EQ(DefaultSpatialReference({0, 0, 1, 1})->SnapPoints(1, &point), S_OK);
     EXPECT_EQ(point, (WKSPoint{5000000, 1234.5}));
 }

@@ -19,7 +19,7 @@ void ExpectReadsWhatItWrites(System& system, const char16_t* otherKind) {
     for (const XmlVersion version : kVersions) {
         const auto element = NewElement(version);
         ASSERT_EQ(system.Serialize(element.Get()), S_OK);
-        EXPECT_EQ(element->Has(u"XYScale"), version > kXmlVersion90) << version;    // high precision was unknown
+        EXPECT_EQ(element->Has(u"XYScale"), version > kXmlVersion90) << version;  // high precision was unknown
         EXPECT_EQ(element->Has(u"WKID"), version >= kXmlVersion93) << version;
         EXPECT_EQ(element->Has(u"VCSWKID"), version == kXmlVersionNewest) << version;
 
@@ -30,10 +30,10 @@ void ExpectReadsWhatItWrites(System& system, const char16_t* otherKind) {
         EXPECT_EQ(isExact, version > kXmlVersion90) << version;
 
         if (version < kXmlVersion93) continue;
-        element->Remove(u"WKT");                                                    // the codes tell it too
+        element->Remove(u"WKT");  // the codes tell it too
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
         EXPECT_EQ(read->Held(), system.Held()) << version;
-        element->AddString(u"WKT", u"");                                            // also beside an empty text
+        element->AddString(u"WKT", u"");  // also beside an empty text
         ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
         EXPECT_EQ(read->Held(), system.Held()) << version;
         element->Remove(u"WKT");
@@ -61,8 +61,8 @@ TEST(Xml, OfCoordinateSystems) {
 }
 
 TEST(Xml, OfSystemsWithoutADefinition) {
-    for (const GUID& classId : {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem,
-                                CLSID_VerticalCoordinateSystem}) {
+    for (const GUID& classId :
+         {CLSID_GeographicCoordinateSystem, CLSID_ProjectedCoordinateSystem, CLSID_VerticalCoordinateSystem}) {
         const auto empty = CreateObject<IClone>(classId);
         TextHolder text;
         ComPtr<IUnknown> read;

@@ -101,7 +101,7 @@ private:
         if (kRelations.contains(name_)) return holds(kRelations.at(name_), a_, b_);
         if (name_ == "contains") return holds(Relation::In, b_, a_);
         if (name_ == "covers") return holds(Relation::Within, b_, a_);
-        if (name_ == "equals") return MatrixOf(a_, b_).Matches("**F**FFF*");        // two empty geometries are
+        if (name_ == "equals") return MatrixOf(a_, b_).Matches("**F**FFF*");  // two empty geometries are
         if (name_ == "isvalid") return IsValid(a_);
         if (name_ == "issimple") return IsSimple(a_);
         if (name_ == "iswithindistance") return !a_.empty() && !b_.empty() && DistanceOf(a_, b_) <= Scaled(Argument(0));
@@ -148,7 +148,7 @@ private:
         ForEachPoint(a, snap);
         ForEachPoint(b, snap);
         Frame frame = FrameFor(ExtentOf(a, b));
-        frame.tolerance = cell * 0.71;      // half its diagonal
+        frame.tolerance = cell * 0.71;  // half its diagonal
         return CheckFigure(FigureOf(Overlay(frame, operation, FeatureList(a), FeatureList(b)))).empty() ? "" : problem;
     }
 

@@ -18,14 +18,14 @@ using Points = std::vector<WKSPoint>;
 // One point, line or polygon, as it was written: rings may be open, and coordinates need not be numbers.
 struct Member {
     Kind kind;
-    std::vector<Points> paths;      // none of them empty; a polygon's shell comes first
-    uint32_t group = 0;             // members of one multi-part geometry have the same
+    std::vector<Points> paths;  // none of them empty; a polygon's shell comes first
+    uint32_t group = 0;         // members of one multi-part geometry have the same
 };
 
 // Collections are taken apart, and what is empty is left out.
 using Figure = std::vector<Member>;
 
-struct CurvedKind {};               // thrown for what has true curves
+struct CurvedKind {};  // thrown for what has true curves
 
 // Either byte order; Z and M, marked by thousands or by high bits, are passed over, and so is a reference's code.
 class WkbReader {

@@ -24,7 +24,7 @@ bool HoldsForEachGroup(const Figure& figure, Test&& test) {
 // No edge belongs to two lines, every path has edges, and none of them passes a node twice.
 inline bool ArePathsSimple(const Arrangement& arrangement, size_t paths) {
     std::vector<bool> hasEdges(paths);
-    std::map<std::pair<uint32_t, uint32_t>, int> edgesAt;       // by node and path
+    std::map<std::pair<uint32_t, uint32_t>, int> edgesAt;  // by node and path
     std::vector<SourceLine> lines;
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
         arrangement.SourcesOf(edge, lines);
@@ -39,7 +39,7 @@ inline bool ArePathsSimple(const Arrangement& arrangement, size_t paths) {
 
 // The rings enclose every place at most once, and leave the inside of each polygon in one piece.
 inline bool ArePolygonsValid(std::span<const Member> polygons) {
-    std::vector<Points> rings;      // shells clockwise, holes the other way
+    std::vector<Points> rings;  // shells clockwise, holes the other way
     for (const Member& polygon : polygons) {
         for (const Points& ring : polygon.paths) {
             if (ring.front() != ring.back()) return false;

@@ -63,7 +63,7 @@ fs::path FindDataFile(std::string_view base, std::string_view extension) {
     for (const fs::path& folder : DataFolders()) {
         if (IsFile(folder / name)) return folder / name;
         std::error_code error;
-        std::set<fs::path> below;    // in order of name, so that two files of one name give the same answer every time
+        std::set<fs::path> below;  // in order of name, so that two files of one name give the same answer every time
         for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
             if (IsFile(entry->path() / name)) below.insert(entry->path() / name);
         }

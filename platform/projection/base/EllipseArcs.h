@@ -13,11 +13,10 @@ namespace ZEPH::projection {
 // A latitude on the sphere to which an ellipsoid is stretched along its axis.
 struct ReducedLatitude {
     double sine, cosine;
-    double radius;   // what both were divided by
+    double radius;  // what both were divided by
 
     ReducedLatitude(double latitude, double axisRatio)
-        : sine(axisRatio * std::sin(latitude)),
-          cosine(std::cos(latitude)) {
+        : sine(axisRatio * std::sin(latitude)), cosine(std::cos(latitude)) {
         radius = std::sqrt(sine * sine + cosine * cosine);
         sine /= radius;
         cosine /= radius;
@@ -57,10 +56,10 @@ class NearCircle {
 public:
     NearCircle(double verticalAxis, double epsilon);
 
-    double MeanAngle(double from, double difference) const;   // of the arc between; a small one keeps its digits
+    double MeanAngle(double from, double difference) const;  // of the arc between; a small one keeps its digits
     double MeanAngle(double angle) const;
     double Angle(double meanAngle) const;
-    double MeanRadius() const { return meanRadius_; }   // length for each radian of mean angle
+    double MeanRadius() const { return meanRadius_; }  // length for each radian of mean angle
 
     // mean radius = vertical axis (1 + RadiusExcess); mean angle = angle + the sum of MeanAngleSines.
     static double RadiusExcess(double epsilon);
@@ -77,7 +76,7 @@ public:
     EllipseArcs(double horizontalAxis, double verticalAxis, double epsilon);
 
     double MeanAngle(double angle) const { return MeanAngle(0, angle); }
-    double MeanAngle(double from, double difference) const;   // of the arc between; a small one keeps its digits
+    double MeanAngle(double from, double difference) const;  // of the arc between; a small one keeps its digits
     double Angle(double meanAngle) const;
     double MeanRadius() const { return meanRadius_; }
 

@@ -27,7 +27,7 @@ template <int N>
 using Lanes = typename LaneType<N>::Type;
 
 template <class V>
-using Mask = decltype(V{} < V{});   // 64-bit integers, all ones for true
+using Mask = decltype(V{} < V{});  // 64-bit integers, all ones for true
 template <class V>
 struct BitsType {
     typedef uint64_t Type __attribute__((vector_size(sizeof(V))));
@@ -108,9 +108,9 @@ ZEPH_INLINE V Polynomial(const V& u, const double (&c)[N]) {
 // Sine and cosine of at most an eighth of a turn.
 template <class V>
 ZEPH_INLINE void SmallSinCos(const V& x, V& sine, V& cosine) {
-    static constexpr double s[] = {-0.16666666666666666,   0.008333333333330946,   -0.0001984126983675497,
-                                   2.755731610068303e-06,  -2.5051131455427946e-08, 1.591810123027412e-10};
-    static constexpr double c[] = {0.041666666666666664,   -0.0013888888888887395, 2.4801587298763433e-05,
+    static constexpr double s[] = {-0.16666666666666666,  0.008333333333330946,    -0.0001984126983675497,
+                                   2.755731610068303e-06, -2.5051131455427946e-08, 1.591810123027412e-10};
+    static constexpr double c[] = {0.041666666666666664,    -0.0013888888888887395, 2.4801587298763433e-05,
                                    -2.7557317270560326e-07, 2.0876146024689747e-09, -1.1382614868556325e-11};
     const V u = x * x;
     sine = x + x * u * Polynomial(u, s);
@@ -121,7 +121,7 @@ ZEPH_INLINE void SmallSinCos(const V& x, V& sine, V& cosine) {
 template <class V>
 ZEPH_INLINE void SinCos(const V& x, V& sine, V& cosine) {
     const V shifted = x * (1 / kHalfPi) + kRounder;
-    const V turns = shifted - kRounder;   // quarters
+    const V turns = shifted - kRounder;  // quarters
     V s, c;
     SmallSinCos<V>((x - turns * 0x1.921fb544p+0) - turns * 0x1.0b4611a626331p-34, s, c);
     const Mask<V> quarter = (Mask<V>)shifted;
@@ -152,7 +152,7 @@ ZEPH_INLINE V Atan2(const V& y, const V& x) {
     const V ax = Abs(x), ay = Abs(y);
     const Mask<V> steep = ay > ax;
     const V small = steep ? ax : ay, large = steep ? ay : ax;
-    const Mask<V> middle = small > 0.41421356237309503 * large;   // from here on, count from an eighth of a turn
+    const Mask<V> middle = small > 0.41421356237309503 * large;  // from here on, count from an eighth of a turn
     const V numerator = middle ? small - large : small;
     const V denominator = middle ? small + large : large;
     const V q = numerator / (denominator == 0 ? 1 + V{} : denominator);
@@ -173,7 +173,7 @@ ZEPH_INLINE V LogOfRatio(const V& a, const V& b, const V& difference) {
     static constexpr double c[] = {0.3333333333333335,  0.1999999999994969,  0.14285714313015532, 0.11111105562861405,
                                    0.09091444893095521, 0.07665849816771929, 0.07308360589930908};
     constexpr uint64_t kFraction = 0xFFFFFFFFFFFFF, kOne = 0x3FF0000000000000;
-    const V p = (V)(((Bits<V>)a & kFraction) | kOne);   // within 1 and 2
+    const V p = (V)(((Bits<V>)a & kFraction) | kOne);  // within 1 and 2
     const V q = (V)(((Bits<V>)b & kFraction) | kOne);
     const V exponents = (V)((((Bits<V>)a >> 52) - ((Bits<V>)b >> 52)) + (Bits<V>)(kRounder + V{})) - kRounder;
     const Mask<V> high = p > 1.4142135623730951 * q, low = q > 1.4142135623730951 * p;
@@ -203,7 +203,7 @@ ZEPH_INLINE V Exp(const V& x, V& minusOne) {
     const V r = (x - power * 0x1.62e42fefp-1) - power * 0x1.473de6af278edp-34;
     const V fraction = r + r * r * Polynomial(r, c);
     const V scale = (V)(((Bits<V>)shifted << 52) + 0x3FF0000000000000u);
-    const Mask<V> tiny = x < -700, huge = x > 700;
+    const Mask<V> tiny = x<-700, huge = x> 700;
     minusOne = tiny ? V{} - 1 : huge ? __builtin_inf() + V{} : fraction * scale + (scale - 1);
     return tiny ? V{} : huge ? __builtin_inf() + V{} : fraction * scale + scale;
 }

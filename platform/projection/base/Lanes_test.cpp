@@ -13,21 +13,25 @@ namespace {
 // A function of two numbers, and its value by the longer type
 struct Case {
     const char* name;
-    double low, high;   // of both numbers
+    double low, high;  // of both numbers
     size_t (*two)(std::span<WKSPoint>);
     size_t (*four)(std::span<WKSPoint>);
     size_t (*eight)(std::span<WKSPoint>);
     long double (*exact)(long double x, long double y);
-    double tolerance;   // in parts of the value, or absolute below 1
+    double tolerance;  // in parts of the value, or absolute below 1
 };
 
 template <class Work>
 Case Make(const char* name, double low, double high, Work, long double (*exact)(long double, long double),
           double tolerance) {
-    return {name, low, high,
+    return {name,
+            low,
+            high,
             [](std::span<WKSPoint> points) { return OnPoints(points, Work()).template operator()<2>(); },
             [](std::span<WKSPoint> points) { return With4Lanes(OnPoints(points, Work())); },
-            [](std::span<WKSPoint> points) { return With8Lanes(OnPoints(points, Work())); }, exact, tolerance};
+            [](std::span<WKSPoint> points) { return With8Lanes(OnPoints(points, Work())); },
+            exact,
+            tolerance};
 }
 
 #define LANES []<class V>(V & x, V & y) __attribute__((always_inline))
@@ -36,6 +40,7 @@ Case Make(const char* name, double low, double high, Work, long double (*exact)(
 
 // Right to the last digits, and the same bits from every width of register.
 TEST(Lanes, ElementaryFunctions) {
+    // clang-format off
     const Case cases[] = {
         Make("sin x", -100, 100, LANES { V s, c; SinCos(x, s, c); x = s; y = V{}; },
              [](long double x, long double) { return std::sin(x); }, 2e-16),
@@ -48,6 +53,7 @@ TEST(Lanes, ElementaryFunctions) {
         Make("exp x", -30, 30, LANES { x = Exp(x); y = V{}; },
              [](long double x, long double) { return std::exp(x); }, 4e-16),
     };
+    // clang-format on
     std::mt19937_64 random(1);
     for (const Case& c : cases) {
         std::uniform_real_distribution<double> between(c.low, c.high);

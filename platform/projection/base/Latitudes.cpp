@@ -8,7 +8,7 @@ namespace ZEPH::projection {
 namespace {
 
 constexpr int kTerms = SineSeries::kTerms;
-constexpr int kSamples = 12;   // of a quarter turn: harmonic 16 is the first to be taken for one of the 8
+constexpr int kSamples = 12;  // of a quarter turn: harmonic 16 is the first to be taken for one of the 8
 
 // The coefficients in both directions are mean values over a quarter turn. For the way back, the mean
 // over the auxiliary latitude becomes one over the geographic latitude, so nothing has to be inverted.
@@ -76,7 +76,7 @@ AuxiliaryLatitude ConformalLatitude(const Ellipsoid& ellipsoid) {
     const double e2 = EccentricitySquared(ellipsoid);
     return Fit([=](double latitude) {
         const double s = std::sin(latitude), c = std::cos(latitude);
-        const double x = e2 * AtanhByE(e2, s);   // how much the isometric latitude is smaller than on a sphere
+        const double x = e2 * AtanhByE(e2, s);  // how much the isometric latitude is smaller than on a sphere
         const double half = std::sinh(x / 2);
         const double shift = 2 * s * half * half - std::sinh(x);
         return std::atan2(c * shift, 1 + s * shift);

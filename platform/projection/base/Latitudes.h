@@ -29,7 +29,7 @@ struct SineSeries {
     ZEPH_INLINE void Add(V& sine, V& cosine) const {
         const V d = Sum(sine, cosine), u = d * d;
         const V s = d - d * u * (1. / 6 - u * (1. / 120 - u * (1. / 5040)));
-        const V c = u * (0.5 - u * (1. / 24 - u * (1. / 720)));   // 1 - cos d
+        const V c = u * (0.5 - u * (1. / 24 - u * (1. / 720)));  // 1 - cos d
         const V turned = sine + (cosine * s - sine * c);
         cosine = cosine - (sine * s + cosine * c);
         sine = turned;
@@ -102,8 +102,8 @@ Number AtanhByE(Number e2, Number s) {
 double EccentricitySquared(const Ellipsoid&);
 double ThirdFlattening(const Ellipsoid&);
 double ParallelRadius(const Ellipsoid&, double latitude);
-double AuthalicRadius(const Ellipsoid&);     // of the sphere with the ellipsoid's area
-double RectifyingRadius(const Ellipsoid&);   // of the circle with the meridian's length
+double AuthalicRadius(const Ellipsoid&);    // of the sphere with the ellipsoid's area
+double RectifyingRadius(const Ellipsoid&);  // of the circle with the meridian's length
 
 // Lengths along a meridian, from the equator.
 struct Meridian {

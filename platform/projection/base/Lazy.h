@@ -14,7 +14,7 @@ template <class T>
 class Lazy {
 public:
     Lazy() = default;
-    Lazy(const Lazy&) {}   // whoever copies the owner makes its own
+    Lazy(const Lazy&) {}  // whoever copies the owner makes its own
     Lazy& operator=(const Lazy&) = delete;
     ~Lazy() { delete value_.load(std::memory_order_relaxed); }
 

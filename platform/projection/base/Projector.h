@@ -12,25 +12,29 @@
 namespace ZEPH::projection {
 
 struct Ellipsoid {
-    double semiMajor;    // metres
-    double flattening;   // not its inverse; 0 for a sphere
+    double semiMajor;   // metres
+    double flattening;  // not its inverse; 0 for a sphere
 
     friend bool operator==(const Ellipsoid&, const Ellipsoid&) = default;
 };
 
 // The places of a projection's parameters. The place is the index and fixes the meaning.
 enum Place : uint8_t {
-    kFalseEasting, kFalseNorthing,
-    kCentralMeridian,                 // or the longitude of origin
-    kStandardParallel1,               // or the latitude of the first point, or a pseudo standard parallel
-    kStandardParallel2,               // or the latitude of the second point
+    kFalseEasting,
+    kFalseNorthing,
+    kCentralMeridian,    // or the longitude of origin
+    kStandardParallel1,  // or the latitude of the first point, or a pseudo standard parallel
+    kStandardParallel2,  // or the latitude of the second point
     kScaleFactor,
-    kLatitudeOfOrigin,                // or the central parallel
+    kLatitudeOfOrigin,  // or the central parallel
     kAzimuth,
-    kLongitudeOfPoint1, kLongitudeOfPoint2,
-    kLongitudeOfCenter, kLatitudeOfCenter,
-    kXScale, kYScale,
-    kPlaneRotation,                   // or the height
+    kLongitudeOfPoint1,
+    kLongitudeOfPoint2,
+    kLongitudeOfCenter,
+    kLatitudeOfCenter,
+    kXScale,
+    kYScale,
+    kPlaneRotation,  // or the height
     kZoneWidth,
     kPlaces = 24,
 };

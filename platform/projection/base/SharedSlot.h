@@ -16,7 +16,7 @@ public:
     using Handle = std::shared_ptr<const T>;
 
     SharedSlot() = default;
-    SharedSlot(const SharedSlot&) {}   // whoever copies the owner fills its own
+    SharedSlot(const SharedSlot&) {}  // whoever copies the owner fills its own
     SharedSlot& operator=(const SharedSlot&) = delete;
     ~SharedSlot() { delete handle_.load(); }
 

@@ -28,7 +28,7 @@ void ForEach(PositionBlock& block, size_t count, const Work& work) {
 
 struct Figure {
     double semiMajor, axisRatio, e2;
-    int steps;   // of Bowring's iteration, for points near the surface
+    int steps;  // of Bowring's iteration, for points near the surface
 
     explicit Figure(const Ellipsoid& ellipsoid)
         : semiMajor(ellipsoid.semiMajor),
@@ -113,11 +113,12 @@ public:
 private:
     static void Move(PositionBlock& block, size_t count, const Figure& from, const NearIdentity& change,
                      const Figure& to) {
-        ForEach(block, count, [=]<class V>(V& x, V& y, V& z) __attribute__((always_inline)) {
-            from.ToCartesian(x, y, z);
-            change.Apply(x, y, z);
-            to.ToGeographic(x, y, z);
-        });
+        ForEach(
+            block, count, [=]<class V>(V & x, V & y, V & z) __attribute__((always_inline)) {
+                from.ToCartesian(x, y, z);
+                change.Apply(x, y, z);
+                to.ToGeographic(x, y, z);
+            });
     }
 
     Figure from_, to_;
@@ -134,30 +135,32 @@ public:
           abridged_(abridged) {}
 
     void Forward(PositionBlock& block, size_t count) const override {
-        ForEach(block, count, [shift = *this]<class V>(V& x, V& y, V& z) __attribute__((always_inline)) {
-            V dx, dy, dz;
-            shift.Difference(x, y, z, dx, dy, dz);
-            x += dx;
-            y += dy;
-            z += dz;
-        });
+        ForEach(
+            block, count, [shift = *this]<class V>(V & x, V & y, V & z) __attribute__((always_inline)) {
+                V dx, dy, dz;
+                shift.Difference(x, y, z, dx, dy, dz);
+                x += dx;
+                y += dy;
+                z += dz;
+            });
     }
 
     // The differences change little over their own length: each repetition gains four digits.
     void Inverse(PositionBlock& block, size_t count) const override {
-        ForEach(block, count, [shift = *this]<class V>(V& x, V& y, V& z) __attribute__((always_inline)) {
-            V fromX = x, fromY = y, fromZ = z;
-            for (int step = 0; step < 5; ++step) {
-                V dx, dy, dz;
-                shift.Difference(fromX, fromY, fromZ, dx, dy, dz);
-                fromX = x - dx;
-                fromY = y - dy;
-                fromZ = z - dz;
-            }
-            x = fromX;
-            y = fromY;
-            z = fromZ;
-        });
+        ForEach(
+            block, count, [shift = *this]<class V>(V & x, V & y, V & z) __attribute__((always_inline)) {
+                V fromX = x, fromY = y, fromZ = z;
+                for (int step = 0; step < 5; ++step) {
+                    V dx, dy, dz;
+                    shift.Difference(fromX, fromY, fromZ, dx, dy, dz);
+                    fromX = x - dx;
+                    fromY = y - dy;
+                    fromZ = z - dz;
+                }
+                x = fromX;
+                y = fromY;
+                z = fromZ;
+            });
     }
 
 private:
@@ -173,7 +176,7 @@ private:
         const V eastward = translation_.y * cosLongitude - translation_.x * sinLongitude;
         const V northward = translation_.z * c - outward * s;
         const V upward = outward * c + translation_.z * s;
-        const V parallel = c == 0 ? 1 + V{} : c;   // at a pole all longitudes are one
+        const V parallel = c == 0 ? 1 + V{} : c;  // at a pole all longitudes are one
         if (abridged_) {
             const double both = a * df + (1 - from_.axisRatio) * da;
             dx = eastward / (normal * parallel);

@@ -33,10 +33,10 @@ struct Vector {
 
 // Point vectors turn by the rotations (the frame by their negatives), all about one point.
 struct GeocentricParameters {
-    Vector translation;           // metres
-    Vector rotation;              // radians
-    double scaleDifference = 0;   // as a ratio
-    Vector origin;                // of rotation and scale; metres
+    Vector translation;          // metres
+    Vector rotation;             // radians
+    double scaleDifference = 0;  // as a ratio
+    Vector origin;               // of rotation and scale; metres
 };
 std::shared_ptr<const DatumShift> MakeGeocentricShift(const Ellipsoid& from, const Ellipsoid& to,
                                                       const GeocentricParameters&);

@@ -27,7 +27,7 @@ class File {
 public:
     explicit File(const fs::path& path) : path_(path) {
         std::error_code error;
-        const uintmax_t size = fs::file_size(path, error);   // fails for a pipe, on which reading would wait for ever
+        const uintmax_t size = fs::file_size(path, error);  // fails for a pipe, on which reading would wait for ever
         if (error || size > kMaxSize) Fail("it cannot be read");
         content_.resize(size);
         if (!std::ifstream(path, std::ios::binary).read(content_.data(), size)) Fail("it cannot be read");
@@ -106,7 +106,7 @@ SubGrid ReadSubGrid(const File& file, size_t& at, double unit) {
     file.SetSize(table, static_cast<int32_t>(columns), static_cast<int32_t>(rows), at, kNTv2Record);
     table.values.resize(table.columns * table.rows * 2);
     for (size_t row = 0; row < table.rows; ++row) {
-        for (size_t column = table.columns; column-- > 0; at += kNTv2Record) {   // from the east
+        for (size_t column = table.columns; column-- > 0; at += kNTv2Record) {  // from the east
             float* node = &table.values[(row * table.columns + column) * 2];
             node[0] = file.Get<float>(at + 4);
             node[1] = file.Get<float>(at);
@@ -151,7 +151,7 @@ std::shared_ptr<const Grid> ReadNTv2(File& file) {
     for (int32_t i = 0; i < count; ++i) subGrids.push_back(ReadSubGrid(file, at, unit));
     std::vector<GridTable> tables;
     const size_t top = Nest(file, std::move(subGrids), tables);
-    return std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});   // shifts count to the west
+    return std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});  // shifts count to the west
 }
 
 // Several tables over the same nodes, one for each component, become one.

@@ -110,7 +110,7 @@ std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
     if (path.empty())
         throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
 
-    static auto& mutex = *new std::mutex;   // threads may still ask when the process ends
+    static auto& mutex = *new std::mutex;  // threads may still ask when the process ends
     static auto& grids = *new std::map<std::filesystem::path, std::weak_ptr<const Grid>>;
     std::lock_guard lock(mutex);
     std::weak_ptr<const Grid>& known = grids[path];

@@ -15,8 +15,8 @@ namespace ZEPH::projection {
 struct GridTable {
     double west = 0, south = 0, columnWidth = 0, rowHeight = 0;
     size_t columns = 0, rows = 0;
-    std::vector<float> values{};      // all components of a node side by side; NaN where a node has none
-    std::vector<size_t> finer{};      // tables that lie within this one
+    std::vector<float> values{};  // all components of a node side by side; NaN where a node has none
+    std::vector<size_t> finer{};  // tables that lie within this one
 
     double East() const { return west + (columns - 1) * columnWidth; }
     double North() const { return south + (rows - 1) * rowHeight; }

@@ -189,9 +189,9 @@ TEST_F(GridFiles, OtherFormats) {
     geoid.Add(50.).Add(0.).Add(1.).Add(1.).Add(int32_t{2}).Add(int32_t{3});
     for (const float height : {10.f, 10.f, 10.f, 10.f, 10.f, -88.8888f}) geoid.Add(height);
     Write("geoid.gtx", geoid.text);
-    const auto t = FromText<VertTran>(
-        "VERTTRAN[\"geoid\"," + ToText(*ByCode<GeogCS>(4258)) + "," + ToText(*ByCode<VertCS>(4937)) + "," +
-        ToText(*ByCode<VertCS>(5730)) + ",METHOD[\"Geoid_Grid\"],PARAMETER[\"geoid.gtx\",0.0]]");
+    const auto t = FromText<VertTran>("VERTTRAN[\"geoid\"," + ToText(*ByCode<GeogCS>(4258)) + "," +
+                                      ToText(*ByCode<VertCS>(4937)) + "," + ToText(*ByCode<VertCS>(5730)) +
+                                      ",METHOD[\"Geoid_Grid\"],PARAMETER[\"geoid.gtx\",0.0]]");
     ASSERT_TRUE(t);
     std::vector<double> heights{110, 110};
     EXPECT_EQ(Apply(*t, std::array<WKSPoint, 2>{{{0.5, 50.5}, {1.5, 50.5}}}, heights, Direction::Forward), 1u);

@@ -14,11 +14,11 @@ namespace ZEPH::projection {
 namespace {
 
 enum Column { kSource = 2, kTarget, kAccuracy = 8, kArea };
-constexpr double kUnknownAccuracy = 1e3;   // metres
+constexpr double kUnknownAccuracy = 1e3;  // metres
 
 struct Entry {
-    int code;                     // 0: saved by a user
-    int from, to;                 // geographic systems
+    int code;      // 0: saved by a user
+    int from, to;  // geographic systems
     double accuracy;
     Region region;
     std::shared_ptr<const GeogTran> custom;
@@ -28,7 +28,7 @@ struct Entry {
 
 Region AreaByCode(int code) {
     const Row row = Table::Of(TableFile::Areas).Find(code);
-    if (row.Text(2).empty()) return {};   // some areas have a name only
+    if (row.Text(2).empty()) return {};  // some areas have a name only
     return {row.Number(2), row.Number(3), row.Number(4), row.Number(5)};
 }
 
@@ -81,7 +81,7 @@ private:
 };
 
 struct Ranked {
-    double lost, accuracy;   // what is not covered, in hundredths
+    double lost, accuracy;  // what is not covered, in hundredths
     int firstCode, secondCode;
     Chain chain;
 
@@ -128,7 +128,7 @@ double Coverage(const Region& region, const Region& by) {
     const auto common = Intersection(region, by);
     if (!common) return 0;
     const double size = SizeOf(region);
-    return size > 0 ? std::min(1., SizeOf(*common) / size) : 1;   // a point is covered whole
+    return size > 0 ? std::min(1., SizeOf(*common) / size) : 1;  // a point is covered whole
 }
 
 std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& query) {

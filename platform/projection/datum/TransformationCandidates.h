@@ -11,7 +11,7 @@
 namespace ZEPH::projection {
 
 struct Step {
-    std::shared_ptr<const Transformation> transformation;   // a GeogTran or a VertTran
+    std::shared_ptr<const Transformation> transformation;  // a GeogTran or a VertTran
     Direction direction;
 };
 using Chain = std::vector<Step>;
@@ -20,8 +20,8 @@ using Chain = std::vector<Step>;
 struct Region {
     double west = -180, south = -90, east = 180, north = 90;
 };
-Region RegionOf(const GeogCS&, const WKSEnvelope&);   // from a system's own units and meridian
-Region AreaOfUse(const GeogCS&);                       // the whole globe where the registry names none
+Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
+Region AreaOfUse(const GeogCS&);                     // the whole globe where the registry names none
 Region AreaOfUse(const Transformation&);
 
 // Two regions may meet on both sides of the globe; the wider meeting counts.
@@ -31,9 +31,9 @@ std::optional<Region> Intersection(const Region&, const Region&);
 double Coverage(const Region& region, const Region& by);
 
 struct CandidateQuery {
-    std::optional<Region> region;          // of interest; without one, where both systems are in use
-    size_t limit = 0;                      // 0: none
-    std::filesystem::path customFolder;    // with transformations that users have saved
+    std::optional<Region> region;        // of interest; without one, where both systems are in use
+    size_t limit = 0;                    // 0: none
+    std::filesystem::path customFolder;  // with transformations that users have saved
 };
 
 // Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider

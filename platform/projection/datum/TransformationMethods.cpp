@@ -26,7 +26,13 @@ constexpr TransformationParameter kShift[] = {
 };
 constexpr std::span<const TransformationParameter> kTranslation(kShift, 3), kSevenParameters(kShift, 7);
 constexpr TransformationParameter kMovingShift[] = {
-    kShift[0], kShift[1], kShift[2], kShift[3], kShift[4], kShift[5], kShift[6],
+    kShift[0],
+    kShift[1],
+    kShift[2],
+    kShift[3],
+    kShift[4],
+    kShift[5],
+    kShift[6],
     {1040, 16, "X_Axis_Translation_Rate", LengthRate},
     {1041, 17, "Y_Axis_Translation_Rate", LengthRate},
     {1042, 18, "Z_Axis_Translation_Rate", LengthRate},
@@ -93,6 +99,7 @@ constexpr MethodRow kRows[] = {
 // The registry has a method for each domain and each format of grid files.
 constexpr struct {
     int registryCode, code;
+    // clang-format off
 } kSameMethods[] = {
     {1031, 9603}, {1033, 9606}, {1065, 9606}, {1032, 9607}, {1066, 9607}, {1034, 9636}, {1061, 9636}, {1063, 9636},
     {1074, 9613}, {9614, 9615}, {1104, 1069}, {1025, 9665}, {1030, 9665}, {1045, 9665}, {1047, 9665}, {1048, 9665},
@@ -103,6 +110,7 @@ constexpr struct {
     {1083, 9665}, {1088, 9665}, {1089, 9665}, {1090, 9665}, {1091, 9665}, {1092, 9665}, {1093, 9665}, {1094, 9665},
     {1095, 9665}, {1096, 9665}, {1097, 9665}, {1098, 9665}, {1100, 9665}, {1103, 9665}, {1105, 9665}, {1110, 9665},
 };
+// clang-format on
 
 std::shared_ptr<const TransformationMethod> MethodOf(const MethodRow& row) {
     static const auto& made = *new std::array<Lazy<std::shared_ptr<const TransformationMethod>>, std::size(kRows)>;

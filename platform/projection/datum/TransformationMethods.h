@@ -12,16 +12,18 @@ namespace ZEPH::projection {
 
 enum class Formula : uint8_t {
     // Of longitude and latitude, and some of heights too.
-    None,                // the same angles on another figure
-    GeocentricShift,     // translation, rotation and scale of X, Y, Z
-    Molodensky, AbridgedMolodensky,
+    None,             // the same angles on another figure
+    GeocentricShift,  // translation, rotation and scale of X, Y, Z
+    Molodensky,
+    AbridgedMolodensky,
     LongitudeRotation,
     Offsets,
     Grid,
     // Of heights alone.
-    SameHeights,         // only units, directions and the zero level change
-    VerticalOffset, VerticalPlane,
-    GeoidGrid,           // heights above the ellipsoid lose the geoid's height
+    SameHeights,  // only units, directions and the zero level change
+    VerticalOffset,
+    VerticalPlane,
+    GeoidGrid,  // heights above the ellipsoid lose the geoid's height
     VerticalOffsetGrid,
 };
 constexpr bool IsVertical(Formula formula) { return formula >= Formula::SameHeights; }
@@ -39,12 +41,15 @@ struct TransformationParameter {
 
 // Where parameters stand; of several that belong together, the first.
 enum TransformationPlace : uint8_t {
-    kTranslationPlace = 0, kRotationPlace = 3, kRotationOriginPlace = 7,   // X, Y, Z
+    kTranslationPlace = 0,
+    kRotationPlace = 3,
+    kRotationOriginPlace = 7,  // X, Y, Z
     kScalePlace = 6,
     kLongitudeRotationPlace = 5,
-    kOffsetsPlace = 10,                                                    // longitude, latitude, height
+    kOffsetsPlace = 10,  // longitude, latitude, height
     kVerticalOffsetPlace = 0,
-    kInclinationPlace = 3, kPlaneCentrePlace = 7,                          // latitude, longitude
+    kInclinationPlace = 3,
+    kPlaneCentrePlace = 7,  // latitude, longitude
 };
 
 // Here a parameter's name is the data file's.
@@ -54,12 +59,12 @@ inline constexpr std::string_view kDatasetPrefix = "Dataset_";
 struct TransformationMethod : Definition {
     Formula formula = Formula::None;
     bool changesHeights = false;
-    bool rotatesFrame = false;                              // rotations turn the axes, not the points
-    bool isListed = false;                                  // offered where users choose
+    bool rotatesFrame = false;  // rotations turn the axes, not the points
+    bool isListed = false;      // offered where users choose
     std::span<const TransformationParameter> parameters;
 
     bool UsesGrid() const;
-    bool NeedsPlaces() const { return UsesGrid() || formula == Formula::VerticalPlane; }   // to change heights
+    bool NeedsPlaces() const { return UsesGrid() || formula == Formula::VerticalPlane; }  // to change heights
     void Write(TextWriter&) const override;
 };
 

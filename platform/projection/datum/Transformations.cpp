@@ -16,8 +16,8 @@ using std::numbers::pi;
 // Computed with, once the grid is there. A problem is remembered, so that a missing file is not
 // looked for at every call.
 struct PreparedTransformation {
-    std::shared_ptr<const DatumShift> shift;   // null where nothing but units and meridians changes
-    std::shared_ptr<const Grid> grid;          // of heights
+    std::shared_ptr<const DatumShift> shift;  // null where nothing but units and meridians changes
+    std::shared_ptr<const Grid> grid;         // of heights
     std::string problem;
 };
 
@@ -35,6 +35,7 @@ double MeridianOf(const GeogCS& system) { return ValueOf(system.primeMeridian).l
 // 0 for a parameter that the method does not have.
 double ValueAt(const Transformation& t, int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; }
 
+// clang-format off
 Vector VectorAt(const Transformation& t, int first, double unit = 1) {
     return {ValueAt(t, first) * unit, ValueAt(t, first + 1) * unit, ValueAt(t, first + 2) * unit};
 }
@@ -120,6 +121,7 @@ struct Angles {
 
     friend bool operator==(const Angles&, const Angles&) = default;
 };
+// clang-format on
 
 // Formulas bring longitudes back to within half a turn of Greenwich. A datum shift of some seconds never moves a place
 // to another turn, though.
@@ -156,13 +158,16 @@ void Reverse(const DatumShift& shift, PositionBlock& block, size_t count,
 class Rise {
 public:
     Rise(const VertTran& t, const Grid* grid)
-        : formula_(t.method->formula), grid_(grid), angles_(ValueOf(t.horizontal)),
+        : formula_(t.method->formula),
+          grid_(grid),
+          angles_(ValueOf(t.horizontal)),
           // Offsets count along the axis of the second system.
-          direction_(t.to->direction), offset_(ValueAt(t, kVerticalOffsetPlace)),
+          direction_(t.to->direction),
+          offset_(ValueAt(t, kVerticalOffsetPlace)),
           centre_{ValueAt(t, kPlaneCentrePlace + 1) * kDegree, ValueAt(t, kPlaneCentrePlace) * kDegree} {
         const auto [semiMajor, flattening] = EllipsoidOf(ValueOf(t.horizontal));
         const double e2 = flattening * (2 - flattening), sine = std::sin(centre_.y), bend = 1 - e2 * sine * sine;
-        const double across = semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;   // radii of curvature
+        const double across = semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;  // radii of curvature
         northward_ = ValueAt(t, kInclinationPlace) * kArcSecond * along;
         eastward_ = ValueAt(t, kInclinationPlace + 1) * kArcSecond * across;
     }
@@ -190,8 +195,8 @@ private:
     const Grid* grid_;
     Angles angles_;
     double direction_, offset_;
-    WKSPoint centre_;                // of a plane
-    double northward_, eastward_;    // what it rises for each radian
+    WKSPoint centre_;              // of a plane
+    double northward_, eastward_;  // what it rises for each radian
 };
 
 }  // namespace

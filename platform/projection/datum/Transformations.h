@@ -42,7 +42,7 @@ struct GeogTran : Transformation {
 
 struct VertTran : Transformation {
     std::shared_ptr<const VertCS> from, to;
-    std::shared_ptr<const GeogCS> horizontal;      // in which places are given; null where they do not matter
+    std::shared_ptr<const GeogCS> horizontal;  // in which places are given; null where they do not matter
 
     void Write(TextWriter&) const override;
 };
@@ -70,6 +70,6 @@ enum class GridState { NotLoaded = 0, Loaded = 1, NotNeeded = 2, Unavailable = 3
 GridState StateOfGrid(const Transformation&);
 // Reads the data file unless that was tried before. `problem` gets the reason, which names the file.
 GridState LoadGrid(const Transformation&, std::string* problem = nullptr);
-void UnloadGrid(const Transformation&);   // calls that are running keep the grid until they are done
+void UnloadGrid(const Transformation&);  // calls that are running keep the grid until they are done
 
 }  // namespace ZEPH::projection

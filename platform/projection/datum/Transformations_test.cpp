@@ -68,7 +68,7 @@ TEST(Transformations, OffsetsCountAlongTheSecondAxis) {
 }
 
 TEST(Transformations, LongitudesStayOnTheirTurn) {
-    const auto toWgs84 = ByCode<GeogTran>(1133);                                 // ED50, some seconds to the west
+    const auto toWgs84 = ByCode<GeogTran>(1133);  // ED50, some seconds to the west
     const auto fromBogota = ByCode<GeogTran>(1755);
     std::vector<WKSPoint> places = {{180.0001, 50}, {-180, 50}, {355, 50}, {-725, 50}}, moved = places;
     Apply(*toWgs84, moved, {}, Direction::Forward);
@@ -92,7 +92,7 @@ TEST(Transformations, RegistryRoundTrips) {
         ++geographic;
         EXPECT_EQ(FromText<GeogTran>(ToText(*t)), t) << code;
         if (t->method->UsesGrid() || std::abs(t->values[6]) > 1e5)
-            continue;   // two rows multiply the earth by their mistake
+            continue;  // two rows multiply the earth by their mistake
 
         const double degrees = ValueOf(t->from->unit).factor * 180 / std::numbers::pi;
         std::vector<WKSPoint> points(8), back;

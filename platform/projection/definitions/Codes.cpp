@@ -60,7 +60,8 @@ std::vector<int> TransformationCodes() {
 
 std::vector<int> MakeCodes(Kind kind) {
     switch (kind) {
-        case kLinearUnit: case kAngularUnit: return UnitCodes(kind);
+        case kLinearUnit:
+        case kAngularUnit: return UnitCodes(kind);
         case kSpheroid: return CodesInUse(TableFile::Spheroids);
         case kDatum: return CodesInUse(TableFile::Datums);
         case kVerticalDatum: return CodesInUse(TableFile::VerticalDatums);
@@ -84,7 +85,7 @@ constexpr struct {
     {kGeographicSystem, TableFile::GeographicSystems, 5},
     {kProjectedSystem, TableFile::ProjectedSystems, 7},
     {kVerticalSystem, TableFile::VerticalSystems, 5},
-    {kVerticalSystem, TableFile::GeographicSystems, 5},    // heights above their spheroids
+    {kVerticalSystem, TableFile::GeographicSystems, 5},  // heights above their spheroids
 };
 
 }  // namespace

@@ -33,7 +33,7 @@ std::shared_ptr<const Spheroid> Make(std::string_view name, double semiMajor, do
     if (!(semiMajor > 0) || !std::isfinite(semiMajor) || !(flattening < 1 && flattening > -1)) return nullptr;
     auto spheroid = Named<Spheroid>(kSpheroid, name, std::move(authority));
     spheroid.semiMajor = semiMajor;
-    spheroid.flattening = std::isfinite(1 / flattening) ? flattening : 0;    // texts give the inverse
+    spheroid.flattening = std::isfinite(1 / flattening) ? flattening : 0;  // texts give the inverse
     return Settle(std::move(spheroid));
 }
 

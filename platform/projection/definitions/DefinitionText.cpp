@@ -78,9 +78,7 @@ void TextNode::ForEach(bool nodes, Use&& use) const {
     }
 }
 
-bool TextNode::Is(std::string_view keyword) const {
-    return tree_ && EqualLetters(tree_->items_[item_].text, keyword);
-}
+bool TextNode::Is(std::string_view keyword) const { return tree_ && EqualLetters(tree_->items_[item_].text, keyword); }
 
 TextNode TextNode::Part(std::string_view keyword) const {
     TextNode found;
@@ -131,8 +129,9 @@ double TextNode::Number(size_t index) const {
 std::string NumberText(double value) {
     const bool plain = value == 0 || (std::abs(value) >= 1e-6 && std::abs(value) < 1e15);
     char buffer[40];
-    const auto end = std::to_chars(buffer, std::end(buffer), value,
-                                   plain ? std::chars_format::fixed : std::chars_format::scientific).ptr;
+    const auto end =
+        std::to_chars(buffer, std::end(buffer), value, plain ? std::chars_format::fixed : std::chars_format::scientific)
+            .ptr;
     std::string text(buffer, end);
     if (text.find('.') == text.npos) text.insert(std::min(text.find('e'), text.size()), ".0");
     return text;

@@ -19,19 +19,19 @@ public:
     // Without items when the text is malformed, too long or nested too deeply.
     explicit TextTree(std::string_view text);
 
-    TextNode Root() const;                             // its parts are the items at the top level
+    TextNode Root() const;  // its parts are the items at the top level
 
 private:
     friend class TextNode;
 
     struct Item {
-        std::string_view text;                         // keyword, word, number, or what stands between quotes
-        uint32_t end;                                  // the item behind this one and all that is in it
+        std::string_view text;  // keyword, word, number, or what stands between quotes
+        uint32_t end;           // the item behind this one and all that is in it
         bool isNode, isQuoted;
     };
     bool Parse(std::string_view& rest, int depth);
 
-    std::vector<Item> items_;                          // the first one is the root
+    std::vector<Item> items_;  // the first one is the root
 };
 
 // A place in a tree. An absent one has no parts and no values.
@@ -40,11 +40,11 @@ public:
     TextNode() = default;
 
     explicit operator bool() const { return tree_; }
-    bool Is(std::string_view keyword) const;           // without regard to case
-    TextNode Part(std::string_view keyword) const;     // the first one
-    std::vector<TextNode> Parts() const;               // in order
-    std::string Text(size_t index) const;              // of the values that are not parts; empty when there is none
-    double Number(size_t index) const;                 // NaN when there is none
+    bool Is(std::string_view keyword) const;        // without regard to case
+    TextNode Part(std::string_view keyword) const;  // the first one
+    std::vector<TextNode> Parts() const;            // in order
+    std::string Text(size_t index) const;           // of the values that are not parts; empty when there is none
+    double Number(size_t index) const;              // NaN when there is none
 
 private:
     friend class TextTree;
@@ -66,9 +66,9 @@ public:
     TextWriter& Number(double value);
     TextWriter& Part(const Definition&);
     TextWriter& Parameter(std::string_view name, double value);
-    void Close(const Definition&);                     // with its authority, where the form has it
+    void Close(const Definition&);  // with its authority, where the form has it
 
-    std::string Take();                                // empty when the text is too long
+    std::string Take();  // empty when the text is too long
 
 private:
     void Quote(std::string_view text);

@@ -19,7 +19,9 @@ std::shared_ptr<const Authority> MakeAuthority(std::string_view name, int code, 
 }  // namespace
 
 template <class T>
-std::shared_ptr<const T> ByCode(int code) { return Find(Of<T>{}, code); }
+std::shared_ptr<const T> ByCode(int code) {
+    return Find(Of<T>{}, code);
+}
 
 template <class T>
 std::shared_ptr<const T> FromText(std::string_view text) {
@@ -36,8 +38,8 @@ std::shared_ptr<const T> WithAuthority(const T& definition, const Authority& aut
     return Settle(std::move(copy));
 }
 
-#define ZEPH_DEFINITION(T)                              \
-    template std::shared_ptr<const T> ByCode<T>(int);   \
+#define ZEPH_DEFINITION(T)                            \
+    template std::shared_ptr<const T> ByCode<T>(int); \
     template std::shared_ptr<const T> FromText<T>(std::string_view);
 #define ZEPH_NAMED_DEFINITION(T) \
     ZEPH_DEFINITION(T)           \
@@ -125,13 +127,12 @@ std::string ToText(const SystemPair& pair, TextForm form) {
 
 bool Equal(const Definition& a, const Definition& b) {
     const uint32_t kind = a.kinds & b.kinds;
-    if (&a == &b || !kind) return kind != 0;                      // nothing equals an empty definition
+    if (&a == &b || !kind) return kind != 0;  // nothing equals an empty definition
     // Definitions that the registry knows are recognised when they are made.
     if (kind != kParameter && (a.code || b.code)) return a.code == b.code;
 
     const auto equalAs = [&]<class T>(Of<T>) {
-        return SameBody(static_cast<const T&>(a), static_cast<const T&>(b), Compare::All) &&
-               SameName(a.name, b.name);
+        return SameBody(static_cast<const T&>(a), static_cast<const T&>(b), Compare::All) && SameName(a.name, b.name);
     };
     if (kind & (kLinearUnit | kAngularUnit)) return equalAs(Of<Unit>{});
     switch (kind) {

@@ -49,7 +49,7 @@ enum Kind : uint32_t {
 };
 
 inline constexpr double kNoValue = std::numeric_limits<double>::quiet_NaN();
-inline constexpr size_t kMaxName = 79;      // bytes of UTF-8
+inline constexpr size_t kMaxName = 79;  // bytes of UTF-8
 inline constexpr size_t kMaxText = 3071;
 
 struct Authority {
@@ -61,37 +61,37 @@ struct Authority {
 };
 
 enum class TextForm {
-    Plain,           // equal definitions give equal texts
-    WithAuthority,   // codes and authorities are written too
+    Plain,          // equal definitions give equal texts
+    WithAuthority,  // codes and authorities are written too
 };
 
 class TextWriter;
 
 struct Definition {
     uint32_t kinds = 0;
-    int code = 0;                                   // the registry's or the library's own; 0: none
+    int code = 0;  // the registry's or the library's own; 0: none
     std::string name;
-    std::shared_ptr<const Authority> authority;     // one that was set; see AuthorityOf
+    std::shared_ptr<const Authority> authority;  // one that was set; see AuthorityOf
 
     virtual ~Definition() = default;
-    virtual void Write(TextWriter&) const {}        // as text; an empty definition writes nothing
+    virtual void Write(TextWriter&) const {}  // as text; an empty definition writes nothing
 };
 
 struct Unit : Definition {
-    double factor = kNoValue;                       // metres or radians per unit
+    double factor = kNoValue;  // metres or radians per unit
 
     void Write(TextWriter&) const override;
 };
 
 struct AreaUnit : Definition {
-    double factor = kNoValue;                       // square metres per unit
+    double factor = kNoValue;  // square metres per unit
 
     void Write(TextWriter&) const override;
 };
 
 struct Spheroid : Definition {
-    double semiMajor = kNoValue;                    // metres
-    double flattening = kNoValue;                   // not its inverse; 0 for a sphere
+    double semiMajor = kNoValue;   // metres
+    double flattening = kNoValue;  // not its inverse; 0 for a sphere
 
     void Write(TextWriter&) const override;
 };
@@ -110,14 +110,14 @@ struct Datum : AnyDatum {
 };
 
 struct PrimeMeridian : Definition {
-    double longitude = kNoValue;                    // degrees east of Greenwich
+    double longitude = kNoValue;  // degrees east of Greenwich
 
     void Write(TextWriter&) const override;
 };
 
 struct Parameter : Definition {
     double value = kNoValue;
-    int place = -1;                                 // Place, or -1 when the name is unknown
+    int place = -1;  // Place, or -1 when the name is unknown
 
     void Write(TextWriter&) const override;
 };
@@ -136,7 +136,7 @@ struct CoordSys : Definition {};
 struct GeogCS : CoordSys {
     std::shared_ptr<const Datum> datum;
     std::shared_ptr<const PrimeMeridian> primeMeridian;
-    std::shared_ptr<const Unit> unit;               // angular
+    std::shared_ptr<const Unit> unit;  // angular
 
     void Write(TextWriter&) const override;
 };
@@ -144,22 +144,22 @@ struct GeogCS : CoordSys {
 struct ProjCS : CoordSys {
     std::shared_ptr<const GeogCS> geographic;
     std::shared_ptr<const Projection> projection;
-    std::shared_ptr<const Unit> unit;               // linear
+    std::shared_ptr<const Unit> unit;  // linear
     // Lengths in the linear unit, angles in the geographic system's; NaN where a place is not used.
     Places values;
 
     ProjCS() { values.fill(kNoValue); }
     void Write(TextWriter&) const override;
 
-    Lazy<std::shared_ptr<const Projector>> projector;   // reach them through ProjectorOf and ShapeOf
+    Lazy<std::shared_ptr<const Projector>> projector;  // reach them through ProjectorOf and ShapeOf
     Lazy<std::shared_ptr<const MapShape>> shape;
 };
 
 struct VertCS : Definition {
     std::shared_ptr<const AnyDatum> datum;
-    std::shared_ptr<const Unit> unit;               // linear
-    double shift = kNoValue;                        // in the unit
-    double direction = kNoValue;                    // 1: up, -1: down
+    std::shared_ptr<const Unit> unit;  // linear
+    double shift = kNoValue;           // in the unit
+    double direction = kNoValue;       // 1: up, -1: down
 
     void Write(TextWriter&) const override;
 };
@@ -174,7 +174,7 @@ struct SystemPair {
 // parts, and NaN for every number. It may go into every operation below.
 template <class T>
 const T& ValueOf(const std::shared_ptr<const T>& handle) {
-    static const T& empty = *new T;     // threads may still ask when the process ends
+    static const T& empty = *new T;  // threads may still ask when the process ends
     return handle ? *handle : empty;
 }
 
@@ -238,7 +238,7 @@ bool EqualWithoutNames(const ProjCS&, const ProjCS&);
 // Parameters of a projection with their default values, and of a system with its own.
 ParameterList DefaultParameters(const Projection&);
 ParameterList ParametersOf(const ProjCS&);
-ParameterList ParametersOf(const VertCS&);          // "Vertical_Shift" at 0, "Direction" at 1
+ParameterList ParametersOf(const VertCS&);  // "Vertical_Shift" at 0, "Direction" at 1
 std::string DisplayName(const Parameter&);
 
 // Texts for people: "m", "meter", "meters". A unit that the library does not know has its name only.
@@ -247,8 +247,8 @@ struct UnitTexts {
 };
 UnitTexts TextsOf(const Unit&);
 UnitTexts TextsOf(const AreaUnit&);
-std::shared_ptr<const AreaUnit> SquareOf(const Unit& linear);     // null when there is none
-std::shared_ptr<const Unit> SideOf(const AreaUnit&);              // null when there is none
+std::shared_ptr<const AreaUnit> SquareOf(const Unit& linear);  // null when there is none
+std::shared_ptr<const Unit> SideOf(const AreaUnit&);           // null when there is none
 
 // Heights above the spheroid of a geographic system. 0 when there is no such system.
 int EllipsoidalHeightCode(int geographicCode);
@@ -264,8 +264,8 @@ const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS&);
 // counted from its prime meridian; easting, northing in the linear unit. They answer how many points were
 // converted; a point that has no image becomes NaN and the others go on.
 size_t Forward(const ProjCS&, std::span<WKSPoint> points);
-size_t Inverse(const ProjCS&, std::span<WKSPoint> points, double centre);   // within half a turn of the centre
-size_t Inverse(const ProjCS&, std::span<WKSPoint> points);                  // of the central meridian
+size_t Inverse(const ProjCS&, std::span<WKSPoint> points, double centre);  // within half a turn of the centre
+size_t Inverse(const ProjCS&, std::span<WKSPoint> points);                 // of the central meridian
 
 // Codes that ByCode knows, ascending. Deprecated ones are made by code but not listed.
 std::span<const int> Codes(Kind);

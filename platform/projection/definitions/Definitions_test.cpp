@@ -28,7 +28,7 @@ void ExpectRoundTrips(TableFile file, size_t expectedCount) {
 }
 
 TEST(Definitions, RegistryRoundTrips) {
-    ExpectRoundTrips<Unit>(TableFile::Units, 69);    // the others are scales, times and ways of writing degrees
+    ExpectRoundTrips<Unit>(TableFile::Units, 69);  // the others are scales, times and ways of writing degrees
     ExpectRoundTrips<Spheroid>(TableFile::Spheroids, Table::Of(TableFile::Spheroids).Size());
     ExpectRoundTrips<Datum>(TableFile::Datums, Table::Of(TableFile::Datums).Size());
     ExpectRoundTrips<VerticalDatum>(TableFile::VerticalDatums, Table::Of(TableFile::VerticalDatums).Size());
@@ -39,7 +39,11 @@ TEST(Definitions, RegistryRoundTrips) {
 }
 
 TEST(Definitions, TextsOfOtherOrigin) {
-    const struct { const char* name; int code; const char* text; } cases[] = {
+    const struct {
+        const char* name;
+        int code;
+        const char* text;
+    } cases[] = {
         {"names with kinds and years, 15 digits", 4326,
          R"~(GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,298.257223563]],
             PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
@@ -79,6 +83,7 @@ TEST(Definitions, TextsOfOtherOrigin) {
 
 // Texts that name a method or its parameters otherwise mean the map of the registry's system.
 TEST(Definitions, MethodsOfOtherOrigin) {
+    // clang-format off
     const struct { int code; const char* method; std::vector<std::pair<const char*, double>> parameters; } cases[] = {
         {3031, "Polar_Stereographic", {{"latitude_of_origin", -71}, {"scale_factor", 1}}},
         {5041, "Polar_Stereographic",
@@ -90,6 +95,7 @@ TEST(Definitions, MethodsOfOtherOrigin) {
          {{"Standard_Parallel_1", 18}, {"Latitude_Of_Origin", 18}, {"Central_Meridian", -77},
           {"False_Easting", 250000}, {"False_Northing", 150000}}},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const auto registered = ByCode<ProjCS>(c.code);
         std::string text = "PROJCS[\"x\"," + ToText(*registered->geographic) + ",PROJECTION[\"" + c.method + "\"],";
@@ -105,6 +111,7 @@ TEST(Definitions, MethodsOfOtherOrigin) {
 
 TEST(Definitions, RefusedTexts) {
     const std::string degree = R"(UNIT["Degree",0.017453292519943295])";
+    // clang-format off
     const std::string cases[] = {
         "", "\"", "UNIT", "UNIT[", "UNIT[\"Meter\",1.0", "UNIT[\"Meter\",1.0)", degree + "]", degree + "," + degree,
         "UNIT[\"Meter\",0.0]", "UNIT[\"Meter\",-1.0]", "UNIT[\"Meter\",nan]", "UNIT[\"Meter\",1e999]",
@@ -112,6 +119,7 @@ TEST(Definitions, RefusedTexts) {
         std::string(100000, '['), "UNIT[\"" + std::string(100000, 'x') + "\",1.0]",
         [] { std::string nested; for (int i = 0; i < 10000; ++i) nested += "A["; return nested; }(),
     };
+    // clang-format on
     for (const std::string& text : cases) EXPECT_FALSE(FromText<Unit>(text)) << text.substr(0, 40);
     EXPECT_FALSE(FromText<GeogCS>(ToText(*ByCode<ProjCS>(32633))));
     // An unknown parameter that is in force changes the map in an unknown way.
@@ -205,8 +213,9 @@ TEST(Definitions, WhatTheRegistryLacks) {
 }
 
 TEST(Definitions, HeightsOfUnknownOrigin) {
-    const char* text = "VERTCS[\"Somewhere\",   VDATUM[\"Unknown\"],PARAMETER[\"Vertical_Shift\",0.5],"
-                       "PARAMETER[\"Direction\",-1.0],UNIT[\"Meter\",1.0]]";
+    const char* text =
+        "VERTCS[\"Somewhere\",   VDATUM[\"Unknown\"],PARAMETER[\"Vertical_Shift\",0.5],"
+        "PARAMETER[\"Direction\",-1.0],UNIT[\"Meter\",1.0]]";
     const auto depth = FromText<VertCS>(text);
     ASSERT_TRUE(depth);
     EXPECT_EQ(depth->direction, -1);

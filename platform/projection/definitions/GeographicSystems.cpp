@@ -50,7 +50,7 @@ const NameIndex& NamesOf(Of<GeogCS>) {
         const Table& datums = Table::Of(TableFile::Datums);
         for (size_t i = 0; i < systems.Size(); ++i) {
             const Row row = systems.At(i);
-            if (row.IsDeprecated() || row.Text(kAxes) != "NE") continue;   // the others are copies for drawing
+            if (row.IsDeprecated() || row.Text(kAxes) != "NE") continue;  // the others are copies for drawing
             index.Add(NameKey(datums.Find(row.Integer(kDatumCode)).Text(kDatumName)), row.Integer(kCode));
         }
         index.Finish();

@@ -8,7 +8,7 @@ namespace {
 
 constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-constexpr bool IsWordChar(char c) { return IsDigit(c) || IsLetter(c) || (c & 0x80); }   // letters of all alphabets
+constexpr bool IsWordChar(char c) { return IsDigit(c) || IsLetter(c) || (c & 0x80); }  // letters of all alphabets
 
 // Calls `use` with each run of letters and digits, and with "plus" for each plus sign.
 template <class Use>

@@ -26,7 +26,7 @@ inline bool SameName(std::string_view a, std::string_view b) { return a == b || 
 class NameIndex {
 public:
     void Add(uint64_t key, int code) { entries_.push_back({key, code}); }
-    void Finish();                                          // after the last Add
+    void Finish();  // after the last Add
 
     struct Entry {
         uint64_t key;
@@ -34,7 +34,7 @@ public:
 
         friend auto operator<=>(const Entry&, const Entry&) = default;
     };
-    std::span<const Entry> Find(uint64_t key) const;        // ascending codes
+    std::span<const Entry> Find(uint64_t key) const;  // ascending codes
 
 private:
     std::vector<Entry> entries_;

@@ -115,8 +115,11 @@ int PlaceOf(const Parameter& parameter) { return parameter.code && parameter.cod
 
 double FactorOf(const MethodParameter& parameter, const Unit& linear, const Unit& angular) {
     switch (parameter.place) {
-        case kFalseEasting: case kFalseNorthing: return linear.factor;
-        case kScaleFactor: case kXScale: case kYScale: return 1;
+        case kFalseEasting:
+        case kFalseNorthing: return linear.factor;
+        case kScaleFactor:
+        case kXScale:
+        case kYScale: return 1;
         case kPlaneRotation: return parameter.name == "Height" ? linear.factor : angular.factor;
         default: return angular.factor;
     }

@@ -27,8 +27,10 @@ bool IsAxisScale(Place place) { return place == kXScale || place == kYScale; }
 
 // Texts of different origin put the origin at one or the other of these.
 constexpr std::pair<Place, Place> kTwins[] = {
-    {kCentralMeridian, kLongitudeOfCenter}, {kLongitudeOfCenter, kCentralMeridian},
-    {kLatitudeOfOrigin, kLatitudeOfCenter}, {kLatitudeOfCenter, kLatitudeOfOrigin},
+    {kCentralMeridian, kLongitudeOfCenter},
+    {kLongitudeOfCenter, kCentralMeridian},
+    {kLatitudeOfOrigin, kLatitudeOfCenter},
+    {kLatitudeOfCenter, kLatitudeOfOrigin},
 };
 
 // A value at a place that the method does not have changes nothing if it is this one.
@@ -249,7 +251,7 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         if (place >= 0) {
             values[static_cast<size_t>(place)] = parameter->value;
         } else if (parameter->value != 0) {
-            return nullptr;    // it would change the map, and nobody knows how
+            return nullptr;  // it would change the map, and nobody knows how
         }
     }
     const MethodAlias* alias = nullptr;
@@ -290,9 +292,9 @@ std::shared_ptr<const ProjCS> WithUnits(const ProjCS& system, std::shared_ptr<co
     if (!geographic) return nullptr;
     Places values = system.values;
     for (const MethodParameter& parameter : ParametersOf(system.projection->code)) {
-        values[parameter.place] = Convert(values[parameter.place],
-                                          FactorOf(parameter, *system.unit, *system.geographic->unit),
-                                          FactorOf(parameter, *linear, *geographic->unit));
+        values[parameter.place] =
+            Convert(values[parameter.place], FactorOf(parameter, *system.unit, *system.geographic->unit),
+                    FactorOf(parameter, *linear, *geographic->unit));
     }
     return Make(system.name, geographic, *system.projection, values, std::move(linear), nullptr);
 }

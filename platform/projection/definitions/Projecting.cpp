@@ -11,8 +11,11 @@ namespace {
 class TurnedProjector final : public Projector {
 public:
     TurnedProjector(std::shared_ptr<const Projector> inner, const Places& places, double scaleX, double scaleY)
-        : inner_(std::move(inner)), scaleX_(scaleX), scaleY_(scaleY),
-          originX_(places[kFalseEasting]), originY_(places[kFalseNorthing]) {}
+        : inner_(std::move(inner)),
+          scaleX_(scaleX),
+          scaleY_(scaleY),
+          originX_(places[kFalseEasting]),
+          originY_(places[kFalseNorthing]) {}
 
     size_t Forward(std::span<WKSPoint> points) const override {
         const size_t converted = inner_->Forward(points);
@@ -92,7 +95,7 @@ const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS& system) {
 }
 
 static double CentralLongitude(const ProjCS& system) {
-    if (!std::isnan(system.values[kZoneWidth])) return 0;    // zones have no common middle
+    if (!std::isnan(system.values[kZoneWidth])) return 0;  // zones have no common middle
     return system.values[std::isnan(system.values[kLongitudeOfCenter]) ? kCentralMeridian : kLongitudeOfCenter];
 }
 
@@ -104,9 +107,8 @@ size_t Forward(const ProjCS& system, std::span<WKSPoint> points) {
 
 size_t Inverse(const ProjCS& system, std::span<WKSPoint> points, double centre) {
     const double angular = ValueOf(ValueOf(system.geographic).unit).factor, linear = ValueOf(system.unit).factor;
-    return InBlocks(system, points, linear, 1 / angular, [&](std::span<WKSPoint> block) {
-        return ProjectorOf(system)->Inverse(block, centre * angular);
-    });
+    return InBlocks(system, points, linear, 1 / angular,
+                    [&](std::span<WKSPoint> block) { return ProjectorOf(system)->Inverse(block, centre * angular); });
 }
 
 size_t Inverse(const ProjCS& system, std::span<WKSPoint> points) {

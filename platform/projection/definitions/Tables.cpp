@@ -22,6 +22,7 @@ struct Source {
     const char* name;
     const char* ownRows;
 };
+// clang-format off
 constexpr Source kSources[kTableFiles] = {
     {"areas", ""},
     {"compound_crs", ""},
@@ -43,6 +44,7 @@ constexpr Source kSources[kTableFiles] = {
     {"vertical_datums", ""},
     {"vertical_crs", ""},
 };
+// clang-format on
 
 std::string Read(const Source& source) {
     std::string tried;

@@ -15,12 +15,14 @@ struct Abbreviation {
     int code;
     std::string_view text;
 };
+// clang-format off
 constexpr Abbreviation kAbbreviations[] = {
     {1025, "mm"},   {1033, "cm"},      {110002, "dm"}, {9001, "m"},       {9036, "km"},   {110001, "in"},
     {9002, "ft"},   {9003, "ft (US)"}, {9096, "yd"},   {9093, "mi"},      {9035, "mi (US)"}, {9030, "nmi"},
     {9014, "fath"}, {9097, "ch"},      {9033, "ch (US)"}, {9098, "lk"},   {9034, "lk (US)"},
     {9101, "rad"},  {9109, "µrad"},    {9102, "°"},    {9103, "′"},       {9104, "″"},    {9105, "gr"},
 };
+// clang-format on
 
 std::string_view AbbreviationOf(int code) {
     const auto found = std::ranges::find(kAbbreviations, code, &Abbreviation::code);
@@ -91,7 +93,7 @@ std::shared_ptr<const Unit> Find(Of<Unit>, int code) {
         if (row.Text(kKind) == "linear") unit->kinds = kLinearUnit;
         if (row.Text(kKind) == "angular") unit->kinds = kAngularUnit;
         unit->factor = row.Number(kFactor);
-        if (!unit->kinds || !(unit->factor > 0)) return nullptr;    // a scale, or a way of writing degrees
+        if (!unit->kinds || !(unit->factor > 0)) return nullptr;  // a scale, or a way of writing degrees
         unit->code = row.Integer(kCode);
         unit->name = Identifier(Shown(row.Text(kName)));
         return unit;
@@ -123,7 +125,7 @@ std::shared_ptr<const AreaUnit> Find(Of<AreaUnit>, int code) {
 const NameIndex& NamesOf(Of<Unit>) {
     static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::Units);
-        index.Add(NameKey("Foot_US"), 9003);       // its usual name in texts
+        index.Add(NameKey("Foot_US"), 9003);  // its usual name in texts
         index.Finish();
         return index;
     }());

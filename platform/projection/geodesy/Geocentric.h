@@ -13,7 +13,7 @@ public:
     explicit Geocentric(const Ellipsoid&);
 
     WKSPointZ FromGeographic(WKSPointZ) const;
-    WKSPointZ ToGeographic(WKSPointZ) const;   // on the polar axis, longitude 0
+    WKSPointZ ToGeographic(WKSPointZ) const;  // on the polar axis, longitude 0
 
 private:
     double semiMajor_, axisRatio_, e2_;

@@ -27,22 +27,32 @@ GeodesicSeries::GeodesicSeries(const Ellipsoid& ellipsoid)
       semiMinor_(ellipsoid.semiMajor - ellipsoid.semiMajor * flattening_),
       secondEccentricity2_(flattening_ * (2 - flattening_) / (axisRatio_ * axisRatio_)) {
     const double n = flattening_ / (2 - flattening_), n2 = n * n;
-    scale_ = {1, (n - 1) / 2, -1. / 4 - n / 8 + n2 * 3 / 8,
-              -1. / 16 - n * 3 / 16 - n2 / 16, -3. / 64 - n / 32, -3. / 128};
-    sines_ = {1. / 4 - n / 4, 1. / 8 - n2 / 8, 3. / 64 + n * 3 / 64 - n2 / 64, 5. / 128 + n / 64, 3. / 128,
-              1. / 16 - n * 3 / 32 + n2 / 32, 3. / 64 - n / 32 - n2 * 3 / 64, 3. / 128 + n / 128, 5. / 256,
-              5. / 192 - n * 3 / 64 + n2 * 5 / 192, 3. / 128 - n * 5 / 192, 7. / 512,
-              7. / 512 - n * 7 / 256, 7. / 512,
+    scale_ = {1,        (n - 1) / 2, -1. / 4 - n / 8 + n2 * 3 / 8, -1. / 16 - n * 3 / 16 - n2 / 16, -3. / 64 - n / 32,
+              -3. / 128};
+    sines_ = {1. / 4 - n / 4,
+              1. / 8 - n2 / 8,
+              3. / 64 + n * 3 / 64 - n2 / 64,
+              5. / 128 + n / 64,
+              3. / 128,
+              1. / 16 - n * 3 / 32 + n2 / 32,
+              3. / 64 - n / 32 - n2 * 3 / 64,
+              3. / 128 + n / 128,
+              5. / 256,
+              5. / 192 - n * 3 / 64 + n2 * 5 / 192,
+              3. / 128 - n * 5 / 192,
+              7. / 512,
+              7. / 512 - n * 7 / 256,
+              7. / 512,
               21. / 2560};
 }
 
 GeodesicSeries::LongitudeTerms GeodesicSeries::Longitude(double e) const {
     const auto& c = sines_;
     const double e2 = e * e, e3 = e * e2, e4 = e2 * e2;
-    return {Polynomial(scale_, e),
-            {e * (c[0] + e * (c[1] + e * (c[2] + e * (c[3] + e * c[4])))),
-             e2 * (c[5] + e * (c[6] + e * (c[7] + e * c[8]))),
-             e3 * (c[9] + e * (c[10] + e * c[11])), e4 * (c[12] + e * c[13]), e4 * e * c[14]}};
+    return {
+        Polynomial(scale_, e),
+        {e * (c[0] + e * (c[1] + e * (c[2] + e * (c[3] + e * c[4])))), e2 * (c[5] + e * (c[6] + e * (c[7] + e * c[8]))),
+         e3 * (c[9] + e * (c[10] + e * c[11])), e4 * (c[12] + e * c[13]), e4 * e * c[14]}};
 }
 
 static double Epsilon(double k2) {
@@ -81,8 +91,8 @@ bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
         const double sine = 2 * sinHalf * cosHalf, cosine = (cosHalf - sinHalf) * (cosHalf + sinHalf);
         const double versine = 2 * sinHalf * sinHalf;
         const double east = q.cosine * sine;
-        const double north = versine < 0.5 ? sinLatitudes + p.sine * q.cosine * versine
-                                           : p.cosine * q.sine - p.sine * q.cosine * cosine;
+        const double north =
+            versine < 0.5 ? sinLatitudes + p.sine * q.cosine * versine : p.cosine * q.sine - p.sine * q.cosine * cosine;
         const double sinArc = std::sqrt(east * east + north * north);
         const double cosArc = sines + cosines * cosine;
         if (cosArc < -0.97) return false;

@@ -18,7 +18,7 @@ public:
     explicit GeodesicSeries(const Ellipsoid&);
 
     struct Line {
-        double length, azimuth, arrival;   // both azimuths point onwards
+        double length, azimuth, arrival;  // both azimuths point onwards
     };
 
     // False when the points lie so near to each other's antipodes that the iteration is no use.
@@ -44,7 +44,7 @@ class GeodesicPath {
 public:
     GeodesicPath(const GeodesicSeries&, WKSPoint start, double azimuth);
 
-    WKSPoint At(double distance) const;   // longitude within half a turn of 0
+    WKSPoint At(double distance) const;  // longitude within half a turn of 0
 
 private:
     double LongitudeOnPath(double arc, double sine, double cosine) const;

@@ -18,9 +18,7 @@ namespace {
 constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
 constexpr double kDegree = pi / 180;
 
-bool HasSeries(const Ellipsoid& ellipsoid) {
-    return std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening;
-}
+bool HasSeries(const Ellipsoid& ellipsoid) { return std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening; }
 
 bool IsFigure(const Ellipsoid& ellipsoid) {
     return ellipsoid.semiMajor > 0 && std::isfinite(ellipsoid.semiMajor) && std::isfinite(ellipsoid.flattening) &&
@@ -107,8 +105,7 @@ GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint
             const SectionPath::Arrival arrival = SectionPath(ellipsoid, from, azimuth, section).ArrivalAt(to);
             return Line(arrival.distance, azimuth, arrival.azimuth);
         }
-        default:
-            return Geodesic(ellipsoid, from, to);
+        default: return Geodesic(ellipsoid, from, to);
     }
 }
 

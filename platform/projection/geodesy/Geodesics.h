@@ -15,16 +15,16 @@ namespace ZEPH::projection {
 
 // Callers pass these numbers.
 enum class CurveType : int32_t {
-    Geodesic = 0,   // the shortest way
-    RhumbLine = 1,   // one azimuth all along
+    Geodesic = 0,       // the shortest way
+    RhumbLine = 1,      // one azimuth all along
     GreatEllipse = 2,   // in a plane with the ellipsoid's centre
-    NormalSection = 3,   // in a plane with the normal at the start
+    NormalSection = 3,  // in a plane with the normal at the start
 };
 
 struct GeodeticLine {
     double length;
-    double azimuth;   // at the first point, towards the second
-    double backAzimuth;   // at the second point, towards the first
+    double azimuth;      // at the first point, towards the second
+    double backAzimuth;  // at the second point, towards the first
 };
 
 // The line from a point to itself is all zero, one with a coordinate that is no number is NaN.

@@ -26,7 +26,8 @@ TEST(Geodesics, BothProblems) {
         const char* name;
         CurveType type;
         WKSPoint from, to;
-        double length, azimuth, backAzimuth, tolerance;   // degrees
+        double length, azimuth, backAzimuth, tolerance;  // degrees
+        // clang-format off
     } cases[] = {
         {"a short geodesic", Geodesic, {0, -30.12345}, {0.00005, -30.12344},
          4.944208, 77.04353354237, -102.95649155087, 1e-6},
@@ -47,6 +48,7 @@ TEST(Geodesics, BothProblems) {
         {"a short normal section", NormalSection, {10, 50}, {11, 50.5},
          90443.3837053002, 51.66973750635, -127.5614130377, 2e-8},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const WKSPoint from = Radians(c.from.x, c.from.y), to = Radians(c.to.x, c.to.y);
@@ -81,7 +83,7 @@ TEST(Geodesics, WithoutAnAnswer) {
 }
 
 TEST(Geodesics, Densify) {
-    const WKSPoint from = Radians(0, 0), to = Radians(1, 0);   // 111,319.49 m
+    const WKSPoint from = Radians(0, 0), to = Radians(1, 0);  // 111,319.49 m
     std::array<WKSPoint, 16> points;
     EXPECT_EQ(DensifyGeodetic(kWGS84, from, to, CurveType::Geodesic, 0, std::span(points).first(5)), 5u);
     EXPECT_NEAR(points[1].x, 0.25 * kDegree, 1e-15);
@@ -95,7 +97,7 @@ TEST(Geodesics, Densify) {
 TEST(Geocentric, ThereAndBack) {
     const Geocentric geocentric(kWGS84);
     const WKSPoint place = Radians(2 + 7 / 60. + 46.38 / 3600, 53 + 48 / 60. + 33.82 / 3600);
-    const WKSPointZ cartesian = geocentric.FromGeographic({place.x, place.y, 73});   // IOGP's guidance note 7-2
+    const WKSPointZ cartesian = geocentric.FromGeographic({place.x, place.y, 73});  // IOGP's guidance note 7-2
     EXPECT_NEAR(cartesian.x, 3771793.968, 6e-4);
     EXPECT_NEAR(cartesian.y, 140253.342, 6e-4);
     EXPECT_NEAR(cartesian.z, 5124304.349, 6e-4);
@@ -114,7 +116,7 @@ TEST(Convergence, OfTheGridNorth) {
     for (const auto& [latitude, angle] : {std::pair{-60., -2.5986726938}, {0., 0.}, {50., 2.2990084351}}) {
         WKSPoint point{18, latitude};
         Forward(*utm, {&point, 1});
-        EXPECT_NEAR(ConvergenceAngle(*utm, point) / kDegree, angle, 1e-9);   // from GeographicLib
+        EXPECT_NEAR(ConvergenceAngle(*utm, point) / kDegree, angle, 1e-9);  // from GeographicLib
     }
 }
 

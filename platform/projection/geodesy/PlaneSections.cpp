@@ -20,8 +20,7 @@ double SectionAzimuth(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, Se
 }
 
 SectionPath::SectionPath(const Ellipsoid& ellipsoid, WKSPoint start, double azimuth, Section section)
-    : axisRatio_(1 - ellipsoid.flattening),
-      startLongitude_(start.x) {
+    : axisRatio_(1 - ellipsoid.flattening), startLongitude_(start.x) {
     const double sinLatitude = std::sin(start.y), cosLatitude = std::cos(start.y);
     const double east = std::sin(azimuth), north = std::cos(azimuth);
     Vector normal;
@@ -65,7 +64,7 @@ SectionPath::Arrival SectionPath::ArrivalAt(WKSPoint point) const {
     const double angle =
         std::atan2(upward_.x * x + upward_.y * y + upward_.z * latitude.sine, across_.x * x + across_.y * y);
     double arc = arcs_.MeanAngle(angle) - startMeanAngle_;
-    if (arc < -pi / 2) arc += 2 * pi;   // anything less below zero is rounding between close points
+    if (arc < -pi / 2) arc += 2 * pi;  // anything less below zero is rounding between close points
 
     const double s = std::sin(angle), c = std::cos(angle);
     const double dx = upward_.x * c - across_.x * s, dy = upward_.y * c - across_.y * s;

@@ -17,12 +17,12 @@ class SectionPath {
 public:
     SectionPath(const Ellipsoid&, WKSPoint start, double azimuth, Section);
 
-    WKSPoint At(double distance) const;   // longitude within half a turn of 0
+    WKSPoint At(double distance) const;  // longitude within half a turn of 0
 
     struct Arrival {
-        double distance, azimuth;   // the azimuth points onwards
+        double distance, azimuth;  // the azimuth points onwards
     };
-    Arrival ArrivalAt(WKSPoint) const;   // for a point on the path, up to a good half turn on
+    Arrival ArrivalAt(WKSPoint) const;  // for a point on the path, up to a good half turn on
 
 private:
     struct Vector {

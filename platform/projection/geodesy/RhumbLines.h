@@ -16,7 +16,7 @@ RhumbLine RhumbInverse(const Ellipsoid&, WKSPoint from, WKSPoint to);
 
 class RhumbPath {
 public:
-    RhumbPath(const Ellipsoid&, WKSPoint start, double azimuth);   // the start is no pole
+    RhumbPath(const Ellipsoid&, WKSPoint start, double azimuth);  // the start is no pole
 
     // NaN beyond the pole, round which the line winds itself up.
     WKSPoint At(double distance) const;

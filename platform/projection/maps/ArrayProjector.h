@@ -50,7 +50,7 @@ ZEPH_INLINE size_t ForEachBlock(std::span<WKSPoint> points, const Work& work, st
 // The work on all points, for whatever number of lanes it is then called with.
 template <class Work>
 auto OnPoints(std::span<WKSPoint> points, const Work& work) {
-    return [points, work]<int N>() __attribute__((always_inline)) {
+    return [ points, work ]<int N>() __attribute__((always_inline)) {
         return ForEachBlock<N>(points, work, std::make_integer_sequence<int, N>());
     };
 }
@@ -77,7 +77,7 @@ ZEPH_INLINE V WithinPoles(const V& latitude) {
 struct Frame {
     double meridian = 0;
     double falseEasting = 0, falseNorthing = 0;
-    double eastward = 1, northward = 1;   // -1 where the system counts to the west or south
+    double eastward = 1, northward = 1;  // -1 where the system counts to the west or south
 };
 
 inline Frame FrameOf(const Places& places) {
@@ -86,10 +86,10 @@ inline Frame FrameOf(const Places& places) {
 
 // What happens to longitudes more than half a turn from the central meridian.
 enum class FarSide {
-    Periodic,   // nothing: the formulas repeat by themselves
-    Folds,      // they come back by whole turns
-    Ends,       // likewise, and what lies on the sheet beyond the far meridian is no place
-    CountsOn,   // the map goes on beside itself
+    Periodic,  // nothing: the formulas repeat by themselves
+    Folds,     // they come back by whole turns
+    Ends,      // likewise, and what lies on the sheet beyond the far meridian is no place
+    CountsOn,  // the map goes on beside itself
 };
 
 // A map has, for any number of lanes,
@@ -103,33 +103,35 @@ public:
     ArrayProjector(const Map& map, const Frame& frame) : map_(map), frame_(frame) {}
 
     size_t Forward(std::span<WKSPoint> points) const override {
-        return ForEachPoint(points, [map = map_, frame = frame_]<class V>(V& x, V& y) __attribute__((always_inline)) {
-            // A pole given in grads or seconds can come out a few digits beyond a quarter turn.
-            constexpr double kSlack = 1e-14, kManyTurns = 1e6;   // radians
-            const Mask<V> usable = (Abs(y) <= kHalfPi + kSlack) & (Abs(x) <= kManyTurns);
-            y = usable ? WithinPoles(y) : NAN + V{};
-            x -= frame.meridian;
-            if constexpr (Map::kFarSide == FarSide::Folds || Map::kFarSide == FarSide::Ends) x = Fold(x);
-            map.Forward(x, y);
-            x = frame.falseEasting + frame.eastward * x;
-            y = frame.falseNorthing + frame.northward * y;
-        });
+        return ForEachPoint(
+            points, [ map = map_, frame = frame_ ]<class V>(V & x, V & y) __attribute__((always_inline)) {
+                // A pole given in grads or seconds can come out a few digits beyond a quarter turn.
+                constexpr double kSlack = 1e-14, kManyTurns = 1e6;  // radians
+                const Mask<V> usable = (Abs(y) <= kHalfPi + kSlack) & (Abs(x) <= kManyTurns);
+                y = usable ? WithinPoles(y) : NAN + V{};
+                x -= frame.meridian;
+                if constexpr (Map::kFarSide == FarSide::Folds || Map::kFarSide == FarSide::Ends) x = Fold(x);
+                map.Forward(x, y);
+                x = frame.falseEasting + frame.eastward * x;
+                y = frame.falseNorthing + frame.northward * y;
+            });
     }
 
     size_t Inverse(std::span<WKSPoint> points, double centre) const override {
-        return ForEachPoint(points, [map = map_, frame = frame_, centre]<class V>(V& x, V& y)
-                                        __attribute__((always_inline)) {
-            constexpr double kFarAway = 1e13;   // metres; formulas could bring an infinite distance back to some place
-            const Mask<V> usable = (Abs(x) <= kFarAway) & (Abs(y) <= kFarAway);
-            x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
-            y = (y - frame.falseNorthing) * frame.northward;
-            map.Inverse(x, y);
-            if constexpr (Map::kFarSide == FarSide::Ends) x = Abs(x) <= kPi + 1e-9 ? x : NAN + V{};
-            y = Abs(y) <= kHalfPi + 1e-9 ? WithinPoles(y) : NAN + V{};
-            x += frame.meridian;
-            const V off = x - centre;
-            x += Fold(off) - off;
-        });
+        return ForEachPoint(
+            points, [ map = map_, frame = frame_, centre ]<class V>(V & x, V & y) __attribute__((always_inline)) {
+                constexpr double kFarAway =
+                    1e13;  // metres; formulas could bring an infinite distance back to some place
+                const Mask<V> usable = (Abs(x) <= kFarAway) & (Abs(y) <= kFarAway);
+                x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
+                y = (y - frame.falseNorthing) * frame.northward;
+                map.Inverse(x, y);
+                if constexpr (Map::kFarSide == FarSide::Ends) x = Abs(x) <= kPi + 1e-9 ? x : NAN + V{};
+                y = Abs(y) <= kHalfPi + 1e-9 ? WithinPoles(y) : NAN + V{};
+                x += frame.meridian;
+                const V off = x - centre;
+                x += Fold(off) - off;
+            });
     }
 
 private:

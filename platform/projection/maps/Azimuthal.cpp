@@ -15,9 +15,9 @@ struct PolarStereographic {
     static constexpr FarSide kFarSide = FarSide::Periodic;
 
     AuxiliaryLatitude conformal;
-    double hemisphere;   // 1 north, -1 south
-    double radius;       // of the equator on the conformal sphere
-    double origin = 0;   // distance from the pole to the northing's origin
+    double hemisphere;  // 1 north, -1 south
+    double radius;      // of the equator on the conformal sphere
+    double origin = 0;  // distance from the pole to the northing's origin
 
     // From the pole, for a radius of 1
     template <class V>
@@ -96,7 +96,7 @@ struct LambertEqualArea {
 
     AuxiliaryLatitude authalic;
     LocalFrame centre;
-    double width, height;   // radius of the sphere, stretched so that the centre is true to scale both ways
+    double width, height;  // radius of the sphere, stretched so that the centre is true to scale both ways
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -138,7 +138,8 @@ MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const Places
 class AzimuthalEquidistant final : public Projector {
 public:
     AzimuthalEquidistant(const Ellipsoid& ellipsoid, const Places& places)
-        : geodesic_(ellipsoid.semiMajor, ellipsoid.flattening), frame_(FrameOf(places)),
+        : geodesic_(ellipsoid.semiMajor, ellipsoid.flattening),
+          frame_(FrameOf(places)),
           latitude_(places[kLatitudeOfOrigin] * kDegrees),
           rim_(kPi * ellipsoid.semiMajor * (1 - std::abs(ellipsoid.flattening)) * (1 - 1e-9)) {}
 
@@ -163,7 +164,7 @@ public:
             const double distance = std::hypot(east, north);
             double latitude, longitude, shortest = distance;
             geodesic_.Direct(latitude_, 0, std::atan2(east, north) * kDegrees, distance, latitude, longitude);
-            if (distance > rim_) {   // the line may have passed the point opposite
+            if (distance > rim_) {  // the line may have passed the point opposite
                 geodesic_.Inverse(latitude_, 0, latitude, longitude, shortest);
                 if (!(shortest > distance - 1e-6)) latitude = NAN;
             }
@@ -185,7 +186,7 @@ private:
     GeographicLib::Geodesic geodesic_;
     Frame frame_;
     double latitude_;
-    double rim_;   // no shorter line passes the point opposite
+    double rim_;  // no shorter line passes the point opposite
 };
 
 }  // namespace
@@ -194,18 +195,15 @@ MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const Places
     switch (method) {
         case kPolarByScale:
         case kPolarByParallel:
-        case kPolarFromParallel:
-            return MakePolar(method, ellipsoid, places);
+        case kPolarFromParallel: return MakePolar(method, ellipsoid, places);
         case kDoubleStereographic: {
             const GaussSphere sphere(ellipsoid, places[kLatitudeOfOrigin]);
             if (!std::isfinite(sphere.shift)) return nullptr;
             return Projected(DoubleStereographic{sphere, 2 * places[kScaleFactor] * sphere.radius}, FrameOf(places));
         }
         case kLambertAzimuthal:
-        case kSphericalLambertAzimuthal:
-            return MakeEqualArea(method, ellipsoid, places);
-        case kAzimuthalEquidistant:
-            return std::make_shared<AzimuthalEquidistant>(ellipsoid, places);
+        case kSphericalLambertAzimuthal: return MakeEqualArea(method, ellipsoid, places);
+        case kAzimuthalEquidistant: return std::make_shared<AzimuthalEquidistant>(ellipsoid, places);
     }
     return nullptr;
 }

@@ -15,7 +15,7 @@ using Long = long double;
 
 // A parallel of latitude on an ellipsoid with a major axis of 1.
 struct Parallel {
-    Long sine, radius, isometric, area;   // area: from the equator, per radian of longitude, times 2
+    Long sine, radius, isometric, area;  // area: from the equator, per radian of longitude, times 2
 
     Parallel(Long e2, double latitude) : sine(std::sin(Long(latitude))) {
         const Long bend = 1 - e2 * sine * sine;
@@ -33,9 +33,9 @@ Long KeepOpen(Long cone) { return std::abs(cone) < 1e-12L ? 1e-12L : cone; }
 // from the apex: a flat cone has it so far away that they would lose their last digits.
 struct Cone {
     double cone;
-    double equator;      // radius of the equator, with the sign of `cone`
-    double origin = 0;   // northing of the false origin
-    double twist = 0;    // radians by which the grid is turned at the apex
+    double equator;     // radius of the equator, with the sign of `cone`
+    double origin = 0;  // northing of the false origin
+    double twist = 0;   // radians by which the grid is turned at the apex
 
     // ratio: of a parallel's radius to that of the equator; excess: the same less 1
     template <class V>
@@ -98,7 +98,7 @@ struct Albers : Cone {
     static constexpr FarSide kFarSide = FarSide::Ends;
 
     AuxiliaryLatitude authalic;
-    double shrinking;   // of the squared radius from the equator to the pole, over that of the equator
+    double shrinking;  // of the squared radius from the equator to the pole, over that of the equator
 
     Albers(const Ellipsoid& ellipsoid, double parallel1, double parallel2) : authalic(AuthalicLatitude(ellipsoid)) {
         const Long e2 = EccentricitySquared(ellipsoid);
@@ -178,20 +178,17 @@ MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const Places& pl
     const double latitude = places[kLatitudeOfOrigin], scale = places[kScaleFactor];
     const double parallel1 = places[kStandardParallel1], parallel2 = places[kStandardParallel2];
     switch (method) {
-        case kLambertWest:
-            frame.eastward = -1;
-            [[fallthrough]];
+        case kLambertWest: frame.eastward = -1; [[fallthrough]];
         case kLambertOneParallel:
             return AtFalseOrigin(LambertConformal(ellipsoid, latitude, latitude, scale), frame, latitude);
         case kLambertTwoParallels:
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude);
-        case kLambertBelgium:   // Belgium's grid was turned by 29.2985 seconds when it was computed anew
+        case kLambertBelgium:  // Belgium's grid was turned by 29.2985 seconds when it was computed anew
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, 1), frame, latitude,
                                  29.2985 / 3600 * (kPi / 180));
         case kLambertMichigan:
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, scale), frame, latitude);
-        case kAlbers:
-            return AtFalseOrigin(Albers(ellipsoid, parallel1, parallel2), frame, latitude);
+        case kAlbers: return AtFalseOrigin(Albers(ellipsoid, parallel1, parallel2), frame, latitude);
         case kLambertNearConformal:
             return std::abs(latitude) > 1e-6 ? Projected(NearConformal(ellipsoid, latitude, scale), frame) : nullptr;
     }

@@ -14,7 +14,7 @@ struct Mercator {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
     AuxiliaryLatitude conformal;
-    double radius;   // of the equator on the map
+    double radius;  // of the equator on the map
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -55,7 +55,7 @@ struct Equidistant {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
     Meridian meridian;
-    double radius;   // of the equator on the map
+    double radius;  // of the equator on the map
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -76,8 +76,8 @@ struct EqualArea {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
     AuxiliaryLatitude authalic;
-    double radius;   // of the equator on the map
-    double pole;     // northing of the pole
+    double radius;  // of the equator on the map
+    double pole;    // northing of the pole
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -137,28 +137,22 @@ MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Plac
     const bool trueAtOrigin = method == kOldEquirectangular || method == kPlateCarree;
     const double parallel = places[trueAtOrigin ? kLatitudeOfOrigin : kStandardParallel1];
     const double radius = ParallelRadius(ellipsoid, parallel);
-    if (!(radius > a * 1e-9)) return nullptr;   // a cylinder through the poles
+    if (!(radius > a * 1e-9)) return nullptr;  // a cylinder through the poles
     switch (method) {
         case kMercatorByScale:
             return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
-        case kMercatorByParallel:
-            return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
-        case kSphericalMercator:
-            return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
-        case kPseudoMercator:
-            return Projected(SphericalMercator{a}, frame);
+        case kMercatorByParallel: return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
+        case kSphericalMercator: return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
+        case kPseudoMercator: return Projected(SphericalMercator{a}, frame);
         case kEquirectangular:
-        case kOldEquirectangular:
-            return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
+        case kOldEquirectangular: return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
         case kSphericalEquirectangular:
-        case kPlateCarree:
-            return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
+        case kPlateCarree: return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
         case kEqualAreaCylinder:
             return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
         case kSphericalEqualAreaCylinder:
             return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);
-        case kEqualEarth:
-            return Projected(EqualEarth{AuthalicLatitude(ellipsoid), sphere}, frame);
+        case kEqualEarth: return Projected(EqualEarth{AuthalicLatitude(ellipsoid), sphere}, frame);
     }
     return nullptr;
 }

@@ -27,8 +27,8 @@ struct Guam {
 // Streets of a town at some height: the plane lies at that height and not on the ellipsoid.
 struct Urban {
     double semiMajor, e2, latitude, height;
-    double across, along;   // radii of curvature at the origin
-    double bending;         // of the parallel there
+    double across, along;  // radii of curvature at the origin
+    double bending;        // of the parallel there
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -44,7 +44,7 @@ struct Urban {
 
 // Azimuthal equidistant for islands: a geodesic's length by a series from the centre.
 struct Islands {
-    double semiMajor, e2, sine, cosine, across;   // across: radius of curvature at the centre
+    double semiMajor, e2, sine, cosine, across;  // across: radius of curvature at the centre
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -85,7 +85,7 @@ struct NewZealand {
     ZEPH_INLINE void Complex(const V& p, const V& q, V& re, V& im, V& slopeRe, V& slopeIm) const {
         re = im = slopeRe = slopeIm = V{};
         for (int i = kOrder - 1; i >= 0; --i) {
-            const V a = re + kRe[i], b = im + kIm[i];   // of z (a + ib), and its slope z (slope) + (a + ib)
+            const V a = re + kRe[i], b = im + kIm[i];  // of z (a + ib), and its slope z (slope) + (a + ib)
             const V sr = p * slopeRe - q * slopeIm + a, si = p * slopeIm + q * slopeRe + b;
             re = p * a - q * b;
             im = p * b + q * a;
@@ -166,10 +166,8 @@ MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const Places
         }
         case kModifiedAzimuthal:
             return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, places) : nullptr;
-        case kNewZealand:
-            return Projected(NewZealand{a, latitude}, FrameOf(places));
-        case kTunisiaMining:
-            return Projected(Tunisia{latitude}, FrameOf(places));
+        case kNewZealand: return Projected(NewZealand{a, latitude}, FrameOf(places));
+        case kTunisiaMining: return Projected(Tunisia{latitude}, FrameOf(places));
     }
     return nullptr;
 }

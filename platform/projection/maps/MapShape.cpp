@@ -28,7 +28,7 @@ constexpr uint32_t kInnerPoint = kPoleInside | kPolePoint;
 struct Outline {
     double halfWidth, south, north;
     uint32_t flags;
-    bool rectangular = true;   // whatever lies between the extremes of x and y comes from somewhere
+    bool rectangular = true;  // whatever lies between the extremes of x and y comes from somewhere
     double cap = 0;
 };
 
@@ -61,49 +61,57 @@ Outline OutlineOf(int method, const Places& places) {
     const double latitude = places[kLatitudeOfOrigin], centre = places[kLatitudeOfCenter];
     const double parallel = places[kStandardParallel1];
     switch (method) {
-        case kEquirectangular: case kSphericalEquirectangular: case kPlateCarree: case kOldEquirectangular:
-        case kSphericalEqualAreaCylinder: case kEqualAreaCylinder:
-            return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
-        case kPseudoMercator: case kMercatorByScale: case kMercatorByParallel: case kSphericalMercator:
+        case kEquirectangular:
+        case kSphericalEquirectangular:
+        case kPlateCarree:
+        case kOldEquirectangular:
+        case kSphericalEqualAreaCylinder:
+        case kEqualAreaCylinder: return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
+        case kPseudoMercator:
+        case kMercatorByScale:
+        case kMercatorByParallel:
+        case kSphericalMercator:
             return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
-        case kAlbers: case kEqualEarth:
-            return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
-        case kBonneSouth:
-            return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
-        case kZonedGrid:
-            return Around(0, kHalfPi, kPi - kSlack);
-        case kTransverseMercator: case kTransverseMercatorSouth: case kTransverseMercator3D:
-            return Around(0, kHalfPi, 45 * kDegree);
-        case kPolyconic: case kCassini:
-            return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
-        case kLambertOneParallel: case kLambertWest:
-            return Cone(2 * latitude);
-        case kLambertTwoParallels: case kLambertBelgium: case kLambertMichigan:
-            return Cone(parallel + places[kStandardParallel2]);
-        case kPolarByScale:
-            return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
-        case kPolarByParallel: case kPolarFromParallel:
-            return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
-        case kDoubleStereographic:   // its sphere has more than a full turn, and overlaps at the far meridian
+        case kAlbers:
+        case kEqualEarth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
+        case kBonneSouth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
+        case kZonedGrid: return Around(0, kHalfPi, kPi - kSlack);
+        case kTransverseMercator:
+        case kTransverseMercatorSouth:
+        case kTransverseMercator3D: return Around(0, kHalfPi, 45 * kDegree);
+        case kPolyconic:
+        case kCassini: return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
+        case kLambertOneParallel:
+        case kLambertWest: return Cone(2 * latitude);
+        case kLambertTwoParallels:
+        case kLambertBelgium:
+        case kLambertMichigan: return Cone(parallel + places[kStandardParallel2]);
+        case kPolarByScale: return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
+        case kPolarByParallel:
+        case kPolarFromParallel: return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
+        case kDoubleStereographic:  // its sphere has more than a full turn, and overlaps at the far meridian
             return Around(latitude, 60 * kDegree, 80 * kDegree);
-        case kLambertAzimuthal: case kSphericalLambertAzimuthal:
-            return Azimuthal(latitude, 0.1 * kDegree);
-        case kAzimuthalEquidistant:   // on an ellipsoid, the shortest lines end before they reach the point opposite
+        case kLambertAzimuthal:
+        case kSphericalLambertAzimuthal: return Azimuthal(latitude, 0.1 * kDegree);
+        case kAzimuthalEquidistant:  // on an ellipsoid, the shortest lines end before they reach the point opposite
             return Azimuthal(latitude, 1 * kDegree);
-        case kHotineFromEquator: case kHotineFromCentre:
-            return Around(centre, 45 * kDegree, 45 * kDegree);
-        case kLaborde:
-            return Around(centre, 30 * kDegree, 30 * kDegree);
-        case kKrovak: case kKrovakNorth: case kModifiedKrovak: case kModifiedKrovakNorth: {
+        case kHotineFromEquator:
+        case kHotineFromCentre: return Around(centre, 45 * kDegree, 45 * kDegree);
+        case kLaborde: return Around(centre, 30 * kDegree, 30 * kDegree);
+        case kKrovak:
+        case kKrovakNorth:
+        case kModifiedKrovak:
+        case kModifiedKrovakNorth: {
             Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
-            outline.north = std::min(outline.north, kHalfPi - places[kAzimuth] - 0.5 * kDegree);   // the cone's apex
+            outline.north = std::min(outline.north, kHalfPi - places[kAzimuth] - 0.5 * kDegree);  // the cone's apex
             outline.flags = 0;
             return outline;
         }
         case kLambertNearConformal:
             return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
-        case kNewZealand: case kModifiedAzimuthal: case kHyperbolicCassini:
-            return Around(latitude, 10 * kDegree, 10 * kDegree);
+        case kNewZealand:
+        case kModifiedAzimuthal:
+        case kHyperbolicCassini: return Around(latitude, 10 * kDegree, 10 * kDegree);
     }
     return Around(latitude, 5 * kDegree, 5 * kDegree);
 }
@@ -148,7 +156,7 @@ std::vector<WKSPoint> Circle(double longitude, double latitude, double radius) {
 Horizon AllButCap(double longitude, double latitude, double cap) {
     const double opposite = std::remainder(longitude + kPi, 2 * kPi);
     if (std::abs(latitude) + cap < kHalfPi) return {false, {{HorizonKind::Ring, Circle(opposite, -latitude, cap)}}};
-    const double side = latitude > 0 ? 1 : -1;   // of the pole that is shown
+    const double side = latitude > 0 ? 1 : -1;  // of the pole that is shown
     std::vector<WKSPoint> ring;
     for (int i = -360; i <= 360; ++i) {
         const double x = i * kDegree * side;
@@ -182,14 +190,12 @@ WKSEnvelope Bounds(const std::vector<WKSPoint>& points) {
     return {left.x, low.y, right.x, high.y};
 }
 
-HorizonRecord Rectangle(const WKSEnvelope& r) {
-    return {HorizonKind::Rectangle, {{r.xMin, r.yMin}, {r.xMax, r.yMax}}};
-}
+HorizonRecord Rectangle(const WKSEnvelope& r) { return {HorizonKind::Rectangle, {{r.xMin, r.yMin}, {r.xMax, r.yMax}}}; }
 
 }  // namespace
 
 double CentralLongitude(int method, const Places& places) {
-    if (method == kZonedGrid) return places[kCentralMeridian] + kPi;   // zones begin there
+    if (method == kZonedGrid) return places[kCentralMeridian] + kPi;  // zones begin there
     for (const MethodParameter& parameter : ParametersOf(method)) {
         if (parameter.place == kLongitudeOfCenter) return places[kLongitudeOfCenter];
     }
@@ -243,8 +249,8 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
     // Room for the bend of the rim between its vertices, and for what a map shows beside itself
     const double width = shape.extent.xMax - shape.extent.xMin, height = shape.extent.yMax - shape.extent.yMin;
     const double aside = outline.flags & kRepeats ? width : 1e-4 * width;
-    shape.extent = {shape.extent.xMin - aside, shape.extent.yMin - 1e-4 * height,
-                    shape.extent.xMax + aside, shape.extent.yMax + 1e-4 * height};
+    shape.extent = {shape.extent.xMin - aside, shape.extent.yMin - 1e-4 * height, shape.extent.xMax + aside,
+                    shape.extent.yMax + 1e-4 * height};
     return shape;
 }
 

@@ -39,28 +39,31 @@ constexpr MethodParameter kPlainOrigin[] = {kEasting, kNorthing, kMeridian, kLat
 constexpr MethodParameter kScaledOrigin[] = {kEasting, kNorthing, kMeridian, kScale, kLatitude};
 constexpr MethodParameter kMeridianOnly[] = {kEasting, kNorthing, kMeridian};
 constexpr MethodParameter kOneParallel[] = {kEasting, kNorthing, kMeridian, kParallel1};
-constexpr MethodParameter kTwoParallels[] = {kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin,
-                                             kParallel1, kParallel2, kLatitudeOfFalseOrigin};
+constexpr MethodParameter kTwoParallels[] = {
+    kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin, kParallel1, kParallel2,
+    kLatitudeOfFalseOrigin};
 constexpr MethodParameter kFalseOrigin[] = {kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin,
                                             kLatitudeOfFalseOrigin};
-constexpr MethodParameter kMichigan[] = {kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin,
-                                         kParallel1, kParallel2,
+constexpr MethodParameter kMichigan[] = {kEastingAtFalseOrigin,
+                                         kNorthingAtFalseOrigin,
+                                         kMeridianOfFalseOrigin,
+                                         kParallel1,
+                                         kParallel2,
                                          {1038, kScaleFactor, "Scale_Factor", 1},
                                          kLatitudeOfFalseOrigin};
 constexpr MethodParameter kOldCylindrical[] = {kEasting, kNorthing, kMeridianOfFalseOrigin, kLatitude};
 constexpr MethodParameter kUrban[] = {kEasting, kNorthing, kMeridian, kLatitude, {1039, kPlaneRotation, "Height", 0}};
-constexpr MethodParameter kZoned[] = {kEasting, kNorthing,
-                                      {8830, kCentralMeridian, "Longitude_of_Origin", -std::numbers::pi},
-                                      kScale, kLatitude,
-                                      {8831, kZoneWidth, "Zone_Width", std::numbers::pi / 30}};
+constexpr MethodParameter kZoned[] = {
+    kEasting, kNorthing, {8830, kCentralMeridian, "Longitude_of_Origin", -std::numbers::pi},
+    kScale,   kLatitude, {8831, kZoneWidth, "Zone_Width", std::numbers::pi / 30}};
 constexpr MethodParameter kPolarB[] = {kEasting, kNorthing, kPolarMeridian, kPolarParallel};
 constexpr MethodParameter kPolarC[] = {kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kPolarMeridian, kPolarParallel};
-constexpr MethodParameter kHotineA[] = {kEasting, kNorthing, kLineScale, kLineAzimuth,
+constexpr MethodParameter kHotineA[] = {kEasting,         kNorthing,       kLineScale, kLineAzimuth,
                                         kCentreLongitude, kCentreLatitude, kSkew};
 constexpr MethodParameter kHotineB[] = {kEastingAtCentre, kNorthingAtCentre, kLineScale, kLineAzimuth,
-                                        kCentreLongitude, kCentreLatitude, kSkew};
-constexpr MethodParameter kObliqueLine[] = {kEasting, kNorthing, kLineScale, kLineAzimuth,
-                                            kCentreLongitude, kCentreLatitude};
+                                        kCentreLongitude, kCentreLatitude,   kSkew};
+constexpr MethodParameter kObliqueLine[] = {kEasting,     kNorthing,        kLineScale,
+                                            kLineAzimuth, kCentreLongitude, kCentreLatitude};
 
 // Krovak's cone counts southing and westing. The three last parameters turn them, first scaled and
 // then rotated counter-clockwise, into x and y; definitions of both directions are in use.

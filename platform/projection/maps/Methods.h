@@ -64,7 +64,7 @@ enum : int {
     kNewZealand = 9811,
     kTunisiaMining = 9816,
 
-    kAzimuthalEquidistant = 43032,   // our own: true distances and azimuths from the centre, over the whole globe
+    kAzimuthalEquidistant = 43032,  // our own: true distances and azimuths from the centre, over the whole globe
 };
 }  // namespace methods
 
@@ -76,10 +76,10 @@ enum : int {
 };
 
 struct MethodParameter {
-    int code;                // the registry's parameter, or one of the library's own codes
+    int code;  // the registry's parameter, or one of the library's own codes
     Place place;
-    std::string_view name;   // as definition texts write it; compare without regard to case
-    double fallback;         // what a definition means that leaves the parameter out; radians, metres, ratios
+    std::string_view name;  // as definition texts write it; compare without regard to case
+    double fallback;        // what a definition means that leaves the parameter out; radians, metres, ratios
 };
 
 // Several methods can share one name. They differ in their parameters (Lambert conformal conic

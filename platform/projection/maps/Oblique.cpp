@@ -20,9 +20,9 @@ struct ObliqueMercator {
 
     GaussSphere sphere;
     double radius;
-    double sinAzimuth, cosAzimuth;   // of the great circle at the centre
-    double sinSkew, cosSkew;         // of the same direction on the map
-    double origin = 0;               // distance along the circle to the grid's origin
+    double sinAzimuth, cosAzimuth;  // of the great circle at the centre
+    double sinSkew, cosSkew;        // of the same direction on the map
+    double origin = 0;              // distance along the circle to the grid's origin
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -52,12 +52,13 @@ struct ObliqueMercator {
 
 MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const Places& places) {
     double azimuth = places[kAzimuth], skew = places[kPlaneRotation];
-    if (std::cos(azimuth) < -1e-12) {   // the same line the other way round
+    if (std::cos(azimuth) < -1e-12) {  // the same line the other way round
         azimuth -= kPi;
         skew -= kPi;
     }
-    ObliqueMercator map{sphere, places[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth),
-                        std::sin(skew), std::cos(skew)};
+    ObliqueMercator map{
+        sphere,        places[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth), std::sin(skew),
+        std::cos(skew)};
     // One variant counts from the centre, the other from where the line crosses the equator.
     if (method == kHotineFromEquator) {
         map.origin = -map.radius * std::atan2(sphere.centre.sine, sphere.centre.cosine * map.cosAzimuth);
@@ -69,11 +70,11 @@ MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const P
 // true along an oblique line.
 struct Laborde {
     static constexpr FarSide kFarSide = FarSide::Folds;
-    static constexpr double kFarthest = 1;   // radii from the centre; the cubic term folds the map beyond
+    static constexpr double kFarthest = 1;  // radii from the centre; the cubic term folds the map beyond
 
     GaussSphere sphere;
     double radius;
-    double re, im;   // of the cubic term's factor
+    double re, im;  // of the cubic term's factor
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -91,7 +92,7 @@ struct Laborde {
     ZEPH_INLINE void Inverse(V& x, V& y) const {
         const V north0 = y / radius, east0 = x / radius;
         V p = north0, q = east0;
-        for (int i = 0; i < 8; ++i) {   // Newton's steps in the complex plane
+        for (int i = 0; i < 8; ++i) {  // Newton's steps in the complex plane
             const V p2 = p * p - q * q, q2 = 2 * p * q, p3 = p * p2 - q * q2, q3 = p * q2 + q * p2;
             const V offP = p + re * p3 - im * q3 - north0, offQ = q + re * q3 + im * p3 - east0;
             const V slopeP = 1 + 3 * (re * p2 - im * q2), slopeQ = 3 * (re * q2 + im * p2);
@@ -120,10 +121,10 @@ struct Krovak {
     static constexpr FarSide kFarSide = FarSide::Folds;
 
     GaussSphere sphere;
-    LocalFrame axis;        // where the cone's axis leaves the sphere
+    LocalFrame axis;  // where the cone's axis leaves the sphere
     double cone;
-    double radius;          // of the cone's equator
-    double south, west;     // false southing and westing
+    double radius;       // of the cone's equator
+    double south, west;  // false southing and westing
     double xSouth, xWest, ySouth, yWest;
     bool modified;
 
@@ -145,7 +146,7 @@ struct Krovak {
     ZEPH_INLINE void Forward(V& x, V& y) const {
         V s, c, sinLon, cosLon;
         sphere.ToSphere(y, s, c);
-        SinCos<V>(-sphere.stretch * x, sinLon, cosLon);   // to the west
+        SinCos<V>(-sphere.stretch * x, sinLon, cosLon);  // to the west
         const V across = c * cosLon, height = axis.cosine * across + axis.sine * s;
         const V side = c * sinLon, front = axis.sine * across - axis.cosine * s;
         const V left = Sqrt<V>(side * side + front * front);
@@ -180,7 +181,7 @@ struct Krovak {
                 southing = mapSouthing + ds;
                 westing = mapWesting + dw;
             }
-            southing = step < 1e-4 ? southing : NAN + V{};   // continents away, the corrections outgrow the map
+            southing = step < 1e-4 ? southing : NAN + V{};  // continents away, the corrections outgrow the map
         }
         const V square = (southing * southing + westing * westing) / (radius * radius);
         V height, left, sine, cosine;
@@ -204,9 +205,12 @@ MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const Places& pl
                      .axis = {std::cos(places[kAzimuth]), std::sin(places[kAzimuth])},
                      .cone = cone,
                      .radius = radius,
-                     .south = places[kFalseNorthing], .west = places[kFalseEasting],
-                     .xSouth = xScale * cosine, .xWest = -yScale * sine,
-                     .ySouth = xScale * sine, .yWest = yScale * cosine,
+                     .south = places[kFalseNorthing],
+                     .west = places[kFalseEasting],
+                     .xSouth = xScale * cosine,
+                     .xWest = -yScale * sine,
+                     .ySouth = xScale * sine,
+                     .yWest = yScale * cosine,
                      .modified = method == kModifiedKrovak || method == kModifiedKrovakNorth};
     return Projected(map, Frame{places[kLongitudeOfCenter]});
 }
@@ -215,7 +219,7 @@ MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const Places& pl
 
 MadeProjector MakeOblique(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
-    if (!std::isfinite(sphere.shift)) return nullptr;   // a centre at a pole
+    if (!std::isfinite(sphere.shift)) return nullptr;  // a centre at a pole
     if (method == kHotineFromEquator || method == kHotineFromCentre) return MakeObliqueMercator(method, sphere, places);
     return method == kLaborde ? MakeLaborde(sphere, places) : MakeKrovak(method, sphere, places);
 }

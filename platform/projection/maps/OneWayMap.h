@@ -14,9 +14,9 @@ struct OneWayMap {
     static constexpr FarSide kFarSide = FarSide::Folds;
 
     Formula formula;
-    double radius;     // of the circle with the meridian's length
-    double origin;     // distance of the northing's origin from the equator
-    double farthest;   // longitude up to which the formula means something
+    double radius;    // of the circle with the meridian's length
+    double origin;    // distance of the northing's origin from the equator
+    double farthest;  // longitude up to which the formula means something
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -32,7 +32,7 @@ struct OneWayMap {
         V aside = x / radius, along = (y + origin) / radius;
         Mask<V> moving = V{} == 0;
         for (int step = 0; step < 16 && Any(moving); ++step) {
-            const V inwards = -CopySign<V>(kBeside + V{}, along);   // never over a pole
+            const V inwards = -CopySign<V>(kBeside + V{}, along);  // never over a pole
             V x0 = aside, y0 = along, x1 = aside + kBeside, y1 = along, x2 = aside, y2 = along + inwards;
             ToMap(x0, y0);
             ToMap(x1, y1);

@@ -33,8 +33,8 @@ struct Bonne {
 
     Meridian meridian;
     double semiMajor, e2;
-    double apex;     // distance from the centre of the parallels to the equator along the central meridian
-    double origin;   // and to the latitude of origin
+    double apex;    // distance from the centre of the parallels to the equator along the central meridian
+    double origin;  // and to the latitude of origin
 
     template <class V>
     ZEPH_INLINE V ParallelRadius(const V& s, const V& c) const {
@@ -75,7 +75,7 @@ MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const Places
     }
     Frame frame = FrameOf(places);
     frame.eastward = frame.northward = -1;
-    if (std::abs(latitude) < 1e-6) return nullptr;   // the parallels would be straight
+    if (std::abs(latitude) < 1e-6) return nullptr;  // the parallels would be straight
     const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
     return Projected(Bonne{meridian, a, e2, origin + meridian.Length(latitude), origin}, frame);
 }

@@ -14,27 +14,51 @@ using Maker = MadeProjector (*)(int method, const Ellipsoid&, const Places&);
 
 Maker MakerOf(int method) {
     switch (method) {
-        case kTransverseMercator: case kTransverseMercatorSouth: case kTransverseMercator3D: case kZonedGrid:
-            return MakeTransverseMercator;
-        case kLambertOneParallel: case kLambertTwoParallels: case kLambertBelgium: case kLambertWest:
-        case kLambertMichigan: case kAlbers: case kLambertNearConformal:
-            return MakeConic;
-        case kMercatorByScale: case kMercatorByParallel: case kSphericalMercator: case kPseudoMercator:
-        case kEquirectangular: case kSphericalEquirectangular: case kOldEquirectangular: case kPlateCarree:
-        case kSphericalEqualAreaCylinder: case kEqualAreaCylinder: case kEqualEarth:
-            return MakeCylindrical;
-        case kDoubleStereographic: case kPolarByScale: case kPolarByParallel: case kPolarFromParallel:
-        case kLambertAzimuthal: case kSphericalLambertAzimuthal: case kAzimuthalEquidistant:
-            return MakeAzimuthal;
-        case kHotineFromEquator: case kHotineFromCentre: case kLaborde:
-        case kKrovak: case kKrovakNorth: case kModifiedKrovak: case kModifiedKrovakNorth:
-            return MakeOblique;
-        case kCassini: case kHyperbolicCassini:
-            return MakeSoldner;
-        case kPolyconic: case kBonneSouth:
-            return MakePolyconic;
-        case kGuam: case kColombiaUrban: case kModifiedAzimuthal: case kNewZealand: case kTunisiaMining:
-            return MakeLocalGrid;
+        case kTransverseMercator:
+        case kTransverseMercatorSouth:
+        case kTransverseMercator3D:
+        case kZonedGrid: return MakeTransverseMercator;
+        case kLambertOneParallel:
+        case kLambertTwoParallels:
+        case kLambertBelgium:
+        case kLambertWest:
+        case kLambertMichigan:
+        case kAlbers:
+        case kLambertNearConformal: return MakeConic;
+        case kMercatorByScale:
+        case kMercatorByParallel:
+        case kSphericalMercator:
+        case kPseudoMercator:
+        case kEquirectangular:
+        case kSphericalEquirectangular:
+        case kOldEquirectangular:
+        case kPlateCarree:
+        case kSphericalEqualAreaCylinder:
+        case kEqualAreaCylinder:
+        case kEqualEarth: return MakeCylindrical;
+        case kDoubleStereographic:
+        case kPolarByScale:
+        case kPolarByParallel:
+        case kPolarFromParallel:
+        case kLambertAzimuthal:
+        case kSphericalLambertAzimuthal:
+        case kAzimuthalEquidistant: return MakeAzimuthal;
+        case kHotineFromEquator:
+        case kHotineFromCentre:
+        case kLaborde:
+        case kKrovak:
+        case kKrovakNorth:
+        case kModifiedKrovak:
+        case kModifiedKrovakNorth: return MakeOblique;
+        case kCassini:
+        case kHyperbolicCassini: return MakeSoldner;
+        case kPolyconic:
+        case kBonneSouth: return MakePolyconic;
+        case kGuam:
+        case kColombiaUrban:
+        case kModifiedAzimuthal:
+        case kNewZealand:
+        case kTunisiaMining: return MakeLocalGrid;
     }
     return nullptr;
 }

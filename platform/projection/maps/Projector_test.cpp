@@ -70,10 +70,8 @@ Peer PeerOf(const RegisteredSystem& system) {
             if (f > 0) return PeerConic(TransverseMercatorExact(a, f, scale), meridian, latitude);
             break;
         case 9801:
-        case 9804:
-            return PeerConic(LambertConformalConic(a, f, latitude, scale), meridian, latitude);
-        case 9802:
-            return PeerConic(LambertConformalConic(a, f, parallel1, parallel2, 1), meridian, latitude);
+        case 9804: return PeerConic(LambertConformalConic(a, f, latitude, scale), meridian, latitude);
+        case 9802: return PeerConic(LambertConformalConic(a, f, parallel1, parallel2, 1), meridian, latitude);
         case 9822: {
             // The peer is wrong for cones that open to the north, so the southern ones are compared upside down.
             const double sign = parallel1 + parallel2 < 0 ? -1 : 1;
@@ -84,8 +82,7 @@ Peer PeerOf(const RegisteredSystem& system) {
                 y *= sign;
             };
         }
-        case 9835:
-            return PeerConic(AlbersEqualArea(a, f, parallel1, -parallel1, 1), meridian, 0);
+        case 9835: return PeerConic(AlbersEqualArea(a, f, parallel1, -parallel1, 1), meridian, 0);
         case 9806:
             return [=, cassini = CassiniSoldner(latitude, meridian, Geodesic(a, f))](
                        double lon, double lat, double& x, double& y) { cassini.Forward(lat, lon, x, y); };
@@ -139,7 +136,7 @@ TEST(Projector, ExamplesInPrint) {
 
 TEST(Projector, EverySystemGoesThereAndBack) {
     for (const auto& [code, system] : Systems()) {
-        if (system.deprecated) continue;   // one of them has a scale of a millionth
+        if (system.deprecated) continue;  // one of them has a scale of a millionth
         SCOPED_TRACE(std::to_string(code) + " " + system.name);
         const auto projector = Make(system);
         ASSERT_TRUE(projector);
@@ -185,7 +182,12 @@ TEST(Projector, AgreesWithAnotherLibraryOverEachAreaOfUse) {
 // A point without an image becomes NaN in both numbers, wherever it stands, and spoils no other.
 TEST(Projector, PointsWithoutAnImage) {
     const double inf = INFINITY, pole = std::numbers::pi / 2;
-    const struct { const char* name; int system; WKSPoint point; bool hasImage; } cases[] = {
+    const struct {
+        const char* name;
+        int system;
+        WKSPoint point;
+        bool hasImage;
+    } cases[] = {
         {"no longitude", 32633, {NAN, 0.5}, false},
         {"no latitude", 32633, {0.2, NAN}, false},
         {"infinite longitude", 32633, {inf, 0.5}, false},
@@ -226,7 +228,7 @@ TEST(Projector, PointsWithoutAnImage) {
 
 TEST(Projector, WaysBackAtTheEdges) {
     const double pole = std::numbers::pi / 2;
-    for (const int code : {5880, 3068}) {   // searched for: polyconic, Cassini
+    for (const int code : {5880, 3068}) {  // searched for: polyconic, Cassini
         const RegisteredSystem& system = Systems().at(code);
         const auto projector = Make(system);
         for (const double latitude : {pole, -pole, pole - 1e-7, 1e-4 - pole}) {
@@ -236,7 +238,11 @@ TEST(Projector, WaysBackAtTheEdges) {
             EXPECT_NEAR(point.y, latitude, 1e-13) << code;
         }
     }
-    const struct { const char* name; int system; WKSPoint point; } nowhere[] = {
+    const struct {
+        const char* name;
+        int system;
+        WKSPoint point;
+    } nowhere[] = {
         {"more than once round the globe", 32633, {5e5, 4.5e7}},
         {"a latitude beyond the pole", 22300, {3e5, 2e7}},
         {"where corrections outgrow the map", 5516, {5e7, 5e7}},

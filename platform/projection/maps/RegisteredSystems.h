@@ -21,9 +21,9 @@ struct RegisteredSystem {
     bool deprecated;
     Ellipsoid ellipsoid;
     Places places;
-    double unit;               // metres
-    double primeMeridian;      // degrees
-    double west, south, east, north;   // area of use in degrees from Greenwich, west < east
+    double unit;                      // metres
+    double primeMeridian;             // degrees
+    double west, south, east, north;  // area of use in degrees from Greenwich, west < east
 };
 
 using TableRow = std::map<std::string, std::string>;

@@ -27,7 +27,7 @@ struct Soldner {
         const V north = meridian.Length(y, s, c) - origin + rise;
         const V share = cube * bend * bend * north * north;
         x = alongParallel * (1 - s2 * x2 * (1. / 6 + x2 / 120 * ((8 + 8 * bulge) * c2 - s2)));
-        y = share < 1. / 3 ? north * (1 - share) : NAN + V{};   // from there on, northings would shrink again
+        y = share < 1. / 3 ? north * (1 - share) : NAN + V{};  // from there on, northings would shrink again
     }
 };
 

@@ -11,7 +11,7 @@ namespace ZEPH::projection {
 // A point on the sphere of radius 1, by its distances to the east and north of a centre's axes and
 // along them. The longitude is that from the centre.
 struct LocalFrame {
-    double sine, cosine;   // of the centre's latitude on the sphere
+    double sine, cosine;  // of the centre's latitude on the sphere
 
     template <class V>
     ZEPH_INLINE void FromSphere(const V& longitude, const V& s, const V& c, V& east, V& north, V& up) const {

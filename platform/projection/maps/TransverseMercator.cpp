@@ -53,7 +53,7 @@ SineSeries AtFlattening(const double (&table)[kTerms][kTerms], double n) {
 template <class V>
 ZEPH_INLINE void ComplexSum(const SineSeries& series, const V& sin2, const V& cos2, const V& sinh2, const V& cosh2,
                             V& real, V& imaginary) {
-    const V re = cos2 * cosh2, im = -sin2 * sinh2;   // cos 2z
+    const V re = cos2 * cosh2, im = -sin2 * sinh2;  // cos 2z
     const V twice = 2 * re, square = re * re + im * im;
     V b1 = series.p[kTerms - 1] + V{}, b2{};
     for (int i = kTerms - 2; i >= 1; --i) {
@@ -72,9 +72,9 @@ struct TransverseMercator {
 
     AuxiliaryLatitude conformal;
     SineSeries toMap, fromMap;
-    double radius;      // of the map's sphere, times the scale of the central meridian
-    double origin;      // northing of the latitude of origin
-    double farthest;    // where the sums stop being good to a tenth of a millimetre
+    double radius;    // of the map's sphere, times the scale of the central meridian
+    double origin;    // northing of the latitude of origin
+    double farthest;  // where the sums stop being good to a tenth of a millimetre
 
     TransverseMercator(const Ellipsoid& ellipsoid, double scale, double latitudeOfOrigin)
         : conformal(ConformalLatitude(ellipsoid)) {
@@ -98,7 +98,7 @@ struct TransverseMercator {
         // The sphere: tan xi = s / north, tanh eta = east.
         const V north = c * cosLon, east = c * sinLon;
         const V xi = Atan2(s, north), eta = 0.5 * LogOfRatio<V>(1 + east, 1 - east, 2 * east);
-        const V square = s * s + north * north, inverse = 1 / square;   // 1 - east^2, without its rounding
+        const V square = s * s + north * north, inverse = 1 / square;  // 1 - east^2, without its rounding
         V dXi, dEta;
         ComplexSum<V>(toMap, 2 * s * north * inverse, (north - s) * (north + s) * inverse, 2 * east * inverse,
                       (1 + east * east) * inverse, dXi, dEta);
@@ -136,7 +136,7 @@ struct Zoned {
     static constexpr double kApart = 1e6;
 
     TransverseMercator map;
-    double width;   // of a zone, in radians
+    double width;  // of a zone, in radians
 
     template <class V>
     ZEPH_INLINE void Forward(V& x, V& y) const {
@@ -163,8 +163,9 @@ MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, con
     Frame frame = FrameOf(places);
     if (method == kZonedGrid) {
         if (!(places[kZoneWidth] > 1e-3)) return nullptr;
-        return Projected(Zoned{TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]),
-                               places[kZoneWidth]}, frame);
+        return Projected(
+            Zoned{TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), places[kZoneWidth]},
+            frame);
     }
     if (method == kTransverseMercatorSouth) frame.eastward = frame.northward = -1;
     return Projected(TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), frame);

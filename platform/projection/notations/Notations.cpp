@@ -24,7 +24,7 @@ std::string Field(double value, size_t width, int decimals) {
 
 // "077 02 06.87W". A last field that rounds up to 60 carries over.
 std::string Angle(double degrees, size_t width, int fields, int decimals, const char* signs) {
-    int whole = 0;   // in the unit of the last field but one
+    int whole = 0;  // in the unit of the last field but one
     double rest = std::abs(degrees);
     for (int i = 1; i < fields; ++i) {
         whole = whole * 60 + static_cast<int>(rest);
@@ -85,7 +85,7 @@ std::optional<std::vector<Token>> Tokens(std::string_view text) {
 
 struct ReadAngle {
     char letter = 0, sign = 0;
-    bool isWhole = true;   // whether another field may follow
+    bool isWhole = true;  // whether another field may follow
     int fields = 0;
     double degrees = 0;
 

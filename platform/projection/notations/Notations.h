@@ -12,21 +12,21 @@
 
 namespace ZEPH::projection {
 
-inline constexpr size_t kMaxNotation = 63;   // bytes of a text that is read
+inline constexpr size_t kMaxNotation = 63;  // bytes of a text that is read
 
 // Bits that callers pass. Without one of the first two, the ellipsoid decides on the letters: grids on
 // the figures of Bessel and Clarke have old ones.
 enum MgrsMode : uint32_t {
     kNewLetters = 0x100,
     kOldLetters = 0x200,
-    kMeridian180InZone1 = 0x1000,   // and not in zone 60
+    kMeridian180InZone1 = 0x1000,  // and not in zone 60
 };
 
-enum class Hemisphere { FromBand, NorthOrSouth };   // what the letter after a UTM zone means
-enum class Corner { LowerLeft, Centre };   // of a GARS cell
+enum class Hemisphere { FromBand, NorthOrSouth };  // what the letter after a UTM zone means
+enum class Corner { LowerLeft, Centre };           // of a GARS cell
 
 struct UtmPosition {
-    int zone;   // 0: a polar grid
+    int zone;  // 0: a polar grid
     bool north;
     double easting, northing;
 };

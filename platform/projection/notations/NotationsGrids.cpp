@@ -15,10 +15,10 @@ namespace ZEPH::projection {
 namespace {
 
 constexpr int kMaxMgrsDigits = 8, kMaxGeorefDigits = 9;
-constexpr double kSquare = 100'000, kEquatorNorthing = 10'000'000;   // metres; the second for the southern zones
-constexpr double kHair = 3e-8;                                       // metres that projecting may lose
+constexpr double kSquare = 100'000, kEquatorNorthing = 10'000'000;  // metres; the second for the southern zones
+constexpr double kHair = 3e-8;                                      // metres that projecting may lose
 constexpr std::string_view kLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ";   // no I and no O
-constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";   // 8 degrees each from 80 south, the last 12
+constexpr std::string_view kBands = "CDEFGHJKLMNPQRSTUVWX";         // 8 degrees each from 80 south, the last 12
 constexpr int kSouthPolarRow = 8, kNorthPolarRow = 13, kPolarMiddle = 20;
 constexpr std::string_view kWestPolarColumns = "JKLPQRSTUXYZ", kEastPolarColumns = "ABCFGHJKLPQR";
 
@@ -128,7 +128,7 @@ int FirstRow(const Ellipsoid& e, int zone, uint32_t mode) {
 // What a reference says behind its zone.
 struct Square {
     char band, column, row;
-    WKSPoint offset;   // metres from the corner of the lettered square
+    WKSPoint offset;  // metres from the corner of the lettered square
     double size;
 
     // How far its corner may lie outside the band, in degrees: the diagonal.
@@ -295,7 +295,7 @@ std::string Notations::ToGeoref(WKSPoint point, int digits, bool rounded) const 
     const auto place = Global(point);
     if (!place) return {};
     digits = std::clamp(digits, 0, kMaxGeorefDigits);
-    if (digits == 1) digits = 2;   // minutes have two
+    if (digits == 1) digits = 2;  // minutes have two
     const int64_t inDegree = digits ? 60 * PowerOfTen(digits - 2) : 1;
     const int64_t x = Count(place->x + 180, 1. / inDegree, 1e-11, rounded && digits) % (360 * inDegree);
     const int64_t y = std::min(Count(place->y + 90, 1. / inDegree, 1e-11, rounded && digits), 180 * inDegree - 1);

@@ -21,6 +21,7 @@ TEST(Notations, ThereAndBack) {
         From read;
         WKSPoint corner;
         double tolerance;
+        // clang-format off
     } cases[] = {
         {"18SUJ2347906480", wgs.ToMgrs(washington, 5, 0, 0, 0), wgs.FromMgrs("18SUJ2347906480", 0), washington, 2e-5},
         {"18SUJ2348006480", wgs.ToMgrs(washington, 5, 1, 0, 0),
@@ -52,6 +53,7 @@ TEST(Notations, ThereAndBack) {
         {"45 00 00N 000 27 00E", paris.ToSeconds({0.5, 50}, 0), paris.FromSeconds("45N 0 27E"), {0.5, 50}, 1e-12},
         {"366MG47", paris.ToGars({0.5, 50}), paris.FromGars("366", Centre), {0, 0}, -1},
     };
+    // clang-format on
     for (const auto& c : cases) {
         EXPECT_EQ(c.written, c.text);
         ASSERT_EQ(c.read.has_value(), c.tolerance > 0) << c.text;
@@ -78,9 +80,8 @@ TEST(Notations, NoText) {
          {"", "18SUJ234", "61SUJ11", "18SUI", "18SZZ", "18AUJ1234", "AAA", "YJZ", "18SUJ234800064790000", "18SUJ1é"}) {
         EXPECT_FALSE(wgs.FromMgrs(text, 0)) << text;
     }
-    for (const char* text :
-         {"", ".", "-38.5", "38.5N 77N", "91 0", "1e5 3", "38 60 77 0", "38.5 10 77 0", "38.5N -77W", "--5 6",
-          "38.5 \u221277"}) {
+    for (const char* text : {"", ".", "-38.5", "38.5N 77N", "91 0", "1e5 3", "38 60 77 0", "38.5 10 77 0", "38.5N -77W",
+                             "--5 6", "38.5 \u221277"}) {
         EXPECT_FALSE(wgs.FromMinutes(text)) << text;
     }
     for (const char* text : {"", "18S", "18S 323480", "18S323480430648", "18I 323480 4306480", "18S 323480 43064801"}) {

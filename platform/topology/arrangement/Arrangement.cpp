@@ -37,7 +37,7 @@ uint32_t Arrangement::AddPoints(int operand, const Path& path, uint32_t feature)
 }
 
 void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
-    constexpr PathKind kPathKinds[] = {PathKind::Points, PathKind::Line, PathKind::Ring};       // by Kind
+    constexpr PathKind kPathKinds[] = {PathKind::Points, PathKind::Line, PathKind::Ring};  // by Kind
     const PathKind kind = kPathKinds[static_cast<int>(feature.kind)];
     for (const Path& path : feature.paths) state_->inputs.Add(operand, kind, path, number);
 }

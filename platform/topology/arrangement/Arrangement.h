@@ -22,36 +22,36 @@ namespace ZEPH::topology {
 using Cover = std::array<int32_t, 2>;
 
 struct FaceView {
-    uint32_t face;          // 0 is the unbounded one
+    uint32_t face;  // 0 is the unbounded one
     Cover cover;
 };
 
 struct EdgeView {
     uint32_t edge;
-    Cover left, right;      // seen from its `from` node
-    std::array<bool, 2> line;       // a line of the operand runs here
+    Cover left, right;         // seen from its `from` node
+    std::array<bool, 2> line;  // a line of the operand runs here
 };
 
 struct NodeView {
     uint32_t node;
-    std::array<bool, 2> point;      // the operand has a point here
+    std::array<bool, 2> point;  // the operand has a point here
 };
 
 // An input line that runs along an edge.
 struct SourceLine {
-    uint32_t path;          // in the order of adding
-    uint32_t line;          // from its point `line` to the next one
-    bool reversed;          // against the edge
+    uint32_t path;  // in the order of adding
+    uint32_t line;  // from its point `line` to the next one
+    bool reversed;  // against the edge
 };
 
 enum class Sources : uint8_t {
-    One,                    // each edge remembers the first line that it came from
-    All,                    // each edge remembers every line: for whatever tells features apart
+    One,  // each edge remembers the first line that it came from
+    All,  // each edge remembers every line: for whatever tells features apart
 };
 
 enum class Joining : uint8_t {
-    AlongSources,           // a result line goes on as long as its input line does
-    CutAtNodes,             // it ends wherever other than two edges of the arrangement meet
+    AlongSources,  // a result line goes on as long as its input line does
+    CutAtNodes,    // it ends wherever other than two edges of the arrangement meet
 };
 
 class Arrangement {
@@ -66,11 +66,11 @@ public:
 
     // Each returns the path's number. `operand` is 0 or 1; where both have a value, 0 comes first.
     uint32_t AddRing(int operand, const Path&, uint32_t feature = 0);
-    uint32_t AddBorder(int operand, const Path&, uint32_t feature = 0);     // a ring as a line
+    uint32_t AddBorder(int operand, const Path&, uint32_t feature = 0);  // a ring as a line
     uint32_t AddLine(int operand, const Path&, uint32_t feature = 0);
     uint32_t AddPoints(int operand, const Path&, uint32_t feature = 0);
 
-    void Add(int operand, const Feature&, uint32_t number = 0);             // each path for what the feature is
+    void Add(int operand, const Feature&, uint32_t number = 0);  // each path for what the feature is
 
     void Build();
 
@@ -110,14 +110,14 @@ public:
     uint32_t FaceCount() const;
     WKSPoint NodePoint(uint32_t node) const;
     uint32_t Origin(uint32_t side) const;
-    uint32_t Next(uint32_t side) const;             // round the same face
+    uint32_t Next(uint32_t side) const;  // round the same face
     uint32_t FaceOf(uint32_t side) const;
     Cover FaceCover(uint32_t face) const;
     EdgeView ViewEdge(uint32_t edge) const;
     NodeView ViewNode(uint32_t node) const;
     void SourcesOf(uint32_t edge, std::vector<SourceLine>& lines) const;
 
-    struct State;           // for the rest of the core
+    struct State;  // for the rest of the core
     State& Inner() const { return *state_; }
 
 private:

@@ -12,7 +12,7 @@ namespace {
 // A kept edge, turned the way of its input line.
 struct Step {
     uint32_t line;
-    double place;       // on that line
+    double place;  // on that line
     uint32_t side;
 
     auto operator<=>(const Step&) const = default;
@@ -34,7 +34,7 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
     const auto breaksOff = [&](uint32_t side, uint32_t next) {
         return graph.Target(side) != graph.Origin(next) || labels[side >> 1] != labels[next >> 1];
     };
-    std::vector<uint32_t> sides;        // of one path
+    std::vector<uint32_t> sides;  // of one path
     for (auto step = steps.begin(); step != steps.end();) {
         const Inputs::Entry& path = inputs.EntryOf(step->line);
         for (sides.clear(); step != steps.end() && step->line < path.End(); ++step) sides.push_back(step->side);
@@ -56,7 +56,7 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
 void CutAtNodes(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
     std::vector<bool> done(labels.size());
     std::vector<uint32_t> sides;
-    auto onwards = [&](uint32_t side) {     // kNone where the line ends
+    auto onwards = [&](uint32_t side) {  // kNone where the line ends
         const std::span<const uint32_t> star = graph.Star(graph.Target(side));
         if (star.size() != 2) return kNone;
         const uint32_t next = star[0] == (side ^ 1) ? star[1] : star[0];

@@ -16,15 +16,18 @@ struct Arrangement::State {
     VertexStore store;
     SourceLists lists;
     Net net{inputs, store};
-    std::vector<Edge> loose;                // not linked yet
+    std::vector<Edge> loose;  // not linked yet
     FaceGraph graph;
     RingTracer tracer;
 
-    struct PointAt { uint32_t node, source; uint8_t marks; };
-    std::vector<PointAt> points;            // by node
+    struct PointAt {
+        uint32_t node, source;
+        uint8_t marks;
+    };
+    std::vector<PointAt> points;  // by node
     std::vector<uint8_t> nodeMarks;
 
-    size_t mergeAt = 0;                     // so many loose edges
+    size_t mergeAt = 0;  // so many loose edges
 
     // Where most corners are shared, so are the lines between them.
     bool IsCoverage() const { return store.Size() <= inputs.PointCount() / 4 * 3; }
@@ -34,7 +37,7 @@ struct Arrangement::State {
     void Build(const Watch&);
     void Store();
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
-    void MergeEarly(std::vector<Edge>&);    // after adding some, where neighbours share their borders
+    void MergeEarly(std::vector<Edge>&);  // after adding some, where neighbours share their borders
     void Link(std::vector<Edge>&, const Watch&);
     void BuildGraph();
 

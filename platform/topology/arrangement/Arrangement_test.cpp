@@ -31,6 +31,7 @@ static bool CoversAddUp(const Arrangement::State& state) {
 
 // Triangles packed so closely that everything is nearly degenerate.
 TEST(Arrangement, StaysSoundOnHostileInput) {
+    // clang-format off
     const struct { double tolerance, width, height; uint32_t triangles, runs; } cases[] = {
         {10, 1e5, 1e5, 20, 40},
         {10, 3e3, 3e3, 20, 40},
@@ -42,6 +43,7 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
         {2, 0x1p52, 0x1p52, 20, 20},        // where products of coordinates lose whole units
         {2, 0x1p52, 20, 8, 50},
     };
+    // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.tolerance << " in " << c.width << " by " << c.height);
         samples::Source source(1);
@@ -58,16 +60,18 @@ TEST(Arrangement, StaysSoundOnHostileInput) {
             ASSERT_NO_THROW(arrangement.Build());
             const Arrangement::State& state = arrangement.Inner();
             ASSERT_TRUE(CoversAddUp(state));
-            if (run < 3) {
-                ASSERT_GT(Nearest(state), Net::kSettledReach * 0.999);
-            }
+            if (run < 3) { ASSERT_GT(Nearest(state), Net::kSettledReach * 0.999); }
         }
     }
 }
 
 // Tested pair by pair, these would have a hundred million crossings.
 TEST(Arrangement, ThinsCrowdsWhereverTheyLie) {
-    const struct { const char* name; double width, height; std::vector<WKSPoint> places; } cases[] = {
+    const struct {
+        const char* name;
+        double width, height;
+        std::vector<WKSPoint> places;
+    } cases[] = {
         {"two crowds far apart", 12, 12, {{0, 0}, {1e7, 3e6}}},
         {"a slanting strip", 400, 2, {{0, 0}}},
     };
@@ -88,7 +92,11 @@ TEST(Arrangement, ThinsCrowdsWhereverTheyLie) {
 
 // Pair by pair, these would have a million crossings.
 TEST(Arrangement, DrawsLinesTogetherThatCrossWithinTheTolerance) {
-    const struct { const char* name; std::vector<samples::Points> lines; uint32_t mostEdges; } cases[] = {
+    const struct {
+        const char* name;
+        std::vector<samples::Points> lines;
+        uint32_t mostEdges;
+    } cases[] = {
         {"through one spot", samples::Star(2001), 2 * 2001},
         {"a sheaf", samples::Sheaf(2000), 50'000},
     };
@@ -145,14 +153,18 @@ TEST(Arrangement, HatchesAndFansMissNoCrack) {
         for (const samples::Points& line : lines) arrangement.AddLine(0, {line});
         arrangement.Build();
         EXPECT_GT(Nearest(arrangement.Inner()), Net::kSettledReach);
-        const bool isFan = lines[0][0] == lines[1][0];      // where the two then run together
+        const bool isFan = lines[0][0] == lines[1][0];  // where the two then run together
         EXPECT_EQ(arrangement.EdgeCount(), lines.size() + (isFan ? 0 : cracks));
     }
 }
 
 TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
     const double nan = std::nan("");
-    const struct { const char* name; Frame frame; samples::Points ring; } cases[] = {
+    const struct {
+        const char* name;
+        Frame frame;
+        samples::Points ring;
+    } cases[] = {
         {"not a number", {0, 0, 1, 2}, {{0, 0}, {nan, 1}, {1, 0}}},
         {"infinite", {0, 0, 1, 2}, {{0, 0}, {0, -HUGE_VAL}, {1, 0}}},
         {"beyond the grid", {0, 0, 1, 2}, {{0, 0}, {0, 1e16}, {1, 0}}},
@@ -164,9 +176,7 @@ TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
         try {
             arrangement.Build();
             ADD_FAILURE() << c.name;
-        } catch (Status status) {
-            EXPECT_EQ(status, kOutOfBounds) << c.name;
-        }
+        } catch (Status status) { EXPECT_EQ(status, kOutOfBounds) << c.name; }
     }
 }
 

@@ -9,9 +9,9 @@ namespace ZEPH::topology {
 
 namespace {
 
-constexpr size_t kFew = 16;             // edges that are quicker tested than parted
-constexpr size_t kTries = 8;            // of cuts for one bundle
-constexpr double kMostTests = 0.9;      // the share of a bundle's tests that a cut may leave
+constexpr size_t kFew = 16;         // edges that are quicker tested than parted
+constexpr size_t kTries = 8;        // of cuts for one bundle
+constexpr double kMostTests = 0.9;  // the share of a bundle's tests that a cut may leave
 
 // What is left of an edge in a bundle, from 0 at its start to 1 at its end.
 struct Stretch {
@@ -21,7 +21,7 @@ struct Stretch {
 
 struct Bundle {
     std::vector<Stretch> stretches;
-    std::vector<uint32_t> nodes;        // that lay near to a cut, and may have lost their edges to its other side
+    std::vector<uint32_t> nodes;  // that lay near to a cut, and may have lost their edges to its other side
 
     double Tests() const { return static_cast<double>(stretches.size() * (stretches.size() + nodes.size())); }
 };
@@ -36,7 +36,7 @@ void AddAbove(std::vector<Stretch>& stretches, Stretch stretch, double start, do
 
 struct Parting {
     const Net& net;
-    double rounding, reach;     // how far beyond a cut a stretch counts, and a node
+    double rounding, reach;  // how far beyond a cut a stretch counts, and a node
     const BundleVisit& visit;
 
     std::array<Bundle, 2> SidesOf(const Edge& cut, const Bundle&) const;

@@ -9,16 +9,16 @@
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
-static constexpr size_t kMany = 64;         // edges that are worth sorting
-static constexpr size_t kBundle = 256;      // long edges that are worth parting
-static constexpr size_t kSown = 128;        // edges that are worth sampling for a crowd
-static constexpr size_t kMostSeeds = 256;   // that are sown among them in one pass
-static constexpr size_t kSpareTries = 4;    // so many more crossings of the sample may be lonely than crowded
-static constexpr size_t kPairsInWork = 4;   // are tested in the time that an edge is put into cells
+static constexpr size_t kFew = 32;         // edges that are quicker tested than divided
+static constexpr size_t kMany = 64;        // edges that are worth sorting
+static constexpr size_t kBundle = 256;     // long edges that are worth parting
+static constexpr size_t kSown = 128;       // edges that are worth sampling for a crowd
+static constexpr size_t kMostSeeds = 256;  // that are sown among them in one pass
+static constexpr size_t kSpareTries = 4;   // so many more crossings of the sample may be lonely than crowded
+static constexpr size_t kPairsInWork = 4;  // are tested in the time that an edge is put into cells
 static constexpr double kEdgesInCell = 8;
-static constexpr double kNarrowestCell = 4; // in tolerances
-static constexpr double kShort = 2.5;       // in tolerances: an edge from one side of another to the other side
+static constexpr double kNarrowestCell = 4;  // in tolerances
+static constexpr double kShort = 2.5;        // in tolerances: an edge from one side of another to the other side
 static constexpr double kAboveHalf = 0.500001;
 
 void CrackSearch::Begin(Net& net, double reach) {
@@ -75,9 +75,10 @@ void CrackSearch::SortByNeed() {
     std::array<uint32_t, 5> starts{};
     for (uint32_t e = 0; e < edges.size(); ++e) {
         const Edge& edge = edges[e];
-        needs_[e] = edge.tested == Tested::No       ? kAll
-                    : edge.tested == Tested::AsPart ? kFresh
-                    : touched_[edge.from] | touched_[edge.to] ? kNeighbours : kUntested;
+        needs_[e] = edge.tested == Tested::No                 ? kAll
+                    : edge.tested == Tested::AsPart           ? kFresh
+                    : touched_[edge.from] | touched_[edge.to] ? kNeighbours
+                                                              : kUntested;
         ++starts[needs_[e] + 1];
     }
     for (size_t i = 1; i < starts.size(); ++i) starts[i] += starts[i - 1];
@@ -149,7 +150,7 @@ bool CrackSearch::Sow(std::span<const uint32_t> edges, const Box& cell, const Wa
         return std::ranges::any_of(edges, [&](uint32_t edge) { return passes(edge, p) && ++passing > limit_; });
     };
     std::vector<GridPoint> seeds;
-    std::minstd_rand random;        // the same numbers each time
+    std::minstd_rand random;  // the same numbers each time
     size_t lonely = 0;
     const auto isWorthMore = [&] { return seeds.size() < kMostSeeds && lonely < seeds.size() + kSpareTries; };
     for (size_t tries = 0; tries < edges.size() && isWorthMore(); ++tries) {

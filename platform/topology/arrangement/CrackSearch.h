@@ -12,7 +12,7 @@ namespace ZEPH::topology {
 // A vertex cuts an edge when it lies within so many tolerances of it.
 struct Reach {
     double any;
-    double inCorners;       // where the edge is short, and the vertex a neighbour of one of its ends
+    double inCorners;  // where the edge is short, and the vertex a neighbour of one of its ends
 };
 
 class CrackSearch {
@@ -26,13 +26,13 @@ public:
     std::vector<uint64_t>& RunAtNodes(Net&, double reach, const NodeIndex&);
 
 private:
-    static constexpr size_t kFewestNodes = 10'000;      // a smaller net counts for so many
+    static constexpr size_t kFewestNodes = 10'000;  // a smaller net counts for so many
 
     // What an edge has to be tested against. Lists of edges are in this order.
     enum Need : uint8_t {
         kAll,
-        kFresh,                 // a part of a tested edge: all that are not tested, and neighbours
-        kNeighbours,            // a tested edge beside one of the former
+        kFresh,       // a part of a tested edge: all that are not tested, and neighbours
+        kNeighbours,  // a tested edge beside one of the former
         kUntested,
     };
 
@@ -48,7 +48,7 @@ private:
     void TestMany(std::span<const uint32_t> edges, const Box& cell, const Watch&);
     void TestNodes(std::span<const uint32_t> nodes, std::span<const uint32_t> edges, const Box& cell, const Watch&);
     void TestPair(uint32_t i, uint32_t j, const Box& cell);
-    void TestApart(uint32_t i, uint32_t j, const Box& cell);        // edges without a common node
+    void TestApart(uint32_t i, uint32_t j, const Box& cell);  // edges without a common node
     void TestEnds(uint32_t i, uint32_t beside, const Box& cell);
     void TestNode(uint32_t node, uint32_t edge);
 
@@ -58,18 +58,19 @@ private:
     bool IsWithin(double reach2, GridPoint p, GridPoint a, GridPoint b) const;
     bool IsBeside(GridPoint p, GridPoint a, GridPoint b) const { return IsWithin(reach2_, p, a, b); }
     void Crack(uint32_t edge, uint32_t node) { cracks_.push_back(CrackOf(edge, node)); }
-    template <class Visit> void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
+    template <class Visit>
+    void ForEachCell(uint32_t edge, const Raster&, Visit&&) const;
 
     Net* net_ = nullptr;
-    const Edge* edges_ = nullptr;       // the net's
+    const Edge* edges_ = nullptr;  // the net's
     const GridPoint* points_ = nullptr;
     double tolerance_ = 0, reach2_ = 0, cornerReach2_ = 0;
     bool wide_ = false, hasSown_ = false;
     size_t limit_ = 0;
-    std::vector<Box> boxes_;            // by edge, a little wider than half the tolerance
-    std::vector<Need> needs_;           // by edge
-    std::vector<uint32_t> order_;       // edges by need
-    std::vector<uint8_t> touched_;      // nodes of edges that are not tested
+    std::vector<Box> boxes_;        // by edge, a little wider than half the tolerance
+    std::vector<Need> needs_;       // by edge
+    std::vector<uint32_t> order_;   // edges by need
+    std::vector<uint8_t> touched_;  // nodes of edges that are not tested
     std::vector<uint64_t> cracks_;
 };
 

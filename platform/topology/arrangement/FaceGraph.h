@@ -33,15 +33,15 @@ public:
     std::vector<uint32_t> FacesRound(std::span<const uint32_t> nodes) const;
 
 private:
-    struct Piece {              // of the graph, connected through its edges
-        uint32_t leftmost;      // node; of several, the lowest
-        uint32_t outer;         // the loop round it
-        uint32_t firstLoop;     // of a row in order_
+    struct Piece {           // of the graph, connected through its edges
+        uint32_t leftmost;   // node; of several, the lowest
+        uint32_t outer;      // the loop round it
+        uint32_t firstLoop;  // of a row in order_
     };
     struct Loop {
-        uint32_t side;          // one of its own
+        uint32_t side;  // one of its own
         uint32_t face;
-        Cover cover;            // beside the first loop of the same piece
+        Cover cover;  // beside the first loop of the same piece
     };
 
     bool IsBefore(uint32_t side, uint32_t other) const;
@@ -55,12 +55,12 @@ private:
 
     std::span<const GridPoint> points_;
     std::span<const Edge> edges_;
-    Buckets stars_;                             // sides by origin, counterclockwise
-    std::vector<uint32_t> next_, face_;         // face_ holds loops until these have their faces
+    Buckets stars_;                      // sides by origin, counterclockwise
+    std::vector<uint32_t> next_, face_;  // face_ holds loops until these have their faces
     std::vector<Cover> covers_;
     std::vector<Loop> loops_;
     std::vector<Piece> pieces_;
-    std::vector<uint32_t> order_;               // loops by piece, while these are being found
+    std::vector<uint32_t> order_;  // loops by piece, while these are being found
 };
 
 }  // namespace ZEPH::topology

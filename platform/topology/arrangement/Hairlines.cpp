@@ -6,12 +6,12 @@ namespace ZEPH::topology {
 
 namespace {
 
-constexpr double kWidest = 3;       // tolerances: of a hairline, and of the rim of a feature that is not well inside it
+constexpr double kWidest = 3;  // tolerances: of a hairline, and of the rim of a feature that is not well inside it
 
 struct Hairline {
     GridPoint place;
     uint32_t face;
-    uint32_t feature = kNone;       // that it is being held against
+    uint32_t feature = kNone;  // that it is being held against
     bool isInside = false, isNearRim = false;
 };
 
@@ -52,7 +52,8 @@ std::vector<Hairline> UnmarkedHairlines(const FaceGraph& graph, std::span<const 
     const auto add = [&](uint32_t face, std::span<const uint32_t> sides) {
         hairlines.push_back({graph.Points()[graph.Origin(sides[0])], face});
     };
-    ForEachHairline(graph, width, [&](uint32_t face) { return !marks[face]; }, add);
+    ForEachHairline(
+        graph, width, [&](uint32_t face) { return !marks[face]; }, add);
     std::ranges::sort(hairlines, {}, [](const Hairline& hairline) { return hairline.place.y; });
     return hairlines;
 }
@@ -73,7 +74,7 @@ void HoldAgainstLine(Hairline& hairline, GridPoint a, GridPoint b, double rim) {
 }  // namespace
 
 std::vector<uint64_t> CracksInHairlines(const Arrangement::State& state, const Watch& watch) {
-    constexpr size_t kMostSides = 64;       // each is held against every other; a longer hairline is a true gap
+    constexpr size_t kMostSides = 64;  // each is held against every other; a longer hairline is a true gap
     const FaceGraph& graph = state.graph;
     const double tolerance = state.store.Tolerance();
     std::vector<uint64_t> cracks;
@@ -88,7 +89,8 @@ std::vector<uint64_t> CracksInHairlines(const Arrangement::State& state, const W
             }
         }
     };
-    ForEachHairline(graph, kWidest * tolerance, [](uint32_t) { return true; }, close);
+    ForEachHairline(
+        graph, kWidest * tolerance, [](uint32_t) { return true; }, close);
     return cracks;
 }
 

@@ -22,7 +22,7 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
         next = run.first + run.count;
     }
     total_ += size;
-    if (total_ >= 0x40000000) throw std::bad_alloc();       // numbers of points and lines have to fit
+    if (total_ >= 0x40000000) throw std::bad_alloc();  // numbers of points and lines have to fit
     const auto number = static_cast<uint32_t>(entries_.size());
     entries_.push_back({path, feature, number, 0, static_cast<uint8_t>(operand), kind});
     hasZ_ |= !path.z.empty();
@@ -65,7 +65,7 @@ void Inputs::NoteIfMoved(uint32_t point, GridPoint place, const VertexStore& sto
 
 GridPoint Inputs::PlaceOf(WKSPoint point) const {
     const GridPoint p = grid_.ToGrid(point);
-    if (!(std::fabs(p.x) + std::fabs(p.y) <= kFarthest)) throw kOutOfBounds;        // NaN too
+    if (!(std::fabs(p.x) + std::fabs(p.y) <= kFarthest)) throw kOutOfBounds;  // NaN too
     return p;
 }
 
@@ -91,7 +91,7 @@ static int SidesBeyond(const WKSEnvelope& window, WKSPoint p) {
 void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStore& store) {
     const std::span<const WKSPoint> points = entry.path.points;
     uint32_t* const vertices = vertices_.data() + entry.first;
-    int run = 0;        // the sides that all points lie beyond, from the last one stored to the one at hand
+    int run = 0;  // the sides that all points lie beyond, from the last one stored to the one at hand
     for (size_t i = 0; i < points.size(); ++i) {
         const int next = i + 1 < points.size() ? SidesBeyond(window, points[i + 1]) : 0;
         if (run & next) {

@@ -18,8 +18,8 @@ public:
     struct Entry {
         Path path;
         uint32_t feature;
-        uint32_t number;        // in the order of adding
-        uint32_t first = 0;     // its first point, counted over all paths
+        uint32_t number;     // in the order of adding
+        uint32_t first = 0;  // its first point, counted over all paths
         uint8_t operand;
         PathKind kind;
 
@@ -29,12 +29,15 @@ public:
     };
 
     // A line goes by the number of the point that it starts from.
-    struct LineEnds { const Entry* entry; uint32_t from, to; };
+    struct LineEnds {
+        const Entry* entry;
+        uint32_t from, to;
+    };
 
     // A line's share of a curve run.
     struct OnCurve {
         const CurveRun* run = nullptr;
-        double from = 0, to = 0;        // places of the line's ends on the run
+        double from = 0, to = 0;  // places of the line's ends on the run
     };
 
     void Clear();
@@ -92,10 +95,10 @@ private:
     GridPoint PlaceOf(WKSPoint) const;
 
     std::vector<Entry> entries_;
-    std::vector<uint32_t> vertices_;            // by point
-    std::vector<uint32_t> firstPoints_;         // by vertex
-    std::vector<uint32_t> moved_;               // points that lie beside their vertex
-    std::vector<double> z_, m_;                 // by vertex
+    std::vector<uint32_t> vertices_;     // by point
+    std::vector<uint32_t> firstPoints_;  // by vertex
+    std::vector<uint32_t> moved_;        // points that lie beside their vertex
+    std::vector<double> z_, m_;          // by vertex
     std::vector<int32_t> ids_;
     Grid grid_;
     std::array<std::optional<WKSEnvelope>, 2> windows_;

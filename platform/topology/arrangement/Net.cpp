@@ -10,10 +10,10 @@ namespace ZEPH::topology {
 
 // Hostile input needs ten passes, and crowds some dozen. What goes on much longer has a tolerance beyond its own size.
 static constexpr int kMostPasses = 200;
-static constexpr size_t kCracksInCrowd = 8;     // for each node; a plain crossing has two
-static constexpr size_t kBatch = 64;            // edges of a crowd
-static constexpr uint32_t kFiner = 8;           // times as many nodes from one round of thinning to the next
-static constexpr double kCoarseReach = 0.25;    // in tolerances; small, as it adds up from round to round
+static constexpr size_t kCracksInCrowd = 8;   // for each node; a plain crossing has two
+static constexpr size_t kBatch = 64;          // edges of a crowd
+static constexpr uint32_t kFiner = 8;         // times as many nodes from one round of thinning to the next
+static constexpr double kCoarseReach = 0.25;  // in tolerances; small, as it adds up from round to round
 static constexpr int kLongChain = 32;
 static constexpr uint32_t kEndless = kNone - 1;
 
@@ -248,12 +248,12 @@ uint32_t Net::NodeAt(GridPoint p) {
 }
 
 static void Absorb(Edge& edge, Edge other, SourceLists* lists) {
-    if (lists && lists->IsShorter(edge.source, other.source)) std::swap(edge, other);       // less to copy
+    if (lists && lists->IsShorter(edge.source, other.source)) std::swap(edge, other);  // less to copy
     const bool opposed = edge.from != other.from;
     for (int i : {0, 1}) edge.cover[i] += opposed ? -other.cover[i] : other.cover[i];
     if (lists) {
         edge.source = lists->Join(edge.source, other.source, opposed);
-    } else if (other.source < edge.source) {    // the first operand's values come first
+    } else if (other.source < edge.source) {  // the first operand's values come first
         edge.source = other.source;
         if (opposed) {
             std::swap(edge.from, edge.to);

@@ -12,17 +12,17 @@ namespace ZEPH::topology {
 // How much is known about an edge from earlier passes.
 enum class Tested : uint8_t {
     No,
-    AsPart,                     // of a longer edge, which it follows to within a grid unit
+    AsPart,  // of a longer edge, which it follows to within a grid unit
     Yes,
 };
 
 struct Edge {
-    uint32_t from, to;          // a point is an edge that ends where it begins
-    int32_t cover[2];           // how many more times each operand covers the right side than the left
-    uint32_t source;            // the first input line that runs here, or a list in SourceLists
-    uint8_t marks;              // what else than rings runs here
+    uint32_t from, to;  // a point is an edge that ends where it begins
+    int32_t cover[2];   // how many more times each operand covers the right side than the left
+    uint32_t source;    // the first input line that runs here, or a list in SourceLists
+    uint8_t marks;      // what else than rings runs here
     Tested tested = Tested::No;
-    uint16_t cohort = 0;        // edges of one cohort, other than 0, are known not to meet
+    uint16_t cohort = 0;  // edges of one cohort, other than 0, are known not to meet
 };
 
 // A node at which an edge is to be cut. Cracks sort by their edges.
@@ -39,7 +39,10 @@ public:
     };
     static constexpr uint32_t kEnd = 0x7FFFFFFF;
 
-    void Reset(uint32_t lines) { lines_ = lines; items_.clear(); }
+    void Reset(uint32_t lines) {
+        lines_ = lines;
+        items_.clear();
+    }
     uint32_t Join(uint32_t first, uint32_t second, bool opposed);
 
     bool IsList(uint32_t source) const { return source >= lines_; }
@@ -72,9 +75,9 @@ public:
     // nothing vanish as soon as they are merged.
     void KeepSources(SourceLists* lists) { lists_ = lists; }
 
-    std::vector<GridPoint> points;      // the nodes
-    std::vector<uint32_t> vertices;     // where they are in the store
-    std::vector<Edge> edges;            // between nodes
+    std::vector<GridPoint> points;   // the nodes
+    std::vector<uint32_t> vertices;  // where they are in the store
+    std::vector<Edge> edges;         // between nodes
 
     // Takes edges between vertices of the store, and leaves one between any two.
     void Load(std::vector<Edge>& edges);
@@ -95,7 +98,7 @@ public:
     void Cut(std::vector<uint64_t>& cracks, const Watch&);
 
     static constexpr double kSettledReach = 0.7;
-    static constexpr size_t kLarge = 1 << 16;       // edges from which on memory is worth giving back
+    static constexpr size_t kLarge = 1 << 16;  // edges from which on memory is worth giving back
 
 private:
     friend class CrackSearch;
@@ -118,10 +121,10 @@ private:
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
     bool hasBent_ = false;
-    std::vector<uint32_t> nodeOf_;      // by vertex of the store
+    std::vector<uint32_t> nodeOf_;  // by vertex of the store
     std::vector<uint32_t> heads_, chain_;
     std::vector<Edge> spare_;
-    std::vector<std::pair<double, uint32_t>> stops_;    // nodes along an edge
+    std::vector<std::pair<double, uint32_t>> stops_;  // nodes along an edge
     std::unique_ptr<CrackSearch> search_;
 };
 

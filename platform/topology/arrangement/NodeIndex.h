@@ -44,7 +44,7 @@ private:
     Box box_;
     Raster raster_;
     Buckets cells_;
-    std::vector<std::unique_ptr<NodeIndex>> finer_;     // by cell
+    std::vector<std::unique_ptr<NodeIndex>> finer_;  // by cell
 };
 
 }  // namespace ZEPH::topology

@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    std::vector<uint32_t> next_;        // by face: another one of the same region, or itself
+    std::vector<uint32_t> next_;  // by face: another one of the same region, or itself
 };
 
 }  // namespace ZEPH::topology

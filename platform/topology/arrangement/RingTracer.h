@@ -15,7 +15,7 @@ public:
 private:
     struct Ring {
         uint32_t region, label;
-        uint32_t first, count;      // in sides_
+        uint32_t first, count;  // in sides_
         bool hole;
     };
     enum Border : uint8_t { kInside, kBorder, kTraced };
@@ -28,9 +28,9 @@ private:
 
     const FaceGraph* graph_ = nullptr;
     Regions regions_;
-    std::vector<Border> borders_;       // by side
-    std::vector<uint32_t> path_, placeOf_;      // sides being followed, and where in them a node is
-    std::vector<uint32_t> sides_;       // of all rings
+    std::vector<Border> borders_;           // by side
+    std::vector<uint32_t> path_, placeOf_;  // sides being followed, and where in them a node is
+    std::vector<uint32_t> sides_;           // of all rings
     std::vector<Ring> rings_;
 };
 

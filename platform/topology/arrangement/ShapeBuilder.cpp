@@ -4,7 +4,7 @@
 
 namespace ZEPH::topology {
 
-static constexpr double kShortestCurve = 10;    // in tolerances; one or two lines that span no more stay lines
+static constexpr double kShortestCurve = 10;  // in tolerances; one or two lines that span no more stay lines
 
 ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     Stretch best{kNone, false};

@@ -36,7 +36,7 @@ public:
         bool reversed;
     };
     Stretch SourceOf(uint32_t side) const;
-    double PlaceOn(const Inputs::LineEnds&, uint32_t node) const;   // 0 at the line's start, 1 at its end
+    double PlaceOn(const Inputs::LineEnds&, uint32_t node) const;  // 0 at the line's start, 1 at its end
 
 private:
     // A side's share of a curve run.
@@ -49,7 +49,7 @@ private:
     };
 
     OnCurve CurveOf(uint32_t side) const;
-    void AddPoint(uint32_t node, uint32_t side);        // as an end of the side, or kNone
+    void AddPoint(uint32_t node, uint32_t side);  // as an end of the side, or kNone
     size_t StartOf(std::span<const uint32_t> ring) const;
     void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;
@@ -60,7 +60,9 @@ private:
     const Net& net_;
     const FaceGraph& graph_;
     const SourceLists& lists_;
-    struct { uint32_t first = 0, end = 0; } own_;
+    struct {
+        uint32_t first = 0, end = 0;
+    } own_;
     Shape shape_;
 };
 

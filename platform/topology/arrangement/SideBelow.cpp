@@ -12,7 +12,7 @@ namespace ZEPH::topology {
 
 namespace {
 
-constexpr uint32_t kFew = 48;       // nodes that are quicker tried than an edge is put in order
+constexpr uint32_t kFew = 48;  // nodes that are quicker tried than an edge is put in order
 
 // An edge from left to right.
 struct Line {
@@ -43,7 +43,7 @@ void KeepIfNearer(Line& nearest, const Line& below) {
 }
 
 void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, std::span<Line> nearest) {
-    Buckets changes;        // by place
+    Buckets changes;  // by place
     changes.Fill(places.size() + 1, [&](auto put) {
         for (uint32_t r = 0; r < reaches.size(); ++r) put(reaches[r].end, r);
         for (uint32_t r = 0; r < reaches.size(); ++r) put(reaches[r].first, r);

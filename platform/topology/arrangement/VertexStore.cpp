@@ -4,13 +4,13 @@
 
 namespace ZEPH::topology {
 
-static constexpr double kWidest = 64, kNarrowest = 4;   // of a cell, in tolerances
+static constexpr double kWidest = 64, kNarrowest = 4;  // of a cell, in tolerances
 static constexpr int kLongChain = 24;
-static constexpr size_t kAhead = 16;                    // points whose slots are fetched before they are used
+static constexpr size_t kAhead = 16;  // points whose slots are fetched before they are used
 
 void VertexStore::Reset(double tolerance, size_t expected) {
     tolerance_ = tolerance;
-    reach2_ = tolerance * tolerance * (1 + 1e-9);       // a distance of just the tolerance counts
+    reach2_ = tolerance * tolerance * (1 + 1e-9);  // a distance of just the tolerance counts
     width_ = kWidest * tolerance;
     MakeRoom(points_, expected);
     MakeRoom(next_, expected);
@@ -42,13 +42,13 @@ void VertexStore::Rebuild(size_t slots) {
 
 // Cells with the same hash share a chain, which costs a look at the others' vertices and no more.
 uint64_t VertexStore::Hash(GridPoint centre) {
-    const uint64_t h = std::bit_cast<uint64_t>(centre.x) * 0x9E3779B97F4A7C15 +
-                       std::bit_cast<uint64_t>(centre.y) * 0xC2B2AE3D27D4EB4F;
+    const uint64_t h =
+        std::bit_cast<uint64_t>(centre.x) * 0x9E3779B97F4A7C15 + std::bit_cast<uint64_t>(centre.y) * 0xC2B2AE3D27D4EB4F;
     return (h ^ h >> 32) * 0xD6E8FEB86659FD93;
 }
 
 VertexStore::Cell VertexStore::CellOf(GridPoint p) const {
-    constexpr double kShift = 0x1.8p52;     // leaves the cell's number in the low bits
+    constexpr double kShift = 0x1.8p52;  // leaves the cell's number in the low bits
     const GridPoint centre{p.x * perWidth_ + kShift, p.y * perWidth_ + kShift};
     return {centre, Hash(centre), p.x - (centre.x - kShift) * width_, p.y - (centre.y - kShift) * width_};
 }
@@ -73,9 +73,7 @@ int VertexStore::Look(const Slot& slot, GridPoint p, uint32_t& nearest, double& 
     return length;
 }
 
-uint32_t VertexStore::Add(GridPoint p) {
-    return Add(p, CellOf(p));
-}
+uint32_t VertexStore::Add(GridPoint p) { return Add(p, CellOf(p)); }
 
 uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
     uint32_t nearest = kNone;

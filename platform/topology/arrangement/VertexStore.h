@@ -27,11 +27,13 @@ public:
 private:
     // Vertices hang in chains by square cells. A cell is wide beside the tolerance, so that nearly
     // always one chain has the answer; it shrinks where vertices turn out to lie close together.
-    struct Slot { uint32_t tag, first; };
+    struct Slot {
+        uint32_t tag, first;
+    };
     struct Cell {
-        GridPoint centre;       // counted in cells
+        GridPoint centre;  // counted in cells
         uint64_t hash;
-        double dx, dy;          // the point's place, seen from the centre
+        double dx, dy;  // the point's place, seen from the centre
     };
 
     Cell CellOf(GridPoint) const;
@@ -43,7 +45,7 @@ private:
     void Rebuild(size_t slots);
 
     double tolerance_ = 0, reach2_ = 0;
-    double width_ = 0, perWidth_ = 0, edge_ = 0;        // of a cell; beyond `edge_` a neighbour counts too
+    double width_ = 0, perWidth_ = 0, edge_ = 0;  // of a cell; beyond `edge_` a neighbour counts too
     std::vector<GridPoint> points_;
     std::vector<uint32_t> next_;
     std::vector<Slot> slots_;

@@ -8,7 +8,7 @@ namespace ZEPH::topology {
 
 TEST(VertexStore, KeepsVerticesApartAndPointsNear) {
     const double tolerance = 2.5;
-    for (double field : {20.0, 200.0, 2000.0, 1e9}) {       // in tolerances: from one crowd to strangers
+    for (double field : {20.0, 200.0, 2000.0, 1e9}) {  // in tolerances: from one crowd to strangers
         samples::Source source(1);
         std::vector<GridPoint> points(2000);
         for (GridPoint& p : points) {

@@ -29,7 +29,8 @@ void MakeRoom(std::vector<T>& items, size_t size) {
 // For arrays that had room for nearly all, and should not double for the rest.
 template <class T>
 inline void Append(std::vector<T>& items, const T& item) {
-    if (items.size() == items.capacity()) [[unlikely]] items.reserve(items.size() + items.size() / 4 + 16);
+    if (items.size() == items.capacity()) [[unlikely]]
+        items.reserve(items.size() + items.size() / 4 + 16);
     items.push_back(item);
 }
 

@@ -49,7 +49,7 @@ private:
     struct Four {
         __m128 x0, y0, x1, y1;
 
-        uint64_t Meets(const Four& other) const {       // a bit for each
+        uint64_t Meets(const Four& other) const {  // a bit for each
             const __m128 inX = _mm_and_ps(_mm_cmple_ps(x0, other.x1), _mm_cmple_ps(other.x0, x1));
             const __m128 inY = _mm_and_ps(_mm_cmple_ps(y0, other.y1), _mm_cmple_ps(other.y0, y1));
             return _mm_movemask_ps(_mm_and_ps(inX, inY));

@@ -14,15 +14,15 @@ namespace ZEPH::topology {
 
 using GridPoint = WKSPoint;
 
-inline constexpr double kFarthest = 0x1p53;     // from the corner, so that every place is exact
-inline constexpr double kWide = 0x1p42;         // from this extent on the products of doubles lose whole units
+inline constexpr double kFarthest = 0x1p53;  // from the corner, so that every place is exact
+inline constexpr double kWide = 0x1p42;      // from this extent on the products of doubles lose whole units
 
 inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }
 
 // The nearest whole number. The library's own function is a call on plain x86-64, and this stands in
 // the innermost loops.
 inline double Round(double v) {
-    constexpr double kWhole = 0x1p52;   // from here on every double is whole
+    constexpr double kWhole = 0x1p52;  // from here on every double is whole
     const double shift = std::copysign(kWhole, v);
     return std::fabs(v) < kWhole ? (v + shift) - shift : v;
 }
@@ -36,10 +36,10 @@ inline GridPoint CrossingOf(GridPoint a, GridPoint b, long double sideA, long do
 class Grid {
 public:
     Grid() = default;
-    explicit Grid(const Frame& frame)
-        : frame_(frame), tolerance_(std::max(2.0, frame.tolerance * frame.units)) {
-        if (!(frame.units > 0 && std::isfinite(frame.units) && std::isfinite(tolerance_) &&
-              std::isfinite(frame.x0) && std::isfinite(frame.y0))) throw kOutOfBounds;
+    explicit Grid(const Frame& frame) : frame_(frame), tolerance_(std::max(2.0, frame.tolerance * frame.units)) {
+        if (!(frame.units > 0 && std::isfinite(frame.units) && std::isfinite(tolerance_) && std::isfinite(frame.x0) &&
+              std::isfinite(frame.y0)))
+            throw kOutOfBounds;
     }
 
     void SetCorner(WKSPoint p) { corner_ = FromOrigin(p); }
@@ -49,7 +49,7 @@ public:
         return {frame_.x0 + (p.x + corner_.x) / frame_.units, frame_.y0 + (p.y + corner_.y) / frame_.units};
     }
 
-    double Tolerance() const { return tolerance_; }     // in grid units
+    double Tolerance() const { return tolerance_; }  // in grid units
 
 private:
     GridPoint FromOrigin(WKSPoint p) const {

@@ -15,9 +15,9 @@ inline constexpr uint32_t kNone = 0xFFFFFFFF;
 
 // The integer grid of a spatial reference, and the distance within which points become one.
 struct Frame {
-    double x0, y0;      // the grid's origin
-    double units;       // grid units in one coordinate unit
-    double tolerance;   // in coordinate units; less than two grid units counts as two
+    double x0, y0;     // the grid's origin
+    double units;      // grid units in one coordinate unit
+    double tolerance;  // in coordinate units; less than two grid units counts as two
 };
 
 // The finest sound frame for data without a grid of its own.
@@ -30,7 +30,7 @@ Frame ExactFrameFor(const WKSEnvelope& extent);
 // `count` lines from point `first` on stand for one piece of a true curve.
 struct CurveRun {
     uint32_t first, count;
-    int32_t curve;      // the caller's number
+    int32_t curve;  // the caller's number
 };
 
 // A ring, a line or a set of points in the caller's own storage, which must stay until the results
@@ -49,7 +49,7 @@ enum class Kind : uint8_t { Points, Lines, Area };
 struct Feature {
     Kind kind;
     std::span<const Path> paths;
-    bool simple = false;    // an area known to be simple, outer rings clockwise: saves a pass over it
+    bool simple = false;  // an area known to be simple, outer rings clockwise: saves a pass over it
 };
 
 // A stretch of result lines that lies on one input curve: take the curve between the two places, and
@@ -57,7 +57,7 @@ struct Feature {
 struct CurvePiece {
     uint32_t first, count;
     int32_t curve;
-    double from, to;        // places on the input run, 0 at its start and 1 at its end; from > to runs backwards
+    double from, to;  // places on the input run, 0 at its start and 1 at its end; from > to runs backwards
 
     bool IsWhole() const { return (from == 0 && to == 1) || (from == 1 && to == 0); }
 };
@@ -72,9 +72,9 @@ struct Part {
 // have ID 0, and Z and M from the line that they were made on.
 struct Shape {
     std::vector<WKSPoint> points;
-    std::vector<double> z, m;       // empty when no input had any
+    std::vector<double> z, m;  // empty when no input had any
     std::vector<int32_t> ids;
-    std::vector<Part> parts;        // outer rings turn clockwise; points are one part
+    std::vector<Part> parts;  // outer rings turn clockwise; points are one part
     std::vector<CurvePiece> curves;
 
     bool IsEmpty() const { return parts.empty(); }
@@ -91,8 +91,8 @@ struct Status {
     friend bool operator==(const Status&, const Status&) = default;
 };
 inline constexpr Status kWrongKind{2, 13};
-inline constexpr Status kToleranceTooLarge{3, 198};     // the lines do not settle
-inline constexpr Status kOutOfBounds{3, 243};           // not finite, or beyond the grid's 53 bits
+inline constexpr Status kToleranceTooLarge{3, 198};  // the lines do not settle
+inline constexpr Status kOutOfBounds{3, 243};        // not finite, or beyond the grid's 53 bits
 inline constexpr Status kBothPoles{3, 277};
 inline constexpr Status kBeyondGlobe{3, 279};
 inline constexpr Status kCancelled{-1, static_cast<int32_t>(0x80040263)};

@@ -8,7 +8,7 @@ static std::span<const Value> ValuesOf(const std::vector<Value>& values, const P
 }
 
 ShapePaths::ShapePaths(const Shape& shape) {
-    runs_.reserve(shape.curves.size());     // the paths view them
+    runs_.reserve(shape.curves.size());  // the paths view them
     paths_.reserve(shape.parts.size());
     auto piece = shape.curves.begin();
     for (const Part& part : shape.parts) {

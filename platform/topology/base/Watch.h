@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    static constexpr size_t kMostUntoldWork = 1 << 20;      // some hundredths of a second
+    static constexpr size_t kMostUntoldWork = 1 << 20;  // some hundredths of a second
 
     struct Teller {
         const Progress* progress;
@@ -61,7 +61,7 @@ private:
         }
     };
 
-    std::shared_ptr<Teller> teller_;        // of all parts
+    std::shared_ptr<Teller> teller_;  // of all parts
     double from_ = 0, to_ = 1;
 };
 

@@ -15,6 +15,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
     const samples::Features blobs(blobPoints), parcels(parcelPoints);
     const Feature tangle{Kind::Area, blobs.paths}, lines{Kind::Lines, blobs.paths};
     const double distance = 30;
+    // clang-format off
     const std::pair<const char*, std::function<void(const Progress&)>> jobs[] = {
         {"overlay", [&](auto& p) { Overlay(kFrame, Operation::Difference, blobs.all, parcels.all, Kind::Area, p); }},
         {"union", [&](auto& p) { Overlay(kFrame, Operation::Union, blobs.all, parcels.all, Kind::Area, p); }},
@@ -30,6 +31,7 @@ TEST(Watch, ProgressRisesAndStopsTheWorkAnywhere) {
         {"a band", [&](auto& p) { Buffers(kFrame, {.outsideOnly = true}, p).Make(tangle, -20); }},
         {"buffers", [&](auto& p) { Buffers(kFrame, {}, p).Unite(blobs.all, {&distance, 1}); }},
     };
+    // clang-format on
     for (const auto& [name, job] : jobs) {
         SCOPED_TRACE(name);
         std::vector<double> told;

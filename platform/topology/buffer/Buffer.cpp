@@ -44,7 +44,7 @@ Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     const bool wantsLeft = side == BufferStyle::Side::Left;
     Regions regions;
     regions.Reset(arrangement.FaceCount());
-    std::vector<uint32_t> beside;       // faces
+    std::vector<uint32_t> beside;  // faces
     std::vector<SourceLine> sources;
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
         const EdgeView view = arrangement.ViewEdge(edge);
@@ -79,7 +79,7 @@ BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
     BufferShape result;
     for (CurvePiece& piece : pieces) {
         const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
-        double turn = 0;        // of all lines: a short one may have been moved any way
+        double turn = 0;  // of all lines: a short one may have been moved any way
         for (uint32_t i = piece.first; i < piece.first + piece.count; ++i) {
             turn += Cross(shape.points[i] - circle.centre, shape.points[i + 1] - circle.centre);
         }
@@ -120,7 +120,7 @@ Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) 
 // with round joins the island's own pieces cover these.
 Shape Buffers::Work::FillShrunk(const Progress& progress) {
     const bool mayUnite = style_.joins == BufferStyle::Join::Round || curves_.groups == 1;
-    std::vector<std::vector<Path>> groups(curves_.groups);      // each a shell and its holes
+    std::vector<std::vector<Path>> groups(curves_.groups);  // each a shell and its holes
     curves_.ForEachRing([&](const Path& ring, uint32_t group) { groups[group - 1].push_back(ring); });
     std::deque<Shape> holes;
     std::deque<ShapePaths> holePaths;
@@ -144,10 +144,10 @@ Shape Buffers::Work::FillShrunk(const Progress& progress) {
 
 // What a sketch lacks is added by samples, for as long as these hide much of it.
 Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
-    double left = sketch_->MissingCount() ? 0.5 : 0;        // of the work
+    double left = sketch_->MissingCount() ? 0.5 : 0;  // of the work
     const Progress filling = Share(progress, 0, 1 - left);
     Shape shape = shrinks ? FillShrunk(filling) : UniteWindings(Load(divider, filling));
-    Shape operands[2];      // of the last round; the arrangement views them
+    Shape operands[2];  // of the last round; the arrangement views them
     std::optional<ShapePaths> paths[2];
     for (size_t missedBefore = SIZE_MAX;; left /= 2) {
         sketch_->ForgetHidden(shape, shrinks, Tolerance());
@@ -193,7 +193,7 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     curves_.Clear();
     sketch_->KeepStops(0);
     middles_.clear();
-    const double tidied = isArea ? 0.2 : 0;     // of the work
+    const double tidied = isArea ? 0.2 : 0;  // of the work
     const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
     Draw(input, shrinks);
     const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;

@@ -19,17 +19,17 @@
 namespace ZEPH::topology {
 
 struct BufferStyle {
-    enum class Side : uint8_t { Both, Left, Right };        // of lines, seen along them
+    enum class Side : uint8_t { Both, Left, Right };  // of lines, seen along them
     enum class End : uint8_t { Round, Flat };
     enum class Join : uint8_t { Round, Mitre, Bevel };
 
     Side side = Side::Both;
     End ends = End::Round;
     Join joins = Join::Round;
-    double mitreLimit = 5;      // distances that a mitre may reach out before it is cut off
-    double deviation = 0;       // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
-    bool arcs = false;          // results tell which of their lines stand for arcs
-    bool outsideOnly = false;   // of an area, just the band that it gains or loses
+    double mitreLimit = 5;     // distances that a mitre may reach out before it is cut off
+    double deviation = 0;      // of lines from their arcs: half a tolerance at least; 0 is the distance / 1000
+    bool arcs = false;         // results tell which of their lines stand for arcs
+    bool outsideOnly = false;  // of an area, just the band that it gains or loses
 };
 
 struct Circle {
@@ -46,7 +46,7 @@ struct BufferShape {
     std::vector<Circle> circles;
 };
 
-inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};      // for points and lines
+inline constexpr Status kNegativeDistance{-1, static_cast<int32_t>(0x8004027C)};  // for points and lines
 
 class Buffers {
 public:

@@ -7,7 +7,7 @@
 namespace ZEPH::topology {
 
 ArcSteps::ArcSteps(double radius, double deviation) {
-    constexpr double kMostSteps = 1 << 14;      // in a quarter, however small the deviation is
+    constexpr double kMostSteps = 1 << 14;  // in a quarter, however small the deviation is
     const double widest = 4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5)));
     const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / widest);
     const auto quarter = static_cast<size_t>(std::clamp(needed, 1.0, kMostSteps));
@@ -23,7 +23,7 @@ namespace {
 
 struct Ground {
     Box box = Box::Empty();
-    double length = 0;      // along the axes
+    double length = 0;  // along the axes
     bool hasTangle = false;
 };
 
@@ -31,7 +31,7 @@ double WidthAndHeight(const Box& box) { return box.x1 - box.x0 + box.y1 - box.y0
 
 Ground GroundOf(std::span<const WKSPoint> curve) {
     constexpr size_t kFewPoints = 64;
-    constexpr double kMostCrossings = 0.6;       // for each point; from here on halving was found to pay
+    constexpr double kMostCrossings = 0.6;  // for each point; from here on halving was found to pay
     Ground ground;
     if (curve.size() > kFewPoints) {
         const Ground first = GroundOf(curve.first(curve.size() / 2 + 1));

@@ -12,7 +12,7 @@
 
 namespace ZEPH::topology {
 
-inline constexpr size_t kFewestArcLines = 3;       // fewer are as good as the arc
+inline constexpr size_t kFewestArcLines = 3;  // fewer are as good as the arc
 
 // The directions in which circles of one radius have their points. They are the same for every centre, so
 // that arcs which lie on each other have common points.
@@ -35,7 +35,7 @@ public:
         }
     }
 
-    std::span<const Direction> All() const { return steps_; }       // counterclockwise
+    std::span<const Direction> All() const { return steps_; }  // counterclockwise
 
     // Of half a step. A corner that turns less is as good as its mitre.
     double HalfCosine() const { return halfCosine_; }
@@ -44,7 +44,7 @@ public:
     double Sag() const { return sag_; }
 
 private:
-    static constexpr double kClose = 0.05;      // in steps
+    static constexpr double kClose = 0.05;  // in steps
 
     std::vector<Direction> steps_;
     double halfCosine_ = 1, sag_ = 0;
@@ -53,13 +53,13 @@ private:
 // Rings come in groups that are whole by themselves: a hole is in the group of its shell.
 struct RawCurves {
     struct Ring {
-        size_t points, runs;        // where it ends
+        size_t points, runs;  // where it ends
         uint32_t group;
     };
 
     std::vector<WKSPoint> points;
     std::vector<CurveRun> runs;
-    std::vector<Circle> circles;    // by number of curve
+    std::vector<Circle> circles;  // by number of curve
     std::vector<Ring> rings;
     uint32_t groups = 0;
 
@@ -188,7 +188,7 @@ public:
 
     // There the curve may take a short cut, if what it leaves out lies in both strips.
     bool HasShortCut(const Stop& stop) const {
-        constexpr double kRightAngle = -1e-12;      // its cosine, after rounding
+        constexpr double kRightAngle = -1e-12;  // its cosine, after rounding
         return stop.corner == Corner::Inner && Dot(stop.in, stop.out) > kRightAngle &&
                radius_ * Cross(stop.in, stop.out) <= RoomAt(stop);
     }

@@ -6,8 +6,8 @@
 
 namespace ZEPH::topology {
 
-static constexpr double kSharp = 0.9;       // radii that a bevel reaches out at least, or no wheel rolls over it
-static constexpr double kShort = 0.25;      // radii between two sharp corners that are not worth a sketch
+static constexpr double kSharp = 0.9;   // radii that a bevel reaches out at least, or no wheel rolls over it
+static constexpr double kShort = 0.25;  // radii between two sharp corners that are not worth a sketch
 static constexpr int kMostHalvings = 3;
 
 void BufferSketch::KeepStops(size_t count) {
@@ -141,7 +141,7 @@ void BufferSketch::DrawBrink(const Stop& stop, const Pit* before, const Pit* aft
     const Direction to = after && after->filling ? after->filling->fromFirst : stop.out;
     if (stop.corner == Corner::RoundEnd || IsRound()) {
         // Only what the wheel draws; the rest would cross the arcs of its neighbours.
-        constexpr double kSureTurn = 1e-9;      // an arc that turns the wrong way goes all round
+        constexpr double kSureTurn = 1e-9;  // an arc that turns the wrong way goes all round
         return Cross(from, to) < -kSureTurn ? pen_.Arc(stop.at, from, to) : pen_.Dip(stop.at, from, to);
     }
     const auto keepToRay = [&](const Pit* pit, Direction ray) {

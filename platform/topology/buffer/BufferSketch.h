@@ -52,11 +52,11 @@ private:
         WKSPoint peak;
     };
     struct Piece {
-        size_t number;          // 2i is the corner at stop i, 2i + 1 the strip after it
-        bool isDrawn;           // and only cut into
+        size_t number;  // 2i is the corner at stop i, 2i + 1 the strip after it
+        bool isDrawn;   // and only cut into
     };
     struct Pit {
-        size_t first, last;     // stops
+        size_t first, last;  // stops
         std::optional<Filling> filling;
     };
 
@@ -83,9 +83,9 @@ private:
     void DrawLines(size_t first, size_t last);
 
     PlanePen pen_;
-    std::vector<Stop> stops_;           // at each point of each side that misses something
-    std::vector<Piece> missing_;        // in order
-    std::vector<Pit> pits_;             // of one side
+    std::vector<Stop> stops_;     // at each point of each side that misses something
+    std::vector<Piece> missing_;  // in order
+    std::vector<Pit> pits_;       // of one side
 };
 
 }  // namespace ZEPH::topology

@@ -52,7 +52,7 @@ void BufferSketch::DrawLines(size_t first, size_t last) {
 }
 
 void BufferSketch::DrawMissing(bool sampleWillDo) {
-    constexpr size_t kCrowd = 4;        // pieces that follow closely
+    constexpr size_t kCrowd = 4;  // pieces that follow closely
     constexpr size_t kSample = 32, kLeastStride = 3;
     const size_t stride = sampleWillDo ? std::max(missing_.size() / kSample, kLeastStride) : 1;
     std::vector<size_t> now;
@@ -60,12 +60,12 @@ void BufferSketch::DrawMissing(bool sampleWillDo) {
     for (size_t i = 0; i < missing_.size(); ++i) {
         const size_t number = missing_[i].number;
         const bool inCrowd = i + kCrowd < missing_.size() && missing_[i + kCrowd].number <= number + 2 * kCrowd;
-        inCrowd && i % stride ? later.push_back(missing_[i]) : now.push_back(number);
+        inCrowd&& i % stride ? later.push_back(missing_[i]) : now.push_back(number);
     }
     missing_ = std::move(later);
 
     // With a line more on both sides, pieces overlap their neighbours and leave no seam.
-    constexpr size_t kMostLines = 5;    // whose spokes are drawn together
+    constexpr size_t kMostLines = 5;  // whose spokes are drawn together
     const auto stopBefore = [&](size_t piece) { return piece / 2 - !IsFirst(piece / 2); };
     const auto stopAfter = [&](size_t piece) { return (piece + 1) / 2 + !IsLast((piece + 1) / 2); };
     for (auto piece = now.begin(); piece != now.end();) {

@@ -30,7 +30,7 @@ bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
     const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
     if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
 
-    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);       // seen from `from`
+    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
     if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
     if (corner.after > 0 && !Clears(Cross(gap - hub, corner.out), corner.after)) return false;
     const bool betweenPits = corner.before == 0 && corner.after == 0;

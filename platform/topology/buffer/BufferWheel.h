@@ -11,21 +11,21 @@
 
 namespace ZEPH::topology {
 
-using Direction = WKSPoint;     // of length 1
+using Direction = WKSPoint;  // of length 1
 
 enum class Corner : uint8_t {
-    Outer,                      // the wheel turns about it
-    Inner,                      // the wheel gets stuck before it
-    RoundEnd,                   // of a line, where the wheel goes on along the other side
+    Outer,     // the wheel turns about it
+    Inner,     // the wheel gets stuck before it
+    RoundEnd,  // of a line, where the wheel goes on along the other side
     FlatEnd,
 };
 
 // A corner that the wheel touches.
 struct Stop {
     WKSPoint at;
-    size_t point = 0;                   // its number in the path
-    Direction in = {}, out = {};        // from here to the hub, as the wheel arrives and as it leaves
-    double before = 0, after = 0;       // lengths of the lines on both sides; 0 where the wheel rolls over a pit
+    size_t point = 0;              // its number in the path
+    Direction in = {}, out = {};   // from here to the hub, as the wheel arrives and as it leaves
+    double before = 0, after = 0;  // lengths of the lines on both sides; 0 where the wheel rolls over a pit
     Corner corner = Corner::Outer;
 };
 
@@ -47,7 +47,7 @@ private:
     bool Clears(double towardsHub, double length) const;
 
     double radius_ = 0, radius2_ = 0;
-    double give_ = 0;           // what the slack takes from the squared radius
+    double give_ = 0;  // what the slack takes from the squared radius
 };
 
 }  // namespace ZEPH::topology

@@ -14,9 +14,7 @@ public:
 
     Work(const Frame& frame, const BufferStyle& style) : frame_(frame), style_(style) {}
 
-    bool IsOneSided(const Feature& feature) const {
-        return feature.kind == Kind::Lines && style_.side != Side::Both;
-    }
+    bool IsOneSided(const Feature& feature) const { return feature.kind == Kind::Lines && style_.side != Side::Both; }
 
     BufferShape Make(const Feature&, double distance, const Progress&);
 
@@ -47,7 +45,7 @@ private:
     Wheel RoundWheel() const { return {radius_, kSlack * deviation_}; }
     PlanePen Pen() { return {style_, radius_, steps_, {radius_}, curves_}; }
 
-    static constexpr double kSlack = 0.25;      // the wheel's share of the deviation
+    static constexpr double kSlack = 0.25;  // the wheel's share of the deviation
 
     const Frame frame_;
     const BufferStyle style_;
@@ -55,14 +53,14 @@ private:
     ArcSteps steps_;
 
     Arrangement arrangement_{frame_};
-    Path ring_;                                     // of a simple area, without its attributes
+    Path ring_;  // of a simple area, without its attributes
     Shape tidy_;
     std::optional<ShapePaths> tidyPaths_;
     RawCurves curves_;
     std::optional<BufferSketch> sketch_;
     std::vector<Stop> stops_;
-    std::vector<WKSPoint> line_;                    // the one being drawn
-    std::vector<std::vector<WKSPoint>> middles_;    // of lines with flat ends; drawn when these are complete
+    std::vector<WKSPoint> line_;                  // the one being drawn
+    std::vector<std::vector<WKSPoint>> middles_;  // of lines with flat ends; drawn when these are complete
 };
 
 }  // namespace ZEPH::topology

@@ -20,10 +20,10 @@ constexpr Frame kFine{0, 0, 1e7, 1e-6};
 double AreaOf(const Shape& shape) { return oracle::Area(oracle::FromAreas(shape).get()); }
 
 TEST(Buffer, AreasWorkedByHand) {
-    const char* const bend = "LINESTRING(0 0,10 0,10 10)";        // to the left
+    const char* const bend = "LINESTRING(0 0,10 0,10 10)";  // to the left
     const char* const square = "POLYGON((0 0,0 10,10 10,10 0,0 0))";
     const char* const frame = "POLYGON((0 0,0 10,10 10,10 0,0 0),(4 4,6 4,6 6,4 6,4 4))";
-    const char* const sieve =       // five holes in a row, 0.09 by 0.01 in all
+    const char* const sieve =  // five holes in a row, 0.09 by 0.01 in all
         "POLYGON((-5 -5,-5 5,5 5,5 -5,-5 -5),(0 0,0.01 0,0.01 0.01,0 0.01,0 0),(0.02 0,0.03 0,0.02 0.01,0.02 0),"
         "(0.04 0,0.05 0,0.04 0.01,0.04 0),(0.06 0,0.07 0,0.06 0.01,0.06 0),(0.08 0,0.09 0,0.09 0.01,0.08 0))";
     const double cutOff = std::pow(std::numbers::sqrt2 - 1, 2);
@@ -33,6 +33,7 @@ TEST(Buffer, AreasWorkedByHand) {
         BufferStyle style;
         double area;
         size_t rings;
+        // clang-format off
     } cases[] = {
         {"two points", "MULTIPOINT(0 0,5 0)", 1, {}, 2 * pi, 2},
         {"round", bend, 1, {}, 39 + 1.25 * pi, 1},
@@ -77,6 +78,7 @@ TEST(Buffer, AreasWorkedByHand) {
         {"the band outside", square, 1, {.outsideOnly = true}, 40 + pi, 2},
         {"the band inside", square, -1, {.outsideOnly = true}, 36, 2},
     };
+    // clang-format on
     oracle::Start();
     for (auto [name, geometry, distance, style, area, rings] : cases) {
         style.deviation = 1e-5;
@@ -120,7 +122,11 @@ TEST(Buffer, OutlinesKeepTheirDistance) {
 }
 
 TEST(Buffer, StylesMatchTheOracle) {
-    const struct { BufferStyle style; int ends, joins; double distance; } cases[] = {
+    const struct {
+        BufferStyle style;
+        int ends, joins;
+        double distance;
+    } cases[] = {
         {{}, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_ROUND, 700},
         {{.ends = End::Flat}, GEOSBUF_CAP_FLAT, GEOSBUF_JOIN_ROUND, 45},
         {{.joins = Join::Mitre}, GEOSBUF_CAP_ROUND, GEOSBUF_JOIN_MITRE, 45},
@@ -143,7 +149,7 @@ TEST(Buffer, StylesMatchTheOracle) {
 TEST(Buffer, AWholeLineIsTheUnionOfItsCorners) {
     oracle::Start();
     samples::Points river = samples::Rivers(1, 120)[0];
-    river[60] = river[60] + WKSPoint{25, 25};       // sharp corners
+    river[60] = river[60] + WKSPoint{25, 25};  // sharp corners
     std::vector<Path> pairs;
     for (size_t i = 0; i + 2 < river.size(); ++i) pairs.push_back({std::span(river).subspan(i, 3)});
     const Path whole{river};
@@ -176,7 +182,7 @@ bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, const BufferStyl
         if (i == 0 && !closed) continue;
 
         const WKSPoint in = Unit(line[i] - line[(i ? i : last) - 1]), middle = Unit(in - out);
-        const bool isOuter = Cross(in, out) < (Dot(in, out) < 0 ? 1e-12 : -1e-12);      // where it runs back, too
+        const bool isOuter = Cross(in, out) < (Dot(in, out) < 0 ? 1e-12 : -1e-12);  // where it runs back, too
         if (!isOuter || Dot(q, in) < -hair || along > hair || Dot(q, middle) < -hair) continue;
         const double reach = style.joins == Join::Round   ? Length(q)
                              : style.joins == Join::Bevel ? Dot(q, middle) + radius * (1 - Cross(out, middle))
@@ -250,6 +256,7 @@ TEST(Buffer, OutlinesThatChanceRarelyFinds) {
 }
 
 TEST(Buffer, SketchesLeaveNoHairlineHoles) {
+    // clang-format off
     const struct { const char* name; samples::Points line; double distance; BufferStyle style; } cases[] = {
         {"between an arc and its circle",
          {{0, 0}, {-15, 40}, {-17, 47}, {-19, 83}, {-19, 85}, {-26, 129}, {-31, 165}, {-40, 189}, {-51, 231},
@@ -258,6 +265,7 @@ TEST(Buffer, SketchesLeaveNoHairlineHoles) {
         {"between a bevel and the filling of a pit", {{0, 0}, {-5, 0}, {-9, 1}, {-12, 4}, {-10, -2}, {-11, -7}},
          3, {.ends = End::Flat, .joins = Join::Bevel, .deviation = 0.15}},
     };
+    // clang-format on
     for (const auto& [name, line, distance, style] : cases) {
         const Path path{line};
         EXPECT_EQ(Buffers(kFine, style).Make({Kind::Lines, {&path, 1}}, distance).shape.parts.size(), 1u) << name;
@@ -287,7 +295,7 @@ TEST(Buffer, ArcsAreRuns) {
     const double distances[] = {2, -1};
     const auto [shape, circles] = Buffers(kFine, {.deviation = 1e-3, .arcs = true}).Unite(features, distances);
 
-    double clockwise = 0, counterclockwise = 0;     // radians
+    double clockwise = 0, counterclockwise = 0;  // radians
     for (const CurvePiece& arc : shape.curves) {
         const auto [centre, radius] = circles[arc.curve];
         const std::span<const WKSPoint> points = std::span(shape.points).subspan(arc.first, arc.count + 1);
@@ -310,20 +318,22 @@ TEST(Buffer, ThePenTakesItsPlacesFromAPolicy) {
 }
 
 TEST(Buffer, RefusesNumbersWithoutMeaning) {
-    const struct { samples::Points line; double distance; Status expected; } cases[] = {
+    const struct {
+        samples::Points line;
+        double distance;
+        Status expected;
+    } cases[] = {
         {{{0, 0}, {1, 1}}, -1, kNegativeDistance},
         {{{0, 0}, {1, 1}}, kNoValue, kOutOfBounds},
         {{{0, 0}, {1, 1}}, 1e30, kOutOfBounds},
-        {{{0, kNoValue}}, 1, kOutOfBounds},     // though nothing would be drawn for it
+        {{{0, kNoValue}}, 1, kOutOfBounds},  // though nothing would be drawn for it
     };
     for (const auto& [line, distance, expected] : cases) {
         const Path path{line};
         try {
             Buffers(kFine, {.ends = End::Flat}).Make({Kind::Lines, {&path, 1}}, distance);
             ADD_FAILURE() << distance;
-        } catch (Status status) {
-            EXPECT_EQ(status, expected) << distance;
-        }
+        } catch (Status status) { EXPECT_EQ(status, expected) << distance; }
     }
 }
 

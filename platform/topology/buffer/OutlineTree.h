@@ -26,8 +26,8 @@ private:
     bool Holds(WKSPoint) const;
 
     const double tolerance_;
-    std::vector<Points> leaves_;                // a few lines each
-    std::vector<std::vector<Box>> levels_;      // from the few boxes that hold all down to one for each leaf
+    std::vector<Points> leaves_;            // a few lines each
+    std::vector<std::vector<Box>> levels_;  // from the few boxes that hold all down to one for each leaf
 };
 
 }  // namespace ZEPH::topology

@@ -25,7 +25,7 @@ bool LowerVanished(std::span<Feature> features, HasVanished&& hasVanished) {
 
 class Collections {
 public:
-    using Inside = std::array<bool, 2>;     // of each collection
+    using Inside = std::array<bool, 2>;  // of each collection
 
     // Where an operand has a window, nothing is asked about it outside.
     using Windows = std::array<std::optional<WKSEnvelope>, 2>;
@@ -41,7 +41,7 @@ public:
     const Arrangement::State& State() const { return arrangement_.Inner(); }
 
     Inside OnFace(uint32_t face) const { return faces_[face]; }
-    Inside OnEdge(uint32_t edge) const {            // or on the border of a face
+    Inside OnEdge(uint32_t edge) const {  // or on the border of a face
         const Inside right = faces_[State().graph.FaceOf(2 * edge)], left = faces_[State().graph.FaceOf(2 * edge + 1)];
         const uint8_t marks = State().net.edges[edge].marks;
         return {right[0] || left[0] || marks & kLine0, right[1] || left[1] || marks & kLine1};
@@ -52,7 +52,9 @@ public:
     }
 
     // Nodes that no edge touches, and the face round each.
-    struct Lone { uint32_t node, face; };
+    struct Lone {
+        uint32_t node, face;
+    };
     std::vector<Lone> LoneNodes() const;
 
     // Whether an area covers a face, or a line has an edge. Needs all sources.

@@ -36,7 +36,7 @@ protected:
 
     std::deque<oracle::Features> storage_;
     std::vector<Feature> features_;
-    std::vector<oracle::Geometry> repaired_;        // the oracle needs that, the core does not
+    std::vector<oracle::Geometry> repaired_;  // the oracle needs that, the core does not
     std::vector<bool> valid_;
 };
 
@@ -53,7 +53,7 @@ TEST_F(Counties, RelateToEachOther) {
     }
     EXPECT_EQ(pairs.size(), meeting);
     for (const auto& [a, b, matrix] : pairs) {
-        if (!valid_[a] || !valid_[b]) continue;     // repairing has moved their borders by a last place
+        if (!valid_[a] || !valid_[b]) continue;  // repairing has moved their borders by a last place
         EXPECT_EQ(GEOSRelatePattern(repaired_[a].get(), repaired_[b].get(), matrix.Text().c_str()), 1) << a << ' ' << b;
     }
 }

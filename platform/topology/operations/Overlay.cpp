@@ -59,7 +59,7 @@ static Collections::Windows WindowsFor(Operation operation, std::span<const Feat
                                        std::span<const Feature> second) {
     if (operation != Operation::Intersection && operation != Operation::Difference) return {};
     const Box a = ExtentOf(first), b = ExtentOf(second);
-    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};       // empty, or unusable
+    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};  // empty, or unusable
     if (operation == Operation::Difference) return {std::nullopt, WKSEnvelope{a.x0, a.y0, a.x1, a.y1}};
     const WKSEnvelope common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
     return {common, common};
@@ -76,7 +76,7 @@ OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const F
 
 struct Overlayer::Memory {
     PlainPair plain;
-    std::optional<Collections> pair;        // not made for plain pairs
+    std::optional<Collections> pair;  // not made for plain pairs
 };
 
 Overlayer::Overlayer() : memory_(std::make_unique<Memory>()) {}
@@ -134,7 +134,7 @@ Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::spa
         std::array<bool, 2> meets = node.point;
         for (uint32_t side : graph.Star(node.node)) {
             const std::array<bool, 2> line = arrangement.ViewEdge(side >> 1).line;
-            if (line[0] && line[1]) return false;       // they run together here
+            if (line[0] && line[1]) return false;  // they run together here
             meets = {meets[0] || line[0], meets[1] || line[1]};
         }
         return meets[0] && meets[1];

@@ -12,7 +12,7 @@ namespace ZEPH::topology {
 enum class Operation : uint8_t { Union, Intersection, Difference, SymmetricDifference };
 
 struct OverlayResult {
-    Shape areas, lines, points;     // lines without those inside or along the areas, and so on
+    Shape areas, lines, points;  // lines without those inside or along the areas, and so on
 };
 
 // Each operand is the union of its features. Results below the kind `lowest` are left out.
@@ -36,16 +36,15 @@ private:
 // the borders of two areas share. Areas count as their borders for both.
 Shape MeetingPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
                     const Progress& = {});
-Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
-                   const Progress& = {});
+Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 
 // The union of any number of areas.
 Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});
 
 enum class Validity : uint8_t {
     Simple,
-    TooShort,       // nothing but lines shorter than the tolerance
-    NotSimple,      // lines cross, overlap or come too close, or a ring turns the wrong way
+    TooShort,   // nothing but lines shorter than the tolerance
+    NotSimple,  // lines cross, overlap or come too close, or a ring turns the wrong way
 };
 
 Validity Validate(const Frame&, const Feature&, const Progress& = {});

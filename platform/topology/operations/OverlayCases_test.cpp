@@ -20,7 +20,11 @@ TEST(OverlayCases, FailWhatIsWrongAndSkipCurvesOnly) {
     const std::string origin = "0000000001" + zero + zero, point = "0000000001" + one + zero;
     const std::string line = "000000000200000002" + zero + zero + one + zero;
     const std::string triangle = "00000000030000000100000004" + zero + zero + zero + one + one + zero + zero + zero;
-    const struct { const char* name; std::string row; bool skipped = false; } rows[] = {
+    const struct {
+        const char* name;
+        std::string row;
+        bool skipped = false;
+    } rows[] = {
         {"another point", "union\t" + origin + "\t\t" + point},
         {"a line for a point", "union\t" + origin + "\t\t" + line},
         {"a line for an area", "union\t" + triangle + "\t\t" + line + "\t0.01"},

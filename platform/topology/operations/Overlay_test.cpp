@@ -32,6 +32,7 @@ TEST_F(Overlays, ALongSideIsNotDraggedAlongADenseBorder) {
 }
 
 TEST_F(Overlays, WithinTheTolerance) {
+    // clang-format off
     const struct { const char *name, *first, *second; Operation operation; const char* expected; } cases[] = {
         {"sides that nearly meet become one, free corners stay",
          "POLYGON((0 0,0 10,10 10,10 0,0 0))", "POLYGON((10.05 2,10.05 8,20 8,20 2,10.05 2))", Operation::Union,
@@ -60,6 +61,7 @@ TEST_F(Overlays, WithinTheTolerance) {
         {"a point beside a line is on it", "POINT(5 0.05)", "LINESTRING(0 0,10 0)", Operation::Difference,
          "GEOMETRYCOLLECTION EMPTY"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());
         const OverlayResult result = Overlay(kTenth, c.operation, first.All(), second.All());
@@ -108,6 +110,7 @@ TEST_F(Overlays, OtherCalls) {
     const Call points = [](Features a, Features b) { return oracle::FromPoints(MeetingPoints(kTenth, a, b)); };
     const Call lines = [](Features a, Features b) { return oracle::FromLines(MeetingLines(kTenth, a, b)); };
     const Call unite = [](Features a, Features) { return oracle::FromAreas(Unite(kTenth, a)); };
+    // clang-format off
     const struct { const char* name; Call call; const char *first, *second, *expected; } cases[] = {
         {"a line that ends inside cuts nothing", cut, "POLYGON((0 0,0 10,10 10,10 0,0 0))",
          "MULTILINESTRING((-5 5,15 5),(5 5,5 8))",
@@ -132,6 +135,7 @@ TEST_F(Overlays, OtherCalls) {
          "MULTIPOLYGON(((0 0,0 10,5 10,5 15,15 15,15 5,10 5,10 0,0 0)),"
          "((20 0,20 10,25 5,20 0)),((25 5,30 10,30 0,25 5)))"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const oracle::Features first(oracle::FromText(c.first).get()), second(oracle::FromText(c.second).get());
         EXPECT_EQ(oracle::Normal(c.call(first.All(), second.All()).get()),
@@ -169,7 +173,11 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     const Feature areas[] = {{Kind::Area, {&a, 1}}, {Kind::Area, {&b, 1}}};
     const Shape shape = Overlay(kTenth, Operation::Intersection, {&areas[0], 1}, {&areas[1], 1}, Kind::Area).areas;
 
-    const struct { WKSPoint point; double z, m; int32_t id; } expected[] = {
+    const struct {
+        WKSPoint point;
+        double z, m;
+        int32_t id;
+    } expected[] = {
         {{10, 10}, 1, nan, 3},  // the first square's corner, which lies inside the second
         {{10, 8}, 1, nan, 4},
         {{10, 5}, 4, 35, 0},  // new: from the first square's side, and the second's where that has nothing
@@ -185,9 +193,7 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
         EXPECT_NEAR(shape.points[k].y, expected[i].point.y, 1e-3) << i;
         EXPECT_NEAR(shape.z[k], expected[i].z, 1e-3) << i;
         EXPECT_EQ(std::isnan(shape.m[k]), std::isnan(expected[i].m)) << i;
-        if (!std::isnan(expected[i].m)) {
-            EXPECT_NEAR(shape.m[k], expected[i].m, 1e-2) << i;
-        }
+        if (!std::isnan(expected[i].m)) { EXPECT_NEAR(shape.m[k], expected[i].m, 1e-2) << i; }
         EXPECT_EQ(shape.ids[k], expected[i].id) << i;
     }
     ASSERT_EQ(shape.curves.size(), 1u);

@@ -44,7 +44,7 @@ bool PlainPair::MeetLine(uint32_t line, uint32_t& corner) {
 // Finds the crossings and courses, unless something is too near.
 bool PlainPair::FollowFirst() {
     const PlainRing &first = *rings_[0], &second = *rings_[1];
-    uint32_t corner = kNone;        // of the second ring, where the line at hand starts
+    uint32_t corner = kNone;  // of the second ring, where the line at hand starts
     return first.boxes.AllThatMeet(second.extent, [&](uint32_t line) {
         // A line of a common border lies to the second ring as that ring's own do, and needs no test.
         const GridPoint end = first.places[line + 1];
@@ -65,8 +65,9 @@ bool PlainPair::Meet(const PlainRing& first, const PlainRing& second) {
     crossings_.clear();
     courses_ = {};
     return FollowFirst() && std::ranges::all_of(crossings_, [&](const Crossing& crossing) {
-        return first.IsClear(crossing.place, crossing.line[0]) && second.IsClear(crossing.place, crossing.line[1]);
-    });
+               return first.IsClear(crossing.place, crossing.line[0]) &&
+                      second.IsClear(crossing.place, crossing.line[1]);
+           });
 }
 
 // Along simple rings, ways in and ways out take turns.
@@ -104,7 +105,7 @@ uint32_t PlainPair::Follow(uint32_t crossing, int r, bool backwards, std::vector
     const auto after = [&](const Crossing& c) { return ring.points.begin() + c.line[r] + 1; };
     if (from.rank[r] < to.rank[r]) {
         points.insert(points.end(), after(from), after(to));
-    } else {        // over the ring's start
+    } else {  // over the ring's start
         points.insert(points.end(), after(from), ring.points.end() - 1);
         points.insert(points.end(), ring.points.begin(), after(to));
     }
@@ -157,8 +158,8 @@ static Matrix MatrixOf(unsigned first, unsigned second, bool bordersMeet) {
     const bool secondIn = second & kInwards, secondOut = second & kOutwards;
     const bool along = first & kAlong, against = first & kAgainst;
     return {{dimension(firstIn || secondIn || along, 2), dimension(secondIn, 1),
-             dimension(firstOut || secondIn || against, 2),
-             dimension(firstIn, 1), dimension(bordersMeet, along || against), dimension(firstOut, 1),
+             dimension(firstOut || secondIn || against, 2), dimension(firstIn, 1),
+             dimension(bordersMeet, along || against), dimension(firstOut, 1),
              dimension(secondOut || firstIn || against, 2), dimension(secondOut, 1), 2}};
 }
 

@@ -16,13 +16,13 @@ public:
     // All answer with nothing for whatever needs an arrangement.
     std::optional<Shape> Clip(const Frame&, Operation, const Feature& first, const Feature& second);
     std::optional<Matrix> Relate(const Frame&, const Feature& first, const Feature& second);
-    std::optional<Matrix> Relate(const PlainRing& first, const PlainRing& second);      // on one grid
+    std::optional<Matrix> Relate(const PlainRing& first, const PlainRing& second);  // on one grid
 
 private:
     struct Crossing {
         GridPoint place;
-        std::array<uint32_t, 2> line, rank; // on each ring; the rank is its place in `order_`
-        bool enters;                        // the first ring comes into the second
+        std::array<uint32_t, 2> line, rank;  // on each ring; the rank is its place in `order_`
+        bool enters;                         // the first ring comes into the second
         bool traced;
     };
 
@@ -38,8 +38,8 @@ private:
     Grid grid_;
     std::array<PlainRing, 2> loaded_;
     std::array<const PlainRing*, 2> rings_{};
-    std::array<std::vector<uint32_t>, 2> order_;    // crossings along each ring
-    std::array<unsigned, 2> courses_{};             // that each ring takes from the corners that both have
+    std::array<std::vector<uint32_t>, 2> order_;  // crossings along each ring
+    std::array<unsigned, 2> courses_{};           // that each ring takes from the corners that both have
     std::vector<Crossing> crossings_;
 };
 

@@ -19,7 +19,7 @@ static samples::Points Star(samples::Source& source, double radius) {
         const WKSPoint p = centre + Rotate({source.Between(0.3, 1) * radius, 0}, angle);
         ring[i] = {Round(p.x), Round(p.y)};
     }
-    if (source.Below(8) == 0) std::swap(ring[0], ring[2]);      // crosses itself, or turns the other way
+    if (source.Below(8) == 0) std::swap(ring[0], ring[2]);  // crosses itself, or turns the other way
     ring.push_back(ring[0]);
     return ring;
 }
@@ -37,7 +37,7 @@ TEST(PlainPair, AnswersAsAnArrangementOrNotAtAll) {
         const Feature a{Kind::Area, {paths, 1}}, b{Kind::Area, {paths + 1, 1}};
         const Operation operation = run % 2 ? Operation::Intersection : Operation::Difference;
         const auto shape = pair.Clip(kWhole, operation, a, b);
-        const Feature withNothing[] = {b, {Kind::Points, {}}};      // which takes an arrangement
+        const Feature withNothing[] = {b, {Kind::Points, {}}};  // which takes an arrangement
         if (const auto matrix = pair.Relate(kWhole, a, b)) {
             ASSERT_EQ(matrix->Text(), Relate(kWhole, {&a, 1}, withNothing).Text()) << run;
         }
@@ -45,7 +45,8 @@ TEST(PlainPair, AnswersAsAnArrangementOrNotAtAll) {
         if (!shape) continue;
         const OverlayResult expected = Overlay(kWhole, operation, {&a, 1}, withNothing);
         ASSERT_EQ(oracle::Normal(oracle::FromResult({*shape, {}, {}}).get()),
-                  oracle::Normal(oracle::FromResult(expected).get())) << run;
+                  oracle::Normal(oracle::FromResult(expected).get()))
+            << run;
     }
     EXPECT_GT(plain, 700);
     EXPECT_GT(refused, 100);
@@ -73,7 +74,7 @@ TEST(PlainPair, RelatesRingsWithCommonCornersAsAnArrangement) {
             matrices.insert(matrix->Text());
         }
     }
-    EXPECT_GE(matrices.size(), 10u);    // of the twelve that two such rings can have
+    EXPECT_GE(matrices.size(), 10u);  // of the twelve that two such rings can have
 }
 
 }  // namespace ZEPH::topology

@@ -4,8 +4,8 @@
 
 namespace ZEPH::topology {
 
-static constexpr size_t kMostPoints = 200;      // each line meets every other: beyond this an arrangement is quicker
-static constexpr double kClearance = 2;         // in tolerances: one, and what rounding can move two things
+static constexpr size_t kMostPoints = 200;  // each line meets every other: beyond this an arrangement is quicker
+static constexpr double kClearance = 2;     // in tolerances: one, and what rounding can move two things
 
 bool PlainRing::IsSmall(const Feature& feature) {
     if (feature.kind != Kind::Area || feature.paths.size() != 1) return false;
@@ -22,7 +22,7 @@ bool PlainRing::Load(const Grid& grid, const Feature& feature, Trust trust) {
     bool usable = true;
     for (size_t i = 0; i < points.size(); ++i) {
         const GridPoint place = places[i] = grid.ToGrid(points[i]);
-        usable &= std::fabs(place.x) + std::fabs(place.y) <= kFarthest;     // and no NaN
+        usable &= std::fabs(place.x) + std::fabs(place.y) <= kFarthest;  // and no NaN
     }
     Box all = Box::Empty();
     for (uint32_t line = 0; line < Lines(); ++line) {

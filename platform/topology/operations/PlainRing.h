@@ -21,9 +21,9 @@ public:
     enum class Trust { Nothing, KnownSimple };
     bool Load(const Grid&, const Feature&, Trust);
 
-    std::span<const WKSPoint> points;   // closed, and clockwise
-    std::vector<GridPoint> places;      // of the points
-    BoxRow boxes;                       // by line
+    std::span<const WKSPoint> points;  // closed, and clockwise
+    std::vector<GridPoint> places;     // of the points
+    BoxRow boxes;                      // by line
     Box extent;
 
     uint32_t Lines() const { return static_cast<uint32_t>(places.size() - 1); }
@@ -38,7 +38,7 @@ public:
         if (towards == places[Before(corner)]) return kAgainst;
         return LeadsInside(corner, towards) ? kInwards : kOutwards;
     }
-    Course CourseOf(const PlainRing& other) const;      // of a whole ring that does not meet this one
+    Course CourseOf(const PlainRing& other) const;  // of a whole ring that does not meet this one
 
 private:
     bool IsNear(GridPoint p, GridPoint a, GridPoint b) const;
@@ -46,7 +46,7 @@ private:
     bool LeadsInside(uint32_t corner, GridPoint towards) const;
 
     double clearance_ = 0;
-    bool isTested_ = false;             // only lines that follow each other come within the clearance
+    bool isTested_ = false;  // only lines that follow each other come within the clearance
 };
 
 }  // namespace ZEPH::topology

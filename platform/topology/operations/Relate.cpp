@@ -17,7 +17,9 @@ bool Matrix::Matches(std::string_view pattern) const {
             case '*': break;
             case 'T': matches &= dimensions[i] >= 0; break;
             case 'F': matches &= dimensions[i] < 0; break;
-            case '0': case '1': case '2': matches &= dimensions[i] == pattern[i] - '0'; break;
+            case '0':
+            case '1':
+            case '2': matches &= dimensions[i] == pattern[i] - '0'; break;
             default: throw kWrongKind;
         }
     }
@@ -55,7 +57,7 @@ bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
 
 namespace {
 
-using Ends = std::vector<std::array<bool, 2>>;      // by vertex and operand
+using Ends = std::vector<std::array<bool, 2>>;  // by vertex and operand
 
 // A line ends where an odd number of its parts do.
 Ends EndsOf(const Arrangement::State& state, std::span<const Feature> first, std::span<const Feature> second) {
@@ -122,7 +124,7 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     }
     std::vector<Feature> features(first.begin(), first.end());
     features.insert(features.end(), second.begin(), second.end());
-    Collections pair(Sources::All);     // as for all pairs at once, so that the answers agree
+    Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree
     for (Watch watch(progress);; watch = watch.Part(1, 1)) {
         pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return !pair.HasSurvived(f); })) break;

@@ -19,7 +19,7 @@ struct Matrix {
     // A pattern of nine characters out of T, F, *, 0, 1 and 2; anything else throws kWrongKind.
     bool Matches(std::string_view pattern) const;
 
-    std::string Text() const;       // the narrowest pattern that matches
+    std::string Text() const;  // the narrowest pattern that matches
 
     friend bool operator==(const Matrix&, const Matrix&) = default;
 };
@@ -28,14 +28,14 @@ enum class Relation : uint8_t {
     Disjoint,
     Intersects,
     InteriorsMeet,
-    Touches,            // at points or along lines, interiors apart
+    Touches,  // at points or along lines, interiors apart
     TouchesAtPoints,
     TouchesAlongLines,
-    In,                 // covered, and the interiors meet
-    Within,             // covered
+    In,      // covered, and the interiors meet
+    Within,  // covered
     Overlaps,
     Crosses,
-    SharesLine,         // lines or borders have a stretch in common
+    SharesLine,  // lines or borders have a stretch in common
 };
 
 // Whether the first stands in the relation to the second.
@@ -46,7 +46,7 @@ bool Holds(Relation, const Matrix&, Kind first, Kind second);
 Matrix Relate(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 
 struct RelatedPair {
-    uint32_t first, second;     // places in the two lists
+    uint32_t first, second;  // places in the two lists
     Matrix matrix;
 };
 

@@ -13,17 +13,17 @@ namespace ZEPH::topology {
 namespace {
 
 constexpr size_t kTilePoints = 1 << 13;
-constexpr double kMostGrowth = 1.25;        // of a tile's points by halving it, as both halves get what lies between
-constexpr size_t kPairsForPoint = 32;       // so many boxes are compared in the time that a point is arranged
+constexpr double kMostGrowth = 1.25;   // of a tile's points by halving it, as both halves get what lies between
+constexpr size_t kPairsForPoint = 32;  // so many boxes are compared in the time that a point is arranged
 
 struct Member {
-    Box box;                // as far as clustering can move it
-    uint32_t number;        // in its collection
+    Box box;          // as far as clustering can move it
+    uint32_t number;  // in its collection
     uint32_t points;
 };
 
 using Members = std::vector<Member>;
-using Tile = std::array<Members, 2>;        // each pair that may meet is in just one tile
+using Tile = std::array<Members, 2>;  // each pair that may meet is in just one tile
 
 Members MembersOf(std::span<const Feature> features, double margin) {
     Members members;
@@ -81,7 +81,7 @@ std::array<Tile, 2> HalvesOf(const Tile& tile) {
 class Rings {
 public:
     void Reset(size_t members) {
-        rings_.resize(std::max(rings_.size(), members));        // they keep their memory
+        rings_.resize(std::max(rings_.size(), members));  // they keep their memory
         isPlain_.assign(members, std::nullopt);
     }
 
@@ -116,12 +116,12 @@ private:
 
     const Frame frame_;
     const std::array<std::span<const Feature>, 2> features_;
-    Grid grid_{frame_};                             // with its corner at the tile
+    Grid grid_{frame_};  // with its corner at the tile
     std::array<Rings, 2> rings_;
     PlainPair plain_;
-    std::vector<RelatedPair> found_;                // by places in the tile
+    std::vector<RelatedPair> found_;  // by places in the tile
     Arrangement arrangement_{frame_};
-    std::deque<RelatedPair> pairs_;                 // a vector would get its memory several times over
+    std::deque<RelatedPair> pairs_;  // a vector would get its memory several times over
 };
 
 void Tiling::Divide(const Tile& tile, const Watch& watch) {
@@ -195,7 +195,7 @@ void Tiling::RelateByArrangement(Tile tile, const Watch& watch) {
     if (tile[0].empty()) return;
     std::vector<Feature> features;
     for (int collection : {0, 1}) {
-        std::ranges::sort(tile[collection], {}, &Member::number);       // points cluster round the earliest
+        std::ranges::sort(tile[collection], {}, &Member::number);  // points cluster round the earliest
         for (const Member& member : tile[collection]) features.push_back(features_[collection][member.number]);
     }
     const auto split = static_cast<uint32_t>(tile[0].size());

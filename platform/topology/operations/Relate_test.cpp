@@ -88,7 +88,9 @@ TEST(Relate, NoPairOfAHeapIsLostOrDoubled) {
 
 TEST(Relate, WhatCollapsesIsStillSomewhere) {
     const char* const crowded = "POLYGON((7 4,8 13,28 19,7 4),(27 13,4 21,34 39,27 13))";
-    const struct { const char *name, *first, *second, *pattern; } cases[] = {
+    const struct {
+        const char *name, *first, *second, *pattern;
+    } cases[] = {
         {"both ends of a line go to the other's point", "POINT(8 0)", "LINESTRING(0 0,16 0)", "0FFFFFFF2"},
         {"two lines turn back where they meet", "LINESTRING(0 0,50 0,0 0)", "LINESTRING(99 0,50 0,99 0)", "0F1FFF1F2"},
         {"equal points go to the same vertex", crowded, crowded, "T*F**FFF*"},
@@ -118,6 +120,7 @@ TEST(Relate, RelationsAndPatterns) {
         }
         return relations;
     };
+    // clang-format off
     const struct { const char *name, *matrix; Kind first, second; std::vector<Relation> relations; } cases[] = {
         {"areas apart", "FF2FF1212", Kind::Area, Kind::Area, {Disjoint}},
         {"areas with a common corner", "FF2F01212", Kind::Area, Kind::Area, {Intersects, Touches, TouchesAtPoints}},
@@ -134,6 +137,7 @@ TEST(Relate, RelationsAndPatterns) {
          SharesLine}},
         {"a point in an area", "0FFFFF212", Kind::Points, Kind::Area, {Intersects, InteriorsMeet, In, Within}},
     };
+    // clang-format on
     for (const auto& c : cases) EXPECT_EQ(holding(c.matrix, c.first, c.second), c.relations) << c.name;
     for (const char* pattern : {"", "FF*FF***", "FF*FF****0", "FF*FF***X", "ff*ff****"}) {
         EXPECT_THROW(Matrix{}.Matches(pattern), Status) << pattern;

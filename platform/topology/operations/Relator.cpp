@@ -19,8 +19,8 @@ struct Extent {
 
 struct Meeting {
     uint32_t first, second;
-    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};       // interiors and borders with each other
-    std::array<Extent, 2> shared;                           // how much of each lies in the other
+    std::array<int8_t, 4> dimensions{-1, -1, -1, -1};  // interiors and borders with each other
+    std::array<Extent, 2> shared;                      // how much of each lies in the other
 
     std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
 };
@@ -100,15 +100,15 @@ private:
 
     const Arrangement::State& state_;
     const Watch& watch_;
-    uint32_t split_;                            // the first geometry of the second collection
+    uint32_t split_;  // the first geometry of the second collection
     std::vector<Kind> kinds_;
     std::vector<Extent> extents_;
-    std::vector<uint32_t> geometryOf_;          // by input line
-    Buckets nodes_;                             // where more happens than that a border goes on, by a face beside them
-    std::vector<End> ends_;                     // of lines, by vertex
+    std::vector<uint32_t> geometryOf_;  // by input line
+    Buckets nodes_;                     // where more happens than that a border goes on, by a face beside them
+    std::vector<End> ends_;             // of lines, by vertex
     Meetings meetings_;
-    std::vector<Part> parts_;                   // what runs along the edge or through the node at hand, by geometry
-    std::vector<uint32_t> seconds_;             // the areas of the second collection that cover the face at hand
+    std::vector<Part> parts_;        // what runs along the edge or through the node at hand, by geometry
+    std::vector<uint32_t> seconds_;  // the areas of the second collection that cover the face at hand
     size_t heapMeetings_ = 0;
 };
 
@@ -161,7 +161,7 @@ void Relator::FindNodes() {
     for (const End& end : ends_) isEnd[end.vertex] = true;
 
     const FaceGraph& graph = state_.graph;
-    const auto mayTurnBack = [&](uint32_t side) {       // a line that runs there and back has no end at its tip
+    const auto mayTurnBack = [&](uint32_t side) {  // a line that runs there and back has no end at its tip
         const Edge& edge = graph.Edges()[side >> 1];
         return edge.marks && state_.lists.IsList(edge.source);
     };
@@ -277,7 +277,7 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
 }
 
 Matrix Relator::MatrixOf(const Meeting& meeting) const {
-    auto outside = [&](int i) {     // of what the geometry's interior and border have outside the other one
+    auto outside = [&](int i) {  // of what the geometry's interior and border have outside the other one
         const uint32_t geometry = i ? meeting.second : meeting.first;
         const Extent& whole = extents_[geometry];
         const auto kind = static_cast<int8_t>(kinds_[geometry]);
@@ -303,8 +303,6 @@ std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement& arra
         const Relator relator(arrangement.Inner(), given, features, split, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return relator.HasVanished(f); })) return relator.Pairs();
     }
-} catch (Heaped) {
-    return std::nullopt;
-}
+} catch (Heaped) { return std::nullopt; }
 
 }  // namespace ZEPH::topology

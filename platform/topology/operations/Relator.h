@@ -10,7 +10,7 @@
 
 namespace ZEPH::topology {
 
-inline constexpr size_t kFewPairs = 1024;       // that meet in one place
+inline constexpr size_t kFewPairs = 1024;  // that meet in one place
 
 // The second collection begins at feature `split`. Answers with the pairs that are not disjoint, in no order; or with
 // nothing for a heap, where more than a few meet again and again. The arrangement only lends its memory.

@@ -45,7 +45,7 @@ static Validity ValidityOf(const Frame& frame, const Feature& feature, const Wat
             if (i > 0 && entry.kind != PathKind::Points && vertex == inputs.VertexOf(point - 1)) {
                 tooShort = true;
             } else if (state.store[vertex] != grid.ToGrid(entry.path.points[i])) {
-                return Validity::NotSimple;         // too close to another vertex
+                return Validity::NotSimple;  // too close to another vertex
             }
         }
     }

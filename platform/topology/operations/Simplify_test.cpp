@@ -9,6 +9,7 @@ constexpr Frame kTenth{-1e6, -1e6, 1e3, 0.1};
 
 TEST(Simplify, Cases) {
     oracle::Start();
+    // clang-format off
     const struct { const char *name, *geometry; Validity validity; const char* simple; } cases[] = {
         {"a figure of eight", "POLYGON((0 0,10 10,10 0,0 10,0 0))", Validity::NotSimple,
          "MULTIPOLYGON(((0 0,0 10,5 5,0 0)),((5 5,10 10,10 0,5 5)))"},
@@ -33,6 +34,7 @@ TEST(Simplify, Cases) {
         {"a line that runs back on itself", "LINESTRING(0 0,10 0,4 0,4 5)", Validity::NotSimple,
          "MULTILINESTRING((0 0,4 0,10 0),(4 0,4 5))"},
     };
+    // clang-format on
     for (const auto& c : cases) {
         const oracle::Features view(oracle::FromText(c.geometry).get());
         const Feature feature = view.Whole();

@@ -23,7 +23,7 @@ struct Groups {
     };
 
     std::vector<Edge> edges;
-    std::vector<Row> rows;      // in any order
+    std::vector<Row> rows;  // in any order
 
     // Of the group that has just been added.
     void End() { rows.push_back({rows.empty() ? 0 : rows.back().end, edges.size()}); }
@@ -141,7 +141,8 @@ Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Wat
 Groups GroupsOf(Arrangement::State& state) {
     state.Store();
     Groups groups;
-    AddFeatures(state, groups.edges, {}, [](uint32_t) { return false; }, [&] { groups.End(); });
+    AddFeatures(
+        state, groups.edges, {}, [](uint32_t) { return false; }, [&] { groups.End(); });
     return groups;
 }
 

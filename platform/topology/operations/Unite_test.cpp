@@ -71,7 +71,7 @@ TEST(Unite, KeepsSourcesThroughAllLevels) {
 TEST(Unite, KeepsInputPointsBitForBit) {
     const std::vector<samples::Polygon> parcels = samples::Parcels(20, 4);
     const samples::Features features(parcels);
-    const Shape shape = Unite({0.1, 0.2, 333, 0.01}, features.all);        // a grid that none of them lies on
+    const Shape shape = Unite({0.1, 0.2, 333, 0.01}, features.all);  // a grid that none of them lies on
     ASSERT_EQ(shape.parts.size(), 1u);
     EXPECT_EQ(shape.points.size(), 4 * 20 * 5 + 1u);
     for (const WKSPoint& p : shape.points) {

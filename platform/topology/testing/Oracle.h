@@ -128,9 +128,7 @@ inline Geometry FromPoints(const Shape& shape) {
     return Collect(GEOS_MULTIPOINT, std::move(points));
 }
 
-inline Geometry FromText(const std::string& text) {
-    return Checked(GEOSGeomFromWKT(text.c_str()));
-}
+inline Geometry FromText(const std::string& text) { return Checked(GEOSGeomFromWKT(text.c_str())); }
 
 // All parts of an overlay, those of the highest dimension first.
 inline Geometry FromResult(const OverlayResult& result) {
@@ -208,8 +206,8 @@ inline double Gap(const GEOSGeometry* a, const GEOSGeometry* b) {
 
 // All that the areas cover, in a form that the oracle can compute with.
 inline Geometry Repaired(const GEOSGeometry* areas) {
-    const std::unique_ptr<GEOSMakeValidParams, decltype(&GEOSMakeValidParams_destroy)> how(
-        GEOSMakeValidParams_create(), GEOSMakeValidParams_destroy);
+    const std::unique_ptr<GEOSMakeValidParams, decltype(&GEOSMakeValidParams_destroy)> how(GEOSMakeValidParams_create(),
+                                                                                           GEOSMakeValidParams_destroy);
     GEOSMakeValidParams_setMethod(how.get(), GEOS_MAKE_VALID_STRUCTURE);
     GEOSMakeValidParams_setKeepCollapsed(how.get(), false);
     return Checked(GEOSisValid(areas) == 1 ? GEOSGeom_clone(areas) : GEOSMakeValidWithParams(areas, how.get()));

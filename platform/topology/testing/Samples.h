@@ -39,7 +39,7 @@ inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift
     Points corners;
     for (uint32_t y = 0; y < n; ++y)
         for (uint32_t x = 0; x < n; ++x) corners.push_back(source.Near(x0 + width * x, y0 + width * y, 10));
-    auto border = [&](uint32_t from, uint32_t to) {         // without its end
+    auto border = [&](uint32_t from, uint32_t to) {  // without its end
         const WKSPoint a = corners[from], b = corners[to];
         Points line{a};
         for (uint32_t i = 1; i <= detail; ++i) {
@@ -48,7 +48,7 @@ inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift
         }
         return line;
     };
-    std::vector<Points> east, north;            // by their first corner
+    std::vector<Points> east, north;  // by their first corner
     for (uint32_t c = 0; c < n * n; ++c) {
         east.push_back(c % n < side ? border(c, c + 1) : Points{});
         north.push_back(c / n < side ? border(c, c + n) : Points{});
