@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "geometry/points/Envelope.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Segments.h"
 
@@ -109,11 +108,11 @@ HRESULT AffineTransformation2D::DefineFromEnvelopesEx(IEnvelope* from, IEnvelope
 HRESULT AffineTransformation2D::ReflectAcrossLine(ILine* line) {
     if (!line) return E_POINTER;
     return AtBoundary([&] {
-        const auto from = Create<Point>(), to = Create<Point>();
+        const auto from = NewPoint(), to = NewPoint();
         Check(line->QueryFromPoint(from.Get()));
         Check(line->QueryToPoint(to.Get()));
         Reset();
-        SetForward(Affine2::Reflect(from->Position(), Angle(to->Position() - from->Position())));
+        SetForward(Affine2::Reflect(PositionOf(from.Get()), Angle(PositionOf(to.Get()) - PositionOf(from.Get()))));
         return S_OK;
     });
 }
@@ -131,9 +130,9 @@ HRESULT AffineTransformation2D::GetOrigin(IPoint** origin) {
     if (!origin) return E_POINTER;
     *origin = nullptr;
     return AtBoundary([&] {
-        auto point = Create<Point>(origin_, reference_.Get());
+        auto point = NewPoint(origin_, reference_.Get());
         if (std::isfinite(zOrigin_)) {
-            Check(point->PutZAware(VARIANT_TRUE));
+            Check(Query<IZAware>(point)->PutZAware(VARIANT_TRUE));
             Check(point->PutZ(zOrigin_));
         }
         *origin = point.Detach();
@@ -174,9 +173,9 @@ HRESULT AffineTransformation2D::Project(ISpatialReference* target) {
     }
     return AtBoundary([&] {
         const auto projected = [&](const WKSPoint& p) {
-            const auto point = Create<Point>(p, reference_.Get());
+            const auto point = NewPoint(p, reference_.Get());
             Check(point->Project(target));
-            return point->Position();
+            return PositionOf(point.Get());
         };
         if (std::abs(rotation) <= kNegligible) {
             const WKSPoint from = projected(origin_), to = projected(origin_ + WKSPoint{mapping.m20, mapping.m21});

@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-#include "geometry/points/Point.h"
+#include "runtime/GeometryAccess.h"
 #include "math/base/Numbers.h"
 #include "runtime/Answers.h"
 #include "runtime/Object.h"

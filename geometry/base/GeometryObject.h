@@ -1,12 +1,13 @@
 // What all geometry classes answer alike, written once. A class lays what it needs over its interfaces:
 //
-//     class Point final : public Layered<GeometryObject<Point, IGeometry5, ...>, VertexAwareness, ShapeForms, ...> {
+//     class Point final : public Layered<GeometryObject<Point, IGeometry5, ...>, VertexAwareness, ShapeLayer, ...> {
 
 #pragma once
 
 #include <optional>
 
 #include "runtime/Answers.h"
+#include "runtime/GeometryAccess.h"
 #include "runtime/Object.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Envelopes.h"
@@ -41,7 +42,6 @@ HRESULT GiveMade(I** out, Make&& make) {
 }
 
 // New geometries, for those who need not know their classes, and what any geometry tells. All throw FailedCall.
-ComPtr<IPoint> NewPoint();
 ComPtr<IEnvelope> NewEnvelope();
 ComPtr<IGeometry> NewGeometry(const GUID& classId, ISpatialReference* reference);
 ComPtr<ISpatialReference> SpatialReferenceOf(IGeometry& geometry);
@@ -74,10 +74,6 @@ struct Longitudes {
     double halfCircle, smallAngle;
 };
 std::optional<Longitudes> LongitudesOf(ISpatialReference* reference);
-
-// From the start of a line or segment to its end, in the coordinates of the reference.
-HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPoint* way);
-HRESULT WayAlong(ICurve* line, ISpatialReference* reference, WKSPointZ* way);  // z is NaN unless both ends have one
 
 // What even segments answer alike: spatial reference, envelope and identity.
 template <class Class, class... Interfaces>

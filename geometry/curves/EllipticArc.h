@@ -9,19 +9,19 @@
 
 #include "math/curves/CurvePlaces.h"
 #include "math/curves/EllipticArcFitting.h"
-#include "geometry/segments/SegmentArcForms.h"
+#include "geometry/segments/SegmentArcLayer.h"
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
 
 class EllipticArc final
-    : public SegmentArcForms<SegmentObject<EllipticArc, EllipticArcCore, IEllipticArc, IConstructEllipticArc, ICurve3,
+    : public SegmentArcLayer<SegmentObject<EllipticArc, EllipticArcCore, IEllipticArc, IConstructEllipticArc, ICurve3,
                                            ISegmentZ, IWin32Shape, IWkbSegment>> {
 public:
     static constexpr ClassInfo kClass{CLSID_EllipticArc, u"EllipticArc", u"\"zeph.EllipticArc\""};
     static constexpr uint64_t kMemoryEstimate = 352;  // what callers have always been told for an arc
 
-    using SegmentArcForms::SegmentArcForms;
+    using SegmentArcLayer::SegmentArcLayer;
 
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;

@@ -5,17 +5,17 @@
 //   EnvelopeRanges.cpp      heights and measures
 //   EnvelopeOperators.cpp   areas, relations, distances, hits
 //   EnvelopeTransform.cpp   moves, projection
-//   EnvelopeForms.cpp       shape buffer, well-known binary, streams, XML, drawing
+//   EnvelopeFormats.cpp       shape buffer, well-known binary, streams, XML, drawing
 
 #pragma once
 
 #include <memory>
 
 #include "geometry/base/GeometryObject.h"
-#include "geometry/base/OperatorForms.h"
-#include "geometry/formats/ShapeForms.h"
+#include "geometry/base/OperatorLayers.h"
+#include "geometry/formats/ShapeLayer.h"
 #include "geometry/base/VertexAwareness.h"
-#include "geometry/formats/XmlForms.h"
+#include "geometry/formats/XmlLayer.h"
 #include "math/base/Envelopes.h"
 #include "spatialref/precision/Grid.h"
 #include "zeph/Areas.h"
@@ -32,7 +32,7 @@ using EnvelopeInterfaces =
                    IEnvelope3D, IXMLVersionSupport, IArea3D, IVolume, IYnkShape, IGeometryMemoryEstimatorImpl>;
 
 class Envelope final
-    : public Layered<EnvelopeInterfaces, ZMAwareness, RelationForms, ProximityForms, ShapeForms, XmlForms> {
+    : public Layered<EnvelopeInterfaces, ZMAwareness, RelationLayer, ProximityLayer, ShapeLayer, XmlLayer> {
 public:
     static constexpr ClassInfo kClass{CLSID_Envelope, u"Envelope", u"\"zeph.Envelope\""};
 
@@ -240,8 +240,7 @@ private:
     std::unique_ptr<EnvelopeAttributeBlock> ranges_;  // none when there is neither a value nor awareness
 };
 
-// The rectangle and the ranges of any implementation of an envelope. What cannot be told is NaN.
-WKSEnvelope RectOf(IEnvelope* envelope);
+// The ranges of any implementation of an envelope. What cannot be told is NaN. Its rectangle: runtime/GeometryAccess.h.
 EnvelopeAttributeBlock RangesOf(IEnvelope* envelope);
 
 }  // namespace ZEPH

@@ -1,5 +1,5 @@
 // An envelope's measures, and what it can tell of itself and others without the common operator bodies; for those, see
-// OperatorForms.h.
+// OperatorLayers.h.
 
 #include <cmath>
 

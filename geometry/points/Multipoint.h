@@ -4,7 +4,7 @@
 //   Multipoint.cpp                life, comparison, walks through an index
 //   MultipointOperators.cpp       relations, distances, hits
 //   MultipointTopology.cpp        simplicity, hull, buffers, clips, overlays
-//   MultipointForms.cpp           shape buffer, well-known binary, streams, XML, drawing
+//   MultipointFormats.cpp           shape buffer, well-known binary, streams, XML, drawing
 //   MultipointProjection.cpp      other spatial references, coordinates from the centre of the Earth
 //   MultipointConstruction.cpp    points found on curves
 
@@ -12,11 +12,11 @@
 
 #include <memory>
 
-#include "geometry/base/OperatorForms.h"
+#include "geometry/base/OperatorLayers.h"
 #include "geometry/points/PointGrid.h"
 #include "geometry/points/PointListTransforms.h"
-#include "geometry/formats/ShapeForms.h"
-#include "geometry/formats/XmlForms.h"
+#include "geometry/formats/ShapeLayer.h"
+#include "geometry/formats/XmlLayer.h"
 #include "zeph/Operators.h"
 #include "zeph/Shapes.h"
 
@@ -34,7 +34,7 @@ using MultipointInterfaces =
 
 class Multipoint final
     : public Layered<MultipointInterfaces, VertexAwareness, PointList, PointListAttributes, PointListTransforms,
-                     RelationForms, ProximityForms, PointOverlayForms, ShapeForms, ShapeStreamForms, XmlForms> {
+                     RelationLayer, ProximityLayer, PointOverlayLayer, ShapeLayer, ShapeStreamLayer, XmlLayer> {
 public:
     static constexpr ClassInfo kClass{CLSID_Multipoint, u"Multipoint", u"\"zeph.Multipoint\""};
 

@@ -300,6 +300,9 @@ HRESULT Point::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uin
 // Points of any implementation. An empty one refuses to tell its values, which is as good as telling that they miss.
 
 ComPtr<IPoint> NewPoint() { return Create<Point>(); }
+ComPtr<IPoint> NewPoint(const WKSPoint& position, ISpatialReference* reference) {
+    return Create<Point>(position, reference);
+}
 
 WKSPoint PositionOf(IPoint* point) {
     if (const Point* own = Own<Point>(point)) return own->Position();

@@ -3,7 +3,7 @@
 //
 //   Point.cpp              coordinates, attributes, life, comparison
 //   PointOperators.cpp     relations, distances, overlays, hits
-//   PointForms.cpp         shape buffer, well-known binary, streams, XML, drawing
+//   PointFormats.cpp         shape buffer, well-known binary, streams, XML, drawing
 //   PointTransform.cpp     moves, transformations, projection
 //   PointConstruction.cpp  finding the point by angles, distances and curves
 //   PointGeodesy.cpp       geodetic measures and the notations of maps
@@ -13,10 +13,10 @@
 #include <memory>
 
 #include "geometry/base/GeometryObject.h"
-#include "geometry/base/OperatorForms.h"
-#include "geometry/formats/ShapeForms.h"
+#include "geometry/base/OperatorLayers.h"
+#include "geometry/formats/ShapeLayer.h"
 #include "geometry/base/VertexAwareness.h"
-#include "geometry/formats/XmlForms.h"
+#include "geometry/formats/XmlLayer.h"
 #include "zeph/Operators.h"
 #include "zeph/Shapes.h"
 
@@ -33,8 +33,8 @@ using PointInterfaces =
                    ITopologicalOperator6, IYnkShape, ITransform3D2, IInternalGeometryMethods, IGeodeticMeasurement,
                    IGeometryMemoryEstimatorImpl>;
 
-class Point final : public Layered<PointInterfaces, VertexAwareness, RelationForms, ProximityForms, PointOverlayForms,
-                                   ShapeForms, ShapeStreamForms, XmlForms> {
+class Point final : public Layered<PointInterfaces, VertexAwareness, RelationLayer, ProximityLayer, PointOverlayLayer,
+                                   ShapeLayer, ShapeStreamLayer, XmlLayer> {
 public:
     static constexpr ClassInfo kClass{CLSID_Point, u"Point", u"\"zeph.Point\""};
 
@@ -234,9 +234,7 @@ private:
     std::unique_ptr<VertexAttributeRecord> attributes_;  // none when there is neither a value nor awareness
 };
 
-// The place of any implementation of a point, and what it carries. What is missing, or cannot be told, is NaN.
-WKSPoint PositionOf(IPoint* point);
-WKSPointZ PositionZOf(IPoint* point);
-VertexAttributeRecord AttributesOf(IPoint* point);  // awareness included
+// What any implementation of a point carries, awareness included. Its position: runtime/GeometryAccess.h.
+VertexAttributeRecord AttributesOf(IPoint* point);
 
 }  // namespace ZEPH

@@ -1,4 +1,4 @@
-// What a point can tell of itself and others without the common operator bodies; for those, see OperatorForms.h.
+// What a point can tell of itself and others without the common operator bodies; for those, see OperatorLayers.h.
 
 #include <cmath>
 

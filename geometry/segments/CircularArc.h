@@ -8,23 +8,23 @@
 
 #pragma once
 
-#include "geometry/segments/CircularArcConstructionForms.h"
-#include "geometry/segments/SegmentArcForms.h"
+#include "geometry/segments/CircularArcConstructionLayer.h"
+#include "geometry/segments/SegmentArcLayer.h"
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
 
 class CircularArc;
 using CircularArcShell =
-    SegmentArcForms<SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3,
+    SegmentArcLayer<SegmentObject<CircularArc, CircularArcCore, ICircularArc, IConstructCircularArc2, ICurve3,
                                   ISegmentZ, IWin32Shape, IWkbSegment>>;
 
-class CircularArc final : public CircularArcConstructionForms<CircularArcShell> {
+class CircularArc final : public CircularArcConstructionLayer<CircularArcShell> {
 public:
     static constexpr ClassInfo kClass{CLSID_CircularArc, u"Arc", u"\"zeph.Arc\""};
     static constexpr uint64_t kMemoryEstimate = 296;  // what callers have always been told for an arc
 
-    using CircularArcConstructionForms::CircularArcConstructionForms;
+    using CircularArcConstructionLayer::CircularArcConstructionLayer;
 
     HRESULT Project(ISpatialReference* target) override;
     HRESULT SnapToSpatialReference() override;
@@ -88,7 +88,7 @@ public:
                                             double height) override;
     HRESULT ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) override;
 
-    // See CircularArcConstructionForms.h. `counterClockwise` is the arc's own, also where it ends at the segment.
+    // See CircularArcConstructionLayer.h. `counterClockwise` is the arc's own, also where it ends at the segment.
     HRESULT PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
                          VARIANT_BOOL minor);
     HRESULT PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,

@@ -20,7 +20,7 @@
 #include <cstring>
 #include <vector>
 
-#include "geometry/segments/SegmentCurveForms.h"
+#include "geometry/segments/SegmentCurveLayer.h"
 #include "geometry/segments/SegmentProjection.h"
 #include "geometry/segments/SegmentServices.h"
 #include "geometry/segments/SegmentsOfOthers.h"
@@ -35,14 +35,14 @@ inline constexpr Failure kNeedsDatumTransformation{GEOMETRY_E_NEEDS_DATUM_TRANSF
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes = {});
 
 template <class Class, class SomeCore, class... Interfaces>
-using SegmentForms =
-    SegmentCurveForms<SegmentAttributeForms<GeometryBase<Class, ITopologicalSegment2, IZEPHSegment2, IProximityOperator,
+using SegmentLayer =
+    SegmentCurveLayer<SegmentAttributeLayer<GeometryBase<Class, ITopologicalSegment2, IZEPHSegment2, IProximityOperator,
                                                          IClone, ITransform2D, Interfaces..., ISegmentM, ISegmentID,
                                                          IAttributeAwareness, IGeometryMemoryEstimatorImpl>>,
                       SomeCore>;
 
 template <class Class, SegmentCore SomeCore, class... Interfaces>
-class SegmentObject : public SegmentForms<Class, SomeCore, Interfaces...> {
+class SegmentObject : public SegmentLayer<Class, SomeCore, Interfaces...> {
 public:
     SegmentObject() = default;  // empty
     explicit SegmentObject(const SomeCore& core, ISpatialReference* reference = nullptr,
@@ -290,7 +290,7 @@ public:
     }
 
 protected:
-    using Forms = SegmentForms<Class, SomeCore, Interfaces...>;
+    using Forms = SegmentLayer<Class, SomeCore, Interfaces...>;
     using Forms::core_, Forms::attributes_, Forms::reference_;
 
     // As Assign, but the segment stays aware of what it was aware of.

@@ -15,7 +15,7 @@
 namespace ZEPH {
 
 class CompositeGeoTransformation final
-    : public DatumShiftForms<Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN,
+    : public DatumShiftLayer<Object<CompositeGeoTransformation, ICompositeGeoTransformation, ITransformationGEN,
                                     IPersistStream, IClone, IXMLSerialize, IXMLVersionSupport, IGeoTransformationImpl,
                                     IDatumTransformationInfo, IDatumTransformationImpl, IDatumShift>> {
 public:

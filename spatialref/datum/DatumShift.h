@@ -89,7 +89,7 @@ HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32
 
 // ITransformation and ITransformationGEN for classes that shift.
 template <class Base>
-class DatumShiftForms : public Base {
+class DatumShiftLayer : public Base {
 public:
     HRESULT TransformCoordinates(TransformDirection direction, int32_t count, const double* in, double* out) override {
         return ShiftCoordinates(*this, direction, count, in, out);

@@ -51,7 +51,7 @@ void KeepMissingFile(const projection::GeogTran& definition);
 
 template <const MethodClass& kMethod, class... Interfaces>
 class GeoTransformation final
-    : public DatumShiftForms<Object<GeoTransformation<kMethod, Interfaces...>, Interfaces..., ITransformationGEN,
+    : public DatumShiftLayer<Object<GeoTransformation<kMethod, Interfaces...>, Interfaces..., ITransformationGEN,
                                     IPersistStream, IClone, IGeoTransformationImpl, IXMLSerialize, IXMLVersionSupport,
                                     ISpatialReferenceAuthority, ISpatialReferenceInfo, ITransformationProperties,
                                     IDatumTransformationInfo, IGeometryApartmentDetector, IDatumShift>> {

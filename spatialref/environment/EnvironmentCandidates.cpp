@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "geometry/points/Envelope.h"
+#include "runtime/GeometryAccess.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "platform/foundation/Containers.h"
 #include "math/base/Envelopes.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry/points/Envelope.h"
+#include "runtime/GeometryAccess.h"
 #include "spatialref/environment/DomainExtents.h"
 #include "math/base/Envelopes.h"
 #include "spatialref/precision/Precision.h"

@@ -10,7 +10,7 @@ namespace ZEPH {
 
 // IRelationalOperator to IRelationalOperator3D2, but for Equals
 template <class Base>
-class RelationForms : public Base {
+class RelationLayer : public Base {
 public:
     HRESULT Touches(IGeometry* other, VARIANT_BOOL* result) override {
         return operators::Touches(this->Self().This(), other, result);
@@ -58,7 +58,7 @@ private:
 
 // IProximityOperator and IProximityOperator3D, over the class's QueryNearestPoint and QueryNearestPoint3D
 template <class Base>
-class ProximityForms : public Base {
+class ProximityLayer : public Base {
 public:
     HRESULT ReturnNearestPoint(IPoint* query, uint32_t extension, IPoint** nearest) override {
         return GivePoint(nearest, [&](IPoint* made) { return this->Self().QueryNearestPoint(query, extension, made); });
@@ -93,7 +93,7 @@ protected:
 // The overlays and clips of ITopologicalOperator and ITopologicalOperator6, for geometries that consist of points. Over
 // the class's ConstructUnionEx, Clip and QueryClipped.
 template <class Base>
-class PointOverlayForms : public Base {
+class PointOverlayLayer : public Base {
 public:
     HRESULT Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) override {
         return IntersectEx(other, VARIANT_FALSE, dimension, result);

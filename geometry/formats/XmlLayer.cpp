@@ -1,4 +1,4 @@
-#include "geometry/formats/XmlForms.h"
+#include "geometry/formats/XmlLayer.h"
 
 namespace ZEPH {
 

@@ -23,7 +23,7 @@ static std::string TextOf(const TestElement& element) {
     return text.str() + "}";
 }
 
-TEST(XmlForms, GeometriesAsElementsOrBytes) {
+TEST(XmlLayer, GeometriesAsElementsOrBytes) {
     const auto reference = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     const VertexRecord vertices[] = {{1, 2, 5, kNoValue, 0}, {3, 4, kNoValue, kNoValue, 0}};
 
@@ -67,7 +67,7 @@ TEST(XmlForms, GeometriesAsElementsOrBytes) {
     }
 }
 
-TEST(XmlForms, MissingElementsChangeNothing) {
+TEST(XmlLayer, MissingElementsChangeNothing) {
     const auto point = Create<Point>();
     VARIANT_BOOL isEmpty;
     EXPECT_EQ(point->Deserialize(NewElement(kXmlVersionNewest).Get()), S_OK);

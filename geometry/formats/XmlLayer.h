@@ -24,7 +24,7 @@ bool ReadShapeElement(IXMLSerializeData& data, IZEPHShape3& shape);  // false wh
 std::optional<ComPtr<IUnknown>> FindNested(IXMLSerializeData& data, const char16_t* name, const char16_t* typeName);
 
 template <class Base>
-class XmlForms : public Base {
+class XmlLayer : public Base {
 public:
     HRESULT Serialize(IXMLSerializeData* data) override {
         if (!data) return E_POINTER;

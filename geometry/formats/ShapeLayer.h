@@ -27,7 +27,7 @@ struct ShapeKind {
 
 // IZEPHShape to IZEPHShape3
 template <class Base>
-class ShapeForms : public Base {
+class ShapeLayer : public Base {
 public:
     HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override {
         if (!type || !modifiers) return E_POINTER;
@@ -133,9 +133,9 @@ inline constexpr int16_t kShapeStreamVersion = 2;
 void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference);
 void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape);
 
-// IPersistStream, over ShapeForms
+// IPersistStream, over ShapeLayer
 template <class Base>
-class ShapeStreamForms : public Base {
+class ShapeStreamLayer : public Base {
 public:
     HRESULT GetClassID(GUID* classId) override { return Give(classId, this->Self().kClass.classId); }
     HRESULT IsDirty() override { return S_OK; }

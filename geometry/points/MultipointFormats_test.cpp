@@ -19,7 +19,7 @@ static int32_t OffsetOf(Multipoint& multipoint, ShapeModifier modifier) {
     return offset;
 }
 
-TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
+TEST(MultipointFormats, ShapeBuffersComeBackAndSurviveAnyCut) {
     const std::vector<VertexRecord> vertices{{1, 5, 7, kNoValue, -3}, {3, 2, 9, 4, 8}};
     const struct {
         const char* name;
@@ -56,7 +56,7 @@ TEST(MultipointForms, ShapeBuffersComeBackAndSurviveAnyCut) {
     }
 }
 
-TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
+TEST(MultipointFormats, ReadsPointsAndRefusesWhatIsNone) {
     const struct {
         const char* name;
         ByteList bytes;
@@ -82,13 +82,13 @@ TEST(MultipointForms, ReadsPointsAndRefusesWhatIsNone) {
     }
 }
 
-TEST(MultipointForms, EmptyPointsShowNoAttributes) {
+TEST(MultipointFormats, EmptyPointsShowNoAttributes) {
     const auto multipoint = MultipointOf({{kNoValue, 5, 7, 0, 3}, {1, 2, 9, 0, 4}}, kVertexZ | kVertexID);
     EXPECT_EQ(ShapeOf(*multipoint),
               Bytes(0x90000035, 1., 2., 1., 2., 2, kEmptyPoint, 1., 2., 7., 9., kNoData, 9., 0, 4));
 }
 
-TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
+TEST(MultipointFormats, WellKnownBinaryInBothByteOrders) {
     const uint8_t little = 1, big = 0;
     const ByteList first = Bytes(little, 1, 1., -2.), second = Bytes(little, 1, 2., 2.);
     const ByteList both = Bytes(little, 4, 2) + first + second, none = Bytes(little, 4, 0);
@@ -120,7 +120,7 @@ TEST(MultipointForms, WellKnownBinaryInBothByteOrders) {
     }
 }
 
-TEST(MultipointForms, Streams) {
+TEST(MultipointFormats, Streams) {
     const ByteList shape = Bytes(56, 8, 1., 5., 1., 5., 1, 1., 5.);  // with its size
     EXPECT_EQ(RecordOf(*MultipointOf({{1, 5, 0, 0, 0}})), Bytes(int16_t{2}) + shape + kSavedNull);
     const struct {
@@ -144,7 +144,7 @@ TEST(MultipointForms, Streams) {
 }
 
 // So many that the readers make room several times.
-TEST(MultipointForms, ManyPointsComeBackWithoutAnObjectForAny) {
+TEST(MultipointFormats, ManyPointsComeBackWithoutAnObjectForAny) {
     std::vector<VertexRecord> vertices(300'001);
     for (int32_t i = 0; VertexRecord & vertex : vertices) {
         ++i;

@@ -12,7 +12,7 @@
 namespace ZEPH {
 
 template <class Base>
-class SegmentAttributeForms : public Base {
+class SegmentAttributeLayer : public Base {
 public:
     const SegmentAttributeBlock& Attributes() const { return attributes_; }
     void PutAttributes(const SegmentAttributeBlock& attributes) { attributes_ = attributes; }

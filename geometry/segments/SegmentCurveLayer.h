@@ -8,7 +8,7 @@
 
 #include "geometry/enumerators/PlaceEnumerator.h"
 #include "geometry/points/Point.h"
-#include "geometry/segments/SegmentAttributeForms.h"
+#include "geometry/segments/SegmentAttributeLayer.h"
 #include "math/curves/SegmentCore.h"
 #include "geometry/segments/SegmentPairs.h"
 #include "geometry/base/OperatorBodies.h"
@@ -23,7 +23,7 @@ struct SecondNearest {
 };
 
 template <class Base, SegmentCore SomeCore>
-class SegmentCurveForms : public Base {
+class SegmentCurveLayer : public Base {
 public:
     const SomeCore& Core() const { return core_; }
     void PutCore(const SomeCore& core) { core_ = core; }

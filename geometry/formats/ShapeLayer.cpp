@@ -1,4 +1,4 @@
-#include "geometry/formats/ShapeForms.h"
+#include "geometry/formats/ShapeLayer.h"
 
 #include <algorithm>
 #include <memory>

@@ -11,7 +11,7 @@
 namespace ZEPH {
 
 template <class Base>
-class SegmentArcForms : public Base {
+class SegmentArcLayer : public Base {
 public:
     using Base::Base;
 

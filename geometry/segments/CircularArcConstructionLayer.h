@@ -9,7 +9,7 @@
 namespace ZEPH {
 
 template <class Base>
-class CircularArcConstructionForms : public Base {
+class CircularArcConstructionLayer : public Base {
 public:
     using Base::Base;
 
