@@ -1,7 +1,7 @@
 # Sourced by ./run and ./test: installs what the build needs and is missing, and builds.
 
 packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev)
-test_packages=(libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
+test_packages=(ccache libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
 
 install_missing() {
     local missing=()
