@@ -1,7 +1,7 @@
 # Sourced by ./run and ./test: installs what the build needs and is missing, and builds.
 
 packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev)
-test_packages=(libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
+test_packages=(ccache lld libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
 
 install_missing() {
     local missing=()
@@ -20,10 +20,17 @@ install_missing() {
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}"
 }
 
-# build FOLDER [CMake options]
+# configure FOLDER [CMake options]
+configure() {
+    local folder=$1
+    shift
+    mkdir -p build
+    cmake -S . -B "$folder" -G Ninja -DZEPH_WERROR="${ZEPH_WERROR:-OFF}" "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
+}
+
+# build FOLDER [TARGET...]: starts nothing more while the machine is overloaded
 build() {
     local folder=$1
     shift
-    cmake -S . -B "$folder" -G Ninja -DZEPH_WERROR="${ZEPH_WERROR:-OFF}" "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
-    cmake --build "$folder"
+    cmake --build "$folder" --target "${@:-all}" -- -l $((2 * $(nproc)))
 }
