@@ -32,5 +32,5 @@ configure() {
 build() {
     local folder=$1
     shift
-    cmake --build "$folder" --target "${@:-all}" -- -l $((2 * $(nproc)))
+    cmake --build "$folder" --target "${@:-all}" -- -l $((4 * $(nproc)))
 }
