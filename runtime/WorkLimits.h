@@ -38,7 +38,7 @@ struct WorkLimits {
     void Expect(double vertices) {
         if (vertices <= mostVertices) return;
         reached = Kind::Vertices;
-        throw FailedCall{GEOMETRY_E_CANCELLED};
+        throw FailedCall{E_INVALIDARG};
     }
 
     void GoOn() {
