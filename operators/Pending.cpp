@@ -17,6 +17,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "geometry/primitives/RayHits.h"
+#include "operators/environment/EnvironmentBodies.h"
 
 namespace ZEPH {
 
@@ -135,6 +136,17 @@ HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT ConstructUnion(bool, IGeometry*, IEnumGeometry*) { return E_NOTIMPL; }
 HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+
+HRESULT OrderSegments(ISegment*, ISegment*, int32_t*) { return E_NOTIMPL; }
+HRESULT NearestPoints(double, IGeometry*, IGeometry*, Space, int32_t, IPoint*, IPoint*, int32_t*, int32_t*, double*) {
+    return E_NOTIMPL;
+}
+HRESULT GeodesicDistance(double, ISpatialReference*, IGeometry*, IGeometry*, int32_t, IPoint*, IPoint*, bool,
+                         GeodeticType, GeodeticType, double*) {
+    return E_NOTIMPL;
+}
+HRESULT PolesInGeometry(IGeometry*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
+HRESULT PolesInEnvelope(const WKSEnvelope*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
 
 }  // namespace operators
 
