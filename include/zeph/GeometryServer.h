@@ -194,7 +194,7 @@ struct IRESTRequestHandler : Interface<IRESTRequestHandler> {
     virtual HRESULT HandleRESTRequest(const char16_t* operation, SAFEARRAY* request, IJSONObject** properties,
                                       VARIANT* response) = 0;
     // As JSON: what the service is, and its operations with the names of their parameters.
-    virtual HRESULT GetSchema(BSTR* schema) = 0;
+    virtual HRESULT GetSchema(SAFEARRAY** schema) = 0;
 };
 
 }  // namespace ZEPH

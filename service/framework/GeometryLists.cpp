@@ -1,5 +1,6 @@
 #include "service/framework/GeometryLists.h"
 
+#include "runtime/ErrorTexts.h"
 #include "service/framework/GeometryServer.h"
 #include "zeph/Operators.h"
 #include "zeph/SpatialReferences.h"
@@ -12,6 +13,10 @@ void Fail(const Failure& failure, const GUID& interfaceId) {
 
 void Fail(HRESULT result, const std::u16string& text, const GUID& interfaceId) {
     throw FailedCall{PostError(GeometryServer::kClass, interfaceId, result, text.c_str())};
+}
+
+void FailMissingElement(std::u16string_view name) {
+    Fail(E_FAIL, ErrorText(293) + std::u16string(name), IRequestHandler::Id);
 }
 
 void Prepare(ISpatialReference* reference) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/com/Boundary.h"
+#include "platform/com/Give.h"
 #include "runtime/Failures.h"
 #include "runtime/WorkLimits.h"
 #include "zeph/ClassIds.h"
@@ -29,6 +30,9 @@ inline constexpr Failure kWrongUnitKind{SPATIALREF_E_WRONG_UNIT_KIND, 534};
 // Under the service's name.
 [[noreturn]] void Fail(const Failure& failure, const GUID& interfaceId = IGeometryServer::Id);
 [[noreturn]] void Fail(HRESULT result, const std::u16string& text, const GUID& interfaceId = IGeometryServer::Id);
+
+// "Missing parameter: InGeometryArray"
+[[noreturn]] void FailMissingElement(std::u16string_view name);
 
 // Makes a reference fit for use: one without a grid or a tolerance gets the defaults.
 void Prepare(ISpatialReference* reference);
@@ -60,7 +64,9 @@ ComPtr<I> Require(const T& object, const Failure& otherwise) {
     return found;
 }
 
-// The very objects in a list. A null one fails.
+inline constexpr Failure kPassedOver{S_FALSE, 0};
+
+// The very objects in a list. A null one fails, or is passed over.
 template <class Array, class Element>
 Geometries ElementsOf(ArrayInterface<Array, Element*>& list, const Failure& whenNull = kNullElement) {
     int32_t count = 0;
@@ -69,8 +75,8 @@ Geometries ElementsOf(ArrayInterface<Array, Element*>& list, const Failure& when
     for (int32_t i = 0; i < count; ++i) {
         ComPtr<Element> element;
         Check(list.Element(i, element.Receive()));
-        if (!element) Fail(whenNull);
-        elements.push_back(std::move(element));
+        if (element) elements.push_back(std::move(element));
+        else if (Failed(whenNull.result)) Fail(whenNull);
     }
     return elements;
 }

@@ -38,7 +38,7 @@ public:
     // IRESTRequestHandler: RestDispatcher.cpp
     HRESULT HandleRESTRequest(const char16_t* operation, SAFEARRAY* request, IJSONObject** properties,
                               VARIANT* response) override;
-    HRESULT GetSchema(BSTR* schema) override;
+    HRESULT GetSchema(SAFEARRAY** schema) override;
 
     // IRequestHandler2: SoapDispatcher.cpp
     HRESULT HandleBinaryRequest(SAFEARRAY* request, SAFEARRAY** response) override;

@@ -25,8 +25,8 @@ public:
         WorkLimits& current = WorkLimits::Current();
         current = {.mostVertices = limits.vertices};
         if (limits.seconds < 1e9) {
-            current.deadline =
-                WorkLimits::Clock::now() + std::chrono::duration_cast<WorkLimits::Clock::duration>(Seconds(limits.seconds));
+            current.deadline = WorkLimits::Clock::now() +
+                               std::chrono::duration_cast<WorkLimits::Clock::duration>(Seconds(limits.seconds));
         }
     }
     RequestLimitScope(const RequestLimitScope&) = delete;

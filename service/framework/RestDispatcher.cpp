@@ -1,10 +1,12 @@
 // REST: finds the operation that a request names, lets it answer, and puts every failure into words.
 
-#include <cstring>
+#include <algorithm>
 
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
 #include "runtime/ErrorTexts.h"
+#include "service/framework/RequestBytes.h"
+#include "service/framework/RequestFailure.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 
@@ -17,7 +19,7 @@ struct RestOperation {
 };
 
 // clang-format off
-static constexpr RestOperation kOperations[] = {
+static constexpr RestOperation kRestOperations[] = {
     {"project", RestProject, "geometries inSR outSR transformation transformForward vertical"},
     {"simplify", RestSimplify, "geometries sr"},
     {"buffer", RestBuffer, "geometries inSR outSR bufferSR distances unit unionResults geodesic"},
@@ -52,7 +54,7 @@ static void WriteDescription(JsonWriter& writer) {
     writer.EndObject();
 }
 
-HRESULT GeometryServer::GetSchema(BSTR* schema) {
+HRESULT GeometryServer::GetSchema(SAFEARRAY** schema) {
     if (!schema) return E_POINTER;
     *schema = nullptr;
     return AtBoundary([&] {
@@ -60,7 +62,7 @@ HRESULT GeometryServer::GetSchema(BSTR* schema) {
         writer.StartObject();
         WriteDescription(writer);
         writer.StartArray("operations");
-        for (const RestOperation& operation : kOperations) {
+        for (const RestOperation& operation : kRestOperations) {
             writer.StartObject();
             writer.WriteString("name", operation.name);
             writer.StartArray("parameters");
@@ -74,7 +76,8 @@ HRESULT GeometryServer::GetSchema(BSTR* schema) {
         }
         writer.EndArray();
         writer.EndObject();
-        return GiveText(schema, ToUtf16(writer.Text()));
+        *schema = BytesOf(writer.Text());
+        return S_OK;
     });
 }
 
@@ -87,39 +90,17 @@ static ComPtr<JSONObject> ObjectFrom(const JsonWriter& writer) {
 
 // Failures
 
-static constexpr int32_t kBadRequest = 400, kServerError = 500;
-
-static std::string TextFor(HRESULT result) {
-    switch (result) {
-        case E_OUTOFMEMORY: return "The server has too little memory for this request: send less at once.";
-        case E_NOTIMPL: return "This server cannot do that with these geometries.";
-        case E_INVALIDARG: return "A parameter has a value that does not fit the others, or is out of its range.";
-        case E_POINTER: return "A parameter is missing.";
-        default: return "The operation has failed.";
-    }
-}
-
-// Says what went wrong, under a status that tells whether the request or the server is to blame.
-static int32_t WriteError(JsonWriter& writer, HRESULT result, const std::u16string& limit,
-                          std::vector<std::string> details) {
-    ComPtr<IErrorInfo> info;
-    GetErrorInfo(0, info.Receive());
-    TextHolder text;
-    if (info) info->GetDescription(text.Receive());
-    const bool isExplained = !limit.empty() || !text.View().empty();
-    const bool isBadRequest = isExplained || result == E_INVALIDARG || result == E_POINTER;
-    const int32_t status = isBadRequest ? kBadRequest : kServerError;
-
-    char code[11];
-    std::snprintf(code, sizeof code, "0x%08X", static_cast<uint32_t>(result));
-    details.emplace_back(code);
+// The status is that of HTTP.
+static int32_t WriteError(JsonWriter& writer, const RequestFailure& failure, const std::vector<std::string>& details) {
+    const int32_t status = failure.isRequestToBlame ? 400 : 500;
     writer.Reset();
     writer.StartObject();
     writer.StartObject("error");
     writer.WriteInteger("code", status);
-    writer.WriteString("message", isExplained ? ToUtf8(limit.empty() ? text.View() : limit) : TextFor(result));
+    writer.WriteString("message", failure.text);
     writer.StartArray("details");
     for (const std::string& detail : details) writer.WriteString({}, detail);
+    writer.WriteString({}, failure.resultText);
     writer.EndArray();
     writer.EndObject();
     writer.EndObject();
@@ -128,16 +109,10 @@ static int32_t WriteError(JsonWriter& writer, HRESULT result, const std::u16stri
 
 // Requests
 
-static std::string BytesOf(SAFEARRAY* array) {
-    if (!array) return {};
-    if (array->type != VT_UI1) throw FailedCall{DISP_E_TYPEMISMATCH};
-    return {static_cast<const char*>(array->data), array->elements};
-}
-
 static void Answer(GeometryServer& server, JSONWriter& writer, std::string_view name, std::string text,
                    std::vector<std::string>& details) {
-    const auto* operation = std::ranges::find(kOperations, name, &RestOperation::name);
-    if (operation == std::end(kOperations)) {
+    const auto* operation = std::ranges::find(kRestOperations, name, &RestOperation::name);
+    if (operation == std::end(kRestOperations)) {
         Fail(E_INVALIDARG, ToUtf16("There is no operation \"" + std::string(name) + "\" here."),
              IRESTRequestHandler::Id);
     }
@@ -172,17 +147,14 @@ HRESULT GeometryServer::HandleRESTRequest(const char16_t* operation, SAFEARRAY* 
         std::vector<std::string> details;
         const RequestLimitScope limits(limits_);
         const HRESULT result = AtBoundary([&] {
-            Answer(*this, *writer_, ToUtf8(operation), BytesOf(request), details);
+            Answer(*this, *writer_, ToUtf8(operation), TextIn(request), details);
             return S_OK;
         });
         if (Failed(result)) {
-            const int32_t status = WriteError(writer, result, limits.Complaint(), std::move(details));
+            const int32_t status = WriteError(writer, RequestFailure(result, limits), details);
             headers->Inside().Add("Status", {static_cast<double>(status)});
         }
-        const std::string_view text = writer.Text();
-        ArrayHolder bytes(VT_UI1, static_cast<uint32_t>(text.size()));
-        std::memcpy(bytes->data, text.data(), text.size());
-        response->parray = bytes.Detach();
+        response->parray = BytesOf(writer.Text());
         response->vt = VT_ARRAY | VT_UI1;
         *properties = headers.Detach();
         return S_OK;

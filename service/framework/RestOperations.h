@@ -2,7 +2,6 @@
 
 #pragma once
 
-
 namespace ZEPH {
 
 class RestRequest;

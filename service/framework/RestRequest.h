@@ -32,8 +32,8 @@ struct RestParameter {
     template <class T>
     RestParameter(std::string_view name, T& target, Presence presence = kOptional);
     template <class Read>
-    requires std::is_invocable_v<const Read&>
-    RestParameter(std::string_view name, const Read& read, Presence presence = kOptional)
+    requires std::is_invocable_v<const Read&> RestParameter(std::string_view name, const Read& read,
+                                                            Presence presence = kOptional)
         : name(name), read([&read](RestRequest&) { read(); }), presence(presence) {}
 
     std::string_view name;

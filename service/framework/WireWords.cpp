@@ -14,12 +14,9 @@ struct Word {
 };
 
 static constexpr Word<GeometryTypeCode> kGeometryTypes[] = {
-    {"zephGeometryPoint", GeometryTypeCode::Point},
-    {"zephGeometryMultipoint", GeometryTypeCode::Multipoint},
-    {"zephGeometryPolyline", GeometryTypeCode::Polyline},
-    {"zephGeometryPolygon", GeometryTypeCode::Polygon},
-    {"zephGeometryEnvelope", GeometryTypeCode::Envelope},
-    {"zephGeometryMultiPatch", GeometryTypeCode::MultiPatch},
+    {"zephGeometryPoint", GeometryTypeCode::Point},       {"zephGeometryMultipoint", GeometryTypeCode::Multipoint},
+    {"zephGeometryPolyline", GeometryTypeCode::Polyline}, {"zephGeometryPolygon", GeometryTypeCode::Polygon},
+    {"zephGeometryEnvelope", GeometryTypeCode::Envelope}, {"zephGeometryMultiPatch", GeometryTypeCode::MultiPatch},
 };
 
 static constexpr Word<OffsetHow> kOffsets[] = {

@@ -167,16 +167,16 @@ HRESULT GeometryServer::GetAreasAndLengths(ISpatialReference* reference, IPolygo
 HRESULT GeometryServer::GetAreasAndLengths2(ISpatialReference* reference, IPolygonArray* polygons, IUnit* lengthUnit,
                                             IUnit* areaUnit, AreaUnitCode areaCode, IDoubleArray** areas,
                                             IDoubleArray** lengths) {
-    return GiveAreasAndLengths(*this, polygons,
-                               {reference, CalculationType::Planar, lengthUnit, areaUnit, areaCode}, areas, lengths);
+    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Planar, lengthUnit, areaUnit, areaCode},
+                               areas, lengths);
 }
 
 HRESULT GeometryServer::GetAreasAndLengthsGeodesic(ISpatialReference* reference, IPolygonArray* polygons,
                                                    ILinearUnit* lengthUnit, ILinearUnit* areaUnit,
                                                    AreaUnitCode areaCode, IDoubleArray** areas,
                                                    IDoubleArray** lengths) {
-    return GiveAreasAndLengths(*this, polygons,
-                               {reference, CalculationType::Geodesic, lengthUnit, areaUnit, areaCode}, areas, lengths);
+    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Geodesic, lengthUnit, areaUnit, areaCode},
+                               areas, lengths);
 }
 
 HRESULT GeometryServer::GetAreasAndLengthsPreserveShape(ISpatialReference* reference, IPolygonArray* polygons,
@@ -282,8 +282,8 @@ void RestAreasAndLengths(RestRequest& request) {
                   {"areaUnit", readAreaUnit},
                   {"calculationType", type},
                   {"geodesic", isGeodesic}});
-    Measure(request, polygons,
-            {reference.Get(), TypeOf(type, isGeodesic), lengthUnit.Get(), areaUnit.Get(), areaCode}, true);
+    Measure(request, polygons, {reference.Get(), TypeOf(type, isGeodesic), lengthUnit.Get(), areaUnit.Get(), areaCode},
+            true);
 }
 
 void RestLengths(RestRequest& request) {

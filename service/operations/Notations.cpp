@@ -79,19 +79,19 @@ constexpr Notation kNotations[] = {
 };
 // clang-format on
 
-[[noreturn]] void FailChoice(std::string_view parameter, const std::string& value) {
-    Fail(E_INVALIDARG, ToUtf16("The parameter " + std::string(parameter) + " does not know \"" + value + "\"."),
+[[noreturn]] void FailChoice(std::string_view parameter, std::string_view value) {
+    Fail(E_INVALIDARG, ToUtf16("The parameter " + std::string(parameter) + " does not know \"" + std::string(value) + "\"."),
          IRESTRequestHandler::Id);
 }
 
-const Notation& FindNotation(const std::string& type) {
+const Notation& FindNotation(std::string_view type) {
     for (const Notation& notation : kNotations) {
         if (EqualNoCase(notation.name, type)) return notation;
     }
     FailChoice("conversionType", type);
 }
 
-uint32_t FindMode(const Notation& notation, const std::string& name) {
+uint32_t FindMode(const Notation& notation, std::string_view name) {
     if (notation.modes.empty() || name.empty()) return 0;
     for (const NotationMode& mode : notation.modes) {
         if (EqualNoCase(mode.name, name)) return mode.value;
