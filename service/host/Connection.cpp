@@ -126,7 +126,19 @@ void Connection::Send(Response response) {
         const bool goesOn = !error && self->response_->keep_alive();
         self->response_.reset();
         if (goesOn) return self->ReadHead();
+        if (error) return;
         beast::error_code ignored;
         self->stream_.socket().shutdown(net::ip::tcp::socket::shutdown_send, ignored);
+        self->stream_.expires_after(kLongestTransfer);
+        self->PassOverRest();
+    });
+}
+
+// A client that is still sending would lose the answer if the connection closed at once.
+void Connection::PassOverRest() {
+    buffer_.clear();
+    isWaiting_ = true;
+    stream_.async_read_some(buffer_.prepare(64 << 10), [self = shared_from_this()](beast::error_code error, size_t) {
+        if (!error) self->PassOverRest();
     });
 }

@@ -47,11 +47,12 @@ private:
     void Refuse(const Refusal& refusal, bool keepsConnection);
     void Answer(ServiceAnswer answer);
     void Send(Response response);
+    void PassOverRest();
 
     Host& host_;
     beast::tcp_stream stream_;
     beast::flat_buffer buffer_;
     std::optional<http::request_parser<http::string_body>> parser_;
     std::optional<Response> response_;
-    bool isWaiting_ = true;  // for the next request
+    bool isWaiting_ = true;  // for the client, without any work of its own
 };

@@ -80,7 +80,8 @@ constexpr Notation kNotations[] = {
 // clang-format on
 
 [[noreturn]] void FailChoice(std::string_view parameter, std::string_view value) {
-    Fail(E_INVALIDARG, ToUtf16("The parameter " + std::string(parameter) + " does not know \"" + std::string(value) + "\"."),
+    Fail(E_INVALIDARG,
+         ToUtf16("The parameter " + std::string(parameter) + " does not know \"" + std::string(value) + "\"."),
          IRESTRequestHandler::Id);
 }
 

@@ -123,8 +123,9 @@ void RestFindTransformations(RestRequest& request) {
     ComPtr<IEnvelope> extent;
     int32_t most = 1;
     bool vertical = false;
-    IJSONConverterGeometry2& converter = request.Server().Converter();
-    const auto readExtent = [&] { Check(converter.ReadEnvelope(request.ReaderObject(), extent.Receive())); };
+    const auto readExtent = [&] {
+        Check(request.Server().Converter().ReadEnvelope(request.ReaderObject(), extent.Receive()));
+    };
     request.Read({{"inSR", from, kRequired},
                   {"outSR", to, kRequired},
                   {"extentOfInterest", readExtent},
@@ -152,7 +153,7 @@ void RestFindTransformations(RestRequest& request) {
         Check(found->GetElement(i, transformation.Receive()));
         if (vertical && !Query<IHVCompositeDatumTransformation>(transformation)) continue;
         if (!Query<ITransformation>(transformation)) continue;
-        Check(converter.WriteTransformations(request.WriterObject(), nullptr, transformation.Get()));
+        Check(request.Server().Converter().WriteTransformations(request.WriterObject(), nullptr, transformation.Get()));
     }
     request.Writer().EndArray();
 }
