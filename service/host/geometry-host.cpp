@@ -5,6 +5,7 @@
 //
 // Its first line is its address; port 0 takes a free one. On SIGTERM it finishes what it has begun.
 
+#include <algorithm>
 #include <charconv>
 #include <iostream>
 #include <map>
@@ -14,13 +15,14 @@
 using net::ip::tcp;
 
 struct Options {
-    std::map<std::string, std::string> values{{"--port", "8765"},
-                                              {"--listen", ""},
-                                              {"--workers", std::to_string(std::thread::hardware_concurrency())},
-                                              {"--max-seconds", "30"},
-                                              {"--allow-url", ""},
-                                              {"--max-vertices", "10000000"},
-                                              {"--max-body", "16777216"}};
+    std::map<std::string, std::string> values{
+        {"--port", "8765"},
+        {"--listen", ""},
+        {"--workers", std::to_string(std::max(1u, std::thread::hardware_concurrency()))},
+        {"--max-seconds", "30"},
+        {"--allow-url", ""},
+        {"--max-vertices", "10000000"},
+        {"--max-body", "16777216"}};
 
     Options(int count, char** arguments) {
         for (int i = 1; i < count; i += 2) {
