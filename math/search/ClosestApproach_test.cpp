@@ -98,11 +98,11 @@ TEST(ClosestApproach, FindsWhatAllPairsWouldGive) {
 
 TEST(ClosestApproach, InsidesCountAndTheLastOfEqualPlacesDoes) {
     const Tolerances tolerances{.xy = 1e-4, .xyInForce = true};
-    const auto square = [](double x, double side, bool areas) {
+    const auto square = [](const WKSPoint& lowerLeft, double side, bool areas) {
         PolycurveData data{.areas = areas};
         data.StartPart();
         for (const WKSPoint& corner : {WKSPoint{0, 0}, {0, 1}, {1, 1}, {1, 0}, {0, 0}}) {
-            data.Add(WKSPoint{x, 0} + side * corner);
+            data.Add(lowerLeft + side * corner);
         }
         return data;
     };
@@ -112,10 +112,11 @@ TEST(ClosestApproach, InsidesCountAndTheLastOfEqualPlacesDoes) {
         double distance;
         uint32_t elementA, elementB;
     } cases[] = {
-        {"within the area", square(0, 8, true), square(2, 1, false), 0, Approach::kNoElement, Approach::kNoElement},
-        {"within the line", square(0, 8, false), square(2, 1, false), 2, 3, 3},
-        {"side by side", square(0, 1, true), square(3, 1, true), 2, 3, 3},
-        {"touching corners", square(0, 1, true), square(1, 1, false), 0, 0, 0},
+        {"within the area", square({0, 0}, 8, true), square({3, 3}, 1, false), 0, Approach::kNoElement,
+         Approach::kNoElement},
+        {"within the line", square({0, 0}, 8, false), square({3, 3}, 1, false), 3, 3, 3},
+        {"side by side", square({0, 0}, 1, true), square({3, 0}, 1, true), 2, 3, 3},
+        {"touching corners", square({0, 0}, 1, true), square({1, 1}, 1, false), 0, 0, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
