@@ -18,12 +18,10 @@ struct IndexedShape {
     const SegmentTree& tree;
     Kind kind;
 
-    IndexedShape(const PolycurveView& view, const SegmentTree& tree, bool arePoints = false)
-        : view(view),
-          tree(tree),
-          kind(arePoints    ? Kind::Points
-               : view.areas ? Kind::Areas
-                            : Kind::Curves) {}
+    IndexedShape(const PolycurveView& view, const SegmentTree& tree)
+        : IndexedShape(view, tree, view.areas ? Kind::Areas : Kind::Curves) {}
+    // Areas can count as the lines round them.
+    IndexedShape(const PolycurveView& view, const SegmentTree& tree, Kind kind) : view(view), tree(tree), kind(kind) {}
 
     // A point is a segment without length.
     PolySegment Element(uint32_t element) const {
