@@ -46,8 +46,8 @@ struct NearestElement {
     explicit operator bool() const { return distance < kNoLimit; }
 };
 
-// Among elements that are equally near, the first counts; for `Choice::First`, the first one within the limit does.
-enum class Choice : uint8_t { Nearest, First };
+// Which of several elements within the limit counts. `First`: the first one, however near the others are.
+enum class Choice : uint8_t { Nearest, LastNearest, First };
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,
                            Choice choice = Choice::Nearest);
 

@@ -4,7 +4,8 @@
 
 #include "operators/relational/Operand.h"
 #include "platform/topology/operations/Relate.h"
-#include "zeph/SpatialReferences.h"
+#include "runtime/ErrorReporter.h"
+#include "zeph/GeometryEnvironment.h"
 
 namespace ZEPH::operators {
 

@@ -20,8 +20,8 @@ bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& toleranc
     }
     Operand &points = pointsAreInA ? a : b, &other = pointsAreInA ? b : a;
     if (other.ArePoints() && other.Points().size() == 1) {
-        return std::ranges::any_of(
-            points.Points(), [&](const WKSPoint& p) { return reach >= Distance(p, other.Points().front()); });
+        return std::ranges::any_of(points.Points(),
+                                   [&](const WKSPoint& p) { return reach >= Distance(p, other.Points().front()); });
     }
     const WKSEnvelope near = Expanded(other.Extent(), reach);
     return std::ranges::any_of(points.Points(), [&](const WKSPoint& p) {
@@ -141,9 +141,8 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
     const double reach = ReachOf(tolerances);
     if (container.ArePoints()) {
         if (container.Points().size() == 1) {
-            return std::ranges::all_of(points.Points(), [&](const WKSPoint& p) {
-                return reach >= Distance(p, container.Points().front());
-            });
+            return std::ranges::all_of(
+                points.Points(), [&](const WKSPoint& p) { return reach >= Distance(p, container.Points().front()); });
         }
         const IndexedShape shape = container.Shape(tolerances);
         return std::ranges::all_of(points.Points(), [&](const WKSPoint& p) {
@@ -153,8 +152,7 @@ bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, cons
     if (container.IsEnvelope()) {
         if (points.Type() == GeometryTypeCode::Multipoint) return BoxContains(container, points, mode, tolerances);
         const WKSPoint& p = points.Points().front();
-        return mode == ContainsMode::Closed ? Contains(container.Extent(), p)
-                                            : ProperlyContains(container.Extent(), p);
+        return mode == ContainsMode::Closed ? Contains(container.Extent(), p) : ProperlyContains(container.Extent(), p);
     }
     if (container.AreAreas()) {
         const bool isRing = container.Type() == GeometryTypeCode::Ring;

@@ -5,6 +5,7 @@
 #include "geometry/base/OperatorBodies.h"
 #include "operators/relational/EngineRelations.h"
 #include "operators/relational/PointRelations.h"
+#include "operators/relational/RelationsInSpace.h"
 #include "platform/base/Text.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -46,7 +47,8 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         ComPtr<ISpatialReference> reference;
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         const ToleranceScope tolerances(a, b);
-        if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b))) return S_OK;  // which still says no
+        if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b)))
+            return S_OK;  // which still says no
         const auto planarA = InPlane(*a), planarB = InPlane(*b);
         const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
         if (!(IsPoints(typeA) && IsExtended(typeB)) && !(IsExtended(typeA) && (IsPoints(typeB) || IsExtended(typeB)))) {
@@ -120,8 +122,9 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
             return RequiredInterface<IRelationalOperator>(planarA)->Contains(planarB.Get(), result);
         }
         const bool isServed = (IsPoints(typeB) && (IsPoints(typeA) || IsExtended(typeA))) ||
-            (typeA == Type::Ring && typeB == Type::Point) || (typeA == Type::Polyline && typeB == Type::Polyline) ||
-            ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
+                              (typeA == Type::Ring && typeB == Type::Point) ||
+                              (typeA == Type::Polyline && typeB == Type::Polyline) ||
+                              ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
         if (!isServed) return Refuse(kWrongKinds);
         Operand first(*planarA, typeA), second(*planarB, typeB);
         if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
@@ -195,7 +198,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
         const auto isArea = [](Type type) { return type == Type::Polygon || type == Type::Envelope; };
         const bool isServed = (typeA == Type::Multipoint && typeB == Type::Multipoint) ||
-            (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
+                              (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         const ToleranceScope tolerances(planarA.Get(), planarB.Get());
         Operand first(*planarA, typeA), second(*planarB, typeB);
