@@ -122,14 +122,6 @@ size_t ProjectWithHeights(ISpatialReference&, ISpatialReference&, const Projecti
 
 namespace operators {
 
-HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Crosses(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Overlaps(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Relation(IGeometry*, IGeometry*, const char16_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT IsWithinDistance(IGeometry*, IGeometry*, double, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Distance(IGeometry*, IGeometry*, Space, double*) { return E_NOTIMPL; }
 HRESULT Intersect(bool, IGeometry*, IGeometry*, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
 HRESULT IntersectToBag(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
@@ -137,14 +129,6 @@ HRESULT ConstructUnion(bool, IGeometry*, IEnumGeometry*) { return E_NOTIMPL; }
 HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
 
-HRESULT OrderSegments(ISegment*, ISegment*, int32_t*) { return E_NOTIMPL; }
-HRESULT NearestPoints(double, IGeometry*, IGeometry*, Space, int32_t, IPoint*, IPoint*, int32_t*, int32_t*, double*) {
-    return E_NOTIMPL;
-}
-HRESULT GeodesicDistance(double, ISpatialReference*, IGeometry*, IGeometry*, int32_t, IPoint*, IPoint*, bool,
-                         GeodeticType, GeodeticType, double*) {
-    return E_NOTIMPL;
-}
 HRESULT PolesInGeometry(IGeometry*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
 HRESULT PolesInEnvelope(const WKSEnvelope*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
 

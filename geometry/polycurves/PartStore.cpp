@@ -70,6 +70,7 @@ void PartStore::Changed(PolycurveChange change) {
     changed = true;
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
+        index_.Reset();
         area_.reset();
     }
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();

@@ -10,6 +10,7 @@
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/TreeSlot.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
@@ -87,6 +88,7 @@ public:
     const AttributeSummary& Summary();
     double LengthInPlane();
     const AreaAndCentroid& MeasuredArea();
+    TreeSlot& Index() { return index_; }  // over View()
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -120,6 +122,7 @@ private:
     std::optional<AttributeSummary> summary_;
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
+    TreeSlot index_;
 };
 
 }  // namespace ZEPH

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "math/curves/CurveRelations.h"
+#include "math/lines/Distances3D.h"
 
 namespace ZEPH {
 
@@ -65,11 +65,13 @@ SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, c
     }
     return std::visit(
         [&](const auto& first, const auto& second) -> SegmentDistance {
-            if constexpr (requires { Intersect(first, 0u, second, 0u, tolerances); }) {
-                return DistanceBetweenCurves(first, second, tolerances);
-            } else {
-                const SegmentDistance exchanged = DistanceBetweenCurves(second, first, tolerances);
+            if constexpr (requires { DistanceBetween(first, second, tolerances); }) {
+                return DistanceBetween(first, second, tolerances);
+            } else if constexpr (requires { DistanceBetween(second, first, tolerances); }) {
+                const SegmentDistance exchanged = DistanceBetween(second, first, tolerances);
                 return {exchanged.distance, exchanged.onB, exchanged.onA};
+            } else {
+                return DistanceLineSegments(first.from, first.to, second.from, second.to, tolerances);
             }
         },
         CoreOf(a, tolerances), CoreOf(b, tolerances));
@@ -85,20 +87,72 @@ double SquaredDistance(const WKSEnvelope& a, const WKSEnvelope& b) {
     return x * x + y * y;
 }
 
+// What a walk measures between two elements. The trees lie in the plane: no place is nearer in space than seen from above.
+
+struct PlaneMetric {
+    using Point = WKSPoint;
+    static constexpr bool kAreasHaveInsides = true;
+
+    const Tolerances& tolerances;
+
+    double Slack() const { return 0; }
+    SegmentDistance Measure(const PolySegment& a, const PolySegment& b) const {
+        return DistanceOfSegments(a, b, tolerances);
+    }
+};
+
+struct SpaceMetric {
+    using Point = WKSPointZ;
+    static constexpr bool kAreasHaveInsides = false;
+
+    const IndexedShape &a, &b;
+    const Tolerances& given;
+    bool withinTolerance;
+    Tolerances tolerances = given.WithScaledZ(given.zToXYRatio);
+
+    // By how much a distance may shrink.
+    double Slack() const {
+        const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
+        return withinTolerance ? std::max(orNone(tolerances.xy), orNone(tolerances.z)) : 0;
+    }
+    WKSPointZ Place(const IndexedShape& shape, size_t vertex) const {
+        return ScaledZ(shape.view.PointZ(vertex), given.zToXYRatio);
+    }
+    Distance3D Measure(const PolySegment& first, const PolySegment& second) const {
+        const size_t endA = first.vertex + (a.kind != IndexedShape::Kind::Points);
+        const size_t endB = second.vertex + (b.kind != IndexedShape::Kind::Points);
+        Distance3D found = DistanceSegments(Place(a, first.vertex), Place(a, endA), Place(b, second.vertex),
+                                            Place(b, endB), tolerances);
+        if (withinTolerance) {
+            const double tolerance = DirectionalTolerance(found.onSecond - found.onFirst, tolerances.xy, tolerances.z);
+            found.distance = std::max(found.distance - tolerance, 0.0);
+        }
+        found.onFirst = ScaledZ(found.onFirst, 1 / given.zToXYRatio);
+        found.onSecond = ScaledZ(found.onSecond, 1 / given.zToXYRatio);
+        return found;
+    }
+};
+
+template <class Metric>
 class Walk {
 public:
-    Walk(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal, const Tolerances& tolerances)
+    Walk(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal, const Tolerances& tolerances,
+         const Metric& metric)
         : a_(a),
           b_(b),
           tolerances_(tolerances),
+          metric_(metric),
           firstWithin_(goal.firstWithin),
           firstCounts_(a.kind == IndexedShape::Kind::Points || b.kind == IndexedShape::Kind::Points) {
         SetLimit(goal.limit);
     }
 
-    Approach Run() {
+    ApproachOf<typename Metric::Point> Run() {
         if (a_.tree.IsEmpty() || b_.tree.IsEmpty() || IsTooFar(a_.tree.Root().box, b_.tree.Root().box)) return best_;
-        if (!StartsInside(a_, b_) && !StartsInside(b_, a_)) Visit(a_.tree.Root(), b_.tree.Root());
+        if constexpr (Metric::kAreasHaveInsides) {
+            if (StartsInside(a_, b_) || StartsInside(b_, a_)) return best_;
+        }
+        Visit(a_.tree.Root(), b_.tree.Root());
         return best_;
     }
 
@@ -107,7 +161,8 @@ private:
 
     void SetLimit(double limit) {
         limit_ = limit;
-        squaredLimit_ = limit * limit * (1 + 1e-12);  // no box is passed over because of rounding
+        // No box is passed over because of rounding.
+        squaredLimit_ = (limit + metric_.Slack()) * (limit + metric_.Slack()) * (1 + 1e-12);
     }
     bool IsTooFar(const WKSEnvelope& a, const WKSEnvelope& b) const { return SquaredDistance(a, b) > squaredLimit_; }
 
@@ -173,35 +228,41 @@ private:
         for (int i = 0; i < countA; ++i) {
             for (int k = 0; k < countB; ++k) {
                 if (IsTooFar(ofA[i].box, ofB[k].box)) continue;
-                const SegmentDistance found = DistanceOfSegments(ofA[i].segment, ofB[k].segment, tolerances_);
-                Take(found, ofA[i].segment.vertex, ofB[k].segment.vertex);
+                const auto [distance, onA, onB] = metric_.Measure(ofA[i].segment, ofB[k].segment);
+                Take({distance, onA, onB, ofA[i].segment.vertex, ofB[k].segment.vertex});
                 if (IsDone()) return;
             }
         }
     }
 
-    void Take(const SegmentDistance& found, uint32_t elementA, uint32_t elementB) {
+    void Take(const ApproachOf<typename Metric::Point>& found) {
         if (!(found.distance <= limit_)) return;
         if (best_ && found.distance == best_.distance) {
-            const bool isLater = std::pair(elementA, elementB) > std::pair(best_.elementA, best_.elementB);
+            const bool isLater = std::pair(found.elementA, found.elementB) > std::pair(best_.elementA, best_.elementB);
             if (isLater == firstCounts_) return;
         }
-        best_ = {found.distance, found.onA, found.onB, elementA, elementB};
+        best_ = found;
         SetLimit(found.distance);
     }
 
     const IndexedShape &a_, &b_;
     const Tolerances& tolerances_;
+    const Metric metric_;
     const bool firstWithin_, firstCounts_;
     double limit_, squaredLimit_;
-    Approach best_;
+    ApproachOf<typename Metric::Point> best_;
 };
 
 }  // namespace
 
 Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
                          const Tolerances& tolerances) {
-    return Walk(a, b, goal, tolerances).Run();
+    return Walk(a, b, goal, tolerances, PlaneMetric{tolerances}).Run();
+}
+
+ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
+                                 const Tolerances& tolerances) {
+    return Walk(a, b, goal, tolerances, SpaceMetric{a, b, tolerances, goal.firstWithin}).Run();
 }
 
 }  // namespace ZEPH

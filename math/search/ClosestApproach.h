@@ -7,16 +7,24 @@
 
 namespace ZEPH {
 
-struct Approach {
+template <class Point>
+struct ApproachOf {
     static constexpr uint32_t kNoElement = 0xFFFFFFFF;
 
     double distance = kNoLimit;  // kNoLimit: nothing lies within the limit
-    WKSPoint onA = kEmptyPoint, onB = kEmptyPoint;
+    Point onA = Nowhere(), onB = Nowhere();
     uint32_t elementA = kNoElement, elementB = kNoElement;  // none where one lies inside the other
 
     explicit operator bool() const { return distance < kNoLimit; }
-    Approach Exchanged() const { return {distance, onB, onA, elementB, elementA}; }
+    ApproachOf Exchanged() const { return {distance, onB, onA, elementB, elementA}; }
+
+    static constexpr Point Nowhere() {
+        if constexpr (std::is_same_v<Point, WKSPoint>) return kEmptyPoint;
+        else return kEmptyPointZ;
+    }
 };
+using Approach = ApproachOf<WKSPoint>;
+using ApproachZ = ApproachOf<WKSPointZ>;
 
 struct ApproachGoal {
     double limit = kNoLimit;   // farther places need not be found
@@ -29,6 +37,12 @@ struct ApproachGoal {
 // With n segments on each side it takes n log n steps, and mostly far fewer.
 Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
                          const Tolerances& tolerances);
+
+// The same in space, for points and lines with heights. A unit of height is worth `tolerances.zToXYRatio` units of x and
+// y, also in the distance. With `firstWithin`, what lies beyond the limit by no more than the tolerance of its direction
+// is within it.
+ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
+                                 const Tolerances& tolerances);
 
 // Whether they have a place in common, or come within the tolerance of each other.
 inline bool Meet(const IndexedShape& a, const IndexedShape& b, const Tolerances& tolerances) {

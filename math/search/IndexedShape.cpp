@@ -87,8 +87,10 @@ NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double 
             const uint32_t element = shape.tree.ElementAt(leaf.first + i);
             const NearestPlace place = NearestOn(shape.Element(element), p, tolerances);
             if (!(place.distance <= limit)) continue;
-            const bool isEarlier = !best || element < best.element;
-            if (choice == Choice::First ? !isEarlier : place.distance == best.distance && !isEarlier) continue;
+            if (best && (choice == Choice::First || place.distance == best.distance)) {
+                const bool isEarlier = element < best.element;
+                if (isEarlier == (choice == Choice::LastNearest)) continue;
+            }
             best = {place.distance, place.point, element, place.parameter};
             if (choice == Choice::First) continue;
             limit = place.distance;

@@ -18,12 +18,10 @@ struct IndexedShape {
     const SegmentTree& tree;
     Kind kind;
 
-    IndexedShape(const PolycurveView& view, const SegmentTree& tree, bool arePoints = false)
-        : view(view),
-          tree(tree),
-          kind(arePoints    ? Kind::Points
-               : view.areas ? Kind::Areas
-                            : Kind::Curves) {}
+    IndexedShape(const PolycurveView& view, const SegmentTree& tree)
+        : IndexedShape(view, tree, view.areas ? Kind::Areas : Kind::Curves) {}
+    // Areas can count as the lines round them.
+    IndexedShape(const PolycurveView& view, const SegmentTree& tree, Kind kind) : view(view), tree(tree), kind(kind) {}
 
     // A point is a segment without length.
     PolySegment Element(uint32_t element) const {
@@ -48,8 +46,8 @@ struct NearestElement {
     explicit operator bool() const { return distance < kNoLimit; }
 };
 
-// Among elements that are equally near, the first counts; for `Choice::First`, the first one within the limit does.
-enum class Choice : uint8_t { Nearest, First };
+// Which of several elements within the limit counts. `First`: the first one, however near the others are.
+enum class Choice : uint8_t { Nearest, LastNearest, First };
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,
                            Choice choice = Choice::Nearest);
 

@@ -1,16 +1,16 @@
-// Where a geometry keeps the tree over its segments for the questions to come.
+// Where a geometry keeps its index for the questions to come.
 
 #pragma once
 
 #include <atomic>
 #include <memory>
 
-#include "math/search/SegmentTree.h"
+#include "math/search/AreaRaster.h"
 
 namespace ZEPH {
 
-// Several threads may ask for the tree at once. Reset belongs to changes of the geometry, which nobody may ask
-// meanwhile. Copies start without a tree.
+// Several threads may ask at once. Reset belongs to changes of the geometry, which nobody may ask meanwhile. Copies start
+// without an index.
 class TreeSlot {
 public:
     TreeSlot() = default;
@@ -22,21 +22,40 @@ public:
     ~TreeSlot() { Reset(); }
 
     const SegmentTree& For(const PolycurveView& view, const Tolerances& tolerances) {
-        const SegmentTree* tree = tree_.load(std::memory_order_acquire);
-        if (tree) return *tree;
-        auto made = std::make_unique<const SegmentTree>(view, tolerances);
-        return tree_.compare_exchange_strong(tree, made.get(), std::memory_order_acq_rel) ? *made.release() : *tree;
+        return IndexFor(view, tolerances).tree;
     }
 
-    void Reset() noexcept { delete tree_.exchange(nullptr, std::memory_order_acq_rel); }
+    // As ZEPH::Locate. After many questions a raster answers most of them.
+    Location Locate(const PolycurveView& areas, const WKSPoint& p, const Tolerances& tolerances);
 
-    size_t BytesInUse() const {
-        const SegmentTree* const tree = tree_.load(std::memory_order_acquire);
-        return tree ? sizeof *tree + tree->BytesInUse() : 0;
-    }
+    void Reset() noexcept { delete index_.exchange(nullptr, std::memory_order_acq_rel); }
+
+    size_t BytesInUse() const;
 
 private:
-    std::atomic<const SegmentTree*> tree_ = nullptr;
+    struct Index {
+        Index(const PolycurveView& view, const Tolerances& tolerances) : tree(view, tolerances) {}
+        ~Index() { delete raster.load(); }
+
+        const SegmentTree tree;
+        std::atomic<uint32_t> questions{0};
+        std::atomic<const AreaRaster*> raster{nullptr};
+    };
+
+    // The first one that is ready counts; threads that made another at the same time drop it.
+    template <class T, class Make>
+    static T& Settle(std::atomic<T*>& place, Make&& make) {
+        T* present = place.load(std::memory_order_acquire);
+        if (present) return *present;
+        std::unique_ptr<T> made = make();
+        return place.compare_exchange_strong(present, made.get(), std::memory_order_acq_rel) ? *made.release()
+                                                                                             : *present;
+    }
+    Index& IndexFor(const PolycurveView& view, const Tolerances& tolerances) {
+        return Settle(index_, [&] { return std::make_unique<Index>(view, tolerances); });
+    }
+
+    std::atomic<Index*> index_ = nullptr;
 };
 
 }  // namespace ZEPH

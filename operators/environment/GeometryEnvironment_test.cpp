@@ -113,7 +113,7 @@ TEST(GeometryBridge, PassesArraysToCollections) {
     EXPECT_EQ(environment->QueryWKSPoints(target.Get(), 0, &tooSmall), E_INVALIDARG);
 }
 
-TEST(GeometryEnvironment, AnglesAndProjectedPoints) {
+TEST(GeometryEnvironment, MeasuresAnglesCounterClockwise) {
     const auto environment = Environment();
     const auto a = NewPoint({1, 0}, nullptr), vertex = NewPoint({0, 0}, nullptr), b = NewPoint({0, 1}, nullptr);
     double angle = 0;

@@ -32,7 +32,7 @@ static Validity ValidityOf(const Frame& frame, const Feature& feature, const Wat
     Arrangement arrangement(frame);
     arrangement.Add(0, feature);
     Arrangement::State& state = arrangement.Inner();
-    state.Store();
+    state.Store(watch);
     const Inputs& inputs = state.inputs;
     const Grid& grid = inputs.GridOfJob();
 
