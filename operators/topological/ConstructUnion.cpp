@@ -12,8 +12,8 @@ namespace ZEPH::operators {
 
 namespace {
 
-std::vector<Operand> OperandsOf(IEnumGeometry& geometries, std::vector<ComPtr<IGeometry>>& kept) {
-    std::vector<Operand> operands;
+std::vector<OverlayOperand> OperandsOf(IEnumGeometry& geometries, std::vector<ComPtr<IGeometry>>& kept) {
+    std::vector<OverlayOperand> operands;
     Check(geometries.Reset());
     for (ComPtr<IGeometry> next; geometries.Next(next.Receive()) == S_OK && next;) {
         operands.emplace_back(next.Get());
@@ -24,20 +24,20 @@ std::vector<Operand> OperandsOf(IEnumGeometry& geometries, std::vector<ComPtr<IG
 }
 
 // Heights and measures only count where all have them.
-uint32_t CommonAwareness(std::span<const Operand> operands) {
+uint32_t CommonAwareness(std::span<const OverlayOperand> operands) {
     uint32_t values = kVertexZ | kVertexM, ids = 0;
-    for (const Operand& operand : operands) {
+    for (const OverlayOperand& operand : operands) {
         values &= operand.awareness;
         ids |= operand.awareness & kVertexID;
     }
     return values | ids;
 }
 
-ComPtr<IGeometry> UnionOfPolygons(std::span<const Operand> operands, ISpatialReference* reference) {
+ComPtr<IGeometry> UnionOfPolygons(std::span<const OverlayOperand> operands, ISpatialReference* reference) {
     std::vector<EngineInput> inputs;
     inputs.reserve(operands.size());
     std::vector<EngineOperand> polygons;
-    for (const Operand& operand : operands) {
+    for (const OverlayOperand& operand : operands) {
         if (operand.isEmpty) continue;
         if (operand.dimension != GeometryDimension::Areas) throw topology::kWrongKind;
         polygons.push_back(inputs.emplace_back(operand).Get());
@@ -46,9 +46,10 @@ ComPtr<IGeometry> UnionOfPolygons(std::span<const Operand> operands, ISpatialRef
     return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
 }
 
-ComPtr<IGeometry> UnionOfPolylines(std::span<const Operand> operands, bool leaveCut, ISpatialReference* reference) {
+ComPtr<IGeometry> UnionOfPolylines(std::span<const OverlayOperand> operands, bool leaveCut,
+                                   ISpatialReference* reference) {
     PolycurveData all{.attributes = operands.empty() ? 0 : operands[0].awareness};
-    for (const Operand& operand : operands) {
+    for (const OverlayOperand& operand : operands) {
         if (operand.IsPoints()) throw topology::kWrongKind;
         all.Append(ViewOf(*operand.geometry));
     }
@@ -57,9 +58,9 @@ ComPtr<IGeometry> UnionOfPolylines(std::span<const Operand> operands, bool leave
     return ComPtr<IGeometry>(result->This());
 }
 
-ComPtr<IGeometry> UnionOfPoints(std::span<const Operand> operands, ISpatialReference* reference) {
+ComPtr<IGeometry> UnionOfPoints(std::span<const OverlayOperand> operands, ISpatialReference* reference) {
     PointSet all(operands.empty() ? 0 : operands[0].awareness);
-    for (const Operand& operand : operands) all.Append(PointSet(*operand.geometry));
+    for (const OverlayOperand& operand : operands) all.Append(PointSet(*operand.geometry));
     auto result = all.ToMultipoint(reference);
     Check(RequiredInterface<ITopologicalOperator>(result)->Simplify());
     return result;
@@ -80,7 +81,7 @@ HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometri
             return E_NOTIMPL;
         }
         std::vector<ComPtr<IGeometry>> kept;
-        const std::vector<Operand> operands = OperandsOf(*geometries, kept);
+        const std::vector<OverlayOperand> operands = OperandsOf(*geometries, kept);
         if (operands.empty()) return target->SetEmpty();
         const auto reference = SpatialReferenceOf(*kept[0]);
         const ComPtr<IGeometry> result = InEngine<ITopologicalOperator>([&] {

@@ -12,25 +12,25 @@ static GeometryDimension DimensionOf(IGeometry& geometry) {
     return dimension;
 }
 
-Operand::Operand(IGeometry* geometry)
+OverlayOperand::OverlayOperand(IGeometry* geometry)
     : geometry(geometry),
       type(GeometryTypeOf(*geometry)),
       dimension(DimensionOf(*geometry)),
       awareness(AttributeAwareness(geometry)),
       isEmpty(IsEmptyGeometry(*geometry)) {}
 
-bool Operand::IsKnownSimple() const {
+bool OverlayOperand::IsKnownSimple() const {
     VARIANT_BOOL isKnown = VARIANT_FALSE;
     return RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isKnown) == S_OK;
 }
 
-WKSEnvelope Operand::Extent() const {
+WKSEnvelope OverlayOperand::Extent() const {
     ComPtr<IEnvelope> envelope;
     Check(geometry->GetEnvelope(envelope.Receive()));
     return RectOf(envelope.Get());
 }
 
-GeometryView EngineInput::ViewOfOperand(const Operand& operand) {
+GeometryView EngineInput::ViewOfOperand(const OverlayOperand& operand) {
     if (!operand.IsPoints()) return ViewOf(*operand.geometry);
     PointSet points(*operand.geometry);
     PolycurveData data;
@@ -44,11 +44,12 @@ GeometryView EngineInput::ViewOfOperand(const Operand& operand) {
     return GeometryView(std::move(data));
 }
 
-static EngineOperand OperandOf(const Operand& operand, const PolycurveView& view) {
+static EngineOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
     if (operand.IsPoints()) return {view, topology::Kind::Points};
     return EngineOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsKnownSimple());
 }
 
-EngineInput::EngineInput(const Operand& operand) : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
+EngineInput::EngineInput(const OverlayOperand& operand)
+    : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
 
 }  // namespace ZEPH::operators

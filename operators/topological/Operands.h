@@ -10,14 +10,14 @@
 
 namespace ZEPH::operators {
 
-struct Operand {
+struct OverlayOperand {
     IGeometry* geometry;
     GeometryTypeCode type;
     GeometryDimension dimension;
     uint32_t awareness;  // mask of VertexAttributeType
     bool isEmpty;
 
-    explicit Operand(IGeometry* geometry);
+    explicit OverlayOperand(IGeometry* geometry);
     bool Is(GeometryTypeCode code) const { return type == code; }
     bool IsPoints() const { return dimension == GeometryDimension::Points; }
     bool IsKnownSimple() const;  // throws without a topological operator
@@ -27,12 +27,12 @@ struct Operand {
 // Holds the arrays of an operand for as long as the core works on them.
 class EngineInput {
 public:
-    explicit EngineInput(const Operand& operand);
+    explicit EngineInput(const OverlayOperand& operand);
 
     const EngineOperand& Get() const { return operand_; }
 
 private:
-    static GeometryView ViewOfOperand(const Operand& operand);
+    static GeometryView ViewOfOperand(const OverlayOperand& operand);
 
     GeometryView view_;
     EngineOperand operand_;

@@ -25,7 +25,7 @@ namespace {
 using enum GeometryTypeCode;
 
 struct Operands {
-    Operand a, b;
+    OverlayOperand a, b;
     ComPtr<ISpatialReference> reference;  // that holds for both, or null
 
     Operands(IGeometry* first, IGeometry* second) : a(first), b(second) {
@@ -61,7 +61,7 @@ ComPtr<IGeometry> WithReference(ComPtr<IGeometry> result, ISpatialReference* ref
     return result;
 }
 
-ComPtr<IGeometry> CopyOf(const Operand& operand) {
+ComPtr<IGeometry> CopyOf(const OverlayOperand& operand) {
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(operand.geometry)->Clone(copy.Receive()));
     return RequiredInterface<IGeometry>(copy);
@@ -97,7 +97,7 @@ bool LacksHeights(IGeometry& geometry) {
 }
 
 // Heights that neither operand had come from the neighbours, or where there are none, from the lowest of the first.
-void FillHeights(IGeometry& result, const Operand& source) {
+void FillHeights(IGeometry& result, const OverlayOperand& source) {
     const auto heights = Query<IZ2>(&result);
     if (!(source.awareness & kVertexZ) || !heights || !LacksHeights(result)) return;
     if (heights->CalculateNonSimpleZs() == S_OK) return;
@@ -175,7 +175,7 @@ ComPtr<IGeometry> ExclusivePoints(const Operands& operands, const Tolerances& to
 // Points with lines or areas: the shape's own attributes count when it comes first.
 ComPtr<IGeometry> PickPoints(const Operands& operands, bool keepsShared, const Tolerances& tolerances) {
     const bool shapeFirst = !operands.a.IsPoints();
-    const Operand &points = shapeFirst ? operands.b : operands.a, &shape = shapeFirst ? operands.a : operands.b;
+    const OverlayOperand &points = shapeFirst ? operands.b : operands.a, &shape = shapeFirst ? operands.a : operands.b;
     const PointSet given(*points.geometry);
     const GeometryView view = ViewOf(*shape.geometry);
     const PointSet result = keepsShared
@@ -184,7 +184,7 @@ ComPtr<IGeometry> PickPoints(const Operands& operands, bool keepsShared, const T
     return ToPoints(result, points.Is(Point), operands.reference.Get());
 }
 
-ComPtr<IGeometry> EmptyLike(const Operand& operand, ISpatialReference* reference) {
+ComPtr<IGeometry> EmptyLike(const OverlayOperand& operand, ISpatialReference* reference) {
     return WithReference(NewGeometryOfType(operand.type), reference);
 }
 
@@ -205,7 +205,7 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
         if (!fits) throw FailedCall{GEOMETRY_E_UNSUITABLE_ARGUMENTS};
     }
     if (operands.a.isEmpty || operands.b.isEmpty) {
-        const Operand& lower = da < db ? operands.a : operands.b;
+        const OverlayOperand& lower = da < db ? operands.a : operands.b;
         auto result = EmptyLike(lower, operands.reference.Get());
         const auto heights = Query<IZAware>(result);
         if (heights && operands.a.awareness & kVertexZ) Check(heights->PutZAware(VARIANT_TRUE));
@@ -220,7 +220,7 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
         return result;
     }
     const PairScope tolerances(operands);
-    const auto isKnown = [](const Operand& o) {
+    const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
     };
     if (!isKnown(operands.a) || !isKnown(operands.b)) throw FailedCall{E_NOTIMPL};
@@ -310,7 +310,7 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         const PairScope tolerances(operands);
         if (operands.AreFarApart(tolerances.xy)) return CopyOf(operands.a);
         if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
-        const auto isShape = [](const Operand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
+        const auto isShape = [](const OverlayOperand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
