@@ -64,7 +64,6 @@ HRESULT PolyBase::QueryExteriorRings(IRing**) { return E_NOTIMPL; }
 HRESULT PolyBase::GetInteriorRingCount(IRing*, int32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryInteriorRings(IRing*, IRing**) { return E_NOTIMPL; }
 HRESULT PolyBase::Close() { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyPreserveFromTo() { return E_NOTIMPL; }
 
 // IPolygon2
 HRESULT PolyBase::QueryExteriorRingsEx(int32_t, IRing**) { return E_NOTIMPL; }
@@ -73,8 +72,6 @@ HRESULT PolyBase::QueryConnectedComponents(int32_t, IPolygon**) { return E_NOTIM
 HRESULT PolyBase::QueryConnectedComponentsEx(int32_t, int32_t*, IPolygon**, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // IPolygon3
-HRESULT PolyBase::SimplifyPlain() { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL, VARIANT_BOOL) { return E_NOTIMPL; }
 
 // IPolygon4
 HRESULT PolyBase::GetExteriorRingBag(IGeometryBag**) { return E_NOTIMPL; }
@@ -88,9 +85,6 @@ HRESULT PolyBase::SimplifyNonPlanar() { return E_NOTIMPL; }
 
 // IPolyline3
 HRESULT PolyBase::CutEx(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-
-// IPolyline4
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL) { return E_NOTIMPL; }
 
 // IPolyline5
 HRESULT PolyBase::ReshapeEx(IPath*, VARIANT_BOOL, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -147,30 +141,11 @@ HRESULT PolyBase::QueryNearestPoint(IPoint*, uint32_t, IPoint*) { return E_NOTIM
 HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // ITopologicalOperator
-HRESULT PolyBase::Simplify() { return E_NOTIMPL; }
-HRESULT PolyBase::Buffer(double, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ConvexHull(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Clip(IEnvelope*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClipped(IEnvelope*, IGeometry*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClippedDense(IEnvelope*, double, IGeometry*) { return E_NOTIMPL; }
 HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Boundary(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipDense(IEnvelope*, double) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
-// ITopologicalOperator2
-HRESULT PolyBase::BufferMany(int32_t, const double*, IEnumGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipToDomain() { return E_NOTIMPL; }
-
 // ITopologicalOperator3
-HRESULT PolyBase::IsSimpleEx(NonSimpleReason*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
-
-// ITopologicalOperator4
-HRESULT PolyBase::CutIntoPieces(IPolyline*, IGeometryCollection**) { return E_NOTIMPL; }
-
-// ITopologicalOperator5
-HRESULT PolyBase::ClipWithBoundary(IEnvelope*, VARIANT_BOOL) { return E_NOTIMPL; }
 
 // ISegmentCollection
 HRESULT PolyBase::GetEnumSegments(IEnumSegment**) { return E_NOTIMPL; }
@@ -253,15 +228,6 @@ HRESULT PolyBase::HitTest3D(IPoint*, double, uint32_t, IPoint*, double*, int32_t
 HRESULT PolyBase::HitTestRay(IRay*, double, HitPart, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*) {
     return E_NOTIMPL;
 }
-
-// ITopologicalOperator6
-HRESULT PolyBase::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectEx(IGeometry*, VARIANT_BOOL, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::UnionEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectToBagEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::DifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SymmetricDifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyWithZ() { return E_NOTIMPL; }
 
 // IYnkShape
 HRESULT PolyBase::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
