@@ -204,11 +204,6 @@ HRESULT PolyBase::QueryAttributesWithValuesAtBothEnds(uint32_t*) { return E_NOTI
 HRESULT PolyBase::ClearAttributeValues(uint32_t) { return E_NOTIMPL; }
 HRESULT PolyBase::DropAttributeBlock() { return E_NOTIMPL; }
 
-// IHitTest3D
-HRESULT PolyBase::HitTestRay(IRay*, double, HitPart, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-
 // IGeometryCollectionImpl
 HRESULT PolyBase::SetFromPartMask(const uint8_t*, IGeometryCollection*) { return E_NOTIMPL; }
 HRESULT PolyBase::SetFromGeometryArray(int32_t, IGeometry* const*) { return E_NOTIMPL; }
