@@ -3,6 +3,7 @@
 #include "geometry/base/AttributeSummaries.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
+#include "math/base/Numbers.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -71,10 +72,16 @@ void PartStore::Changed(PolycurveChange change) {
         extent_.reset();
         index_.Reset();
         area_.reset();
+        rings_.reset();
     }
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
     if (change == PolycurveChange::Anything) knownSimple = ringsGrouped = false;
+}
+
+void PartStore::PartsEdited(PolycurveChange change) {
+    revisions_.clear();
+    Changed(change);
 }
 
 void PartStore::Assign(PolycurveData data) {
@@ -225,6 +232,36 @@ PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
     }
 }
 
+VertexRecord PartStore::VertexAt(size_t vertex) const {
+    if (HasObjects()) {
+        const Place place = PlaceOfVertex(vertex);
+        return objects_[place.part]->Store().VertexAt(place.index);
+    }
+    const VertexAttributeRecord values = view_.AttributesAt(vertex);
+    return {view_.points[vertex].x, view_.points[vertex].y, values.z, values.m, values.id};
+}
+
+void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double value) {
+    const Place place = PlaceOfVertex(vertex);
+    if (HasObjects()) {
+        Check(objects_[place.part]->PutVertexAttributeAt(static_cast<int32_t>(place.index), type, value));
+        return PartsEdited(PolycurveChange::Attributes);
+    }
+    EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
+        const auto put = [&](size_t i) {
+            if (type == kVertexZ) data.zs[i] = value;
+            if (type == kVertexM) data.ms[i] = value;
+            if (type == kVertexID) data.ids[i] = ToInt32(value);
+        };
+        put(vertex);
+        const PolycurveView view = data.View();
+        const size_t first = view.PartStart(place.part), last = view.PartEnd(place.part) - 1;
+        if (!areas_ || !(view.points[first] == view.points[last])) return;
+        if (vertex == first) put(last);
+        else if (vertex == last) put(first);
+    });
+}
+
 // Part objects
 
 void PartStore::MakeObjects() {
@@ -252,6 +289,11 @@ PathBase& PartStore::LastPart() {
     return *objects_.back();
 }
 
+PathBase& PartStore::OnlyPart() {
+    if (PartCount() != 1) Clear();
+    return LastPart();
+}
+
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
@@ -260,9 +302,25 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     MakeObjects();
     MakeRoom(objects_, objects_.size() - removed + inserted.size());
     Splice(objects_, first, removed, std::move(inserted));
-    revisions_.clear();
-    Changed(PolycurveChange::Anything);
+    PartsEdited(PolycurveChange::Anything);
     if (objects_.empty()) Clear();
+}
+
+void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
+    const PolycurveView& view = View();
+    PolycurveData data{.attributes = awareness_, .areas = areas_};
+    data.points.reserve(view.points.size());
+    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
+    if (HasObjects()) {
+        std::vector<ComPtr<PathBase>> objects;
+        for (const uint32_t part : order) objects.push_back(objects_[part]);
+        objects_ = std::move(objects);
+        revisions_ = Revisions();
+    }
+    data_ = std::move(data);
+    isBorrowed_ = false;
+    rings_.reset();
+    Show();
 }
 
 // What is known of the parts
@@ -294,6 +352,12 @@ const AreaAndCentroid& PartStore::MeasuredArea() {
     const PolycurveView& view = View();
     if (!area_) area_ = MeasureArea(view, CurrentTolerances());
     return *area_;
+}
+
+const RingGroups& PartStore::Rings() {
+    const PolycurveView& view = View();
+    if (!rings_) rings_ = GroupRings(view, CurrentTolerances());
+    return *rings_;
 }
 
 uint64_t PartStore::MemoryInUse() const {

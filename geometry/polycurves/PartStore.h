@@ -11,6 +11,7 @@
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/search/TreeSlot.h"
+#include "math/polycurves/RingGroups.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
@@ -47,6 +48,8 @@ public:
     };
     Place PlaceOfVertex(size_t vertex) const;
     Place PlaceOfSegment(size_t segment) const;
+    VertexRecord VertexAt(size_t vertex) const;
+    void PutAttribute(size_t vertex, VertexAttributeType type, double value);  // at both ends of a ring alike
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
@@ -70,14 +73,19 @@ public:
     // As EditData, with data made elsewhere. Where the number of parts differs, they are new ones.
     void PutData(PolycurveData changed, PolycurveChange change);
 
+    bool HasObjects() const { return !objects_.empty(); }
     // The object that is this part. All parts become objects then.
     PathBase& PartAt(size_t part);
-    // The last part, for points and segments to come; a new one when there is none.
+    // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
     PathBase& LastPart();
+    PathBase& OnlyPart();
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
-    void Changed(PolycurveChange change);  // after changes to the parts themselves
+    void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
+
+    void PartsEdited(PolycurveChange change);  // after changes to the objects themselves
+    void Changed(PolycurveChange change);
 
     // Kept until the parts change
     const WKSEnvelope& Extent();
@@ -85,6 +93,7 @@ public:
     double LengthInPlane();
     const AreaAndCentroid& MeasuredArea();
     TreeSlot& Index() { return index_; }  // over View()
+    const RingGroups& Rings();
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -96,7 +105,6 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    bool HasObjects() const { return !objects_.empty(); }
     void ReadObjects();  // into the arrays, when one of them may have changed
     std::vector<uint64_t> Revisions() const;
     PolycurveData TakeData();
@@ -119,6 +127,7 @@ private:
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
+    std::optional<RingGroups> rings_;
 };
 
 }  // namespace ZEPH
