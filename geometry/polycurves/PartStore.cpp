@@ -71,6 +71,7 @@ void PartStore::Changed(PolycurveChange change) {
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
         area_.reset();
+        rings_.reset();
     }
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
@@ -314,6 +315,23 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (objects_.empty()) Clear();
 }
 
+void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
+    const PolycurveView& view = View();
+    PolycurveData data{.attributes = awareness_, .areas = areas_};
+    data.points.reserve(view.points.size());
+    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
+    if (HasObjects()) {
+        std::vector<ComPtr<PathBase>> objects;
+        for (const uint32_t part : order) objects.push_back(objects_[part]);
+        objects_ = std::move(objects);
+        revisions_ = Revisions();
+    }
+    data_ = std::move(data);
+    isBorrowed_ = false;
+    rings_.reset();
+    Show();
+}
+
 // What is known of the parts
 
 const WKSEnvelope& PartStore::Extent() {
@@ -343,6 +361,12 @@ const AreaAndCentroid& PartStore::MeasuredArea() {
     const PolycurveView& view = View();
     if (!area_) area_ = MeasureArea(view, CurrentTolerances());
     return *area_;
+}
+
+const RingGroups& PartStore::Rings() {
+    const PolycurveView& view = View();
+    if (!rings_) rings_ = GroupRings(view, CurrentTolerances());
+    return *rings_;
 }
 
 uint64_t PartStore::MemoryInUse() const {

@@ -762,6 +762,7 @@ private:
     template <class Edit>
     HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
 
+    // PolycurveAttributes.cpp
     template <class I>
     HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid);
     template <class Edit>
@@ -769,6 +770,7 @@ private:
     template <class I, VertexAttributeType kType, class Work>
     HRESULT WhenAware(Work&& work);
 
+    // PolycurveShaping.cpp
     HRESULT DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
                       const std::function<void(std::span<const DensifiedSegment>)>& report = {});
     HRESULT GiveSources(double maxSegmentLength, double maxDeviation, bool byAngle, bool includeKept, int32_t* count,
@@ -782,6 +784,7 @@ private:
     HRESULT SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance, Measure measure,
                        IEnumSplitPoint** splitPoints);
 
+    // PolycurvePlaces.cpp
     HRESULT QueryEnd(bool atTo, IPoint* point);
     template <class I, class Ask>
     HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask);
@@ -791,6 +794,27 @@ private:
     HRESULT CheckFor3D();  // heights, and no curves
     HRESULT HitNearest(Measure measure, IPoint* query, double searchRadius, uint32_t hitParts,
                        const HitAnswers& answers, VARIANT_BOOL* rightSide);
+
+    // PolycurveTransform.cpp
+    template <class I, class EditArrays, class EditPart>
+    HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart);
+    template <class Append>
+    HRESULT TransformAbout(IPoint* origin, bool keepsSimple, Append&& append);
+    template <class Map>
+    HRESULT MapInSpace(Map&& map);
+    void RequireHeights();
+
+    // PolygonAreas.cpp, PolygonRings.cpp
+    const AreaAndCentroid& MeasuredArea();
+    WKSPoint LabelPoint();
+    void RequireSimple();
+    const RingGroups& Rings();
+    void GroupRings();  // each exterior ring before its holes; throws FailedCall when one has none
+    size_t IndexOfRing(IRing& ring);
+    template <class I, class Fill>
+    HRESULT GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill);
+
+    ComPtr<PolyBase> AsWkb();  // PolycurveWkb.cpp
 
     ComPtr<PolyBase> ExportedCopy(uint32_t exportFlags);
 
