@@ -99,7 +99,6 @@ HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference
 
 // geometry/primitives/RayHits.cpp
 
-std::vector<SightHit> HitsOnPolyline(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 
 // geometry/EnvelopeProjection.cpp

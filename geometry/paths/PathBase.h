@@ -325,8 +325,8 @@ private:
     HRESULT PutEnd(bool atTo, IPoint* point);
     HRESULT NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                       double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide);
-    template <class Query>
-    HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Query&& query);
+    template <class Question>
+    HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question);
     PolycurveData Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);
 
     template <class Show>

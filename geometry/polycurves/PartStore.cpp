@@ -72,6 +72,7 @@ void PartStore::Changed(PolycurveChange change) {
         extent_.reset();
         index_.Reset();
         area_.reset();
+        rings_.reset();
     }
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
@@ -211,6 +212,16 @@ size_t PartStore::SegmentCount() const {
     return count;
 }
 
+size_t PartStore::SegmentCountOfPart(size_t part) const {
+    return HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+}
+
+SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
+    if (HasObjects()) return objects_[part]->ValueOfSegment(0, static_cast<int32_t>(segment));
+    const PolySegment found = ZEPH::SegmentAt(view_, part, segment);
+    return {CoreOf(found, CurrentTolerances()), AttributesOf(view_, found)};
+}
+
 PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {
     if (!HasObjects()) {
         const size_t part = view_.PartOfVertex(vertex);
@@ -305,6 +316,23 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (objects_.empty()) Clear();
 }
 
+void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
+    const PolycurveView& view = View();
+    PolycurveData data{.attributes = awareness_, .areas = areas_};
+    data.points.reserve(view.points.size());
+    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
+    if (HasObjects()) {
+        std::vector<ComPtr<PathBase>> objects;
+        for (const uint32_t part : order) objects.push_back(objects_[part]);
+        objects_ = std::move(objects);
+        revisions_ = Revisions();
+    }
+    data_ = std::move(data);
+    isBorrowed_ = false;
+    rings_.reset();
+    Show();
+}
+
 // What is known of the parts
 
 const WKSEnvelope& PartStore::Extent() {
@@ -334,6 +362,12 @@ const AreaAndCentroid& PartStore::MeasuredArea() {
     const PolycurveView& view = View();
     if (!area_) area_ = MeasureArea(view, CurrentTolerances());
     return *area_;
+}
+
+const RingGroups& PartStore::Rings() {
+    const PolycurveView& view = View();
+    if (!rings_) rings_ = GroupRings(view, CurrentTolerances());
+    return *rings_;
 }
 
 uint64_t PartStore::MemoryInUse() const {

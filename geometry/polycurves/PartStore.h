@@ -8,9 +8,11 @@
 #include <optional>
 
 #include "geometry/base/VertexArrays.h"
+#include "geometry/enumerators/CurveSource.h"
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/search/TreeSlot.h"
+#include "math/polycurves/RingGroups.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
@@ -42,6 +44,8 @@ public:
     size_t PartCount() const;
     size_t PointCount() const;
     size_t SegmentCount() const;
+    size_t SegmentCountOfPart(size_t part) const;
+    SegmentValue SegmentAt(size_t part, size_t segment) const;
     struct Place {
         size_t part, index;  // within the part
     };
@@ -72,6 +76,7 @@ public:
     // As EditData, with data made elsewhere. Where the number of parts differs, they are new ones.
     void PutData(PolycurveData changed, PolycurveChange change);
 
+    bool HasObjects() const { return !objects_.empty(); }
     // The object that is this part. All parts become objects then.
     PathBase& PartAt(size_t part);
     // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
@@ -79,6 +84,8 @@ public:
     PathBase& OnlyPart();
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
+
+    void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
 
     void PartsEdited(PolycurveChange change);  // after changes to the objects themselves
     void Changed(PolycurveChange change);
@@ -89,6 +96,7 @@ public:
     double LengthInPlane();
     const AreaAndCentroid& MeasuredArea();
     TreeSlot& Index() { return index_; }  // over View()
+    const RingGroups& Rings();
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -100,7 +108,6 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    bool HasObjects() const { return !objects_.empty(); }
     void ReadObjects();  // into the arrays, when one of them may have changed
     std::vector<uint64_t> Revisions() const;
     PolycurveData TakeData();
@@ -123,6 +130,7 @@ private:
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
+    std::optional<RingGroups> rings_;
 };
 
 }  // namespace ZEPH

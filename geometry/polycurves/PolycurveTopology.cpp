@@ -10,10 +10,11 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/MissingHeights.h"
-#include "math/polycurves/PolycurveDensify.h"
+
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Containers.h"
@@ -174,7 +175,7 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = WithoutCurves(view, {.maxDeviation = tolerances.xy}, tolerances);
+            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> places(view.points.begin(), view.points.end());
@@ -230,7 +231,8 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
     const PolycurveView& view = polycurve.View();
     const WKSEnvelope& extent = polycurve.Extent();
-    if (Contains(window, extent)) return CopyOf(view);
+    const double border = view.areas || keepsBorder ? 0 : std::max(tolerances.xy, 0.0);
+    if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
     if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
     if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
     PolycurveData clipped = operators::ClippedArea(view, window, maxSegmentLength, polycurve.Reference());

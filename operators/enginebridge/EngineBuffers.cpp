@@ -105,12 +105,13 @@ static EngineCurves ArcsOf(const topology::BufferShape& buffer) {
 }
 
 PolycurveData EngineBuffer(std::span<const EngineOperand> inputs, std::span<const double> distances,
-                           ISpatialReference* reference, const topology::BufferStyle& style) {
+                           ISpatialReference* reference, const topology::BufferStyle& style,
+                           const topology::Progress& progress) {
     double farthest = 0;
     for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
     const EngineJob job(reference, inputs, 0, farthest);
     topology::BufferShape buffer =
-        topology::Buffers(job.Frame(), style, job.Progress()).Unite(job.Features(), distances);
+        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
     ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
     const EngineCurves arcs = ArcsOf(buffer);
     for (size_t i = 0; i < arcs.size(); ++i) {
