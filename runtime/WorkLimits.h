@@ -28,8 +28,10 @@ struct WorkLimits {
         return limits;
     }
 
+    bool HasDeadline() const { return deadline != Clock::time_point::max(); }
+
     bool IsTimeUp() {
-        if (deadline == Clock::time_point::max() || Clock::now() < deadline) return false;
+        if (!HasDeadline() || Clock::now() < deadline) return false;
         reached = Kind::Time;
         return true;
     }

@@ -4,11 +4,8 @@
 
 namespace ZEPH::operators {
 
-std::vector<PolycurveData> EngineCutPolygonWithLines(const EngineOperand& polygon, const EngineOperand& cutter,
-                                                     ISpatialReference* reference, uint32_t attributes) {
-    const EngineOperand operands[] = {polygon, cutter};
-    const EngineJob job(reference, operands, attributes);
-    topology::Shape shape = topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress());
+// A polygon for each label.
+static std::vector<PolycurveData> PiecesIn(const EngineJob& job, topology::Shape&& shape) {
     std::vector<uint32_t> labels;
     for (const topology::Part& part : shape.parts) labels.push_back(part.label);
     const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
@@ -24,6 +21,21 @@ std::vector<PolycurveData> EngineCutPolygonWithLines(const EngineOperand& polygo
         pieces[piece].AppendParts(all.View(), part, part + 1);
     }
     return pieces;
+}
+
+std::vector<PolycurveData> EngineCutPolygonWithLines(const EngineOperand& polygon, const EngineOperand& cutter,
+                                                     ISpatialReference* reference, uint32_t attributes) {
+    const EngineOperand operands[] = {polygon, cutter};
+    const EngineJob job(reference, operands, attributes);
+    return PiecesIn(job, topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress()));
+}
+
+std::vector<PolycurveData> EngineAutoComplete(std::span<const EngineOperand> operands, size_t polygonCount,
+                                              ISpatialReference* reference, uint32_t attributes) {
+    const EngineJob job(reference, operands, attributes);
+    const auto features = job.Features();
+    return PiecesIn(job, topology::AutoComplete(job.Frame(), features.first(polygonCount),
+                                                features.subspan(polygonCount), job.Progress()));
 }
 
 }  // namespace ZEPH::operators

@@ -1,6 +1,7 @@
 #include "operators/enginebridge/EngineJob.h"
 
 #include "math/base/Envelopes.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
 
 namespace ZEPH::operators {
@@ -10,7 +11,8 @@ topology::Frame EngineFrame(const Precision& given, const WKSEnvelope& extent) {
     const Precision precision = fits ? given : DefaultPrecision(extent);
     const double tolerance = precision.Tolerance(Ordinate::XY);
     return {precision.grid.x, precision.grid.y, precision.grid.xyScale,
-            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY)};
+            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY),
+            WorkLimits::Current().mostVertices};
 }
 
 static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
@@ -22,6 +24,8 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
 EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
                      double margin)
     : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
+    if (WorkLimits::Current().HasDeadline()) progress_ = [](double) { return !WorkLimits::Current().IsTimeUp(); };
+
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
     const double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;

@@ -5,46 +5,11 @@
 #include <regex>
 #include <thread>
 
-#include "platform/base/Text.h"
 #include "service/framework/GeometryLists.h"
-#include "service/framework/RequestBytes.h"
+#include "service/framework/TestServer.h"
 #include "zeph/Containers.h"
 
 namespace ZEPH {
-
-namespace {
-
-struct ArrayDeleter {
-    void operator()(SAFEARRAY* array) const { SafeArrayDestroy(array); }
-};
-using Bytes = std::unique_ptr<SAFEARRAY, ArrayDeleter>;
-
-ComPtr<GeometryServer> ActiveServer() {
-    auto server = Create<GeometryServer>();
-    server->Construct(CreateObject<IOptionSet>(CLSID_OptionSet).Get());
-    server->Activate();
-    return server;
-}
-
-std::string Rest(GeometryServer& server, const char16_t* operation, const std::string& request) {
-    const Bytes bytes(BytesOf(request));
-    ComPtr<IJSONObject> properties;
-    VARIANT response;
-    EXPECT_EQ(server.HandleRESTRequest(operation, bytes.get(), properties.Receive(), &response), S_OK);
-    return TextIn(Bytes(response.parray).get());
-}
-
-std::string Soap(GeometryServer& server, const std::string& method) {
-    const Bytes bytes(
-        BytesOf("<s:Envelope xmlns:s='http://schemas.xmlsoap.org/soap/envelope/' "
-                "xmlns:i='http://www.w3.org/2001/XMLSchema-instance'><s:Body>" +
-                method + "</s:Body></s:Envelope>"));
-    SAFEARRAY* response = nullptr;
-    EXPECT_EQ(server.HandleBinaryRequest(bytes.get(), &response), S_OK);
-    return TextIn(Bytes(response).get());
-}
-
-}  // namespace
 
 TEST(GeometryServer, ActivationsNest) {
     std::thread([] {

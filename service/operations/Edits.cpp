@@ -1,5 +1,11 @@
 // Lines that change others: cut, trim and extend, reshape, and completing polygons.
 
+#include <functional>
+
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "operators/enginebridge/EngineCut.h"
+#include "operators/enginebridge/EngineStatus.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "zeph/Operators.h"
@@ -205,6 +211,48 @@ void RestReshape(RestRequest& request) {
     Simplify(*target, reference.Get());
     Simplify(*reshaper, reference.Get());
     request.WriteTyped(*Reshaped(reference.Get(), *target, *reshaper));
+}
+
+// Auto-complete
+
+// The new polygons that the lines close off against the given ones.
+static Geometries Completed(ISpatialReference* reference, const Geometries& polygons, const Geometries& lines) {
+    Prepare(reference);
+    std::vector<GeometryView> views;
+    for (const Geometries& list : {std::cref(polygons), std::cref(lines)}) {
+        for (const auto& geometry : list) views.push_back(ViewOf(*geometry));
+    }
+    uint32_t attributes = 0;
+    for (const GeometryView& view : views) attributes |= view.Attributes();
+    const std::vector<operators::EngineOperand> operands(views.begin(), views.end());
+    Geometries results;
+    for (PolycurveData& polygon : operators::InEngine<IGeometryServer2>(
+             [&] { return operators::EngineAutoComplete(operands, polygons.size(), reference, attributes); })) {
+        results.push_back(ComPtr<IGeometry>(NewPolycurve(std::move(polygon), nullptr)->This()));
+    }
+    return results;
+}
+
+HRESULT GeometryServer::AutoComplete(ISpatialReference* reference, IPolygonArray* polygons, IPolylineArray* lines,
+                                     IPolygonArray** completed) {
+    if (!reference || !polygons || !lines || !completed) return E_POINTER;
+    return AtBoundary([&] {
+        const Geometries given = ElementsOf(*polygons, kNullPolygon);
+        *completed = ListOf<IPolygonArray>(Completed(reference, given, ElementsOf(*lines, kNullPolyline))).Detach();
+        return S_OK;
+    });
+}
+
+void RestAutoComplete(RestRequest& request) {
+    Geometries polygons, polylines;
+    ComPtr<ISpatialReference> reference;
+    const auto readPolygons = [&] { request.ReadPolygons(polygons); };
+    const auto readPolylines = [&] { request.ReadPolylines(polylines); };
+    request.Read({{"polygons", readPolygons}, {"polylines", readPolylines}, {"sr", reference, kRequired}});
+    Prepare(reference.Get());
+    Simplify(polygons, reference.Get());
+    Simplify(polylines, reference.Get());
+    request.Write("geometries", Completed(reference.Get(), polygons, polylines));
 }
 
 }  // namespace ZEPH
