@@ -16,6 +16,9 @@ TEST(Operations, AnswerRest) {
         const char *request, *answer;
     } cases[] = {
         // Units
+        {u"areasAndLengths",
+         R"({"sr":3857,"lengthUnit":9002,"areaUnit":9002,"polygons":[{"rings":[[[0,0],[0,3.048],[3.048,3.048],[3.048,0],[0,0]]]}]})",
+         R"(\{"areas":\[(100|99\.9999[0-9]*|100\.000[0-9]*)\],"lengths":\[(40|39\.9999[0-9]*|40\.000[0-9]*)\]\})"},
         {u"distance",
          R"({"sr":4326,"distanceUnit":9001,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
          R"(.*Wrong unit type.*)"},
@@ -44,6 +47,12 @@ TEST(Operations, AnswerRest) {
 
         // Nothing to do
         {u"union", R"({"sr":3857,"geometries":[]})", R"(\{\})"},
+        {u"cut",
+         R"({"sr":3857,"cutter":{"paths":[[[50,0],[50,5]]]},"target":{"geometryType":"zephGeometryPolygon","geometries":[{"rings":[[[0,0],[0,1],[1,1],[1,0],[0,0]]]}]}})",
+         R"(\{.*"cutIndexes":\[0?\]\})"},
+        {u"reshape",
+         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,1],[1,1],[1,0],[0,0]]]}},"reshaper":{"paths":[[[5,5],[6,6]]]}})",
+         R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\]\}\})"},
     };
     for (const auto& c : cases) {
         const std::string answer = Rest(*server, c.operation, c.request);
