@@ -22,6 +22,7 @@ public:
         reference_ = found.reference.Get();
         isNorthingFirst_ = found.isNorthingFirst;
         heights_ = settings_.Heights();
+        RequireTwoDimensions();
         const auto geometry = ReadGeometry(type);
         Check(geometry->SnapToSpatialReference());
         return geometry;
@@ -125,9 +126,16 @@ private:
         return places[0];
     }
 
+    // Triples of numbers would pass for pairs.
+    void RequireTwoDimensions() {
+        const std::string dimension = GmlAttribute(reader_, u"srsDimension");
+        if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
+    }
+
     // "posList" or "coordinates"
     std::vector<WKSPoint> ReadList() {
         const bool isNew = RequireElement({"posList", "coordinates"}) == "posList";
+        RequireTwoDimensions();
         return ParsePairs(TextHere(), isNew ? ' ' : ',');
     }
 
@@ -209,9 +217,7 @@ private:
 
     ComPtr<IGeometry> ReadPolyline() {
         PolycurveData data{.attributes = kVertexZ * heights_.areSet};
-        const auto readLine = [&] {
-            Within([&] { AddPart(data, ReadList()); });
-        };
+        const auto readLine = [&] { Within([&] { AddPart(data, ReadList()); }); };
         if (RequireElement({"MultiCurve", "MultiLineString", "LineString"}) == "LineString") {
             readLine();
         } else {
@@ -228,9 +234,7 @@ private:
 
     ComPtr<IGeometry> ReadPolygon() {
         PolycurveData data{.attributes = kVertexZ * heights_.areSet, .areas = true};
-        const auto readRings = [&] {
-            ForEachChild([&] { ReadRing(data); });
-        };
+        const auto readRings = [&] { ForEachChild([&] { ReadRing(data); }); };
         if (RequireElement({"MultiSurface", "MultiPolygon", "Polygon"}) == "Polygon") {
             readRings();
         } else if (reader_.HasChildren() == S_OK) {

@@ -65,9 +65,8 @@ static bool IsNorthingFirst(int32_t code) {
     using namespace projection;
     constexpr size_t kGeographicAxes = 4, kProjectedAxes = 6;
     const Row geographic = Table::Of(TableFile::GeographicSystems).Find(code);
-    const std::string_view axes = geographic
-                                      ? geographic.Text(kGeographicAxes)
-                                      : Table::Of(TableFile::ProjectedSystems).Find(code).Text(kProjectedAxes);
+    const std::string_view axes = geographic ? geographic.Text(kGeographicAxes)
+                                             : Table::Of(TableFile::ProjectedSystems).Find(code).Text(kProjectedAxes);
     return axes.starts_with('N') || axes.starts_with('S');
 }
 
@@ -105,7 +104,7 @@ static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
     return reference;
 }
 
-static std::string AttributeOf(IXMLReader& reader, const char16_t* name) {
+std::string GmlAttribute(IXMLReader& reader, const char16_t* name) {
     ComPtr<IXMLAttributes> attributes;
     Check(reader.GetAttributes(attributes.Receive()));
     for (const char16_t* const xmlNamespace : {kGmlNamespace, kGml32Namespace}) {
@@ -120,7 +119,7 @@ static std::string AttributeOf(IXMLReader& reader, const char16_t* name) {
 
 GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) const {
     GmlReference found;
-    const std::string name = AttributeOf(reader, u"srsName");
+    const std::string name = GmlAttribute(reader, u"srsName");
     if (name.empty()) {
         VariantHolder given;
         const bool isGiven = options_ && Succeeded(options_->GetProperty(u"spatialRef", &given));

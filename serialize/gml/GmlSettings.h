@@ -37,6 +37,9 @@ struct GmlReference {
     SrsNameForm form = SrsNameForm::None;
 };
 
+// Of the element at which the reader stands; empty when it has none of that name.
+std::string GmlAttribute(IXMLReader& reader, const char16_t* name);
+
 class GmlSettings {
 public:
     // Options and flags may be null, until something depends on them.

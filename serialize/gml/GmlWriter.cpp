@@ -200,9 +200,7 @@ void WriteGmlEnvelope(IXMLWriter& writer, IGeometry& geometry, const GmlSettings
         Check(writer.WriteText(between));
         Check(writer.WriteNumber(isNorthingFirst ? x : y));
     };
-    const auto open = [&](const char16_t* name) {
-        Check(writer.StartElement(name, xmlNamespace, nullptr, nullptr));
-    };
+    const auto open = [&](const char16_t* name) { Check(writer.StartElement(name, xmlNamespace, nullptr, nullptr)); };
     Check(writer.StartElement(isNew ? u"Envelope" : u"Box", xmlNamespace, attributes.Get(), declarations.Get()));
     if (isNew) {
         open(u"lowerCorner");

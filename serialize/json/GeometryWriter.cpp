@@ -67,8 +67,7 @@ static void WriteEnvelope(JsonWriter& writer, IGeometry& geometry, const JsonSet
     }
 }
 
-static void WritePolycurve(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings,
-                           uint32_t attributes) {
+static void WritePolycurve(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings, uint32_t attributes) {
     WriteAwareness(writer, attributes);
     WriteParts(writer, ViewOf(geometry), attributes, settings);
 }

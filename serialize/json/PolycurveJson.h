@@ -14,7 +14,7 @@ void WriteParts(JsonWriter& writer, const PolycurveView& view, uint32_t attribut
 
 // The same as steps on the grid. What does not move on it is left out. Curves are Bezier curves; without them, each is
 // its chord.
-void WritePartsAsSteps(JsonWriter& writer, const PolycurveView& view, uint32_t attributes,
-                       const JsonSettings& settings, bool withCurves);
+void WritePartsAsSteps(JsonWriter& writer, const PolycurveView& view, uint32_t attributes, const JsonSettings& settings,
+                       bool withCurves);
 
 }  // namespace ZEPH

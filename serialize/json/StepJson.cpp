@@ -71,7 +71,9 @@ private:
         step.z = between(ZAt(end_ - 1), ZAt(end_));
         step.m = between(MAt(end_ - 1), MAt(end_));
         const Step& last = steps_.back();
-        const auto areSame = [](double a, double b) { return std::bit_cast<uint64_t>(a) == std::bit_cast<uint64_t>(b); };
+        const auto areSame = [](double a, double b) {
+            return std::bit_cast<uint64_t>(a) == std::bit_cast<uint64_t>(b);
+        };
         if (step.StaysInPlace()) {
             if (areSame(step.z, last.z) && areSame(step.m, last.m)) return;
             step.isCurve = false;
@@ -100,7 +102,8 @@ private:
     void AddArc(const Arc& arc) {
         const std::vector<BezierCore> curves = BeziersAlong(arc, QuarterOfAStep());
         for (size_t i = 0; i < curves.size(); ++i) {
-            Add(curves[i], i + 1 == curves.size() ? 1 : static_cast<double>(i + 1) / static_cast<double>(curves.size()));
+            Add(curves[i],
+                i + 1 == curves.size() ? 1 : static_cast<double>(i + 1) / static_cast<double>(curves.size()));
         }
     }
 
@@ -125,8 +128,8 @@ private:
 
 }  // namespace
 
-void WritePartsAsSteps(JsonWriter& writer, const PolycurveView& view, uint32_t attributes,
-                       const JsonSettings& settings, bool withCurves) {
+void WritePartsAsSteps(JsonWriter& writer, const PolycurveView& view, uint32_t attributes, const JsonSettings& settings,
+                       bool withCurves) {
     StepWriter content(view, attributes, settings, withCurves);
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (view.SegmentCountOfPart(part) > 0) content.Write(writer, part);
