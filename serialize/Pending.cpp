@@ -3,7 +3,6 @@
 
 #include "serialize/json/JsonConverterGeometry.h"
 #include "serialize/json/MultiPatchJson.h"
-#include "serialize/json/PolycurveJson.h"
 
 namespace ZEPH {
 
@@ -15,11 +14,5 @@ ComPtr<IGeometry> NewMultiPatch(std::string_view, const JsonArray&, bool, ISpati
 }
 
 HRESULT JSONConverterGeometry::ReadMultiPatchFromObject(IJSONObject*, VARIANT_BOOL, IMultiPatch**) { return E_NOTIMPL; }
-
-// serialize/json/PolycurveJson.cpp
-
-void WritePolycurve(JsonWriter&, IGeometry&, const JsonSettings&, uint32_t) { throw FailedCall{E_NOTIMPL}; }
-void WriteGeoJsonParts(JsonWriter&, IGeometry&, int32_t) { throw FailedCall{E_NOTIMPL}; }
-ComPtr<IGeometry> NewPolycurve(PolycurveData, ISpatialReference*) { throw FailedCall{E_NOTIMPL}; }
 
 }  // namespace ZEPH

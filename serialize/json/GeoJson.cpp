@@ -6,10 +6,11 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "math/base/Rings.h"
-#include "math/polycurves/PolycurveData.h"
 #include "platform/base/Text.h"
-#include "serialize/json/PolycurveJson.h"
+#include "serialize/RingWalk.h"
 #include "spatialref/components/Described.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "zeph/JsonConverter.h"
@@ -136,7 +137,46 @@ public:
         writer_.EndArray();
     }
 
+    void WritePolyline(const PolycurveView& view) {
+        const bool isSingle = view.PartCount() == 1;
+        writer_.WriteString("type", isSingle ? "LineString" : "MultiLineString");
+        if (isSingle) return WritePath("coordinates", view, 0);
+        Begun(writer_.StartArray("coordinates"));
+        for (size_t part = 0; part < view.PartCount(); ++part) WritePath({}, view, part);
+        writer_.EndArray();
+    }
+
+    void WritePolygon(const PolycurveView& view) {
+        const std::vector<WalkedRing> rings = RingsInOrder(view);
+        const bool isSingle = std::ranges::count_if(rings, &WalkedRing::isExterior) <= 1;
+        writer_.WriteString("type", isSingle ? "Polygon" : "MultiPolygon");
+        Begun(writer_.StartArray("coordinates"));
+        for (size_t i = 0; i < rings.size(); ++i) {
+            if (rings[i].isExterior && !isSingle) {
+                if (i > 0) writer_.EndArray();
+                Begun(writer_.StartArray());
+            }
+            WriteRing(view, rings[i].part, rings[i].isClockwise == rings[i].isExterior);
+        }
+        if (!isSingle) writer_.EndArray();
+        writer_.EndArray();
+    }
+
 private:
+    void WriteVertexAt(const PolycurveView& view, size_t i) { WritePosition(view.points[i], view.PointZ(i).z); }
+    void WritePath(std::string_view name, const PolycurveView& view, size_t part) {
+        Begun(writer_.StartArray(name));
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) WriteVertexAt(view, i);
+        writer_.EndArray();
+    }
+    // There, exterior rings run counter-clockwise.
+    void WriteRing(const PolycurveView& view, size_t part, bool isReversed) {
+        if (!isReversed) return WritePath({}, view, part);
+        Begun(writer_.StartArray());
+        for (size_t i = view.PartEnd(part); i-- > view.PartStart(part);) WriteVertexAt(view, i);
+        writer_.EndArray();
+    }
+
     void WriteNumbers(const WKSPoint& place, double z) {
         writer_.WriteDoubleValuePrecise(place.x, precision_);
         writer_.WriteDoubleValuePrecise(place.y, precision_);
@@ -164,7 +204,13 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
             break;
         case GeometryTypeCode::Envelope: content.WriteEnvelope(*RequiredInterface<IEnvelope>(&geometry)); break;
         case GeometryTypeCode::Polyline:
-        case GeometryTypeCode::Polygon: WriteGeoJsonParts(writer, geometry, precision); break;
+        case GeometryTypeCode::Polygon: {
+            const GeometryView view = ViewOf(geometry);
+            if (view.HasCurves()) throw FailedCall{E_NOTIMPL};
+            if (view.areas) content.WritePolygon(view);
+            else content.WritePolyline(view);
+            break;
+        }
         default: throw FailedCall{E_NOTIMPL};
     }
     if (reference && code != kWgs84) WriteCrs(writer, "crs", *reference);
@@ -262,7 +308,7 @@ static ComPtr<IGeometry> MakeGeometry(GeometryTypeCode type, Coordinates coordin
     }
     if (type == GeometryTypeCode::Polygon) parts = RingsOf(coordinates);
     parts.PutAttributes(awareness);
-    return NewPolycurve(std::move(parts), reference);
+    return ComPtr<IGeometry>(NewPolycurve(std::move(parts), reference)->This());
 }
 
 ComPtr<IGeometry> ReadGeoJson(JsonSource& source, GeometryTypeCode type) {

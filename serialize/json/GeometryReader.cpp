@@ -5,10 +5,10 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "platform/base/Text.h"
 #include "serialize/json/GeometryJson.h"
 #include "serialize/json/MultiPatchJson.h"
-#include "serialize/json/PolycurveJson.h"
 #include "serialize/json/ReferenceJson.h"
 #include "serialize/json/VertexText.h"
 
@@ -150,7 +150,7 @@ private:
                 data.curves = std::move(fields_.vertices.curves);
                 if (awareness & kVertexZ) data.zs.resize(data.points.size(), kNoValue);
                 if (awareness & kVertexM) data.ms.resize(data.points.size(), kNoValue);
-                return NewPolycurve(std::move(data), fields_.reference.Get());
+                return ComPtr<IGeometry>(NewPolycurve(std::move(data), fields_.reference.Get())->This());
             }
             case Type::Envelope: return MakeEnvelope();
             case Type::GeometryBag: return MakeBag();

@@ -17,11 +17,6 @@ static uint32_t WrittenAttributes(IGeometry& geometry, const JsonSettings& setti
     return awareness & (kVertexZ * settings.withZ | kVertexM * settings.withM);
 }
 
-static void WriteAwareness(JsonWriter& writer, uint32_t attributes) {
-    if (attributes & kVertexZ) writer.WriteBoolean("hasZ", true);
-    if (attributes & kVertexM) writer.WriteBoolean("hasM", true);
-}
-
 static void WriteReferenceOf(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings,
                              bool skipsReference) {
     const auto reference = skipsReference ? nullptr : SpatialReferenceOf(geometry);
@@ -70,6 +65,11 @@ static void WriteEnvelope(JsonWriter& writer, IGeometry& geometry, const JsonSet
         writer.WriteDouble("mmin", ranges.low.m);
         writer.WriteDouble("mmax", ranges.high.m);
     }
+}
+
+static void WritePolycurve(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings, uint32_t attributes) {
+    WriteAwareness(writer, attributes);
+    WriteParts(writer, ViewOf(geometry), attributes, settings);
 }
 
 // What lies in a bag has the bag's spatial reference.

@@ -39,6 +39,9 @@ TEST(JsonConverter, GeometriesComeBack) {
         R"({"hasZ":true,"hasM":true,"points":[[1,2,3,4],[5,6,null,7]]})",
         R"({"hasM":true,"points":[[1,2,3]]})",
         R"({"xmin":0,"ymin":1,"xmax":2,"ymax":3,"zmin":4,"zmax":5,"mmin":6,"mmax":7})",
+        R"({"paths":[[[0.1,0.2],[1e+300,5e-324]],[[3,4],[5,6],[7,8]]]})",
+        R"({"hasZ":true,"hasM":true,"rings":[[[0,0,1,5],[0,1,2,6],[1,1,null,null],[0,0,1,5]]]})",
+        R"({"hasM":true,"paths":[],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
     };
     for (const char* const text : texts) EXPECT_EQ(Again(text), text);
 }
@@ -59,6 +62,16 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
         {R"({"x":1,"y":2,"spatialReference":3857})",
          R"({"x":1,"y":2,"spatialReference":{"wkid":3857,"latestWkid":3857}})"},
         {R"({"x":1,"y":2,"spatialReference":null})", R"({"x":1,"y":2})"},
+        {R"({"rings":[[[0,0],[0,9],[9,9]]]})", R"({"rings":[[[0,0],[0,9],[9,9],[0,0]]]})"},
+        {R"({"rings":[[[1,2]],[]]})", R"({"rings":[[[1,2],[1,2],[1,2]]]})"},
+        {R"({"paths":[[],[[1,2]]]})", R"({"paths":[[[1,2],[1,2]]]})"},
+        {R"({"hasM":true,"paths":[[[0,0],[1,1,7]]]})", R"({"hasM":true,"paths":[[[0,0,null],[1,1,7]]]})"},
+        {R"({"curvePaths":[[[0,0],[1,1]]],"paths":[[[5,5],[6,6]]]})", R"({"paths":[[[0,0],[1,1]]]})"},
+        {R"({"curvePaths":[[[0,0],{"c":[[2,0],[1,1]]}]]})", Number(GEOMETRY_E_CURVES_IN_JSON)},
+        {R"({"curvePaths":[[{"c":[[2,0],[1,1]]}]]})", syntaxError},
+        {R"({"curvePaths":[[[0,0],{"d":[[2,0],[1,1]]}]]})", syntaxError},
+        {R"({"curvePaths":[[[0,0],{}]]})", syntaxError},
+        {R"({"paths":[[[0,0],{"c":[[2,0],[1,1]]}]]})", syntaxError},
         {R"({"hasZ":true})", syntaxError},
         {R"({"points":[[1,2,3,4,5]]})", syntaxError},
         {R"({"points":[[1]]})", syntaxError},
@@ -75,6 +88,16 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
     for (const auto& c : cases) EXPECT_EQ(Again(c.text), c.result) << c.text.substr(0, 100);
 }
 
+TEST(JsonConverter, Curves) {
+    const char* const texts[] = {
+        R"({"curvePaths":[[[0,0],{"c":[[2,0],[1,1]]},[3,0]],[[5,5],[6,6]]]})",
+        R"({"hasZ":true,"curvePaths":[[[0,0,1],{"b":[[3,0,2],[1,1],[2,1]]}]]})",
+        R"({"curveRings":[[[1,0],{"a":[[1,0],[0,0],false,false]}]]})",
+        R"({"curvePaths":[[[2,0],{"a":[[0,1],[0,0],true,false,0,2,0.5]}]]})",
+    };
+    for (const char* const text : texts) EXPECT_EQ(Again(text, Options({{u"writeCurves", 1}}).Get()), text);
+}
+
 TEST(JsonConverter, Options) {
     const std::string full =
         R"({"x":10.56,"y":-3.5,"z":1.25,"m":2,"spatialReference":{"wkid":4326,"latestWkid":4326}})";
@@ -88,12 +111,31 @@ TEST(JsonConverter, Options) {
         {{{u"writeDeltaEncoded104", 1}}, R"({"x":10.5,"y":-3.5})", R"({"x":11,"y":-4})"},
         {{{u"writeDeltaEncoded104", 1}}, R"({"x":-0.3,"y":0.2})", R"({"x":0,"y":0})"},
         {{{u"writeDeltaEncoded104", 1}}, R"({"points":[[0,0],[0.2,0],[5,5]]})", R"({"points":[[0,0],[0,0],[5,5]]})"},
+        {{{u"writeDeltaEncoded104", 1}},
+         R"({"paths":[[[9,9],[10.2,9],[10.4,9]],[[7,7],[7.1,7]],[[20,20],[25,18]]]})",
+         R"({"paths":[[[9,9],[1,0]],[[20,20],[5,-2]]]})"},
+        {{{u"writeDeltaEncoded104", 1}},
+         R"({"hasZ":true,"paths":[[[0,0,1],[0.1,0,2]]]})",
+         R"({"hasZ":true,"paths":[[[0,0,1],[0,0,2]]]})"},
+        {{{u"writeDeltaEncoded104", 1}},
+         R"({"rings":[[[0,0],[0,0.1],[3,0],[0,0]]]})",
+         R"({"rings":[[[0,0],[3,0],[-3,0]]]})"},
+        {{{u"writeDeltaEncoded104", 1}},
+         R"({"curvePaths":[[[0,0],{"c":[[10,0],[5,5]]}]]})",
+         R"({"paths":[[[0,0],[10,0]]]})"},
     };
     for (const auto& c : cases) EXPECT_EQ(Again(c.text, Options(c.options).Get()), c.result) << c.result;
 
     const auto steps = Options({{u"readDeltaEncoded104", 1}});
     EXPECT_EQ(Again(R"({"points":[[10,20],[1,-1],[1.9,0]]})", nullptr, steps.Get()),
               R"({"points":[[10,20],[11,19],[12,19]]})");
+    EXPECT_EQ(Again(R"({"paths":[[[100,100],[5,0]],[[200,200],[0,5]]]})", nullptr, steps.Get()),
+              R"({"paths":[[[100,100],[105,100]],[[200,200],[200,205]]]})");
+    // A half circle of radius 100 as Bezier curves, there and back.
+    const auto curvesAsSteps = Options({{u"writeCurves", 1}, {u"writeDeltaEncoded104", 1}});
+    const std::string half = Again(R"({"curvePaths":[[[0,0],{"c":[[200,0],[100,100]]}]]})", curvesAsSteps.Get());
+    EXPECT_EQ(Again(half, Options({{u"writeCurves", 1}}).Get(), steps.Get()),
+              R"({"curvePaths":[[[0,0],{"b":[[100,100],[0,55],[45,100]]},{"b":[[200,0],[155,100],[200,55]]}]]})");
     const std::string grid =
         R"({"x":1,"y":2,"spatialReference":{"wkid":32633,"latestWkid":32633,"xyTolerance":0.01,"zTolerance":0.002,)"
         R"("mTolerance":0.003,"falseX":-5120900,"falseY":-9998100,"xyUnits":1000,"falseZ":-10,"zUnits":20,"falseM":-100,)"

@@ -2,21 +2,19 @@
 
 #pragma once
 
-#include "math/polycurves/PolycurveData.h"
+#include "geometry/polycurves/ViewOf.h"
 #include "serialize/json/JsonSettings.h"
 #include "serialize/json/JsonSource.h"
-#include "zeph/Geometry.h"
 
 namespace ZEPH {
 
-// The members beside the spatial reference. `attributes`: a mask of those to write. Curves are refused unless the settings
-// ask for them.
-void WritePolycurve(JsonWriter& writer, IGeometry& polycurve, const JsonSettings& settings, uint32_t attributes);
+// "paths", "rings", "curvePaths" or "curveRings". `attributes`: a mask of those to write. Curves are refused unless the
+// settings ask for them.
+void WriteParts(JsonWriter& writer, const PolycurveView& view, uint32_t attributes, const JsonSettings& settings);
 
-// The same for GeoJSON: "type" and "coordinates". E_NOTIMPL for curves.
-void WriteGeoJsonParts(JsonWriter& writer, IGeometry& polycurve, int32_t precision);
-
-// A polygon of what is areas, else a polyline.
-ComPtr<IGeometry> NewPolycurve(PolycurveData data, ISpatialReference* reference);
+// The same as steps on the grid. What does not move on it is left out. Curves are Bezier curves; without them, each is
+// its chord.
+void WritePartsAsSteps(JsonWriter& writer, const PolycurveView& view, uint32_t attributes, const JsonSettings& settings,
+                       bool withCurves);
 
 }  // namespace ZEPH

@@ -13,10 +13,10 @@ namespace ZEPH {
 // Turns places into whole numbers on the grid, each as the step from the one before it.
 class StepEncoder {
 public:
-    explicit StepEncoder(const JsonSettings& settings) : grid_(settings.grid) {}
+    explicit StepEncoder(const JsonSettings& settings) : grid_(&settings.grid) {}
 
     WKSPoint OnGrid(const WKSPoint& place) const {
-        const WKSPoint mapped = grid_.Map(place);
+        const WKSPoint mapped = grid_->Map(place);
         return {std::round(mapped.x) + 0.0, std::round(mapped.y) + 0.0};  // no negative zero
     }
     WKSPoint Next(const WKSPoint& place) {
@@ -26,9 +26,14 @@ public:
     }
 
 private:
-    const Affine2& grid_;
+    const Affine2* grid_;
     WKSPoint last_{0, 0};
 };
+
+inline void WriteAwareness(JsonWriter& writer, uint32_t attributes) {
+    if (attributes & kVertexZ) writer.WriteBoolean("hasZ", true);
+    if (attributes & kVertexM) writer.WriteBoolean("hasM", true);
+}
 
 // [x, y] with the attributes of the mask.
 inline void WriteVertex(JsonWriter& writer, const JsonSettings& settings, const WKSPoint& place, double z, double m,
