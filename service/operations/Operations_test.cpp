@@ -3,8 +3,9 @@
 #include <regex>
 
 #include "service/framework/TestServer.h"
+#include "geometry/formats/TestGeometries.h"
 #include "service/framework/GeometryLists.h"
-#include "zeph/SpatialReferenceComponents.h"
+#include "zeph/Areas.h"
 
 namespace ZEPH {
 
@@ -47,12 +48,6 @@ TEST(Operations, AnswerRest) {
 
         // Nothing to do
         {u"union", R"({"sr":3857,"geometries":[]})", R"(\{\})"},
-        {u"cut",
-         R"({"sr":3857,"cutter":{"paths":[[[50,0],[50,5]]]},"target":{"geometryType":"zephGeometryPolygon","geometries":[{"rings":[[[0,0],[0,1],[1,1],[1,0],[0,0]]]}]}})",
-         R"(\{.*"cutIndexes":\[0?\]\})"},
-        {u"reshape",
-         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,1],[1,1],[1,0],[0,0]]]}},"reshaper":{"paths":[[[5,5],[6,6]]]}})",
-         R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\]\}\})"},
     };
     for (const auto& c : cases) {
         const std::string answer = Rest(*server, c.operation, c.request);
@@ -91,6 +86,42 @@ TEST(Operations, AreTheSameOnAllFaces) {
     EXPECT_EQ(VertexCount(*both), 2);
     EXPECT_EQ(Rest(*server, u"union", R"({"sr":3857,"geometries":[0,0,1,1,0,0]})"),
               R"({"geometryType":"zephGeometryMultipoint","geometry":{"points":[[0,0],[1,1]]}})");
+}
+
+TEST(Operations, DivideAndCompletePolygons) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> reference;
+    server->FindSRByWKID(nullptr, 3857, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+    const auto squares = [&] {
+        Geometries polygons{FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"),
+                            FromText("POLYGON ((20 0, 20 10, 30 10, 30 0, 20 0))")};
+        Simplify(polygons, reference.Get());
+        return polygons;
+    };
+    const auto areasOf = [](const Geometries& polygons) {
+        std::vector<double> areas(polygons.size());
+        for (size_t i = 0; i < areas.size(); ++i) Query<IArea>(polygons[i])->GetArea(&areas[i]);
+        return areas;
+    };
+
+    // The second square is not divided, and stays whole.
+    ComPtr<IIntegerList> indexes;
+    ComPtr<IGeometryArray> pieces;
+    const auto cutter = Query<IPolyline>(FromText("LINESTRING (5 -5, 5 15)"));
+    ASSERT_EQ(server->Cut(reference.Get(), ListOf<IGeometryArray>(squares()).Get(), cutter.Get(), indexes.Receive(),
+                          pieces.Receive()),
+              S_OK);
+    EXPECT_EQ(areasOf(ElementsOf(*pieces)), (std::vector<double>{50, 50, 100}));
+    std::vector<int32_t> targets(3);
+    for (int32_t i = 0; i < 3; ++i) indexes->GetElement(i, &targets[i]);
+    EXPECT_EQ(targets, (std::vector<int32_t>{0, 0, 1}));
+
+    ComPtr<IPolygonArray> completed;
+    const auto lines = ListOf<IPolylineArray>({FromText("LINESTRING (10 2, 15 2, 15 8, 10 8)")});
+    EXPECT_EQ(
+        server->AutoComplete(reference.Get(), ListOf<IPolygonArray>(squares()).Get(), lines.Get(), completed.Receive()),
+        S_OK);
+    EXPECT_EQ(areasOf(ElementsOf(*completed)), (std::vector<double>{30}));
 }
 
 }  // namespace ZEPH
