@@ -156,6 +156,8 @@ HRESULT GeometryServer::HandleRESTRequest(const char16_t* operation, SAFEARRAY* 
         }
         response->parray = BytesOf(writer.Text());
         response->vt = VT_ARRAY | VT_UI1;
+        constexpr size_t kMostKept = 1 << 20;  // what one large answer took is given back
+        if (writer.Text().size() > kMostKept) writer_ = ComPtr<JSONWriter>::Adopt(new JSONWriter);
         *properties = headers.Detach();
         return S_OK;
     });

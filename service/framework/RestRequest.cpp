@@ -227,6 +227,7 @@ void RestRequest::Write(std::string_view name, const std::vector<double>& number
 void RestRequest::Write(std::string_view name, const Geometries& geometries) {
     Writer().StartArray(name);
     for (const auto& geometry : geometries) {
+        WorkLimits::Current().GoOn();
         Check(server_.Converter().WriteGeometry(WriterObject(), nullptr, geometry.Get(), VARIANT_TRUE));
     }
     Writer().EndArray();

@@ -70,10 +70,11 @@ void RestRelation(RestRequest& request) {
     JsonWriter& writer = request.Writer();
     const auto pairs = RelatedPairs(reference.Get(), left, right, relation, ToUtf16(text).c_str());
     writer.StartArray("relations");
-    for (const RelationPair& pair : pairs) {
+    for (size_t i = 0; i < pairs.size(); ++i) {
+        if (i % 1024 == 0) WorkLimits::Current().GoOn();
         writer.StartObject();
-        writer.WriteInteger("geometry1Index", pair.left);
-        writer.WriteInteger("geometry2Index", pair.right);
+        writer.WriteInteger("geometry1Index", pairs[i].left);
+        writer.WriteInteger("geometry2Index", pairs[i].right);
         writer.EndObject();
     }
     writer.EndArray();
