@@ -72,7 +72,7 @@ double MeasureOnMap(IGeometry& geometry, const Measure& measure) {
 
 class Measurer {
 public:
-    explicit Measurer(const GeometryServer& server, const MeasureOrder& order)
+    Measurer(const GeometryServer& server, const MeasureOrder& order)
         : order_(order), lengthFactor_(LengthFactor(order)), areaFactor_(AreaFactor(order)) {
         constexpr int32_t kMeter = 9001;
         ComPtr<IUnit> unit;
@@ -81,31 +81,40 @@ public:
     }
 
     double Length(IGeometry& geometry) const {
-        return lengthFactor_ * Measure(geometry, [&](IGeometry& shape) {
-                   double length = 0;
-                   if (order_.IsPlanar()) Check(Require<ICurve>(&shape, kWrongGeometryKind)->Length(&length));
-                   else
-                       Check(Require<IPolycurveGeodetic>(&shape, kWrongGeometryKind)
-                                 ->GetGeodeticLength(GeodeticType::Geodesic, meter_.Get(), &length));
-                   return length;
-               });
+        return lengthFactor_ *
+               Measure(geometry, order_.IsPlanar() ? &Measurer::PlanarLength : &Measurer::GeodesicLength);
     }
-
     double Area(IGeometry& geometry) const {
-        return areaFactor_ * Measure(geometry, [&](IGeometry& shape) {
-                   double area = 0;
-                   if (order_.IsPlanar()) Check(Require<IArea>(&shape, kWrongGeometryKind)->GetArea(&area));
-                   else
-                       Check(Require<IAreaGeodetic>(&shape, kWrongGeometryKind)
-                                 ->GetGeodeticArea(GeodeticType::Geodesic, meter_.Get(), &area));
-                   return area;
-               });
+        return areaFactor_ * Measure(geometry, order_.IsPlanar() ? &Measurer::PlanarArea : &Measurer::GeodesicArea);
     }
 
 private:
-    template <class MeasureShape>
-    double Measure(IGeometry& geometry, const MeasureShape& measure) const {
-        return order_.type == CalculationType::PreserveShape ? MeasureOnMap(geometry, measure) : measure(geometry);
+    double Measure(IGeometry& geometry, double (Measurer::*measure)(IGeometry&) const) const {
+        const auto measureShape = [&](IGeometry& shape) { return (this->*measure)(shape); };
+        return order_.type == CalculationType::PreserveShape ? MeasureOnMap(geometry, measureShape)
+                                                             : measureShape(geometry);
+    }
+    double PlanarLength(IGeometry& shape) const {
+        double length = 0;
+        Check(Require<ICurve>(&shape, kWrongGeometryKind)->Length(&length));
+        return length;
+    }
+    double GeodesicLength(IGeometry& shape) const {
+        double length = 0;
+        const auto curve = Require<IPolycurveGeodetic>(&shape, kWrongGeometryKind);
+        Check(curve->GetGeodeticLength(GeodeticType::Geodesic, meter_.Get(), &length));
+        return length;
+    }
+    double PlanarArea(IGeometry& shape) const {
+        double area = 0;
+        Check(Require<IArea>(&shape, kWrongGeometryKind)->GetArea(&area));
+        return area;
+    }
+    double GeodesicArea(IGeometry& shape) const {
+        double area = 0;
+        const auto surface = Require<IAreaGeodetic>(&shape, kWrongGeometryKind);
+        Check(surface->GetGeodeticArea(GeodeticType::Geodesic, meter_.Get(), &area));
+        return area;
     }
 
     const MeasureOrder& order_;
