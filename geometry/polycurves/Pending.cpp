@@ -25,22 +25,12 @@ HRESULT PolyBase::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, V
     return E_NOTIMPL;
 }
 
-// IPolygon
-HRESULT PolyBase::SimplifyPreserveFromTo() { return E_NOTIMPL; }
-
-// IPolygon3
-HRESULT PolyBase::SimplifyPlain() { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL, VARIANT_BOOL) { return E_NOTIMPL; }
-
 // IPolyline
 HRESULT PolyBase::Reshape(IPath*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SimplifyNonPlanar() { return E_NOTIMPL; }
 
 // IPolyline3
 HRESULT PolyBase::CutEx(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-
-// IPolyline4
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL) { return E_NOTIMPL; }
 
 // IPolyline5
 HRESULT PolyBase::ReshapeEx(IPath*, VARIANT_BOOL, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -51,7 +41,6 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_
 
 // ICurve2
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
-
 
 // IPolycurve4
 HRESULT PolyBase::DensifyGeodeticByLength(double) { return E_NOTIMPL; }
@@ -75,30 +64,11 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL, ITransformation*, IGeometr
 HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // ITopologicalOperator
-HRESULT PolyBase::Simplify() { return E_NOTIMPL; }
-HRESULT PolyBase::Buffer(double, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ConvexHull(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Clip(IEnvelope*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClipped(IEnvelope*, IGeometry*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClippedDense(IEnvelope*, double, IGeometry*) { return E_NOTIMPL; }
 HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Boundary(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipDense(IEnvelope*, double) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
-// ITopologicalOperator2
-HRESULT PolyBase::BufferMany(int32_t, const double*, IEnumGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipToDomain() { return E_NOTIMPL; }
-
 // ITopologicalOperator3
-HRESULT PolyBase::IsSimpleEx(NonSimpleReason*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
-
-// ITopologicalOperator4
-HRESULT PolyBase::CutIntoPieces(IPolyline*, IGeometryCollection**) { return E_NOTIMPL; }
-
-// ITopologicalOperator5
-HRESULT PolyBase::ClipWithBoundary(IEnvelope*, VARIANT_BOOL) { return E_NOTIMPL; }
 
 // ISegmentCollection
 HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_NOTIMPL; }
@@ -110,17 +80,6 @@ HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t
 // ITriangulatedShape
 HRESULT PolyBase::QueryTrianglesSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTriangles(int32_t*, TriangleZ**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IHitTest3D
-
-// ITopologicalOperator6
-HRESULT PolyBase::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectEx(IGeometry*, VARIANT_BOOL, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::UnionEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectToBagEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::DifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SymmetricDifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyWithZ() { return E_NOTIMPL; }
 
 // IYnkShape
 HRESULT PolyBase::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }

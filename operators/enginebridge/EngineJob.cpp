@@ -19,8 +19,9 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
     return extent;
 }
 
-EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes)
-    : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), ExtentOf(operands))) {
+EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
+                     double margin)
+    : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
     const double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;
@@ -28,6 +29,7 @@ EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand
         std::vector<PolycurveView> views;
         for (const EngineOperand& operand : operands) views.push_back(operand.view);
         breaks = FindCurveBreaks(views, frame_.tolerance);
+        hasCurveBreaks_ = std::ranges::any_of(breaks, [](const auto& own) { return !own.empty(); });
     }
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());

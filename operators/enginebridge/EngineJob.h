@@ -23,13 +23,18 @@ topology::Frame EngineFrame(const Precision& precision, const WKSEnvelope& exten
 
 class EngineJob {
 public:
-    // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null.
-    EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes);
+    // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null. The
+    // result may reach out beyond the operands by a margin.
+    EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
+              double margin = 0);
 
     const topology::Frame& Frame() const { return frame_; }
     const topology::Progress& Progress() const { return progress_; }
 
     std::span<const topology::Feature> Features() const { return features_; }
+    // Whether a true curve meets another segment elsewhere than at common vertices.
+    bool HasCurveBreaks() const { return hasCurveBreaks_; }
+
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
     // An area as the lines round it.
@@ -46,6 +51,7 @@ private:
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;
+    bool hasCurveBreaks_ = false;
     EngineCurves curves_;
     std::vector<EngineShape> shapes_;
     std::vector<topology::Feature> features_;

@@ -20,7 +20,8 @@ Failure FailureOf(const topology::Status& status) {
         {topology::kCancelled, {GEOMETRY_E_CANCELLED, 0}},
     };
     const auto found = std::ranges::find(kFailures, status, [](const auto& row) { return row.status; });
-    return found != std::end(kFailures) ? found->failure : Failure{E_FAIL, 0};
+    if (found != std::end(kFailures)) return found->failure;
+    return {status.category == -1 ? status.code : E_FAIL, 0};
 }
 
 HRESULT PostEngineFailure(const GUID& interfaceId, const topology::Status& status) {

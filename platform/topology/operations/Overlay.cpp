@@ -169,7 +169,20 @@ Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> line
     arrangement.Add(0, area);
     for (const Feature& line : lines) arrangement.Add(1, line);
     arrangement.Build();
-    return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1 ? f.face : 0; });
+    const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
+    // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.
+    Regions regions;
+    regions.Reset(arrangement.FaceCount());
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
+        if (isInside(right) && isInside(left)) regions.Join(right, left);
+    }
+    std::vector<uint32_t> facesIn(arrangement.FaceCount());
+    for (uint32_t face = 0; face < facesIn.size(); ++face) facesIn[regions.Of(face)] += isInside(face);
+    return arrangement.Faces([&](const FaceView& f) {
+        if (!isInside(f.face)) return 0u;
+        return facesIn[regions.Of(f.face)] == 1 ? kUndivided : f.face;
+    });
 }
 
 Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines,

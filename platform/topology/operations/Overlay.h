@@ -50,10 +50,12 @@ enum class Validity : uint8_t {
 
 Validity Validate(const Frame&, const Feature&, const Progress& = {});
 
-// The simple form of a line or an area; nothing when it is simple as it stands.
-std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {});
+// The simple form of a line or an area; nothing when it is simple as it stands, unless that is known not to be so.
+std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {}, Joining = Joining::AlongSources,
+                              bool isKnownNotSimple = false);
 
-// The pieces of an area between the lines, each with a label of its own.
+// The pieces of an area between the lines, each with a label of its own. Parts that no line divides share one.
+inline constexpr uint32_t kUndivided = kNone;
 Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines, const Progress& = {});
 
 // The new areas that the lines close off against the given ones, each with a label of its own.
