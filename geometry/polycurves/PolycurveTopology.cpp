@@ -13,7 +13,6 @@
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/MissingHeights.h"
-#include "math/polycurves/PolycurveDensify.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Containers.h"
