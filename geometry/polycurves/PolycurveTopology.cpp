@@ -9,6 +9,7 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
@@ -173,7 +174,7 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = WithoutCurves(view, {.maxDeviation = tolerances.xy}, tolerances);
+            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> places(view.points.begin(), view.points.end());
