@@ -57,12 +57,8 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t, double, IPoint*, VARIANT_BOO
     return E_NOTIMPL;
 }
 
-// IPolycurve4
-HRESULT PolyBase::DensifyGeodeticByLength(double) { return E_NOTIMPL; }
-
 // IPolycurveGeodetic
 HRESULT PolyBase::GetGeodeticLength(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::DensifyGeodetic(GeodeticType, ILinearUnit*, GeodeticDensifyMethod, double) { return E_NOTIMPL; }
 
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
@@ -103,9 +99,6 @@ HRESULT PolyBase::CutIntoPieces(IPolyline*, IGeometryCollection**) { return E_NO
 
 // ITopologicalOperator5
 HRESULT PolyBase::ClipWithBoundary(IEnvelope*, VARIANT_BOOL) { return E_NOTIMPL; }
-
-// ISegmentCollection
-HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_NOTIMPL; }
 
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
