@@ -33,7 +33,6 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
     store_.knownSimple = simplicity == Simplicity::Known;
 }
 
-
 // IGeometry to IGeometry5
 
 HRESULT PolyBase::GetSpatialReference(ISpatialReference** reference) {
