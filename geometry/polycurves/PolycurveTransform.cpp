@@ -209,8 +209,12 @@ HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
     };
     return AtBoundary([&] {
         if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
-        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move,
-                                                            [=](PathBase& part) { return part.Move3D(dx, dy, dz); });
+        // A vertex without a height gets none.
+        const auto movePart = [=](PathBase& part) {
+            const HRESULT moved = part.Move(dx, dy);
+            return Failed(moved) ? moved : part.OffsetAttribute(kVertexZ, dz);
+        };
+        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move, movePart);
         store_.knownSimple = wasSimple;
         return result;
     });
