@@ -23,6 +23,8 @@ HRESULT PolyBase::QueryAttributesWithValuesAtBothEnds(uint32_t* mask) {
     return AtBoundary([&] { return AnswerMask(mask, store_.Summary().every & Awareness()); });
 }
 
+bool PolyBase::HasValid(VertexAttributeType type) { return (store_.Summary().every & Awareness() & type) != 0; }
+
 template <class I>
 HRESULT PolyBase::AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid) {
     return IsAwareOf(type) ? HasValidAttributes(type, valid) : Report<I>(NotAwareOf(type));
