@@ -96,12 +96,14 @@ void PartStore::Assign(PolycurveData data) {
 }
 
 void PartStore::Borrow(const PolycurveView& view) {
-    PolycurveData curves;
-    curves.curves.assign(view.curves.begin(), view.curves.end());
-    Assign(std::move(curves));
+    PolycurveData copied;
+    copied.partStarts.assign(view.partStarts.begin(), view.partStarts.end());
+    copied.curves.assign(view.curves.begin(), view.curves.end());
+    Assign(std::move(copied));
     isBorrowed_ = true;
     awareness_ = view.Attributes();
     view_ = view;
+    view_.partStarts = data_.partStarts;
     view_.curves = data_.curves;
     Show();
 }

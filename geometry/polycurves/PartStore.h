@@ -56,7 +56,7 @@ public:
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
-    // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Only curves are copied.
+    // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Part starts and curves are copied.
     void Borrow(const PolycurveView& view);
     void TakeFrom(PartStore& other);  // copies, with all that is known of them
     void Clear();                     // keeps the awareness
@@ -118,7 +118,7 @@ private:
     const ComPtr<ISpatialReference2>& reference_;
     const bool areas_;
     uint32_t awareness_ = 0;
-    PolycurveData data_;  // of borrowed arrays, only the curves
+    PolycurveData data_;  // of borrowed arrays, part starts and curves
     bool isBorrowed_ = false;
     PolycurveView view_;
 

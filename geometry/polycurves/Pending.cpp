@@ -43,11 +43,9 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
 
 // IPolycurve4
-HRESULT PolyBase::DensifyGeodeticByLength(double) { return E_NOTIMPL; }
 
 // IPolycurveGeodetic
 HRESULT PolyBase::GetGeodeticLength(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::DensifyGeodetic(GeodeticType, ILinearUnit*, GeodeticDensifyMethod, double) { return E_NOTIMPL; }
 
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
@@ -71,7 +69,6 @@ HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
 
 // ISegmentCollection
-HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_NOTIMPL; }
 
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }

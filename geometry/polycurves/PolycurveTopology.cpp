@@ -14,7 +14,6 @@
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/MissingHeights.h"
-
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Containers.h"
