@@ -9,8 +9,8 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/editform/Densify.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/MissingHeights.h"
@@ -228,7 +228,8 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
     const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
     const PolycurveView& view = polycurve.View();
     const WKSEnvelope& extent = polycurve.Extent();
-    if (Contains(window, extent)) return CopyOf(view);
+    const double border = view.areas || keepsBorder ? 0 : std::max(tolerances.xy, 0.0);
+    if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
     if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
     if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
     PolycurveData clipped = operators::ClippedArea(view, window, maxSegmentLength, polycurve.Reference());

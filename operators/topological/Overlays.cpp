@@ -8,6 +8,7 @@
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/MissingHeights.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/topological/Operands.h"
@@ -80,7 +81,14 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
     return points.ToMultipoint(reference);
 }
 
-// The result is aware of what the first operand is aware of.
+double LowestHeight(const PolycurveView& view) {
+    double lowest = kNoValue;
+    for (double z : view.zs) lowest = std::fmin(lowest, z);
+    return lowest;
+}
+
+// The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
+// or where there are none, from the lowest of the first.
 ComPtr<IGeometry> OverlayInEngine(EngineOperation operation, const Operands& operands, GeometryDimension dimension,
                                   bool leaveCut) {
     const EngineOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
@@ -88,25 +96,8 @@ ComPtr<IGeometry> OverlayInEngine(EngineOperation operation, const Operands& ope
     const EngineInput a(operands.a), b(operands.b);
     PolycurveData result = InEngine<ITopologicalOperator>(
         [&] { return EngineIntersect(overlay, operands.reference.Get(), a.Get(), b.Get()); });
+    if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view));
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
-}
-
-bool LacksHeights(IGeometry& geometry) {
-    const GeometryView view = ViewOf(geometry);
-    return std::ranges::any_of(view.zs, [](double z) { return !HasValue(z); });
-}
-
-// Heights that neither operand had come from the neighbours, or where there are none, from the lowest of the first.
-void FillHeights(IGeometry& result, const OverlayOperand& source) {
-    const auto heights = Query<IZ2>(&result);
-    if (!(source.awareness & kVertexZ) || !heights || !LacksHeights(result)) return;
-    if (heights->CalculateNonSimpleZs() == S_OK) return;
-    SetErrorInfo(0, nullptr);
-    double lowest = kNoValue;
-    const auto sourceHeights = Query<IZCollection>(source.geometry);
-    if (sourceHeights && Succeeded(sourceHeights->GetZMin(&lowest)) && HasValue(lowest)) {
-        Check(heights->SetConstantZ(lowest));
-    }
 }
 
 // Points
@@ -214,11 +205,7 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
     const bool inEngine = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
-    if (inEngine) {
-        auto result = OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
-        FillHeights(*result, operands.a);
-        return result;
-    }
+    if (inEngine) return OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
     const PairScope tolerances(operands);
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);

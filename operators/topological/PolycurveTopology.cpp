@@ -17,7 +17,21 @@ NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference
     return InEngine<ITopologicalOperator>([&] { return EngineValidateShape(view, reference); });
 }
 
+static PolycurveData Closed(const PolycurveView& view) {
+    PolycurveData closed{.attributes = view.Attributes(), .areas = true};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        closed.AppendParts(view, part, part + 1);
+        closed.ClosePart();
+    }
+    return closed;
+}
+
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
+    if (view.areas && !AllPartsClosed(view)) {
+        PolycurveData closed = Closed(view);
+        std::optional<PolycurveData> simple = SimpleFormOf(closed.View(), reference);
+        return simple ? std::move(simple) : std::move(closed);
+    }
     return InEngine<ITopologicalOperator>([&] { return EngineSimplifyShape(view, reference); });
 }
 
