@@ -3,13 +3,9 @@
 #include "geometry/polycurves/PolyBase.h"
 
 namespace ZEPH {
-void PolyBase::WriteElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
-void PolyBase::ReadElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
 
 // IGeometry
 HRESULT PolyBase::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT PolyBase::NormalizeLongitude() { return E_NOTIMPL; }
-HRESULT PolyBase::NormalizeLongitudeFrom(double) { return E_NOTIMPL; }
 
 // IGeometry2
 HRESULT PolyBase::ProjectWithTransformation(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double,
@@ -43,11 +39,9 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
 
 // IPolycurve4
-HRESULT PolyBase::DensifyGeodeticByLength(double) { return E_NOTIMPL; }
 
 // IPolycurveGeodetic
 HRESULT PolyBase::GetGeodeticLength(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::DensifyGeodetic(GeodeticType, ILinearUnit*, GeodeticDensifyMethod, double) { return E_NOTIMPL; }
 
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
@@ -71,7 +65,6 @@ HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
 
 // ISegmentCollection
-HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_NOTIMPL; }
 
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
@@ -203,11 +196,5 @@ HRESULT PolyBase::GetSubcurveBetweenMs3D(double, double, IPolyline**) { return E
 HRESULT PolyBase::GetSubcurveBetweenMsEx3D(double, double, uint32_t*, uint32_t*, IPolyline**) { return E_NOTIMPL; }
 HRESULT PolyBase::ExtrapolateMs3D(Extrapolation, int32_t, int32_t, int32_t, int32_t) { return E_NOTIMPL; }
 HRESULT PolyBase::SetMsAsDistance3D(VARIANT_BOOL) { return E_NOTIMPL; }
-
-// INetworkShape
-HRESULT PolyBase::GetNetworkShape(NetworkVertex*) { return E_NOTIMPL; }
-
-// INetworkShape3D
-HRESULT PolyBase::GetNetworkShape3D(NetworkVertexZ*) { return E_NOTIMPL; }
 
 }  // namespace ZEPH

@@ -18,6 +18,29 @@ namespace ZEPH {
 HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
     return GiveMade(segments, [&] { return EnumerateSegments(*this); });
 }
+
+// Of a short polycurve all segments are as good as those near the query.
+HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
+    constexpr size_t kFewSegments = 50;
+    if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
+    return GiveMade(segments, [&] {
+        if (!query) throw FailedCall{E_POINTER};
+        const ToleranceScope tolerances(This());
+        const auto window = NewEnvelope();
+        Check(query->QueryEnvelope(window.Get()));
+        const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        std::vector<SegmentIndexPair> found;
+        for (const PolySegment& segment : Segments(View())) {
+            const WKSEnvelope extent =
+                segment.IsLine() ? EnvelopeOf(segment.from, segment.to)
+                                 : VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); });
+            if (Intersects(near, extent)) {
+                found.push_back({static_cast<int32_t>(segment.part), static_cast<int32_t>(segment.index)});
+            }
+        }
+        return EnumerateSegments(*this, std::move(found));
+    });
+}
 HRESULT PolyBase::GetEnumVertices(IEnumVertex** vertices) {
     isEditForm_ = true;
     return GiveMade(vertices, [&] { return EnumerateVertices(*this); });

@@ -14,14 +14,11 @@
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
 #include "math/polycurves/MissingHeights.h"
-
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Containers.h"
 
 namespace ZEPH {
-
-static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
 
 // Simplicity
 

@@ -11,8 +11,7 @@ topology::Frame EngineFrame(const Precision& given, const WKSEnvelope& extent) {
     const Precision precision = fits ? given : DefaultPrecision(extent);
     const double tolerance = precision.Tolerance(Ordinate::XY);
     return {precision.grid.x, precision.grid.y, precision.grid.xyScale,
-            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY),
-            WorkLimits::Current().mostVertices};
+            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY)};
 }
 
 static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
@@ -24,8 +23,11 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
 EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
                      double margin)
     : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
-    if (WorkLimits::Current().HasDeadline()) progress_ = [](double) { return !WorkLimits::Current().IsTimeUp(); };
-
+    WorkLimits& limits = WorkLimits::Current();
+    frame_.mostNodes = limits.mostVertices;
+    if (limits.deadline != WorkLimits::Clock::time_point::max()) {
+        progress_ = [&limits](double) { return !limits.IsTimeUp(); };
+    }
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
     const double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;
