@@ -25,7 +25,6 @@ inline constexpr Failure kNullPolygon = GeneralFailure(466);
 inline constexpr Failure kNullPolyline = GeneralFailure(467);
 inline constexpr Failure kNeitherLineNorPolygon = GeneralFailure(501);
 inline constexpr Failure kUnknownSystem = InvalidArgument(493);
-inline constexpr Failure kWrongUnitKind{SPATIALREF_E_WRONG_UNIT_KIND, 534};
 
 // Under the service's name.
 [[noreturn]] void Fail(const Failure& failure, const GUID& interfaceId = IGeometryServer::Id);
