@@ -1,7 +1,8 @@
 # Sourced by ./run and ./test: installs what the build needs and is missing, and builds.
 
-packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev)
-test_packages=(ccache lld libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
+packages=(g++ cmake ninja-build pkg-config libgeographiclib-dev libpugixml-dev libboost-dev
+          libcurl4-openssl-dev)
+test_packages=(ccache curl lld libgtest-dev libbenchmark-dev libgeos-dev libsimdjson-dev rapidjson-dev libpolyclipping-dev)
 
 install_missing() {
     local missing=()

@@ -1,40 +1,16 @@
-// A segment of any kind as one value, for what is asked of two segments at once and for walks along mixed curves.
-//
-//     std::visit([&](const auto& segment) { return segment.Length(); }, any);
+// Segment objects from segments as values, and the other way round.
 
 #pragma once
 
 #include <optional>
-#include <variant>
+#include <vector>
 
-#include "math/curves/EllipticArcCore.h"
+#include "math/curves/AnySegment.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Segments.h"
 #include "zeph/SpatialReferences.h"
 
 namespace ZEPH {
-
-using AnySegment = std::variant<LineCore, CircularArcCore, BezierCore, EllipticArcCore>;
-using LineOrArc = std::variant<LineCore, CircularArcCore>;
-
-inline bool IsEmpty(const AnySegment& segment) {
-    return std::visit([](const auto& core) { return core.IsEmpty(); }, segment);
-}
-
-// Where two segments meet that are each one of several kinds. See SegmentIntersections.h.
-template <class... Cores>
-SegmentIntersections IntersectAny(const std::variant<Cores...>& a, uint32_t extensionA, const std::variant<Cores...>& b,
-                                  uint32_t extensionB, const Tolerances& tolerances) {
-    return std::visit(
-        [&](const auto& first, const auto& second) {
-            if constexpr (requires { Intersect(first, extensionA, second, extensionB, tolerances); }) {
-                return Intersect(first, extensionA, second, extensionB, tolerances);
-            } else {
-                return Intersect(second, extensionB, first, extensionA, tolerances).Exchanged();
-            }
-        },
-        a, b);
-}
 
 // The shape of any implementation of a segment; none for an object that is no segment.
 std::optional<AnySegment> ReadSegment(ISegment* segment);
@@ -42,5 +18,12 @@ std::optional<LineOrArc> ReadLineOrArc(ISegment* segment);  // none for the othe
 
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
                             const SegmentAttributeBlock& attributes = {});
+
+// For a segment of this very kind that NewSegment has made. It takes no memory.
+void PutSegment(ISegment& made, const AnySegment& segment, const SegmentAttributeBlock& attributes);
+
+// From one of these places to the next, lines follow the segment that finely, as the segment's own densification does.
+std::vector<SegmentPlace> PlacesFollowing(const AnySegment& segment, const Fineness& fineness,
+                                          const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -12,6 +12,7 @@ struct ISequentialStream;
 
 inline constexpr GUID CLSID_XMLAttributes = Uuid("176EDC78-13AD-474C-9F42-083D86FFBA33");
 inline constexpr GUID CLSID_XMLNamespaces = Uuid("95547DD2-8871-498B-918B-CF10EAF50F63");
+inline constexpr GUID CLSID_XMLSerializeFlags = NameUuid("XMLSerializeFlags");
 
 // An attribute without a prefix is found whatever namespace is asked for.
 struct IXMLAttributes : Interface<IXMLAttributes> {
@@ -67,7 +68,8 @@ ZEPH_API HRESULT CreateXmlReader(const char16_t* text, IXMLReader** reader);
 ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer);
 }
 
-// Named switches of one call: "determineAOFromSRSFormat", and the one that leaves spatial references out.
+// Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the form in which the spatial
+// reference is named tells the order of coordinates. "NoSpatialReference": it is left out.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     static constexpr GUID Id = Uuid("114F8169-26D4-5243-A970-A5A1CD70A566");
 

@@ -152,7 +152,7 @@ void EllipticArcCore::PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {
 }
 
 void EllipticArcCore::Complement() {
-    *this = MakeArc(ellipse, from, to, AngleAt(0), sweep - std::copysign(2 * pi, sweep));
+    *this = MakeArc(ellipse, from, to, AngleAt(0), std::copysign(2 * pi - std::abs(sweep), -sweep));
 }
 
 void EllipticArcCore::Reverse() {
@@ -236,23 +236,6 @@ std::optional<EllipticArcCore> LineOfRecord(const WKSPoint& from, const WKSPoint
     return std::nullopt;
 }
 
-std::optional<EllipticArcCore> ArcOfRecord(const WKSPoint& from, const WKSPoint& to, const StoredEllipse& stored,
-                                           uint32_t bits, double tolerance) {
-    if (stored.ratio < 0) return std::nullopt;
-    std::optional ellipse = Ellipse{{stored.x, stored.y}, stored.semiMajor, stored.ratio, stored.rotation};
-    if (stored.ratio > 1) ellipse = {ellipse->center, ellipse->SemiMinor(), 1 / stored.ratio, stored.rotation + pi / 2};
-    if (!Passes(*ellipse, from, to, tolerance)) {
-        ellipse = EllipseThrough(ellipse->center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
-        if (!ellipse) return std::nullopt;
-    }
-    const bool isCounterClockwise = bits & kCounterClockwise;
-    if (tolerance >= Distance(from, to)) {
-        const double sweep = bits & kMinor ? 0 : 2 * pi;
-        return MakeArc(*ellipse, from, to, AngleOfNearest(*ellipse, from), isCounterClockwise ? sweep : -sweep);
-    }
-    return ArcOfEllipse(*ellipse, from, to, OrientationOf(isCounterClockwise));
-}
-
 }  // namespace
 
 void EllipticArcCore::WriteRecord(uint8_t* record) const {
@@ -275,7 +258,30 @@ void EllipticArcCore::WriteRecord(uint8_t* record) const {
     std::memcpy(record + kBitsAt, &bits, sizeof bits);
 }
 
-// What makes no ellipse through both ends is read as the line between them.
+EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, const WKSPoint& to,
+                                  bool isCounterClockwise, bool isMinor, const Tolerances& tolerances) {
+    const auto& [center, semiMajor, ratio, rotation] = given;
+    const double tolerance = tolerances.XYInForceOr(2 * semiMajor / 2147483645);
+    const EllipticArcCore line = StraightEllipticArc(from, to, isCounterClockwise);
+    if (!std::isfinite(center.x + center.y + rotation + semiMajor + ratio) || ratio < 0) return line;
+    if (!(semiMajor > std::fmax(tolerance, 0))) return line;
+
+    std::optional ellipse = given;
+    if (ratio > 1) ellipse = {center, given.SemiMinor(), 1 / ratio, rotation + pi / 2};
+    if (!Passes(*ellipse, from, to, tolerance)) {
+        ellipse = EllipseThrough(center, from, to, ellipse->rotation, ellipse->ratio, tolerance);
+        if (!ellipse) return line;
+    }
+    EllipticArcCore arc;
+    if (tolerance >= Distance(from, to)) {
+        const double sweep = isMinor ? 0 : 2 * pi;
+        arc = MakeArc(*ellipse, from, to, AngleOfNearest(*ellipse, from), isCounterClockwise ? sweep : -sweep);
+    } else {
+        arc = ArcOfEllipse(*ellipse, from, to, OrientationOf(isCounterClockwise));
+    }
+    return arc.IsEmpty() ? line : arc;
+}
+
 EllipticArcCore EllipticArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                             const Tolerances& tolerances) {
     if (ZEPH::IsEmpty(from) || ZEPH::IsEmpty(to)) return {};
@@ -284,14 +290,18 @@ EllipticArcCore EllipticArcCore::FromRecord(const WKSPoint& from, const WKSPoint
     std::memcpy(&stored, record + kNumbersAt, sizeof stored);
     std::memcpy(&bits, record + kBitsAt, sizeof bits);
 
+    const bool isCounterClockwise = bits & kCounterClockwise;
+    if (!(bits & (kEmpty | kEndAtCenter | kLine))) {
+        return ArcOfGivenEllipse({{stored.x, stored.y}, stored.semiMajor, stored.ratio, stored.rotation}, from, to,
+                                 isCounterClockwise, bits & kMinor, tolerances);
+    }
     const double tolerance = tolerances.XYInForceOr(2 * stored.semiMajor / 2147483645);
     const bool isFinite = std::isfinite(stored.x + stored.y + stored.rotation + stored.semiMajor + stored.ratio);
     std::optional<EllipticArcCore> arc;
     if (!(bits & kEmpty) && isFinite && stored.semiMajor > std::fmax(tolerance, 0)) {
-        arc = bits & (kEndAtCenter | kLine) ? LineOfRecord(from, to, stored, bits, tolerance)
-                                            : ArcOfRecord(from, to, stored, bits, tolerance);
+        arc = LineOfRecord(from, to, stored, bits, tolerance);
     }
-    return arc && !arc->IsEmpty() ? *arc : StraightEllipticArc(from, to, bits & kCounterClockwise);
+    return arc && !arc->IsEmpty() ? *arc : StraightEllipticArc(from, to, isCounterClockwise);
 }
 
 }  // namespace ZEPH

@@ -5,7 +5,7 @@
 #include <random>
 #include <vector>
 
-#include "geometry/segments/AnySegment.h"
+#include "math/curves/AnySegment.h"
 
 namespace ZEPH {
 

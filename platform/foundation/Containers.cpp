@@ -2,6 +2,7 @@
 
 #include "platform/com/ValueTypes.h"
 #include "platform/base/Text.h"
+#include "platform/xml/XmlNames.h"
 
 namespace ZEPH {
 
@@ -32,7 +33,43 @@ HRESULT ObjectArray::Remove(int32_t index) {
     return S_OK;
 }
 
-// DoubleArray
+// DoubleArray and IntegerList
+
+static HRESULT AddNumber(IXMLSerializeData& data, double value) { return data.AddDouble(u"Double", value); }
+static HRESULT AddNumber(IXMLSerializeData& data, int32_t value) { return data.AddInteger(u"Integer", value); }
+static HRESULT GetNumber(IXMLSerializeData& data, int32_t index, double& value) {
+    return data.GetDouble(index, &value);
+}
+static HRESULT GetNumber(IXMLSerializeData& data, int32_t index, int32_t& value) {
+    return data.GetInteger(index, &value);
+}
+
+template <class Class, class I, class Number>
+HRESULT NumberList<Class, I, Number>::Serialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        Check(data->PutTypeName(std::is_same_v<Number, double> ? u"ArrayOfDouble" : u"ArrayOfInteger"));
+        Check(data->PutTypeNamespace(kXmlNamespace));
+        for (const Number number : this->elements_) Check(AddNumber(*data, number));
+        return S_OK;
+    });
+}
+
+template <class Class, class I, class Number>
+HRESULT NumberList<Class, I, Number>::Deserialize(IXMLSerializeData* data) {
+    if (!data) return E_POINTER;
+    return AtBoundary([&] {
+        int32_t count = 0;
+        Check(data->GetCount(&count));
+        std::vector<Number> numbers;
+        for (int32_t i = 0; i < count; ++i) Check(GetNumber(*data, i, numbers.emplace_back()));
+        this->elements_ = std::move(numbers);
+        return S_OK;
+    });
+}
+
+template class NumberList<DoubleArray, IDoubleArray, double>;
+template class NumberList<IntegerList, IIntegerList, int32_t>;
 
 HRESULT DoubleArray::Insert(int32_t index, double value) {
     return index >= 0 && static_cast<size_t>(index) <= elements_.size() ? InsertAt(index, value) : E_INVALIDARG;

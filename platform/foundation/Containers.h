@@ -12,12 +12,13 @@
 #include "platform/com/PlainObject.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Containers.h"
+#include "zeph/Xml.h"
 
 namespace ZEPH {
 
 // What all of them are inside. An index outside of the list is refused with E_INVALIDARG.
-template <class Class, class I, class Element>
-class PlainList : public PlainObject<Class, I> {
+template <class Class, class I, class Element, class... Others>
+class PlainList : public PlainObject<Class, I, Others...> {
 public:
     HRESULT GetCount(int32_t* count) override { return Give(count, static_cast<int32_t>(elements_.size())); }
 
@@ -56,14 +57,18 @@ public:
     HRESULT Remove(int32_t index) override;
 };
 
+// Numbers have an XML form: <Double>1.5</Double>, one element for each.
 template <class Class, class I, class Number>
-class NumberList : public PlainList<Class, I, Number> {
+class NumberList : public PlainList<Class, I, Number, IXMLSerialize> {
 public:
     HRESULT GetElement(int32_t index, Number* value) override {
         if (!value) return E_POINTER;
         return this->Has(index) ? Give(value, this->elements_[index]) : E_INVALIDARG;
     }
     HRESULT Add(Number value) override { return this->Append(value); }
+
+    HRESULT Serialize(IXMLSerializeData* data) override;
+    HRESULT Deserialize(IXMLSerializeData* data) override;
 };
 
 class DoubleArray final : public NumberList<DoubleArray, IDoubleArray, double> {

@@ -23,6 +23,7 @@ static constexpr struct {
     {CLSID_JSONArray, Make<JSONArray>},
     {CLSID_XMLAttributes, Make<XMLAttributes>},
     {CLSID_XMLNamespaces, Make<XMLNamespaces>},
+    {CLSID_XMLSerializeFlags, Make<XMLSerializeFlags>},
     {CLSID_ObjectSet, Make<ObjectSet>},
     {CLSID_ObjectArray, Make<ObjectArray>},
     {CLSID_DoubleArray, Make<DoubleArray>},

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/base/Text.h"
+#include "zeph/Coordinates.h"
 
 namespace ZEPH {
 
@@ -62,9 +63,11 @@ bool JsonReader::Fail(std::string_view expected) {
 
 bool JsonReader::IsToken(JsonToken token) { return (token_ == token && !isName_) || Fail(JsonTokenName(token)); }
 
-void JsonReader::PassBlanks() {
-    while (*at_ == ' ' || *at_ == '\n' || *at_ == '\r' || *at_ == '\t') ++at_;
+static const char* SkipBlanks(const char* text) {
+    while (*text == ' ' || *text == '\n' || *text == '\r' || *text == '\t') ++text;
+    return text;
 }
+void JsonReader::PassBlanks() { at_ += SkipBlanks(at_) - at_; }
 
 bool JsonReader::SetText(std::string text) {
     text_ = std::move(text);
@@ -243,6 +246,33 @@ bool JsonReader::ReadDouble(double& value) {
         return EndValue();
     }
     return Fail(JsonTokenName(JsonToken::Number));
+}
+
+bool JsonReader::IsArrayOfArrays() const { return IsArrayStart() && *SkipBlanks(at_ + 1) == '['; }
+
+bool JsonReader::ReadNumbers(std::span<double> numbers, size_t& count) {
+    if (!IsToken(JsonToken::StartOfArray)) return false;
+    // Plain numbers with no blank but one after a comma. Whatever else stands there is read from the start again.
+    const char* at = at_ + 1;
+    for (count = 0; count < numbers.size() && depth_ < kMaxDepth;) {
+        at = ReadJsonNumber(at, End(), numbers[count]);
+        if (!at) break;
+        ++count;
+        if (*at == ']') {
+            at_ += at + 1 - at_;
+            return EndValue();
+        }
+        if (*at != ',') break;
+        at += at[1] == ' ' ? 2 : 1;
+    }
+
+    if (!SkipToken()) return false;
+    for (count = 0; token_ != JsonToken::EndOfArray; ++count) {
+        if (count == numbers.size()) return Fail(JsonTokenName(JsonToken::EndOfArray));
+        numbers[count] = kNoValue;
+        if (!ReadDouble(numbers[count])) return false;
+    }
+    return SkipToken();
 }
 
 bool JsonReader::ReadBoolean(bool& value) {

@@ -4,6 +4,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -45,6 +46,7 @@ public:
     JsonToken PeekToken() const { return token_; }
     bool IsObjectStart() const { return token_ == JsonToken::StartOfObject; }
     bool IsArrayStart() const { return token_ == JsonToken::StartOfArray; }
+    bool IsArrayOfArrays() const;  // as far as its first item tells
     bool IsNull() const { return token_ == JsonToken::Null; }
 
     // Texts stay valid until the next SetText.
@@ -53,6 +55,8 @@ public:
     bool ReadInteger(int32_t& value);             // also 1 for true and 0 for false
     bool ReadDouble(double& value);               // null and "NaN" leave the value as it is
     bool ReadBoolean(bool& value);
+    // A whole array of no more numbers than there is room for; NaN for null. Much faster than token by token.
+    bool ReadNumbers(std::span<double> numbers, size_t& count);
 
     bool ExpectToken(JsonToken token) { return IsToken(token) && SkipToken(); }
     bool SkipToken();  // a member's name, a plain value, or the start or end of an object or array

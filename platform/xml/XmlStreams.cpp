@@ -78,6 +78,22 @@ HRESULT XMLNamespaces::Add(const char16_t* prefix, const char16_t* xmlNamespace)
     });
 }
 
+// IXMLSerializeFlags
+
+HRESULT XMLSerializeFlags::GetFlag(const char16_t* name, VARIANT_BOOL* value) {
+    if (!value) return E_POINTER;
+    *value = VARIANT_FALSE;
+    return AtBoundary([&] { return Give(value, ToVariantBool(std::ranges::count(set_, Utf8(name)) > 0)); });
+}
+
+HRESULT XMLSerializeFlags::PutFlag(const char16_t* name, VARIANT_BOOL value) {
+    return AtBoundary([&] {
+        std::erase(set_, Utf8(name));
+        if (value) set_.push_back(Utf8(name));
+        return S_OK;
+    });
+}
+
 // IXMLReader
 
 HRESULT XMLReader::GetLocalName(BSTR* localName) {

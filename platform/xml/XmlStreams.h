@@ -48,6 +48,15 @@ private:
     std::vector<XmlDeclaration> declarations_;
 };
 
+class XMLSerializeFlags final : public PlainObject<XMLSerializeFlags, IXMLSerializeFlags> {
+public:
+    HRESULT GetFlag(const char16_t* name, VARIANT_BOOL* value) override;
+    HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) override;
+
+private:
+    std::vector<std::string> set_;
+};
+
 class XMLReader final : public PlainObject<XMLReader, IXMLReader> {
 public:
     explicit XMLReader(XmlElement element) : current_(std::move(element)) {}

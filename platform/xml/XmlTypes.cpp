@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "zeph/ClassIds.h"
+#include "zeph/Containers.h"
 
 namespace ZEPH {
 
@@ -45,6 +46,8 @@ static constexpr struct {
     {"TransformationItem", CLSID_TransformationItem},
     {"RelationResult", CLSID_XMLRelationResult},
 
+    {"ArrayOfDouble", CLSID_DoubleArray},
+    {"ArrayOfInteger", CLSID_IntegerList},
     {"ArrayOfPoint", CLSID_PointArray},
     {"ArrayOfPath", CLSID_PathArray},
     {"ArrayOfRing", CLSID_RingArray},

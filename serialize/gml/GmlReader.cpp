@@ -1,0 +1,295 @@
+// Elements are found by their names alone, whichever of the two namespaces of GML they are in.
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "platform/base/Text.h"
+#include "platform/com/Holders.h"
+#include "serialize/gml/GmlText.h"
+
+namespace ZEPH {
+
+namespace {
+
+class GmlReader {
+public:
+    GmlReader(IXMLReader& reader, const GmlSettings& settings) : reader_(reader), settings_(settings) {}
+
+    ComPtr<IGeometry> Read(GeometryTypeCode type, SrsNameForm& form) {
+        if (type == GeometryTypeCode::Point) RequireElement({"Point"});
+        const GmlReference found = settings_.ReadReference(reader_, form);
+        reference_ = found.reference.Get();
+        isNorthingFirst_ = found.isNorthingFirst;
+        heights_ = settings_.Heights();
+        RequireTwoDimensions();
+        const auto geometry = ReadGeometry(type);
+        Check(geometry->SnapToSpatialReference());
+        return geometry;
+    }
+
+private:
+    ComPtr<IGeometry> ReadGeometry(GeometryTypeCode type) {
+        switch (type) {
+            case GeometryTypeCode::Point: return ReadPoint();
+            case GeometryTypeCode::Multipoint: return ReadMultipoint();
+            case GeometryTypeCode::Envelope: return ReadEnvelope();
+            case GeometryTypeCode::Polyline: return ReadPolyline();
+            default: return ReadPolygon();
+        }
+    }
+
+    // Elements
+
+    bool IsElement(std::string_view name) {
+        TextHolder localName, xmlNamespace;
+        Check(reader_.GetLocalName(localName.Receive()));
+        Check(reader_.GetNamespace(xmlNamespace.Receive()));
+        const bool isGml = xmlNamespace.View() == kGmlNamespace || xmlNamespace.View() == kGml32Namespace;
+        return isGml && ToUtf8(localName.View()) == name;
+    }
+    // The one of the names that the element bears.
+    std::string_view RequireElement(std::initializer_list<std::string_view> names) {
+        for (const std::string_view name : names) {
+            if (IsElement(name)) return name;
+        }
+        settings_.Fail(GmlFailure::WrongElement);
+    }
+    void Require(HRESULT moved) {
+        if (moved != S_OK) settings_.Fail(GmlFailure::WrongElement);
+    }
+
+    // Stands on the first child while `read` runs.
+    template <class Read>
+    void Within(Read&& read) {
+        Require(reader_.Enter());
+        read();
+        Require(reader_.Leave());
+    }
+    // The same with each child in turn.
+    template <class Read>
+    void ForEachChild(Read&& read) {
+        Within([&] {
+            for (;;) {
+                read();
+                VARIANT_BOOL isLast = VARIANT_TRUE;
+                Check(reader_.IsLast(&isLast));
+                if (isLast) return;
+                Require(reader_.MoveNext());
+            }
+        });
+    }
+
+    // Coordinates
+
+    WKSPoint Ordered(double first, double second) const {
+        return isNorthingFirst_ ? WKSPoint{second, first} : WKSPoint{first, second};
+    }
+
+    std::string TextHere() {
+        TextHolder text;
+        Check(reader_.GetText(text.Receive()));
+        return ToUtf8(text.View());
+    }
+
+    // Pairs of numbers, with the sign between the two of each and blanks between the pairs.
+    std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
+        std::vector<WKSPoint> places;
+        const char *at = text.data(), *const end = at + text.size();
+        const auto skipBlanks = [&] {
+            while (at != end && *at == ' ') ++at;
+        };
+        const auto takeNumber = [&] {
+            double value = kNoValue;
+            if (std::string_view(at, end).starts_with("NaN")) {
+                at += 3;
+                return value;
+            }
+            const char* const stop = at != end && *at != '+' ? ReadNumber(at, end, value) : nullptr;
+            if (!stop) settings_.Fail(GmlFailure::WrongCoordinates);
+            at = stop;
+            return value;
+        };
+        for (skipBlanks(); at != end; skipBlanks()) {
+            const double first = takeNumber();
+            if (at == end || *at != between) settings_.Fail(GmlFailure::WrongCoordinates);
+            ++at;
+            if (between == ' ') skipBlanks();
+            places.push_back(Ordered(first, takeNumber()));
+            if (at != end && *at != ' ') settings_.Fail(GmlFailure::WrongCoordinates);
+        }
+        return places;
+    }
+    WKSPoint OnlyPair(std::string_view text, char between) {
+        const std::vector<WKSPoint> places = ParsePairs(text, between);
+        if (places.size() != 1) settings_.Fail(GmlFailure::WrongCoordinates);
+        return places[0];
+    }
+
+    // Triples of numbers would pass for pairs.
+    void RequireTwoDimensions() {
+        const std::string dimension = GmlAttribute(reader_, u"srsDimension");
+        if (!dimension.empty() && dimension != "2") settings_.Fail(GmlFailure::WrongCoordinates);
+    }
+
+    // "posList" or "coordinates"
+    std::vector<WKSPoint> ReadList() {
+        const bool isNew = RequireElement({"posList", "coordinates"}) == "posList";
+        RequireTwoDimensions();
+        return ParsePairs(TextHere(), isNew ? ' ' : ',');
+    }
+
+    // "pos", "coordinates", or "coord" with its elements "X" and "Y"
+    WKSPoint ReadPosition() {
+        const std::string_view name = RequireElement({"pos", "coordinates", "coord"});
+        return name == "coord" ? ReadCoord() : OnlyPair(TextHere(), name == "pos" ? ' ' : ',');
+    }
+    WKSPoint ReadCoord() {
+        double x = 0, y = 0;
+        Within([&] {
+            RequireElement({"X"});
+            Require(reader_.GetNumber(&x));
+            Require(reader_.MoveNext());
+            Require(reader_.GetNumber(&y));
+        });
+        return Ordered(x, y);
+    }
+
+    // Geometries
+
+    ComPtr<IGeometry> ReadPoint() {
+        WKSPoint place;
+        Within([&] { place = ReadPosition(); });
+        const VertexAttributeRecord values{.z = heights_.areSet ? heights_.z : kNoValue,
+                                           .presence = static_cast<uint8_t>(kVertexZ * heights_.areSet)};
+        return Query<IGeometry>(Create<Point>(place, values, reference_));
+    }
+
+    ComPtr<IGeometry> ReadMultipoint() {
+        RequireElement({"MultiPoint"});
+        VertexArrays vertices;
+        ForEachChild([&] {
+            RequireElement({"pointMember"});
+            Within([&] {
+                RequireElement({"Point"});
+                Within([&] { vertices.places.push_back(ReadPosition()); });
+            });
+        });
+        if (heights_.areSet) vertices.zs.assign(vertices.places.size(), heights_.z);
+        const auto multipoint = Create<Multipoint>();
+        Check(multipoint->PutSpatialReference(reference_));
+        multipoint->Points().PutAwareness(kVertexZ * heights_.areSet);
+        multipoint->Points().Assign(std::move(vertices));
+        return Query<IGeometry>(multipoint);
+    }
+
+    // Two corners: in elements of their own, or in one list. Envelopes have no heights here.
+    ComPtr<IGeometry> ReadEnvelope() {
+        const bool isBox = RequireElement({"Envelope", "Box"}) == "Box";
+        std::vector<WKSPoint> corners;
+        Within([&] {
+            if (isBox && IsElement("coordinates")) {
+                corners = ParsePairs(TextHere(), ',');
+                return;
+            }
+            for (const std::string_view name : {"lowerCorner", "upperCorner"}) {
+                if (!corners.empty()) Require(reader_.MoveNext());
+                if (isBox) {
+                    RequireElement({"coord"});
+                    corners.push_back(ReadCoord());
+                } else {
+                    RequireElement({name, "pos"});
+                    corners.push_back(OnlyPair(TextHere(), ' '));
+                }
+            }
+        });
+        if (corners.size() != 2) settings_.Fail(GmlFailure::WrongCoordinates);
+        const auto envelope = Create<Envelope>();
+        Check(envelope->PutSpatialReference(reference_));
+        Check(envelope->PutCoords(corners[0].x, corners[0].y, corners[1].x, corners[1].y));
+        return Query<IGeometry>(envelope);
+    }
+
+    void AddPart(PolycurveData& data, std::span<const WKSPoint> places) {
+        data.StartPart();
+        for (const WKSPoint& place : places) data.Add(place, {.z = heights_.z});
+    }
+
+    ComPtr<IGeometry> ReadPolyline() {
+        PolycurveData data{.attributes = kVertexZ * heights_.areSet};
+        const auto readLine = [&] { Within([&] { AddPart(data, ReadList()); }); };
+        if (RequireElement({"MultiCurve", "MultiLineString", "LineString"}) == "LineString") {
+            readLine();
+        } else {
+            ForEachChild([&] {
+                RequireElement({"curveMember", "lineStringMember"});
+                Within([&] {
+                    RequireElement({"LineString"});
+                    readLine();
+                });
+            });
+        }
+        return Simplified(std::move(data));
+    }
+
+    ComPtr<IGeometry> ReadPolygon() {
+        PolycurveData data{.attributes = kVertexZ * heights_.areSet, .areas = true};
+        const auto readRings = [&] { ForEachChild([&] { ReadRing(data); }); };
+        if (RequireElement({"MultiSurface", "MultiPolygon", "Polygon"}) == "Polygon") {
+            readRings();
+        } else if (reader_.HasChildren() == S_OK) {
+            // One form of member does for the options' format, the other for older documents.
+            const bool isOld = settings_.Format() == GmlFormat::Gml2;
+            ForEachChild([&] {
+                if (IsElement(isOld ? "surfaceMember" : "polygonMember")) settings_.Fail(GmlFailure::WrongElement);
+                Within([&] {
+                    RequireElement({"Polygon"});
+                    readRings();
+                });
+            });
+        }
+        return Simplified(std::move(data));
+    }
+
+    void ReadRing(PolycurveData& data) {
+        const std::string_view boundary =
+            RequireElement({"exterior", "interior", "outerBoundaryIs", "innerBoundaryIs"});
+        const bool isNew = boundary == "exterior" || boundary == "interior";
+        Within([&] {
+            RequireElement({"LinearRing"});
+            Within([&] {
+                RequireElement({isNew ? "posList" : "coordinates"});
+                const std::vector<WKSPoint> ring = ReadList();
+                if (ring.empty() || ring.front() != ring.back()) settings_.Fail(GmlFailure::WrongGeometry);
+                AddPart(data, ring);
+            });
+        });
+    }
+
+    // Rings run the other way round there, and lines may hold all kinds of things.
+    ComPtr<IGeometry> Simplified(PolycurveData data) {
+        auto geometry = ComPtr<IGeometry>(NewPolycurve(std::move(data), reference_)->This());
+        const auto operators = RequiredInterface<ITopologicalOperator2>(geometry);
+        VARIANT_BOOL isKnownSimple = VARIANT_FALSE;
+        Check(operators->IsKnownSimple(&isKnownSimple));
+        if (!isKnownSimple) {
+            Check(operators->Simplify());
+            Check(operators->PutIsKnownSimple(VARIANT_TRUE));
+        }
+        return geometry;
+    }
+
+    IXMLReader& reader_;
+    const GmlSettings& settings_;
+    ISpatialReference* reference_ = nullptr;
+    bool isNorthingFirst_ = false;
+    GmlHeights heights_;
+};
+
+}  // namespace
+
+ComPtr<IGeometry> ReadGml(IXMLReader& reader, GeometryTypeCode type, const GmlSettings& settings, SrsNameForm& form) {
+    return GmlReader(reader, settings).Read(type, form);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,144 @@
+#include "serialize/gml/GmlSettings.h"
+
+#include <charconv>
+#include <optional>
+
+#include "platform/base/Text.h"
+#include "platform/com/Boundary.h"
+#include "platform/com/Holders.h"
+#include "platform/projection/definitions/Tables.h"
+#include "platform/xml/XmlNames.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+static constexpr const char16_t* kAxisOrderByName = u"determineAOFromSRSFormat";
+
+void GmlSettings::Fail(uint16_t text) const {
+    throw FailedCall{PostError(source_, IGMLGeometry::Id, InvalidArgument(text))};
+}
+
+// Options and flags
+
+static std::optional<int32_t> IntegerOption(IOptionSet* options, const char16_t* name) {
+    VariantHolder value;
+    if (!options || Failed(options->GetProperty(name, &value)) || value.vt != VT_I4) return std::nullopt;
+    return value.lVal;
+}
+
+int32_t GmlSettings::Choice(const char16_t* name, int32_t most, uint16_t complaint) const {
+    const auto value = IntegerOption(options_, name);
+    if (!value || *value < 0 || *value > most) Fail(complaint);
+    return *value;
+}
+
+bool GmlSettings::HasFlag(const char16_t* name) const {
+    VARIANT_BOOL value = VARIANT_FALSE;
+    return flags_ && Succeeded(flags_->GetFlag(name, &value)) && value != VARIANT_FALSE;
+}
+
+void GmlSettings::RequireOptionsAndFlags() const {
+    if (!options_ || !flags_) Fail(GmlFailure::NoOptions);
+}
+
+GmlFormat GmlSettings::Format() const {
+    const auto format = static_cast<GmlFormat>(IntegerOption(options_, u"geometryFormat").value_or(1));
+    return format == GmlFormat::Gml3 || format == GmlFormat::Gml32 ? format : GmlFormat::Gml2;
+}
+
+bool GmlSettings::LeavesReferencesOut() const { return HasFlag(kXmlNoSpatialReferenceOption); }
+
+GmlHeights GmlSettings::Heights() const {
+    if (IntegerOption(options_, u"zValueMode") != 0) return {};
+    return {true, static_cast<double>(IntegerOption(options_, u"ZDefaultValue").value_or(0))};
+}
+
+// Axis order
+
+static int32_t CodeOf(ISpatialReference* reference) {
+    int32_t code = 0;
+    return reference && Succeeded(reference->GetFactoryCode(&code)) && code > 0 ? code : 0;
+}
+
+// Whether the registry names latitude or northing first.
+static bool IsNorthingFirst(int32_t code) {
+    using namespace projection;
+    constexpr size_t kGeographicAxes = 4, kProjectedAxes = 6;
+    const Row geographic = Table::Of(TableFile::GeographicSystems).Find(code);
+    const std::string_view axes = geographic ? geographic.Text(kGeographicAxes)
+                                             : Table::Of(TableFile::ProjectedSystems).Find(code).Text(kProjectedAxes);
+    return axes.starts_with('N') || axes.starts_with('S');
+}
+
+bool GmlSettings::WritesNorthingFirst(ISpatialReference* reference) const {
+    if (!IsNorthingFirst(CodeOf(reference))) return false;
+    RequireOptionsAndFlags();
+    const bool isDefault = Choice(u"defaultAxisOrder", 1, GmlFailure::NoAxisOrder) == 1;
+    const int32_t srsFormat = Choice(u"requestSRSFormat", 2, GmlFailure::NoSrsFormat);
+    return HasFlag(kAxisOrderByName) && srsFormat != 0 ? srsFormat == 2 : isDefault;
+}
+
+// Names of spatial references
+
+// Only what the registry knows has a name there.
+std::string GmlSettings::SrsName(ISpatialReference* reference) const {
+    if (!reference) Fail(GmlFailure::WrongReference);
+    if (!options_) throw FailedCall{E_POINTER};
+    const bool isShort = Choice(u"requestSRSFormat", 2, GmlFailure::NoSrsFormat) == 1;
+    const int32_t code = CodeOf(reference);
+    if (code == 0) Fail(GmlFailure::WrongReference);
+    return (isShort ? "EPSG:" : "urn:ogc:def:crs:EPSG:6.9:") + std::to_string(code);
+}
+
+// "EPSG:4326", "urn:ogc:def:crs:EPSG::4326", "http://www.opengis.net/def/crs/EPSG/0/4326" and "...#4326"
+static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
+    const std::string_view digits = name.substr(name.find_last_of(":#/") + 1);
+    int32_t code = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), code);
+    ComPtr<ISpatialReference> reference;
+    Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()));
+    const auto resolution = Query<ISpatialReferenceResolution>(reference);
+    Check(resolution->ConstructXYDomainFromHorizon());
+    Check(resolution->SetDefaultXYResolution());
+    Check(Query<ISpatialReferenceTolerance>(reference)->SetDefaultXYTolerance());
+    return reference;
+}
+
+std::string GmlAttribute(IXMLReader& reader, const char16_t* name) {
+    ComPtr<IXMLAttributes> attributes;
+    Check(reader.GetAttributes(attributes.Receive()));
+    for (const char16_t* const xmlNamespace : {kGmlNamespace, kGml32Namespace}) {
+        int32_t index = -1;
+        if (!attributes || attributes->Find(name, xmlNamespace, &index) != S_OK) continue;
+        TextHolder value;
+        Check(attributes->GetValue(index, value.Receive()));
+        return ToUtf8(value.View());
+    }
+    return {};
+}
+
+GmlReference GmlSettings::ReadReference(IXMLReader& reader, SrsNameForm& form) const {
+    GmlReference found;
+    const std::string name = GmlAttribute(reader, u"srsName");
+    if (name.empty()) {
+        VariantHolder given;
+        const bool isGiven = options_ && Succeeded(options_->GetProperty(u"spatialRef", &given));
+        if (isGiven && given.vt == VT_UNKNOWN) found.reference = Query<ISpatialReference>(given.punkVal);
+        if (!found.reference) Fail(GmlFailure::NoReference);
+    } else {
+        const size_t colon = name.find(':');
+        if (colon == name.npos) Fail(GmlFailure::WrongReference);
+        form = name.find(':', colon + 1) == name.npos ? SrsNameForm::Short : SrsNameForm::Long;
+        found.reference = ReferenceNamed(name);
+    }
+    found.form = form;
+    if (!IsNorthingFirst(CodeOf(found.reference.Get()))) return found;
+
+    RequireOptionsAndFlags();
+    const bool isDefault = Choice(u"defaultAxisOrder", 1, GmlFailure::NoAxisOrder) == 1;
+    const bool goesByName = HasFlag(kAxisOrderByName) && !name.empty();
+    found.isNorthingFirst = goesByName ? form == SrsNameForm::Long : isDefault;
+    return found;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,221 @@
+#include <array>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "platform/base/Text.h"
+#include "platform/com/Holders.h"
+#include "platform/foundation/FoundationClasses.h"
+#include "platform/xml/XmlStreams.h"
+#include "platform/xml/XmlValues.h"
+#include "serialize/RingWalk.h"
+#include "serialize/gml/GmlText.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+namespace {
+
+// The elements around the coordinates of a part, from the outermost in. GML 2 has other names than GML 3.
+struct PartElements {
+    std::string_view collection, member, part, exterior, interior;
+};
+constexpr PartElements kLines3{"MultiCurve", "curveMember", "LineString", "", ""};
+constexpr PartElements kLines2{"MultiLineString", "lineStringMember", "LineString", "", ""};
+constexpr PartElements kAreas3{"MultiSurface", "surfaceMember", "Polygon", "exterior", "interior"};
+constexpr PartElements kAreas2{"MultiPolygon", "polygonMember", "Polygon", "outerBoundaryIs", "innerBoundaryIs"};
+
+class GmlWriter {
+public:
+    GmlWriter(const GmlSettings& settings, ISpatialReference* reference)
+        : settings_(settings), format_(settings.Format()), reference_(reference) {
+        if (!settings.LeavesReferencesOut() || format_ != GmlFormat::Gml3) srsName_ = settings.SrsName(reference);
+    }
+
+    std::string WritePoint(const WKSPoint& place) {
+        const bool isNew = format_ == GmlFormat::Gml3;
+        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_);
+        OpenOutermost("Point");
+        WritePosition(place, isNew);
+        Close("Point");
+        return std::move(text_);
+    }
+
+    std::string WriteMultipoint(std::span<const WKSPoint> places) {
+        const bool isNew = format_ != GmlFormat::Gml2;
+        isNorthingFirst_ = isNew && !places.empty() && settings_.WritesNorthingFirst(reference_);
+        OpenOutermost("MultiPoint");
+        for (const WKSPoint& place : places) {
+            Open("pointMember");
+            Open("Point");
+            WritePosition(place, isNew);
+            Close("Point");
+            Close("pointMember");
+        }
+        Close("MultiPoint");
+        return std::move(text_);
+    }
+
+    std::string WriteParts(const PolycurveView& view) {
+        const bool isNew = format_ != GmlFormat::Gml2;
+        isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_);
+        const PartElements& names = view.areas ? isNew ? kAreas3 : kAreas2 : isNew ? kLines3 : kLines2;
+        OpenOutermost(names.collection);
+        if (view.areas) WriteRings(view, names, isNew);
+        else WritePaths(view, names, isNew);
+        Close(names.collection);
+        return std::move(text_);
+    }
+
+private:
+    void Open(std::string_view name) { text_.append("<gml:").append(name).append(">"); }
+    void Close(std::string_view name) { text_.append("</gml:").append(name).append(">"); }
+
+    // GML 3 elements go without the name of their spatial reference.
+    void OpenOutermost(std::string_view name) {
+        text_.append("<gml:").append(name);
+        if (format_ != GmlFormat::Gml3 && !srsName_.empty()) text_.append(" srsName=\"").append(srsName_).append("\"");
+        text_ += '>';
+    }
+
+    void WriteNumber(double number) { text_ += XmlNumberText(number); }
+    void WritePair(const WKSPoint& place, char between) {
+        WriteNumber(isNorthingFirst_ ? place.y : place.x);
+        text_ += between;
+        WriteNumber(isNorthingFirst_ ? place.x : place.y);
+    }
+    void WritePosition(const WKSPoint& place, bool isNew) {
+        const std::string_view name = isNew ? "pos" : "coordinates";
+        Open(name);
+        WritePair(place, isNew ? ' ' : ',');
+        Close(name);
+    }
+
+    // From `first` to `last`, which may lie before it.
+    void WriteList(std::span<const WKSPoint> places, bool isReversed, bool isNew) {
+        const std::string_view name = isNew ? "posList" : "coordinates";
+        Open(name);
+        for (size_t i = 0; i < places.size(); ++i) {
+            if (i > 0) text_ += ' ';
+            WritePair(places[isReversed ? places.size() - 1 - i : i], isNew ? ' ' : ',');
+        }
+        Close(name);
+    }
+
+    void WritePaths(const PolycurveView& view, const PartElements& names, bool isNew) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            Open(names.member);
+            Open(names.part);
+            WriteList(view.Part(part), false, isNew);
+            Close(names.part);
+            Close(names.member);
+        }
+    }
+
+    // There, exterior rings run counter-clockwise.
+    void WriteRings(const PolycurveView& view, const PartElements& names, bool isNew) {
+        bool isOpen = false;
+        const auto closePolygon = [&] {
+            if (!isOpen) return;
+            Close(names.part);
+            Close(names.member);
+        };
+        for (const WalkedRing& ring : RingsInOrder(view)) {
+            if (ring.isExterior) {
+                closePolygon();
+                Open(names.member);
+                Open(names.part);
+                isOpen = true;
+            }
+            const std::string_view boundary = ring.isExterior ? names.exterior : names.interior;
+            Open(boundary);
+            Open("LinearRing");
+            WriteList(view.Part(ring.part), ring.isClockwise == ring.isExterior, isNew);
+            Close("LinearRing");
+            Close(boundary);
+        }
+        closePolygon();
+    }
+
+    const GmlSettings& settings_;
+    const GmlFormat format_;
+    ISpatialReference* const reference_;
+    std::string srsName_;
+    bool isNorthingFirst_ = false;
+    std::string text_;
+};
+
+}  // namespace
+
+// A copy without curves; the geometry itself stays as it is.
+static ComPtr<IGeometry> WithoutCurves(IGeometry& geometry) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    Check(RequiredInterface<IPolycurve>(copy)->Densify(-1, -1));
+    const auto operators = RequiredInterface<ITopologicalOperator2>(copy);
+    Check(operators->Simplify());
+    Check(operators->PutIsKnownSimple(VARIANT_TRUE));
+    return RequiredInterface<IGeometry>(copy);
+}
+
+std::string GmlOf(IGeometry& geometry, const GmlSettings& settings) {
+    const auto reference = SpatialReferenceOf(geometry);
+    GmlWriter writer(settings, reference.Get());
+    switch (GeometryTypeOf(geometry)) {
+        case GeometryTypeCode::Point: return writer.WritePoint(PositionOf(RequiredInterface<IPoint>(&geometry).Get()));
+        case GeometryTypeCode::Multipoint: {
+            const auto points = RequiredInterface<IPointCollection>(&geometry);
+            int32_t count = 0;
+            Check(points->PointCount(&count));
+            std::vector<WKSPoint> places(static_cast<size_t>(count));
+            if (count > 0) Check(points->QueryWKSPoints(0, count, places.data()));
+            return writer.WriteMultipoint(places);
+        }
+        default: break;
+    }
+    const bool hasCurves = ViewOf(geometry).HasCurves();
+    const auto lines = hasCurves ? WithoutCurves(geometry) : ComPtr<IGeometry>(&geometry);
+    return writer.WriteParts(ViewOf(*lines));
+}
+
+void WriteGmlEnvelope(IXMLWriter& writer, IGeometry& geometry, const GmlSettings& settings) {
+    const auto reference = SpatialReferenceOf(geometry);
+    const WKSEnvelope sides = RectOf(RequiredInterface<IEnvelope>(&geometry).Get());
+    const GmlFormat format = settings.Format();
+    const char16_t* const xmlNamespace = format == GmlFormat::Gml32 ? kGml32Namespace : kGmlNamespace;
+    const bool isNew = format != GmlFormat::Gml2;
+
+    const auto attributes = ComPtr<XMLAttributes>::Adopt(new XMLAttributes);
+    if (!settings.LeavesReferencesOut()) {
+        Check(attributes->Add(u"srsName", nullptr, ToUtf16(settings.SrsName(reference.Get())).c_str()));
+    }
+    const bool isNorthingFirst = isNew && settings.WritesNorthingFirst(reference.Get());
+    const auto declarations = ComPtr<XMLNamespaces>::Adopt(new XMLNamespaces);
+    TextHolder prefix;
+    if (Failed(writer.GetPrefix(xmlNamespace, prefix.Receive()))) Check(declarations->Add(u"gml", xmlNamespace));
+
+    const auto writePair = [&](double x, double y, const char16_t* between) {
+        Check(writer.WriteNumber(isNorthingFirst ? y : x));
+        Check(writer.WriteText(between));
+        Check(writer.WriteNumber(isNorthingFirst ? x : y));
+    };
+    const auto open = [&](const char16_t* name) { Check(writer.StartElement(name, xmlNamespace, nullptr, nullptr)); };
+    Check(writer.StartElement(isNew ? u"Envelope" : u"Box", xmlNamespace, attributes.Get(), declarations.Get()));
+    if (isNew) {
+        open(u"lowerCorner");
+        writePair(sides.xMin, sides.yMin, u" ");
+        Check(writer.EndElement());
+        open(u"upperCorner");
+        writePair(sides.xMax, sides.yMax, u" ");
+    } else {
+        open(u"coordinates");
+        writePair(sides.xMin, sides.yMin, u",");
+        Check(writer.WriteText(u" "));
+        writePair(sides.xMax, sides.yMax, u",");
+    }
+    Check(writer.EndElement());
+    Check(writer.EndElement());
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "platform/base/Text.h"
+#include "platform/com/Holders.h"
+#include "zeph/Automation.h"
+#include "zeph/Containers.h"
+#include "zeph/Gml.h"
+#include "zeph/Library.h"
+#include "zeph/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+using Numbers = std::initializer_list<std::pair<const char16_t*, int32_t>>;
+
+static ComPtr<IOptionSet> Options(Numbers numbers) {
+    auto options = CreateObject<IOptionSet>(CLSID_OptionSet);
+    for (const auto& [name, number] : numbers) {
+        VARIANT value{};
+        value.vt = VT_I4;
+        value.lVal = number;
+        options->SetProperty(name, &value);
+    }
+    return options;
+}
+
+static ComPtr<ISpatialReference> Reference(int32_t code) {
+    ComPtr<ISpatialReference> reference;
+    CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+        ->CreateSpatialReference(code, reference.Receive());
+    return reference;
+}
+
+static std::string ErrorNumber(HRESULT result) { return std::to_string(static_cast<uint32_t>(result)); }
+
+static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry, Numbers options) {
+    ComPtr<IStream> stream;
+    ComPtr<IXMLWriter> writer;
+    CreateMemoryStream(stream.Receive());
+    CreateXmlWriter(stream.Get(), writer.Receive());
+    const auto element = CreateObject<IXMLObjectElement>(classId);
+    Query<IGMLGeometry>(element)->PutGeometry(geometry.Get());
+    const auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
+    const HRESULT result = element->WriteElement(writer.Get(), Options(options).Get(), flags.Get());
+    if (Failed(result)) return ErrorNumber(result);
+    std::string text(4096, '\0');
+    uint32_t size = 0;
+    stream->Seek(0, SeekOrigin::Begin, nullptr);
+    stream->Read(text.data(), static_cast<uint32_t>(text.size()), &size);
+    text.resize(size);
+    return text;
+}
+
+static std::string Read(const GUID& classId, std::string text, Numbers options) {
+    text.insert(text.find_first_of(" >"), " xmlns:gml=\"http://www.opengis.net/gml\"");
+    ComPtr<IXMLReader> reader;
+    CreateXmlReader(ToUtf16(text).c_str(), reader.Receive());
+    const auto element = CreateObject<IXMLObjectElement>(classId);
+    const auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
+    const HRESULT result = element->ReadElement(reader.Get(), Options(options).Get(), flags.Get());
+    if (Failed(result)) return ErrorNumber(result);
+    ComPtr<IGeometry> geometry;
+    Query<IGMLGeometry>(element)->GetGeometry(geometry.Receive());
+    return ToText(geometry);
+}
+
+TEST(Gml, BothWays) {
+    constexpr std::pair<const char16_t*, int32_t> kOld{u"geometryFormat", 0}, kNew{u"geometryFormat", 2},
+        kShort{u"requestSRSFormat", 1}, kNorthingFirst{u"defaultAxisOrder", 1}, kEastingFirst{u"defaultAxisOrder", 0};
+    const struct {
+        const GUID& classId;
+        const char* geometry;
+        Numbers options;
+        const char* text;
+    } cases[] = {
+        {CLSID_GMLPoint,
+         "POINT (1 2)",
+         {kOld, kShort, kEastingFirst},
+         R"(<gml:Point srsName="EPSG:4326"><gml:coordinates>1,2</gml:coordinates></gml:Point>)"},
+        {CLSID_GMLMultiPoint,
+         "MULTIPOINT (1 2, 3 4)",
+         {kNew, kShort, kNorthingFirst},
+         R"(<gml:MultiPoint srsName="EPSG:4326"><gml:pointMember><gml:Point><gml:pos>2 1</gml:pos></gml:Point></gml:pointMember>)"
+         R"(<gml:pointMember><gml:Point><gml:pos>4 3</gml:pos></gml:Point></gml:pointMember></gml:MultiPoint>)"},
+        {CLSID_GMLPolyline,
+         "LINESTRING (0 0, 1 2)",
+         {kNew, kShort, kEastingFirst},
+         R"(<gml:MultiCurve srsName="EPSG:4326"><gml:curveMember><gml:LineString><gml:posList>0 0 1 2</gml:posList>)"
+         R"(</gml:LineString></gml:curveMember></gml:MultiCurve>)"},
+        {CLSID_GMLPolygon,
+         "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (1 1, 2 1, 2 2, 1 1))",
+         {kOld, kShort, kEastingFirst},
+         R"(<gml:MultiPolygon srsName="EPSG:4326"><gml:polygonMember><gml:Polygon><gml:outerBoundaryIs><gml:LinearRing>)"
+         R"(<gml:coordinates>0,0 9,0 9,9 0,9 0,0</gml:coordinates></gml:LinearRing></gml:outerBoundaryIs><gml:innerBoundaryIs>)"
+         R"(<gml:LinearRing><gml:coordinates>1,1 2,2 2,1 1,1</gml:coordinates></gml:LinearRing></gml:innerBoundaryIs>)"
+         R"(</gml:Polygon></gml:polygonMember></gml:MultiPolygon>)"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
+        // Until they can be simplified, lines and areas are not read.
+        if (c.classId == CLSID_GMLPoint || c.classId == CLSID_GMLMultiPoint) {
+            EXPECT_EQ(Read(c.classId, c.text, c.options), c.geometry);
+        }
+    }
+}
+
+}  // namespace ZEPH

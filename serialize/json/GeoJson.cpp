@@ -1,0 +1,336 @@
+#include "serialize/json/GeoJson.h"
+
+#include <charconv>
+#include <optional>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/base/Rings.h"
+#include "platform/base/Text.h"
+#include "serialize/RingWalk.h"
+#include "spatialref/components/Described.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "zeph/JsonConverter.h"
+
+namespace ZEPH {
+
+static constexpr int32_t kWgs84 = 4326;
+
+// Spatial references
+
+static constexpr std::string_view kRegistryName = "urn:ogc:def:crs:EPSG::";
+
+void WriteCrs(JsonWriter& writer, std::string_view name, ISpatialReference& reference) {
+    int32_t code = -1;
+    const bool hasCode = Succeeded(reference.GetFactoryCode(&code)) && code > 0;
+    const std::string text = hasCode ? std::string(kRegistryName) + std::to_string(code) : ExportedText(&reference);
+    if (text.empty()) throw FailedCall{E_FAIL};
+    Begun(writer.StartObject(name));
+    writer.WriteString("type", "name");
+    Begun(writer.StartObject("properties"));
+    writer.WriteString("name", text);
+    writer.EndObject();
+    writer.EndObject();
+}
+
+static ComPtr<ISpatialReference> ReferenceOfCode(int32_t code) {
+    ComPtr<ISpatialReference> reference;
+    Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReference(code, reference.Receive()));
+    return reference;
+}
+
+// "EPSG:25832", "urn:ogc:def:crs:EPSG::25832", "urn:ogc:def:crs:OGC:1.3:CRS84", or a definition text.
+static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
+    if (name.ends_with(":CRS84")) return ReferenceOfCode(kWgs84);
+    const size_t colon = name.rfind(':');
+    int32_t code = 0;
+    const bool endsWithCode =
+        colon != name.npos && std::from_chars(name.data() + colon + 1, name.end(), code).ptr == name.end();
+    if (endsWithCode && code > 0) return ReferenceOfCode(code);
+    ComPtr<ISpatialReference> reference;
+    Check(SpatialReferenceEnvironment::OfThread().CreateSpatialReferenceFromText(ToUtf16(name).c_str(),
+                                                                                 reference.Receive()));
+    return reference;
+}
+
+// By name, or in an even older form {"type":"EPSG","properties":{"code":25832}}. Links are not followed.
+static ComPtr<ISpatialReference> ReadReferenceProperties(JsonSource& source) {
+    ComPtr<ISpatialReference> reference;
+    source.ReadObject([&](std::string_view name) {
+        if (name == "name") reference = ReferenceNamed(source.ReadString());
+        else if (name == "code") reference = ReferenceOfCode(source.ReadInteger());
+        else source.SkipValue();
+    });
+    if (!reference) throw FailedCall{E_NOTIMPL};
+    return reference;
+}
+
+ComPtr<ISpatialReference> ReadCrs(JsonSource& source) {
+    if (source.SkipNull()) return nullptr;
+    ComPtr<ISpatialReference> reference;
+    bool isGeometry = false, hasCrs = false;
+    source.ReadObject([&](std::string_view name) {
+        if (name == "crs") {
+            reference = ReadCrs(source);
+            hasCrs = true;
+        } else if (name == "properties" && !isGeometry) {
+            reference = ReadReferenceProperties(source);
+        } else {
+            isGeometry = isGeometry || name == "coordinates";
+            source.SkipValue();
+        }
+    });
+    return isGeometry && !hasCrs ? ReferenceOfCode(kWgs84) : reference;
+}
+
+// Writing
+
+namespace {
+
+class GeoJsonWriter {
+public:
+    GeoJsonWriter(JsonWriter& writer, int32_t precision) : writer_(writer), precision_(precision) {}
+
+    // A place that has no height tells none: there is no null among coordinates.
+    void WritePosition(const WKSPoint& place, double z = kNoValue) {
+        Begun(writer_.StartArray());
+        WriteNumbers(place, z);
+        writer_.EndArray();
+    }
+
+    void WritePoint(IPoint& point) {
+        const WKSPointZ place = PositionZOf(&point);
+        writer_.WriteString("type", "Point");
+        Begun(writer_.StartArray("coordinates"));
+        if (HasValue(place.x)) WriteNumbers({place.x, place.y}, place.z);
+        writer_.EndArray();
+    }
+
+    void WriteMultipoint(IPointCollection& points) {
+        auto* const own = Own<Multipoint>(&points);
+        const VertexArrays vertices = own ? own->Points().Vertices() : VerticesOf(PointsOf(points));
+        writer_.WriteString("type", "MultiPoint");
+        Begun(writer_.StartArray("coordinates"));
+        for (size_t i = 0; i < vertices.Count(); ++i) {
+            if (HasValue(vertices.Place(i).x)) WritePosition(vertices.Place(i), vertices.Z(i));
+        }
+        writer_.EndArray();
+    }
+
+    // As a polygon; its heights and measures have no place there.
+    void WriteEnvelope(IEnvelope& envelope) {
+        const WKSEnvelope sides = RectOf(&envelope);
+        writer_.WriteString("type", "Polygon");
+        Begun(writer_.StartArray("coordinates"));
+        if (!IsEmpty(sides)) {
+            Begun(writer_.StartArray());
+            WritePosition({sides.xMin, sides.yMin});
+            WritePosition({sides.xMax, sides.yMin});
+            WritePosition({sides.xMax, sides.yMax});
+            WritePosition({sides.xMin, sides.yMax});
+            WritePosition({sides.xMin, sides.yMin});
+            writer_.EndArray();
+        }
+        writer_.EndArray();
+    }
+
+    void WritePolyline(const PolycurveView& view) {
+        const bool isSingle = view.PartCount() == 1;
+        writer_.WriteString("type", isSingle ? "LineString" : "MultiLineString");
+        if (isSingle) return WritePath("coordinates", view, 0);
+        Begun(writer_.StartArray("coordinates"));
+        for (size_t part = 0; part < view.PartCount(); ++part) WritePath({}, view, part);
+        writer_.EndArray();
+    }
+
+    void WritePolygon(const PolycurveView& view) {
+        const std::vector<WalkedRing> rings = RingsInOrder(view);
+        const bool isSingle = std::ranges::count_if(rings, &WalkedRing::isExterior) <= 1;
+        writer_.WriteString("type", isSingle ? "Polygon" : "MultiPolygon");
+        Begun(writer_.StartArray("coordinates"));
+        for (size_t i = 0; i < rings.size(); ++i) {
+            if (rings[i].isExterior && !isSingle) {
+                if (i > 0) writer_.EndArray();
+                Begun(writer_.StartArray());
+            }
+            WriteRing(view, rings[i].part, rings[i].isClockwise == rings[i].isExterior);
+        }
+        if (!isSingle) writer_.EndArray();
+        writer_.EndArray();
+    }
+
+private:
+    void WriteVertexAt(const PolycurveView& view, size_t i) { WritePosition(view.points[i], view.PointZ(i).z); }
+    void WritePath(std::string_view name, const PolycurveView& view, size_t part) {
+        Begun(writer_.StartArray(name));
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) WriteVertexAt(view, i);
+        writer_.EndArray();
+    }
+    // There, exterior rings run counter-clockwise.
+    void WriteRing(const PolycurveView& view, size_t part, bool isReversed) {
+        if (!isReversed) return WritePath({}, view, part);
+        Begun(writer_.StartArray());
+        for (size_t i = view.PartEnd(part); i-- > view.PartStart(part);) WriteVertexAt(view, i);
+        writer_.EndArray();
+    }
+
+    void WriteNumbers(const WKSPoint& place, double z) {
+        writer_.WriteDoubleValuePrecise(place.x, precision_);
+        writer_.WriteDoubleValuePrecise(place.y, precision_);
+        if (HasValue(z)) writer_.WriteDoubleValue(z);
+    }
+
+    JsonWriter& writer_;
+    const int32_t precision_;
+};
+
+}  // namespace
+
+void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry, int32_t precision) {
+    const GeometryTypeCode type = GeometryTypeOf(geometry);
+    const auto reference = SpatialReferenceOf(geometry);
+    int32_t code = 0;
+    if (reference && Failed(reference->GetFactoryCode(&code))) code = 0;
+
+    GeoJsonWriter content(writer, precision);
+    Begun(writer.StartObject(name));
+    switch (type) {
+        case GeometryTypeCode::Point: content.WritePoint(*RequiredInterface<IPoint>(&geometry)); break;
+        case GeometryTypeCode::Multipoint:
+            content.WriteMultipoint(*RequiredInterface<IPointCollection>(&geometry));
+            break;
+        case GeometryTypeCode::Envelope: content.WriteEnvelope(*RequiredInterface<IEnvelope>(&geometry)); break;
+        case GeometryTypeCode::Polyline:
+        case GeometryTypeCode::Polygon: {
+            const GeometryView view = ViewOf(geometry);
+            if (view.HasCurves()) throw FailedCall{E_NOTIMPL};
+            if (view.areas) content.WritePolygon(view);
+            else content.WritePolyline(view);
+            break;
+        }
+        default: throw FailedCall{E_NOTIMPL};
+    }
+    if (reference && code != kWgs84) WriteCrs(writer, "crs", *reference);
+    writer.EndObject();
+}
+
+// Reading
+
+namespace {
+
+// The positions of a "coordinates" member, which may come before the type that tells what they are.
+struct Coordinates {
+    int levels = 0;  // of arrays within one another: 1 for a single position
+    PolycurveData parts{.attributes = kVertexZ};
+    std::vector<size_t> polygonStarts;  // the first ring of each
+    bool hasZ = false;
+
+    void Read(JsonSource& source) { levels = ReadLevel(source); }
+
+private:
+    int ReadLevel(JsonSource& source) {
+        if (!source.Reader().IsArrayOfArrays()) return ReadPosition(source);
+        const size_t firstPart = parts.partStarts.size(), firstPoint = parts.points.size();
+        int inner = 0;
+        source.ReadArray([&] {
+            const int level = ReadLevel(source);
+            if (inner != 0 && level != 0 && level != inner) ThrowSyntaxError();
+            inner = std::max(inner, level);
+        });
+        if (inner == 1) parts.partStarts.push_back(static_cast<int32_t>(firstPoint));
+        if (inner == 2) polygonStarts.push_back(firstPart);
+        if (inner > 3) ThrowSyntaxError();
+        return inner == 0 ? 0 : inner + 1;
+    }
+
+    // An array without numbers may stand on any level: it is an empty geometry or part.
+    int ReadPosition(JsonSource& source) {
+        double numbers[4];
+        size_t count = 0;
+        source.Require(source.Reader().ReadNumbers(numbers, count));
+        if (count == 0) return 0;
+        if (count == 1) ThrowSyntaxError();
+        hasZ = hasZ || count > 2;
+        parts.Add({numbers[0], numbers[1]}, {.z = count > 2 ? numbers[2] : kNoValue});
+        return 1;
+    }
+};
+
+constexpr struct {
+    std::string_view name;
+    GeometryTypeCode type;
+    int levels;
+} kTypes[] = {
+    {"Point", GeometryTypeCode::Point, 1},         {"MultiPoint", GeometryTypeCode::Multipoint, 2},
+    {"LineString", GeometryTypeCode::Polyline, 2}, {"MultiLineString", GeometryTypeCode::Polyline, 3},
+    {"Polygon", GeometryTypeCode::Polygon, 3},     {"MultiPolygon", GeometryTypeCode::Polygon, 4},
+};
+
+}  // namespace
+
+// Here exterior rings run clockwise, and there the other way, or whichever way older programs left them.
+static PolycurveData RingsOf(const Coordinates& coordinates) {
+    const PolycurveData& read = coordinates.parts;
+    PolycurveData rings{.attributes = read.attributes, .areas = true};
+    size_t polygon = 0;
+    for (size_t part = 0; part < read.partStarts.size(); ++part) {
+        const bool isExterior =
+            polygon < coordinates.polygonStarts.size() && coordinates.polygonStarts[polygon] == part;
+        polygon += isExterior;
+        const bool isClockwise = RingArea(read.View().Part(part)) > 0;
+        if (isClockwise == isExterior) rings.AppendParts(read.View(), part, part + 1);
+        else rings.AppendReversedPart(read.View(), part, {});
+        rings.ClosePart();
+    }
+    return rings;
+}
+
+static ComPtr<IGeometry> MakeGeometry(GeometryTypeCode type, Coordinates coordinates, ISpatialReference* reference) {
+    PolycurveData& parts = coordinates.parts;
+    const uint32_t awareness = kVertexZ * coordinates.hasZ;
+    if (type == GeometryTypeCode::Point) {
+        const bool isEmpty = parts.points.empty();
+        VertexAttributeRecord values{.presence = static_cast<uint8_t>(awareness)};
+        if (!isEmpty) values.z = parts.zs[0];
+        return Query<IGeometry>(Create<Point>(isEmpty ? kEmptyPoint : parts.points[0], values, reference));
+    }
+    if (type == GeometryTypeCode::Multipoint) {
+        VertexArrays vertices(std::move(parts.points));
+        if (awareness) vertices.zs = std::move(parts.zs);
+        const auto multipoint = Create<Multipoint>();
+        Check(multipoint->PutSpatialReference(reference));
+        multipoint->Points().PutAwareness(awareness);
+        multipoint->Points().Assign(std::move(vertices));
+        return Query<IGeometry>(multipoint);
+    }
+    if (type == GeometryTypeCode::Polygon) parts = RingsOf(coordinates);
+    parts.PutAttributes(awareness);
+    return ComPtr<IGeometry>(NewPolycurve(std::move(parts), reference)->This());
+}
+
+ComPtr<IGeometry> ReadGeoJson(JsonSource& source, GeometryTypeCode type) {
+    std::string typeName;
+    std::optional<Coordinates> coordinates;
+    std::optional<ComPtr<ISpatialReference>> reference;
+    source.ReadObject([&](std::string_view name) {
+        if (name == "type") typeName = source.ReadString();
+        else if (name == "coordinates") coordinates.emplace().Read(source);
+        else if (name == "crs") reference = ReadCrs(source);
+        else source.SkipValue();
+    });
+    for (const auto& known : kTypes) {
+        if (known.name != typeName) continue;
+        const bool isWanted = type == kAnyGeometryType || type == known.type;
+        if (!isWanted || !coordinates) ThrowSyntaxError();
+        const bool isEmpty = coordinates->parts.points.empty();
+        if (coordinates->levels != known.levels && !isEmpty) ThrowSyntaxError();
+        if (!reference) reference = ReferenceOfCode(kWgs84);
+        return MakeGeometry(known.type, std::move(*coordinates), reference->Get());
+    }
+    ThrowSyntaxError();
+}
+
+}  // namespace ZEPH

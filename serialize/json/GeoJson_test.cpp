@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "serialize/json/TestJson.h"
+#include "zeph/Errors.h"
+
+namespace ZEPH {
+
+static ComPtr<IGeoJSONConverterGeometry> NewConverter() {
+    return CreateObject<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry);
+}
+
+static std::string CodeAndText(const std::string& text, GeometryTypeCode type = kAnyGeometryType) {
+    ComPtr<IGeometry> geometry;
+    const HRESULT result = NewConverter()->GeoJSONToGeometry(ReaderOver(text).Get(), 0, type, geometry.Receive());
+    if (Failed(result)) return std::to_string(static_cast<uint32_t>(result));
+    ComPtr<ISpatialReference> reference;
+    geometry->GetSpatialReference(reference.Receive());
+    int32_t code = 0;
+    if (reference) reference->GetFactoryCode(&code);
+    return std::to_string(code) + " " + ToText(geometry);
+}
+
+static std::string Write(const ComPtr<IGeometry>& geometry) {
+    return TextOf(
+        [&](IJSONWriter* writer) { return NewConverter()->GeometryToGeoJSON(writer, nullptr, 0, geometry.Get()); });
+}
+
+// Exterior rings run clockwise here and counter-clockwise there.
+TEST(GeoJson, Geometries) {
+    const struct {
+        const char *geometry, *text;
+    } cases[] = {
+        {"POINT (1.5 2)", R"({"type":"Point","coordinates":[1.5,2]})"},
+        {"POINT EMPTY", R"({"type":"Point","coordinates":[]})"},
+        {"MULTIPOINT Z (1 2 3, 4 5 6)", R"({"type":"MultiPoint","coordinates":[[1,2,3],[4,5,6]]})"},
+        {"LINESTRING (0 0, 1 2)", R"({"type":"LineString","coordinates":[[0,0],[1,2]]})"},
+        {"MULTILINESTRING ((0 0, 1 2), (3 4, 5 6))",
+         R"({"type":"MultiLineString","coordinates":[[[0,0],[1,2]],[[3,4],[5,6]]]})"},
+        {"POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (1 1, 2 1, 2 2, 1 1))",
+         R"({"type":"Polygon","coordinates":[[[0,0],[9,0],[9,9],[0,9],[0,0]],[[1,1],[2,2],[2,1],[1,1]]]})"},
+        {"MULTIPOLYGON (((0 0, 0 1, 1 1, 0 0)), ((5 5, 5 6, 6 6, 5 5)))",
+         R"({"type":"MultiPolygon","coordinates":[[[[0,0],[1,1],[0,1],[0,0]]],[[[5,5],[6,6],[5,6],[5,5]]]]})"},
+        {"POLYGON EMPTY", R"({"type":"Polygon","coordinates":[]})"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Write(FromText(c.geometry)), c.text);
+        EXPECT_EQ(CodeAndText(c.text), std::string("4326 ") + c.geometry);
+    }
+}
+
+TEST(GeoJson, AsOthersWriteIt) {
+    const std::string syntaxError = std::to_string(static_cast<uint32_t>(GEOMETRY_E_JSON_SYNTAX));
+    const struct {
+        std::string text, result;
+    } cases[] = {
+        {R"({ "coordinates" : [ [ [0,0] , [0,1] , [1,1] , [0,0] ] ] , "bbox":[0,0,1,1], "type" : "Polygon" })",
+         "4326 POLYGON ((0 0, 0 1, 1 1, 0 0))"},
+        {R"({"type":"Point","crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:EPSG::25832"}},"coordinates":[1,2]})",
+         "25832 POINT (1 2)"},
+        {R"({"type":"Point","crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:OGC:1.3:CRS84"}},"coordinates":[1,2]})",
+         "4326 POINT (1 2)"},
+        {R"({"type":"Point","crs":null,"coordinates":[1,2]})", "0 POINT (1 2)"},
+        {R"({"type":"Point","coordinates":[[1,2]]})", syntaxError},
+        {R"({"type":"LineString","coordinates":[[1,2],[[3,4]]]})", syntaxError},
+        {R"({"type":"Polygon"})", syntaxError},
+        {R"({"type":"Feature","geometry":{"type":"Point","coordinates":[1,2]}})", syntaxError},
+        {R"({"type":"Point","coordinates":)" + std::string(100'000, '['), syntaxError},
+    };
+    for (const auto& c : cases) EXPECT_EQ(CodeAndText(c.text), c.result) << c.text.substr(0, 100);
+    EXPECT_EQ(CodeAndText(R"({"type":"Point","coordinates":[1,2]})", GeometryTypeCode::Polygon), syntaxError);
+}
+
+TEST(GeoJson, SpatialReferences) {
+    const auto converter = CreateObject<IJSONConverterGeometry2>(CLSID_JSONConverterGeometry);
+    ComPtr<ISpatialReference> reference, read;
+    converter->ReadSpatialReference(ReaderOver("32633").Get(), reference.Receive());
+    const std::string text = TextOf([&](IJSONWriter* writer) {
+        return NewConverter()->SpatialReferenceToGeoJSON(writer, nullptr, 0, reference.Get());
+    });
+    EXPECT_EQ(text, R"({"type":"name","properties":{"name":"urn:ogc:def:crs:EPSG::32633"}})");
+    EXPECT_EQ(Write(FromText("POINT (1 2)", reference.Get())),
+              R"({"type":"Point","coordinates":[1,2],"crs":)" + text + "}");
+    converter->ReadSpatialReference(ReaderOver("{}").Get(), reference.Receive());
+    EXPECT_EQ(Write(FromText("POINT (1 2)", reference.Get())), std::to_string(static_cast<uint32_t>(E_NOTIMPL)));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,191 @@
+#include "serialize/json/VertexText.h"
+
+#include <array>
+#include <cmath>
+
+#include "platform/base/Text.h"
+
+namespace ZEPH {
+
+namespace {
+
+class VertexReader {
+public:
+    VertexReader(JsonSource& source, const JsonSettings& settings) : source_(source), settings_(settings) {}
+
+    VertexText ReadPoints() {
+        source_.ReadArray([&] { AddVertex(); });
+        return Finish();
+    }
+
+    VertexText ReadParts(bool areRings, bool withCurves) {
+        source_.ReadArray([&] {
+            sum_ = {0, 0};  // steps start anew with each part
+            const size_t start = text_.places.size();
+            bool endsWithCurve = false;
+            source_.ReadArray([&] {
+                endsWithCurve = withCurves && source_.IsObjectStart();
+                if (endsWithCurve) AddCurve(start);
+                else AddVertex();
+            });
+            EndPart(start, areRings, endsWithCurve);
+        });
+        return Finish();
+    }
+
+private:
+    using Numbers = std::array<double, 4>;
+
+    void AddVertex() {
+        Numbers numbers;
+        const size_t count = ReadNumbers(numbers);
+        WKSPoint place{numbers[0], numbers[1]};
+        if (settings_.decodesSteps) place = NextPlace(place);
+        if (settings_.mapsBack) place = settings_.grid.Map(place);
+        Add(place, numbers, count);
+    }
+
+    size_t ReadNumbers(std::span<double> numbers) {
+        size_t count = 0;
+        source_.Require(source_.Reader().ReadNumbers(numbers, count));
+        if (count < 2) ThrowSyntaxError();
+        return count;
+    }
+    WKSPoint ReadPlace() {
+        double numbers[2];
+        ReadNumbers(numbers);
+        return {numbers[0], numbers[1]};
+    }
+
+    WKSPoint NextPlace(const WKSPoint& step) {
+        sum_ = sum_ + WKSPoint{std::trunc(step.x), std::trunc(step.y)};
+        return sum_;
+    }
+
+    void Add(const WKSPoint& place, const Numbers& numbers, size_t count) {
+        if (count > 2) [[unlikely]]
+            Put(text_.thirds, numbers[2]);
+        if (count > 3) [[unlikely]]
+            Put(text_.fourths, numbers[3]);
+        text_.places.push_back(place);
+    }
+    // The value of the vertex that comes next. Those before it may have none.
+    void Put(std::vector<double>& values, double value) {
+        values.resize(text_.places.size(), kNoValue);
+        values.push_back(value);
+    }
+
+    static double At(const std::vector<double>& values, size_t i) { return i < values.size() ? values[i] : kNoValue; }
+    Numbers At(size_t i) const {
+        return {text_.places[i].x, text_.places[i].y, At(text_.thirds, i), At(text_.fourths, i)};
+    }
+    void Repeat(size_t i) {
+        const Numbers vertex = At(i);
+        Add({vertex[0], vertex[1]}, vertex, (i < text_.thirds.size() ? 3 : 2) + (i < text_.fourths.size() ? 1 : 0));
+    }
+
+    // A vertex that differs in its height or measure alone ends no ring.
+    void EndPart(size_t start, bool isRing, bool endsWithCurve) {
+        const auto areSame = [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); };
+        if (text_.places.size() == start) return;
+        text_.partStarts.push_back(static_cast<int32_t>(start));
+        const Numbers first = At(start), last = At(text_.places.size() - 1);
+        if (isRing && !std::equal(first.begin(), first.end(), last.begin(), areSame)) Repeat(start);
+        const size_t fewest = isRing && !endsWithCurve ? 3 : 2;
+        while (text_.places.size() - start < fewest) Repeat(text_.places.size() - 1);
+    }
+
+    VertexText Finish() {
+        if (text_.places.size() > INT32_MAX) throw FailedCall{E_OUTOFMEMORY};
+        if (!text_.thirds.empty()) text_.thirds.resize(text_.places.size(), kNoValue);
+        if (!text_.fourths.empty()) text_.fourths.resize(text_.places.size(), kNoValue);
+        return std::move(text_);
+    }
+
+    // Curves
+
+    void AddCurve(size_t partStart) {
+        if (text_.places.size() == partStart) ThrowSyntaxError();  // it has nowhere to start from
+        bool isRead = false;
+        source_.ReadObject([&](std::string_view name) {
+            if (isRead || name.size() != 1) ThrowSyntaxError();
+            isRead = true;
+            source_.Expect(JsonToken::StartOfArray);
+            switch (ToLower(name[0])) {
+                case 'b': AddBezier(); break;
+                case 'c': AddArcThroughPoint(); break;
+                case 'a': AddArcAboutCenter(); break;
+                default: ThrowSyntaxError();
+            }
+            source_.Expect(JsonToken::EndOfArray);
+        });
+        if (!isRead) ThrowSyntaxError();
+    }
+
+    template <SegmentCore S>
+    void Add(const S& curve, const WKSPoint& end, const Numbers& numbers, size_t count) {
+        text_.curves.push_back(RecordOf(curve, text_.places.size() - 1));
+        Add(end, numbers, count);
+    }
+
+    void AddBezier() {
+        Numbers numbers;
+        const size_t count = ReadNumbers(numbers);
+        WKSPoint places[] = {ReadPlace(), ReadPlace(), {numbers[0], numbers[1]}};
+        for (WKSPoint& place : places) {
+            if (settings_.decodesSteps) place = NextPlace(place);
+            if (settings_.mapsBack) place = settings_.grid.Map(place);
+        }
+        const auto& [fromControl, toControl, end] = places;
+        Add(BezierCore{text_.places.back(), fromControl, toControl, end}, end, numbers, count);
+    }
+
+    // Arcs are never written as steps, and so never read as such. One that lacks a coordinate is an empty curve.
+    static bool AreFinite(const WKSPoint& start, const WKSPoint& end, const WKSPoint& place) {
+        return std::isfinite(start.x + start.y + end.x + end.y + place.x + place.y);
+    }
+
+    void AddArcThroughPoint() {
+        Numbers numbers;
+        const size_t count = ReadNumbers(numbers);
+        const WKSPoint start = text_.places.back(), end{numbers[0], numbers[1]}, middle = ReadPlace();
+        CircularArcCore arc;
+        if (AreFinite(start, end, middle)) {
+            arc = start == end ? FullCircle(Midpoint(start, middle), start, false) : ArcKeeping(start, middle, end);
+        }
+        Add(arc, end, numbers, count);
+    }
+
+    void AddArcAboutCenter() {
+        Numbers numbers;
+        const size_t count = ReadNumbers(numbers);
+        const WKSPoint start = text_.places.back(), end{numbers[0], numbers[1]}, center = ReadPlace();
+        const bool isMinor = source_.ReadInteger() != 0, isCounterClockwise = source_.ReadInteger() == 0;
+        const bool isSound = AreFinite(start, end, center);
+        if (source_.Peek() == JsonToken::EndOfArray) {
+            const auto arc = isSound ? ArcAbout(center, start, end, isCounterClockwise, isMinor) : CircularArcCore();
+            return Add(arc, end, numbers, count);
+        }
+        const double rotation = source_.ReadDouble(), semiMajor = source_.ReadDouble(), ratio = source_.ReadDouble();
+        const Ellipse ellipse{center, semiMajor, ratio, rotation};
+        Add(isSound ? ArcOfGivenEllipse(ellipse, start, end, isCounterClockwise, isMinor, {}) : EllipticArcCore(), end,
+            numbers, count);
+    }
+
+    JsonSource& source_;
+    const JsonSettings& settings_;
+    VertexText text_;
+    WKSPoint sum_{0, 0};
+};
+
+}  // namespace
+
+VertexText ReadPoints(JsonSource& source, const JsonSettings& settings) {
+    return VertexReader(source, settings).ReadPoints();
+}
+
+VertexText ReadParts(JsonSource& source, const JsonSettings& settings, bool areRings, bool withCurves) {
+    return VertexReader(source, settings).ReadParts(areRings, withCurves);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,107 @@
+#include "service/framework/GeometryLists.h"
+
+#include "runtime/ErrorTexts.h"
+#include "service/framework/GeometryServer.h"
+#include "zeph/Operators.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+void Fail(const Failure& failure, const GUID& interfaceId) {
+    throw FailedCall{PostError(GeometryServer::kClass, interfaceId, failure)};
+}
+
+void Fail(HRESULT result, const std::u16string& text, const GUID& interfaceId) {
+    throw FailedCall{PostError(GeometryServer::kClass, interfaceId, result, text.c_str())};
+}
+
+void FailMissingElement(std::u16string_view name) {
+    Fail(E_FAIL, ErrorText(293) + std::u16string(name), IRequestHandler::Id);
+}
+
+void Prepare(ISpatialReference* reference) {
+    if (!reference) Fail(GeneralFailure(492));
+    const auto tolerance = Query<ISpatialReferenceTolerance>(reference);
+    VARIANT_BOOL hasGrid = VARIANT_FALSE;
+    Check(reference->HasXYPrecision(&hasGrid));
+    if (hasGrid) {
+        double xy = 0;
+        if (!tolerance || (Succeeded(tolerance->GetXYTolerance(&xy)) && xy == xy)) return;
+    } else {
+        if (const auto precision = Query<IControlPrecision2>(reference)) precision->PutHighPrecision(VARIANT_TRUE);
+        if (const auto resolution = Query<ISpatialReferenceResolution>(reference)) resolution->SetDefaultXYResolution();
+    }
+    if (tolerance) tolerance->SetDefaultXYTolerance();
+}
+
+std::vector<double> NumbersIn(IDoubleArray& list) {
+    int32_t count = 0;
+    Check(list.GetCount(&count));
+    std::vector<double> numbers;
+    for (int32_t i = 0; i < count; ++i) Check(list.GetElement(i, &numbers.emplace_back()));
+    return numbers;
+}
+
+ComPtr<IDoubleArray> ListOf(const std::vector<double>& numbers) {
+    auto list = New<IDoubleArray>(CLSID_DoubleArray);
+    for (const double number : numbers) Check(list->Add(number));
+    return list;
+}
+
+GeometryTypeCode TypeOf(IGeometry& geometry) {
+    GeometryTypeCode type = GeometryTypeCode::None;
+    Check(geometry.GeometryType(&type));
+    return type;
+}
+
+bool IsEmpty(IGeometry& geometry) {
+    VARIANT_BOOL isEmpty = VARIANT_FALSE;
+    Check(geometry.IsEmpty(&isEmpty));
+    return isEmpty != VARIANT_FALSE;
+}
+
+double VertexCount(IGeometry& geometry) {
+    int32_t count = 1;
+    if (const auto points = Query<IPointCollection>(&geometry)) Check(points->PointCount(&count));
+    return count;
+}
+
+ComPtr<IGeometry> CopyOf(IGeometry& geometry) {
+    ComPtr<IClone> copy;
+    Check(Require<IClone>(&geometry, kWrongGeometryKind)->Clone(copy.Receive()));
+    return Require<IGeometry>(copy, kWrongGeometryKind);
+}
+
+Geometries CopiesOf(const Geometries& geometries) {
+    Geometries copies;
+    copies.reserve(geometries.size());
+    for (const auto& geometry : geometries) copies.push_back(CopyOf(*geometry));
+    return copies;
+}
+
+void PutReference(const Geometries& geometries, ISpatialReference* reference) {
+    for (const auto& geometry : geometries) Check(geometry->PutSpatialReference(reference));
+}
+
+void Simplify(IGeometry& geometry, ISpatialReference* reference) {
+    if (!reference) throw FailedCall{E_POINTER};
+    Check(geometry.PutSpatialReference(reference));
+    const GeometryTypeCode type = TypeOf(geometry);
+    const bool isPolyline = type == GeometryTypeCode::Polyline;
+    if (!isPolyline && type != GeometryTypeCode::Multipoint && type != GeometryTypeCode::Polygon) return;
+
+    const auto topology = Require<ITopologicalOperator2>(&geometry, kWrongGeometryKind);
+    if (IsEmpty(geometry)) {
+        Check(topology->PutIsKnownSimple(VARIANT_TRUE));
+        return;
+    }
+    // What a caller or a text says of itself does not count.
+    Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+    Check(isPolyline ? Require<IPolyline>(&geometry, kWrongGeometryKind)->SimplifyNonPlanar() : topology->Simplify());
+}
+
+void Simplify(const Geometries& geometries, ISpatialReference* reference) {
+    ForEach(geometries, reference, [&](IGeometry& geometry) { Simplify(geometry, reference); });
+}
+
+}  // namespace ZEPH

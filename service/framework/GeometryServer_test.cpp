@@ -1,0 +1,133 @@
+#include "service/framework/GeometryServer.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+#include <thread>
+
+#include "service/framework/GeometryLists.h"
+#include "service/framework/TestServer.h"
+#include "zeph/Containers.h"
+
+namespace ZEPH {
+
+TEST(GeometryServer, ActivationsNest) {
+    std::thread([] {
+        const auto server = Create<GeometryServer>();
+        VARIANT_BOOL usesDefaults = VARIANT_TRUE;
+        EXPECT_EQ(server->Construct(nullptr), E_POINTER);
+        EXPECT_EQ(server->Activate(), S_OK);
+        EXPECT_EQ(server->Activate(), S_OK);
+        EXPECT_EQ(server->Deactivate(), S_OK);
+        server->Environment().GetUseDefaultTransformations(&usesDefaults);
+        EXPECT_TRUE(usesDefaults);
+        EXPECT_EQ(server->Deactivate(), S_OK);
+        server->Environment().GetUseDefaultTransformations(&usesDefaults);
+        EXPECT_FALSE(usesDefaults);
+        EXPECT_EQ(server->Deactivate(), E_FAIL);
+    }).join();
+}
+
+// The answers are regular expressions.
+TEST(GeometryServer, AnswersRest) {
+    const auto server = ActiveServer();
+    const struct {
+        const char16_t* operation;
+        const char *request, *answer;
+    } cases[] = {
+        // Reading
+        {u"project", "[1]",
+         R"(.*"code":400,"message":"JSON syntax error".*"expected JSONStartOfObject, got JSONStartOfArray".*)"},
+        {u"project", R"({"outSR":3857,"geometries":[1,2]})", R"(.*The parameter inSR is missing\..*)"},
+        {u"project", R"({"INSR":4326,"outsr":3857,"other":{"a":[1]}})", R"(\{"geometries":\[\]\})"},
+        {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[1,2,3]})", R"(.*check element count.*0x8004027D.*)"},
+        {u"project", R"({"inSR":1,"outSR":3857,"geometries":[1,2]})",
+         R"(.*"code":400.*not a geographic or projected.*)"},
+        {u"project", R"({"inSR":4326,"outSR":3857,"geometries":{"url":"file:///etc/passwd"}})",
+         R"(.*fetches no addresses.*)"},
+        {u"project", R"({"inSR":4326,"outSR":3857,"vertical":true,"geometries":[1,2]})",
+         R"(.*does not have a vertical.*)"},
+        {u"relation", R"({"sr":4326,"relation":"near"})", R"(.*"details":\["near".*)"},
+        {u"nothing", "{}", R"(.*"code":400.*no operation.*)"},
+
+        // Operations
+        {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[10,20]})",
+         R"(\{"geometries":\[\{"x":1113194\.9079327[0-9]*,"y":2273030\.926987[0-9]*\}\]\})"},
+        {u"toGeoCoordinateString",
+         R"({"sr":4326,"conversionType":"mgrs","numOfDigits":12,"coordinates":[[1,2],[],[3,4]]})",
+         R"(\{"strings":\["[0-9A-Z]{21}","","[0-9A-Z]{21}"\],"ErrorIndex":1\})"},
+        {u"toGeoCoordinateString", R"({"sr":4326,"conversionType":"MGRS","coordinates":[[1,2,3]]})",
+         R"(.*JSON syntax error.*)"},
+        {u"toGeoCoordinateString",
+         R"({"sr":3857,"conversionType":"DD","numOfDigits":3,"coordinates":[[1113194.9079,2273030.927]]})",
+         R"(\{"strings":\["20\.000N 010\.000E"\]\})"},
+        {u"fromGeoCoordinateString",
+         R"({"sr":4326,"conversionType":"GARS","conversionMode":"garsCenter","strings":["361HN37","?"]})",
+         R"(\{"coordinates":\[\[0\.0416[0-9]*,[0-9.]+\],\[\]\],"ErrorIndex":1\})"},
+        {u"findTransformations", R"({"inSR":4267,"outSR":4326,"numOfResults":0})", R"(\{"transformations":\[\]\})"},
+    };
+    for (const auto& c : cases) {
+        const std::string answer = Rest(*server, c.operation, c.request);
+        EXPECT_TRUE(std::regex_match(answer, std::regex(c.answer))) << c.request << "\n  " << answer;
+    }
+}
+
+TEST(GeometryServer, AnswersSoap) {
+    const auto server = ActiveServer();
+    const struct {
+        const char *request, *answer;
+    } cases[] = {
+        {"<Nothing/>", "Unsupported Geometry Server request name"},
+        {"<project/>", "<faultstring>Missing parameter: InSpatialReference</faultstring>"},
+        {"<Project><InSpatialReference i:type='GeographicCoordinateSystem'><WKID>4326</WKID></InSpatialReference>"
+         "<OutSpatialReference i:type='ProjectedCoordinateSystem'><WKID>3857</WKID></OutSpatialReference>"
+         "<InGeometryArray i:type='ArrayOfGeometry'><Geometry i:type='PointN'><X>0</X><Y>0</Y></Geometry>"
+         "</InGeometryArray></Project>",
+         "<X>0</X>"},
+        {"<FindSRByWKID><WKID>4326</WKID></FindSRByWKID>", "<WKID>4326</WKID>"},
+        {"<FindUnitsByWKID><WKID>9002</WKID></FindUnitsByWKID>", "0.3048"},
+    };
+    for (const auto& c : cases) {
+        const std::string answer = Soap(*server, c.request);
+        EXPECT_NE(answer.find(c.answer), answer.npos) << c.request << "\n  " << answer;
+    }
+}
+
+// A transformation between datums, and not only the numbers carried over.
+TEST(GeometryServer, ProjectsAcrossDatums) {
+    const auto server = ActiveServer();
+    const auto find = [&](int32_t code) {
+        ComPtr<ISpatialReference> reference;
+        server->FindSRByWKID(nullptr, code, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+        return reference;
+    };
+    const auto point = CreateObject<IPoint>(CLSID_Point);
+    point->PutCoords(391851, 5820269);
+    const auto points = ListOf<IGeometryArray>({point});
+    ComPtr<IGeometryArray> projected;
+    EXPECT_EQ(server->Project(find(23033).Get(), find(32633).Get(), TransformDirection::Forward, nullptr, nullptr,
+                              points.Get(), projected.Receive()),
+              S_OK);
+    double x, y;
+    Query<IPoint>(ElementsOf(*projected)[0])->QueryCoords(&x, &y);
+    EXPECT_NEAR(x, 391779.41, 0.01);
+    EXPECT_NEAR(y, 5820071.95, 0.01);
+
+    ComPtr<ISpatialReference> unknown = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    EXPECT_EQ(server->Project(unknown.Get(), find(4326).Get(), TransformDirection::Forward, nullptr, nullptr,
+                              points.Get(), projected.Receive()),
+              E_INVALIDARG);
+}
+
+TEST(GeometryServer, NamesTheLimitThatARequestMeets) {
+    const auto server = ActiveServer();
+    server->SetWorkLimits(30, 2);
+    const std::string request = R"({"inSR":4326,"outSR":3857,"geometries":[1,2,3,4,5,6]})";
+    EXPECT_NE(Rest(*server, u"project", request).find("more than 2 vertices"), std::string::npos);
+    server->SetWorkLimits(1e-9, 1000);
+    EXPECT_NE(Rest(*server, u"project", request).find("max-seconds"), std::string::npos);
+    server->SetWorkLimits(30, 1000);
+    EXPECT_EQ(Rest(*server, u"project", request).find("error"), std::string::npos);
+}
+
+}  // namespace ZEPH

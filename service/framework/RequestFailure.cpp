@@ -1,0 +1,34 @@
+#include "service/framework/RequestFailure.h"
+
+#include <cstdio>
+
+#include "platform/base/Text.h"
+#include "platform/com/Holders.h"
+#include "zeph/ComPtr.h"
+
+namespace ZEPH {
+
+// Where nobody has said more.
+static const char* TextFor(HRESULT result) {
+    switch (result) {
+        case E_OUTOFMEMORY: return "The server has too little memory for this request: send less at once.";
+        case E_NOTIMPL: return "This server cannot do that with these geometries.";
+        case E_INVALIDARG: return "A parameter has a value that does not fit the others, or is out of its range.";
+        case E_POINTER: return "A parameter is missing.";
+        default: return "The operation has failed.";
+    }
+}
+
+RequestFailure::RequestFailure(HRESULT result, const RequestLimitScope& limits) : text(ToUtf8(limits.Complaint())) {
+    ComPtr<IErrorInfo> info;
+    TextHolder description;
+    if (GetErrorInfo(0, info.Receive()) == S_OK) info->GetDescription(description.Receive());
+    if (text.empty()) text = ToUtf8(description.View());
+    isRequestToBlame = !text.empty() || result == E_INVALIDARG || result == E_POINTER;
+    if (text.empty()) text = TextFor(result);
+    char digits[11];
+    std::snprintf(digits, sizeof digits, "0x%08X", static_cast<uint32_t>(result));
+    resultText = digits;
+}
+
+}  // namespace ZEPH

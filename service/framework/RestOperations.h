@@ -1,0 +1,32 @@
+// The REST operations: each reads its parameters, does its work and writes the members of its answer.
+
+#pragma once
+
+namespace ZEPH {
+
+class RestRequest;
+
+void RestProject(RestRequest& request);
+void RestSimplify(RestRequest& request);
+void RestBuffer(RestRequest& request);
+void RestAreasAndLengths(RestRequest& request);
+void RestLengths(RestRequest& request);
+void RestRelation(RestRequest& request);
+void RestLabelPoints(RestRequest& request);
+void RestDistance(RestRequest& request);
+void RestGeneralize(RestRequest& request);
+void RestDensify(RestRequest& request);
+void RestConvexHull(RestRequest& request);
+void RestOffset(RestRequest& request);
+void RestTrimExtend(RestRequest& request);
+void RestAutoComplete(RestRequest& request);
+void RestCut(RestRequest& request);
+void RestDifference(RestRequest& request);
+void RestIntersect(RestRequest& request);
+void RestReshape(RestRequest& request);
+void RestUnion(RestRequest& request);
+void RestToGeoCoordinateString(RestRequest& request);
+void RestFromGeoCoordinateString(RestRequest& request);
+void RestFindTransformations(RestRequest& request);
+
+}  // namespace ZEPH

@@ -1,0 +1,253 @@
+#include "service/framework/RestRequest.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "geometry/points/Point.h"
+#include "platform/base/Text.h"
+#include "platform/http/Download.h"
+#include "runtime/WorkLimits.h"
+
+namespace ZEPH {
+
+static constexpr Failure kGeometrySyntax{GEOMETRY_E_JSON_SYNTAX, 529};
+static constexpr Failure kOddPointArray{GEOMETRY_E_SHORT_POINT_ARRAY, 533};
+
+RestRequest::RestRequest(GeometryServer& server, JSONWriter& writer, std::string text,
+                         std::vector<std::string>& details)
+    : server_(server), writer_(writer), reader_(ComPtr<JSONReader>::Adopt(new JSONReader)), details_(details) {
+    if (!IsUtf8(text)) Fail(E_INVALIDARG, u"The request is not valid UTF-8.", IRESTRequestHandler::Id);
+    Expect(Reader().SetText(std::move(text)));
+}
+
+// Failures
+
+void RestRequest::FailSyntax() {
+    // The reader says "expected JSONNumber, got JSONString at 17".
+    const std::string& error = Reader().Error();
+    const size_t position = error.rfind(" at ");
+    details_.push_back(error.substr(0, position));
+    if (position != error.npos) details_.push_back("at character" + error.substr(position + 3));
+    Fail(GEOMETRY_E_JSON_SYNTAX, u"JSON syntax error", IRESTRequestHandler::Id);
+}
+
+void RestRequest::FailWord(const std::string& word) {
+    details_.push_back(word);
+    Fail(E_INVALIDARG, ToUtf16("There is no choice named \"" + word + "\" here."), IRESTRequestHandler::Id);
+}
+
+void FailMissing(std::string_view parameter) {
+    Fail(E_INVALIDARG, ToUtf16("The parameter " + std::string(parameter) + " is missing."), IRESTRequestHandler::Id);
+}
+
+// Parameters
+
+void RestRequest::Read(std::initializer_list<RestParameter> parameters) {
+    uint32_t found = 0;
+    ReadObject([&](std::string_view name) {
+        const auto* parameter =
+            std::ranges::find_if(parameters, [&](const RestParameter& p) { return EqualNoCase(p.name, name); });
+        if (parameter == parameters.end()) return false;
+        parameter->read(*this);
+        found |= 1u << (parameter - parameters.begin());
+        return true;
+    });
+    for (uint32_t i = 0; i < parameters.size(); ++i) {
+        const RestParameter& parameter = parameters.begin()[i];
+        if (parameter.presence == kRequired && !(found >> i & 1)) FailMissing(parameter.name);
+    }
+}
+
+void RestRequest::ReadValue(std::string& value) {
+    std::string_view text;
+    Expect(Reader().ReadString(text));
+    value = text;
+}
+
+void RestRequest::ReadValue(ComPtr<ISpatialReference>& reference) {
+    if (Reader().IsObjectStart()) {
+        Check(server_.Converter().ReadSpatialReference(ReaderObject(), reference.Receive()));
+        return;
+    }
+    int32_t code = 0;
+    ReadValue(code);
+    Check(server_.Environment().CreateSpatialReference(code, reference.Receive()));
+}
+
+void RestRequest::ReadValue(ComPtr<IUnit>& unit) {
+    int32_t code = 0;
+    ReadValue(code);
+    Check(server_.Environment().CreateUnit(code, unit.Receive()));
+}
+
+void RestRequest::ReadNumbers(std::vector<double>& numbers) {
+    ReadArray([&] { ReadValue(numbers.emplace_back(std::numeric_limits<double>::quiet_NaN())); });
+}
+
+// Geometries
+
+void RestRequest::Count(IGeometry& geometry) { WorkLimits::Current().Expect(vertices_ += VertexCount(geometry)); }
+
+ComPtr<IGeometry> RestRequest::ReadPlainGeometry() {
+    ComPtr<IGeometry> geometry;
+    Check(server_.Converter().ReadGeometry(ReaderObject(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE,
+                                           geometry.Receive()));
+    if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    Count(*geometry);
+    VARIANT_BOOL hasCurves = VARIANT_FALSE;
+    const auto segments = Query<ISegmentCollection>(geometry);
+    if (segments) Check(segments->HasNonLinearSegments(&hasCurves));
+    if (hasCurves) Check(Require<IPolycurve>(geometry, kGeometrySyntax)->Densify(0, -1));
+    return geometry;
+}
+
+void RestRequest::ReadValue(ComPtr<IPolyline>& polyline) {
+    Check(server_.Converter().ReadPolyline(ReaderObject(), VARIANT_FALSE, VARIANT_FALSE, polyline.Receive()));
+    if (!polyline) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    Count(*polyline);
+}
+
+void RestRequest::ReadValue(ComPtr<IGeometry>& geometry) {
+    std::optional<GeometryTypeCode> type;
+    ReadObject([&](std::string_view name) {
+        if (EqualNoCase(name, "geometryType")) type = ReadWord<GeometryTypeCode>();
+        else if (EqualNoCase(name, "geometry")) geometry = ReadPlainGeometry();
+        else return false;
+        return true;
+    });
+    if (!geometry) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    if (!type) FailMissing("geometryType");
+    if (TypeOf(*geometry) != *type) {
+        Fail(E_INVALIDARG, u"The geometry is not of the type that geometryType names.", IRESTRequestHandler::Id);
+    }
+}
+
+void RestRequest::ReadShortForm(Geometries& points) {
+    std::vector<double> numbers;
+    ReadNumbers(numbers);
+    if (numbers.size() % 2) Fail(kOddPointArray, IRESTRequestHandler::Id);
+    WorkLimits::Current().Expect(vertices_ += static_cast<double>(numbers.size()) / 2);
+    points.reserve(points.size() + numbers.size() / 2);
+    for (size_t i = 0; i < numbers.size(); i += 2) {
+        points.push_back(ComPtr<IPoint>(Create<Point>(WKSPoint{numbers[i], numbers[i + 1]})));
+    }
+}
+
+void RestRequest::ReadValue(Geometries& geometries) { ReadGeometries(geometries, 0); }
+
+void RestRequest::ReadGeometries(Geometries& geometries, int depth) {
+    if (Reader().IsArrayStart()) return ReadShortForm(geometries);
+
+    std::optional<GeometryTypeCode> declared, found;
+    bool hasGeometries = false, isFetched = false;
+    ReadObject([&](std::string_view name) {
+        if (EqualNoCase(name, "geometryType")) {
+            declared = ReadWord<GeometryTypeCode>();
+        } else if (EqualNoCase(name, "geometries")) {
+            hasGeometries = true;
+            ReadArray([&] {
+                geometries.push_back(ReadPlainGeometry());
+                const GeometryTypeCode type = TypeOf(*geometries.back());
+                if (found.value_or(type) != type) {
+                    Fail(E_INVALIDARG, u"All geometries of a list must be of one type.", IRESTRequestHandler::Id);
+                }
+                found = type;
+            });
+        } else if (EqualNoCase(name, "url") && !hasGeometries && !isFetched) {
+            isFetched = true;
+            ReadFromUrl(depth, [&] { ReadGeometries(geometries, depth + 1); });
+        } else {
+            return false;
+        }
+        return true;
+    });
+    if (isFetched) return;
+    if (!declared) FailMissing("geometryType");
+    if (!hasGeometries) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    if (declared != found) {
+        Fail(E_INVALIDARG, u"The list holds no geometry of the type that geometryType names.", IRESTRequestHandler::Id);
+    }
+}
+
+void RestRequest::ReadPolycurves(Geometries& polycurves, const GUID& kind, int depth) {
+    if (Reader().IsObjectStart()) {
+        bool isFetched = false;
+        ReadObject([&](std::string_view name) {
+            if (!EqualNoCase(name, "url") || isFetched) {
+                Fail(E_FAIL, u"This parameter takes a list of geometries, or an object with one member, url.",
+                     IRESTRequestHandler::Id);
+            }
+            isFetched = true;
+            ReadFromUrl(depth, [&] { ReadPolycurves(polycurves, kind, depth + 1); });
+            return true;
+        });
+        return;
+    }
+    ReadArray([&] {
+        ComPtr<IGeometry> geometry = ReadPlainGeometry();
+        void* asKind = nullptr;
+        if (Failed(geometry->QueryInterface(kind, &asKind))) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+        static_cast<IUnknown*>(asKind)->Release();
+        polycurves.push_back(std::move(geometry));
+    });
+}
+
+// A document may name a further one, but all of them together stay within what one request may cost.
+template <class ReadDocument>
+void RestRequest::ReadFromUrl(int depth, ReadDocument readDocument) {
+    constexpr int kMostDocuments = 10, kDeepest = 10;
+    if (depth > kDeepest || ++fetched_ > kMostDocuments) Fail(kGeometrySyntax, IJSONDeserializer::Id);
+    std::string url;
+    ReadValue(url);
+    const std::string& prefix = server_.Limits().urlPrefix;
+    if (prefix.empty()) {
+        Fail(E_ACCESSDENIED, u"This server fetches no addresses: send the geometries themselves.",
+             IRESTRequestHandler::Id);
+    }
+    if (!IsBelow(url, prefix)) {
+        Fail(E_ACCESSDENIED, ToUtf16("This server fetches only addresses below " + prefix), IRESTRequestHandler::Id);
+    }
+    const Download document = Fetch(url, WorkLimits::Current().deadline);
+    if (!document.error.empty()) Fail(E_FAIL, ToUtf16(url + ": " + document.error), IRESTRequestHandler::Id);
+
+    const auto outer = std::exchange(reader_, ComPtr<JSONReader>::Adopt(new JSONReader));
+    Expect(Reader().SetText(document.text));
+    readDocument();
+    reader_ = outer;
+}
+
+// The answer
+
+void RestRequest::Write(std::string_view name, const std::vector<double>& numbers) {
+    Writer().StartArray(name);
+    for (const double number : numbers) Writer().WriteDoubleValue(number);
+    Writer().EndArray();
+}
+
+void RestRequest::Write(std::string_view name, const Geometries& geometries) {
+    Writer().StartArray(name);
+    for (const auto& geometry : geometries) {
+        WorkLimits::Current().GoOn();
+        Check(server_.Converter().WriteGeometry(WriterObject(), nullptr, geometry.Get(), VARIANT_TRUE));
+    }
+    Writer().EndArray();
+}
+
+static std::string_view RequireWordFor(IGeometry& geometry) {
+    const std::string_view word = WordFor(TypeOf(geometry));
+    if (word.empty()) Fail(E_INVALIDARG, u"The result is of a kind that has no name here.", IRESTRequestHandler::Id);
+    return word;
+}
+
+void RestRequest::WriteTyped(const Geometries& geometries) {
+    if (geometries.empty()) return;
+    Writer().WriteString("geometryType", RequireWordFor(*geometries.front()));
+    Write("geometries", geometries);
+}
+
+void RestRequest::WriteTyped(IGeometry& geometry) {
+    Writer().WriteString("geometryType", RequireWordFor(geometry));
+    Check(server_.Converter().WriteGeometry(WriterObject(), u"geometry", &geometry, VARIANT_TRUE));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,15 @@
+#include "service/framework/ServerLogger.h"
+
+#include <cstdio>
+
+#include "platform/base/Text.h"
+
+namespace ZEPH {
+
+void LogMessage(LogLevel level, const char* method, int32_t code, const char16_t* message) {
+    static constexpr const char* kLevels[] = {"", "error", "warning", "information"};
+    std::fprintf(stderr, "%s %d %s: %s\n", kLevels[static_cast<int32_t>(level)], code, method,
+                 ToUtf8(ViewOrEmpty(message)).c_str());
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,58 @@
+// One client: its requests are read, passed to a worker and answered, one after the other.
+
+#pragma once
+
+#include <utility>  // Boost.Asio uses it without including it
+
+#include <boost/asio.hpp>
+#include <boost/beast.hpp>
+#include <memory>
+#include <set>
+
+#include "RequestRules.h"
+#include "ServicePool.h"
+
+namespace net = boost::asio;
+namespace beast = boost::beast;
+
+class Connection;
+
+// What all connections share. Only the thread that reads and writes uses it.
+struct Host {
+    ServicePool& pool;
+    const RequestRules& rules;
+    const std::string description;
+    const uint64_t mostBytes;  // of a request's body
+    std::set<Connection*> connections;
+    bool isEnding = false;
+
+    void End();  // closes connections that wait, and lets the others finish
+};
+
+class Connection : public std::enable_shared_from_this<Connection> {
+public:
+    Connection(Host& host, net::ip::tcp::socket socket);
+    ~Connection() { host_.connections.erase(this); }
+
+    void ReadHead();
+    void CloseIfIdle();
+
+private:
+    using Response = http::response<http::string_body>;
+
+    void OnHead(beast::error_code error);
+    void ReadBody();
+    void OnBody(beast::error_code error);
+    void Dispatch();
+    void Refuse(const Refusal& refusal, bool keepsConnection);
+    void Answer(ServiceAnswer answer);
+    void Send(Response response);
+    void PassOverRest();
+
+    Host& host_;
+    beast::tcp_stream stream_;
+    beast::flat_buffer buffer_;
+    std::optional<http::request_parser<http::string_body>> parser_;
+    std::optional<Response> response_;
+    bool isWaiting_ = true;  // for the client, without any work of its own
+};

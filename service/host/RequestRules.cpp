@@ -1,0 +1,65 @@
+#include "RequestRules.h"
+
+#include <algorithm>
+#include <boost/beast/core/string.hpp>
+
+using boost::beast::iequals;
+using boost::beast::string_view;
+
+std::string RequestRules::PathOf(const http::request_header<>& head) {
+    const string_view target = head.target();
+    return std::string(target.substr(0, target.find('?')));
+}
+
+static string_view Trimmed(string_view text) {
+    while (!text.empty() && text.front() == ' ') text.remove_prefix(1);
+    while (!text.empty() && text.back() == ' ') text.remove_suffix(1);
+    return text;
+}
+
+// Any other text than UTF-8 would be read wrongly.
+static bool IsOfType(string_view contentType, std::initializer_list<string_view> types) {
+    const size_t end = std::min(contentType.find(';'), contentType.size());
+    const string_view type = Trimmed(contentType.substr(0, end));
+    if (std::ranges::none_of(types, [&](string_view t) { return iequals(t, type); })) return false;
+    std::string parameters(contentType.substr(end));
+    std::ranges::transform(parameters, parameters.begin(), [](unsigned char c) { return std::tolower(c); });
+    return parameters.find("charset") == parameters.npos || parameters.find("utf-8") != parameters.npos;
+}
+
+std::optional<Refusal> RequestRules::Check(const http::request_header<>& head) const {
+    // A web page could otherwise reach the port through a name of its own that leads to this machine.
+    string_view host = head[http::field::host];
+    const size_t port = host.rfind(':');
+    if (port != host.npos && host.find(']', port) == host.npos) host = host.substr(0, port);
+    if (std::ranges::none_of(hosts_, [&](const std::string& name) { return iequals(name, host); })) {
+        return Refusal{http::status::forbidden, "This server is not called by this name.", {}};
+    }
+    if (head.count(http::field::origin)) {
+        return Refusal{http::status::forbidden, "This server answers programs, and no web pages.", {}};
+    }
+
+    const std::string path = PathOf(head);
+    const bool isRoot = path == "/", isSoap = path == "/soap";
+    if (!isRoot && !isSoap && std::ranges::find(operations_, path.substr(1)) == operations_.end()) {
+        std::string names;
+        for (const std::string& name : operations_) names += " " + name;
+        return Refusal{http::status::not_found, "There is nothing here. The operations are:" + names, {}};
+    }
+    const http::verb method = isRoot ? http::verb::get : http::verb::post;
+    if (head.method() != method) {
+        const std::string name(http::to_string(method));
+        return Refusal{http::status::method_not_allowed, "This address takes " + name + " only.", name};
+    }
+    if (isRoot) return std::nullopt;
+
+    const string_view type = head[http::field::content_type];
+    if (isSoap ? !IsOfType(type, {"text/xml", "application/soap+xml"}) : !IsOfType(type, {"application/json"})) {
+        const std::string wanted = isSoap ? "text/xml" : "application/json";
+        return Refusal{http::status::unsupported_media_type, "Send " + wanted + " in UTF-8 as Content-Type.", {}};
+    }
+    if (head.count(http::field::content_encoding)) {
+        return Refusal{http::status::unsupported_media_type, "Send the text as it is, without Content-Encoding.", {}};
+    }
+    return std::nullopt;
+}

@@ -1,0 +1,30 @@
+// What the host lets through to the service, by the head of a request.
+
+#pragma once
+
+#include <boost/beast/http.hpp>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace http = boost::beast::http;
+
+struct Refusal {
+    http::status status;
+    std::string message;
+    std::string allow;  // methods that the path takes
+};
+
+class RequestRules {
+public:
+    // Hosts are the names by which the server may be called.
+    RequestRules(std::vector<std::string> hosts, std::vector<std::string> operations)
+        : hosts_(std::move(hosts)), operations_(std::move(operations)) {}
+
+    std::optional<Refusal> Check(const http::request_header<>& head) const;
+
+    static std::string PathOf(const http::request_header<>& head);
+
+private:
+    std::vector<std::string> hosts_, operations_;
+};

@@ -1,0 +1,40 @@
+// The geometry service as a worker uses it: an object of its own, made, used and released on one thread.
+
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "zeph/Automation.h"
+#include "zeph/GeometryServer.h"
+#include "zeph/Library.h"
+
+struct ServiceLimits {
+    double seconds = 30;
+    uint32_t vertices = 10'000'000;
+    std::string urlPrefix;  // empty: nothing is fetched
+};
+
+struct ServiceAnswer {
+    unsigned status = 200;
+    std::string body;
+};
+
+class Service {
+public:
+    explicit Service(const ServiceLimits& limits);  // throws std::runtime_error
+    ~Service();
+    Service(const Service&) = delete;
+
+    ServiceAnswer Rest(const std::string& operation, const std::string& request);
+    ServiceAnswer Soap(const std::string& request);
+
+    // What the service is, as JSON, and the names of its operations.
+    static std::string Description();
+    static std::vector<std::string> Operations();
+
+private:
+    ZEPH::ComPtr<ZEPH::IRESTRequestHandler> rest_;
+    ZEPH::ComPtr<ZEPH::IRequestHandler2> soap_;
+};

@@ -1,0 +1,258 @@
+// Lines that change others: cut, trim and extend, reshape, and completing polygons.
+
+#include <functional>
+
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "operators/enginebridge/EngineCut.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "service/framework/RestOperations.h"
+#include "service/framework/RestRequest.h"
+#include "zeph/Operators.h"
+#include "zeph/Paths.h"
+
+namespace ZEPH {
+
+// Cut
+
+struct Pieces {
+    Geometries geometries;
+    std::vector<int32_t> indexes;  // of the target that each comes from
+
+    void Add(ComPtr<IGeometry> piece, int32_t index) {
+        if (!piece || IsEmpty(*piece)) return;
+        Check(piece->PutSpatialReference(nullptr));
+        geometries.push_back(std::move(piece));
+        indexes.push_back(index);
+    }
+};
+
+static void CutPolygon(IGeometry& polygon, IPolyline* cutter, int32_t index, Pieces& pieces) {
+    ComPtr<IGeometryCollection> found;
+    const HRESULT result =
+        Require<ITopologicalOperator4>(&polygon, kNeitherLineNorPolygon)->CutIntoPieces(cutter, found.Receive());
+    // A polygon that the line does not divide stays whole: that is no failure here.
+    if (result == GEOMETRY_E_UNCLASSIFIED_CUT) SetErrorInfo(0, nullptr);
+    else Check(result);
+    int32_t count = 0;
+    if (found) Check(found->GeometryCount(&count));
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry> piece;
+        Check(found->GetGeometry(i, piece.Receive()));
+        pieces.Add(std::move(piece), index);
+    }
+}
+
+static Pieces CutAll(ISpatialReference* reference, const Geometries& targets, IPolyline* cutter) {
+    Prepare(reference);
+    Check(cutter->PutSpatialReference(reference));
+    Pieces pieces;
+    int32_t index = 0;
+    ForEach(targets, reference, [&](IGeometry& target) {
+        if (TypeOf(target) == GeometryTypeCode::Polygon) {
+            CutPolygon(target, cutter, index++, pieces);
+            return;
+        }
+        ComPtr<IGeometry> left, right;
+        Check(Require<IPolyline3>(&target, kNeitherLineNorPolygon)->CutEx(cutter, left.Receive(), right.Receive()));
+        pieces.Add(std::move(left), index);
+        pieces.Add(std::move(right), index++);
+    });
+    return pieces;
+}
+
+HRESULT GeometryServer::Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
+                            IIntegerList** indexes, IGeometryArray** pieces) {
+    if (!reference || !targets || !cutter || !indexes || !pieces) return E_POINTER;
+    return AtBoundary([&] {
+        const Pieces cut = CutAll(reference, ElementsOf(*targets), cutter);
+        auto indexList = New<IIntegerList>(CLSID_IntegerList);
+        for (const int32_t index : cut.indexes) Check(indexList->Add(index));
+        *pieces = ListOf<IGeometryArray>(cut.geometries).Detach();
+        *indexes = indexList.Detach();
+        return S_OK;
+    });
+}
+
+void RestCut(RestRequest& request) {
+    Geometries targets;
+    ComPtr<IPolyline> cutter;
+    ComPtr<ISpatialReference> reference;
+    request.Read({{"target", targets}, {"cutter", cutter, kRequired}, {"sr", reference, kRequired}});
+    Prepare(reference.Get());
+    Simplify(targets, reference.Get());
+    Simplify(*cutter, reference.Get());
+    const Pieces pieces = CutAll(reference.Get(), targets, cutter.Get());
+    request.WriteTyped(pieces.geometries);
+    JsonWriter& writer = request.Writer();
+    writer.StartArray("cutIndexes");
+    for (const int32_t index : pieces.indexes) writer.WriteIntegerValue(index);
+    writer.EndArray();
+}
+
+// Trim and extend
+
+static Geometries TrimOrExtend(ISpatialReference* reference, const Geometries& polylines, IPolyline* target,
+                               int32_t extendHow) {
+    Prepare(reference);
+    Check(target->PutSpatialReference(reference));
+    Geometries results;
+    ForEach(polylines, reference, [&](IGeometry& polyline) {
+        ComPtr<IGeometry> left, right;
+        Check(
+            Require<ITopologicalOperator>(&polyline, kWrongGeometryKind)->Cut(target, left.Receive(), right.Receive()));
+        if (!left || IsEmpty(*left)) {
+            left = New<IGeometry>(CLSID_Polyline);
+            VARIANT_BOOL isExtended = VARIANT_FALSE;
+            Check(Require<IConstructCurve>(left, kWrongGeometryKind)
+                      ->ConstructExtendedCopy(Query<ICurve>(&polyline).Get(), target, static_cast<uint32_t>(extendHow),
+                                              &isExtended));
+            if (!isExtended) Check(left->SetEmpty());
+        }
+        results.push_back(std::move(left));
+    });
+    PutReference(results, nullptr);
+    return results;
+}
+
+HRESULT GeometryServer::TrimExtend(ISpatialReference* reference, IPolylineArray* polylines, IPolyline* target,
+                                   int32_t extendHow, IPolylineArray** results) {
+    if (!reference || !polylines || !target || !results) return E_POINTER;
+    return AtBoundary([&] {
+        const Geometries lines = ElementsOf(*polylines, kNullPolyline);
+        *results = ListOf<IPolylineArray>(TrimOrExtend(reference, lines, target, extendHow)).Detach();
+        return S_OK;
+    });
+}
+
+void RestTrimExtend(RestRequest& request) {
+    Geometries polylines;
+    ComPtr<IPolyline> target;
+    ComPtr<ISpatialReference> reference;
+    int32_t extendHow = ExtendNoEndAttributes;
+    const auto readPolylines = [&] { request.ReadPolylines(polylines); };
+    request.Read({{"polylines", readPolylines},
+                  {"trimExtendTo", target, kRequired},
+                  {"sr", reference, kRequired},
+                  {"extendHow", extendHow}});
+    Prepare(reference.Get());
+    Simplify(polylines, reference.Get());
+    Simplify(*target, reference.Get());
+    request.WriteTyped(TrimOrExtend(reference.Get(), polylines, target.Get(), extendHow));
+}
+
+// Reshape
+
+static ComPtr<IGeometry> PartOf(IGeometry& geometry, int32_t index) {
+    ComPtr<IGeometry> part;
+    Check(Require<IGeometryCollection>(&geometry, kWrongGeometryKind)->GetGeometry(index, part.Receive()));
+    return part;
+}
+
+// The first ring that the line meets changes.
+static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path, ISpatialReference* reference) {
+    const auto rings = Query<IGeometryCollection>(&polygon);
+    int32_t count = 0;
+    Check(rings->GeometryCount(&count));
+    for (int32_t i = 0; i < count; ++i) {
+        const auto ring = PartOf(polygon, i);
+        const auto outline = New<IGeometry>(CLSID_Polyline);
+        Check(outline->PutSpatialReference(reference));
+        Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(ring).Get()));
+        VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;
+        Check(Require<IRelationalOperator>(outline, kWrongGeometryKind)->Disjoint(&reshaper, &isDisjoint));
+        if (isDisjoint) continue;
+        Check(Require<IRing>(ring, kWrongGeometryKind)->Reshape(path, &isReshaped));
+        if (!isReshaped) return false;
+        Check(rings->GeometriesChanged());
+        Check(Query<ITopologicalOperator>(&polygon)->Simplify());
+        return true;
+    }
+    return false;
+}
+
+static ComPtr<IGeometry> Reshaped(ISpatialReference* reference, IGeometry& target, IPolyline& reshaper) {
+    Prepare(reference);
+    int32_t parts = 0;
+    Check(Require<IGeometryCollection>(&reshaper, kWrongGeometryKind)->GeometryCount(&parts));
+    if (parts != 1) Fail({GEOMETRY_E_RESHAPE_PARTS, 503}, IGeometryServer2::Id);
+    const auto line = CopyOf(reshaper);
+    Check(line->PutSpatialReference(reference));
+    const auto path = Require<IPath>(PartOf(*line, 0), kWrongGeometryKind);
+    Check(path->PutSpatialReference(reference));
+
+    auto result = CopyOf(target);
+    Check(result->PutSpatialReference(reference));
+    VARIANT_BOOL isReshaped = VARIANT_FALSE;
+    if (const auto polyline = Query<IPolyline>(result)) Check(polyline->Reshape(path.Get(), &isReshaped));
+    else if (Query<IPolygon>(result)) isReshaped = ReshapePolygon(*result, *line, path.Get(), reference);
+    else throw FailedCall{E_INVALIDARG};
+    if (!isReshaped) Check(result->SetEmpty());
+    Check(result->PutSpatialReference(nullptr));
+    return result;
+}
+
+HRESULT GeometryServer::Reshape(ISpatialReference* reference, IGeometry* target, IPolyline* reshaper,
+                                IGeometry** result) {
+    if (!reference || !target || !reshaper || !result) return E_POINTER;
+    *result = nullptr;
+    return AtBoundary([&] {
+        *result = Reshaped(reference, *target, *reshaper).Detach();
+        return S_OK;
+    });
+}
+
+void RestReshape(RestRequest& request) {
+    ComPtr<IGeometry> target;
+    ComPtr<IPolyline> reshaper;
+    ComPtr<ISpatialReference> reference;
+    request.Read({{"target", target, kRequired}, {"reshaper", reshaper, kRequired}, {"sr", reference, kRequired}});
+    Prepare(reference.Get());
+    Simplify(*target, reference.Get());
+    Simplify(*reshaper, reference.Get());
+    request.WriteTyped(*Reshaped(reference.Get(), *target, *reshaper));
+}
+
+// Auto-complete
+
+// The new polygons that the lines close off against the given ones.
+static Geometries Completed(ISpatialReference* reference, const Geometries& polygons, const Geometries& lines) {
+    Prepare(reference);
+    std::vector<GeometryView> views;
+    for (const Geometries& list : {std::cref(polygons), std::cref(lines)}) {
+        for (const auto& geometry : list) views.push_back(ViewOf(*geometry));
+    }
+    uint32_t attributes = 0;
+    for (const GeometryView& view : views) attributes |= view.Attributes();
+    const std::vector<operators::EngineOperand> operands(views.begin(), views.end());
+    Geometries results;
+    for (PolycurveData& polygon : operators::InEngine<IGeometryServer2>(
+             [&] { return operators::EngineAutoComplete(operands, polygons.size(), reference, attributes); })) {
+        results.push_back(ComPtr<IGeometry>(NewPolycurve(std::move(polygon), nullptr)->This()));
+    }
+    return results;
+}
+
+HRESULT GeometryServer::AutoComplete(ISpatialReference* reference, IPolygonArray* polygons, IPolylineArray* lines,
+                                     IPolygonArray** completed) {
+    if (!reference || !polygons || !lines || !completed) return E_POINTER;
+    return AtBoundary([&] {
+        const Geometries given = ElementsOf(*polygons, kNullPolygon);
+        *completed = ListOf<IPolygonArray>(Completed(reference, given, ElementsOf(*lines, kNullPolyline))).Detach();
+        return S_OK;
+    });
+}
+
+void RestAutoComplete(RestRequest& request) {
+    Geometries polygons, polylines;
+    ComPtr<ISpatialReference> reference;
+    const auto readPolygons = [&] { request.ReadPolygons(polygons); };
+    const auto readPolylines = [&] { request.ReadPolylines(polylines); };
+    request.Read({{"polygons", readPolygons}, {"polylines", readPolylines}, {"sr", reference, kRequired}});
+    Prepare(reference.Get());
+    Simplify(polygons, reference.Get());
+    Simplify(polylines, reference.Get());
+    request.Write("geometries", Completed(reference.Get(), polygons, polylines));
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,313 @@
+// Areas, lengths and label points: in the plane of the map, along geodesics, or of the shapes as the map shows them.
+
+#include <cmath>
+
+#include "service/framework/RestOperations.h"
+#include "service/framework/RestRequest.h"
+#include "service/operations/Units.h"
+#include "zeph/Areas.h"
+
+namespace ZEPH {
+
+namespace {
+
+struct MeasureOrder {
+    ISpatialReference* reference = nullptr;
+    CalculationType type = CalculationType::Planar;
+    IUnit* lengthUnit = nullptr;
+    IUnit* areaUnit = nullptr;  // a linear one stands for its square
+    AreaUnitCode areaCode = AreaUnitCode::None;
+
+    bool IsPlanar() const { return type == CalculationType::Planar; }
+};
+
+// From coordinate units (planar) or metres to the unit of the answer.
+double LengthFactor(const MeasureOrder& order) {
+    if (order.IsPlanar()) return 1 / UnitsPerUnit(order.lengthUnit, order.reference);
+    if (order.lengthUnit) return 1 / MetersPerUnit(Query<ILinearUnit>(order.lengthUnit).Get());
+    const bool inMapUnits =
+        order.type == CalculationType::Geodesic && Query<IProjectedCoordinateSystem>(order.reference);
+    return inMapUnits ? 1 / UnitFactor(order.reference) : 1;
+}
+
+double AreaFactor(const MeasureOrder& order) {
+    if (order.IsPlanar()) {
+        if (!order.areaUnit && order.areaCode == AreaUnitCode::None) return 1;
+        if (Query<IAngularUnit>(order.areaUnit)) return std::pow(UnitsPerUnit(order.areaUnit, order.reference), -2);
+    }
+    const double side = order.IsPlanar() ? MetersPerCoordinateUnit(order.reference) : 1;
+    if (const auto area = Query<IAreaUnit>(order.areaUnit)) {
+        double squareMeters = 1;
+        Check(area->GetSquareMetersPerUnit(&squareMeters));
+        return side * side / squareMeters;
+    }
+    if (const auto linear = Query<ILinearUnit>(order.areaUnit)) {
+        return std::pow(side / MetersPerUnit(linear.Get()), 2);
+    }
+    if (order.areaCode != AreaUnitCode::None) return side * side / SquareMetersPer(order.areaCode);
+    return Query<IProjectedCoordinateSystem>(order.reference) ? std::pow(UnitFactor(order.reference), -2) : 1;
+}
+
+// Lines that are straight on the map are no geodesics, but short pieces of them nearly are. The error falls with the
+// square of the pieces' length, so that two measures tell the next one (Richardson's extrapolation).
+template <class Measure>
+double MeasureOnMap(IGeometry& geometry, const Measure& measure) {
+    double length = 0;
+    Check(Require<ICurve>(&geometry, kWrongGeometryKind)->Length(&length));
+    double coarse = measure(geometry);
+    if (!(length > 0)) return coarse;
+    const double vertices = VertexCount(geometry);
+    for (double pieces = 2, estimate = coarse;; pieces *= 2) {
+        WorkLimits::Current().Expect(vertices * pieces);
+        WorkLimits::Current().GoOn();
+        const auto copy = CopyOf(geometry);
+        Check(Require<IPolycurve>(copy, kNeitherLineNorPolygon)->Densify(length / (vertices * pieces), 0));
+        const double fine = measure(*copy), before = estimate;
+        estimate = fine + (fine - coarse) / 3;
+        constexpr double kAgreement = 1e-9, kMostPieces = 1 << 14;
+        if (std::abs(estimate - before) <= kAgreement * std::abs(estimate) || pieces >= kMostPieces) return estimate;
+        coarse = fine;
+    }
+}
+
+class Measurer {
+public:
+    Measurer(const GeometryServer& server, const MeasureOrder& order)
+        : order_(order), lengthFactor_(LengthFactor(order)), areaFactor_(AreaFactor(order)) {
+        constexpr int32_t kMeter = 9001;
+        ComPtr<IUnit> unit;
+        Check(server.Environment().CreateUnit(kMeter, unit.Receive()));
+        meter_ = Query<ILinearUnit>(unit);
+    }
+
+    double Length(IGeometry& geometry) const {
+        return lengthFactor_ *
+               Measure(geometry, order_.IsPlanar() ? &Measurer::PlanarLength : &Measurer::GeodesicLength);
+    }
+    double Area(IGeometry& geometry) const {
+        return areaFactor_ * Measure(geometry, order_.IsPlanar() ? &Measurer::PlanarArea : &Measurer::GeodesicArea);
+    }
+
+private:
+    double Measure(IGeometry& geometry, double (Measurer::*measure)(IGeometry&) const) const {
+        const auto measureShape = [&](IGeometry& shape) { return (this->*measure)(shape); };
+        return order_.type == CalculationType::PreserveShape ? MeasureOnMap(geometry, measureShape)
+                                                             : measureShape(geometry);
+    }
+    double PlanarLength(IGeometry& shape) const {
+        double length = 0;
+        Check(Require<ICurve>(&shape, kWrongGeometryKind)->Length(&length));
+        return length;
+    }
+    double GeodesicLength(IGeometry& shape) const {
+        double length = 0;
+        const auto curve = Require<IPolycurveGeodetic>(&shape, kWrongGeometryKind);
+        Check(curve->GetGeodeticLength(GeodeticType::Geodesic, meter_.Get(), &length));
+        return length;
+    }
+    double PlanarArea(IGeometry& shape) const {
+        double area = 0;
+        Check(Require<IArea>(&shape, kWrongGeometryKind)->GetArea(&area));
+        return area;
+    }
+    double GeodesicArea(IGeometry& shape) const {
+        double area = 0;
+        const auto surface = Require<IAreaGeodetic>(&shape, kWrongGeometryKind);
+        Check(surface->GetGeodeticArea(GeodeticType::Geodesic, meter_.Get(), &area));
+        return area;
+    }
+
+    const MeasureOrder& order_;
+    double lengthFactor_, areaFactor_;
+    ComPtr<ILinearUnit> meter_;
+};
+
+struct Measures {
+    std::vector<double> areas, lengths;
+};
+
+Measures MeasureAll(const GeometryServer& server, const Geometries& geometries, const MeasureOrder& order,
+                    bool withAreas) {
+    Prepare(order.reference);
+    const bool isUnknown = static_cast<bool>(Query<IUnknownCoordinateSystem>(order.reference));
+    if (order.type == CalculationType::PreserveShape && isUnknown && !geometries.empty()) Fail(kUnknownSystem);
+    const Measurer measurer(server, order);
+    Measures measures;
+    ForEach(geometries, order.reference, [&](IGeometry& geometry) {
+        if (withAreas) measures.areas.push_back(measurer.Area(geometry));
+        measures.lengths.push_back(measurer.Length(geometry));
+    });
+    return measures;
+}
+
+HRESULT GiveAreasAndLengths(const GeometryServer& server, IPolygonArray* polygons, const MeasureOrder& order,
+                            IDoubleArray** areas, IDoubleArray** lengths) {
+    if (!order.reference || !polygons || !areas || !lengths) return E_POINTER;
+    *areas = *lengths = nullptr;
+    return AtBoundary([&] {
+        const Measures measures = MeasureAll(server, ElementsOf(*polygons, kNullPolygon), order, true);
+        auto areaList = ListOf(measures.areas);
+        *lengths = ListOf(measures.lengths).Detach();
+        *areas = areaList.Detach();
+        return S_OK;
+    });
+}
+
+HRESULT GiveLengths(const GeometryServer& server, IPolylineArray* polylines, const MeasureOrder& order,
+                    bool keepsInputs, IDoubleArray** lengths) {
+    if (!order.reference || !polylines || !lengths) return E_POINTER;
+    *lengths = nullptr;
+    return AtBoundary([&] {
+        const Geometries lines = ElementsOf(*polylines, kNullPolyline);
+        *lengths = ListOf(MeasureAll(server, keepsInputs ? CopiesOf(lines) : lines, order, false).lengths).Detach();
+        return S_OK;
+    });
+}
+
+}  // namespace
+
+// Polygons
+
+HRESULT GeometryServer::GetAreasAndLengths(ISpatialReference* reference, IPolygonArray* polygons, IDoubleArray** areas,
+                                           IDoubleArray** lengths) {
+    return GiveAreasAndLengths(*this, polygons, {reference}, areas, lengths);
+}
+
+HRESULT GeometryServer::GetAreasAndLengths2(ISpatialReference* reference, IPolygonArray* polygons, IUnit* lengthUnit,
+                                            IUnit* areaUnit, AreaUnitCode areaCode, IDoubleArray** areas,
+                                            IDoubleArray** lengths) {
+    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Planar, lengthUnit, areaUnit, areaCode},
+                               areas, lengths);
+}
+
+HRESULT GeometryServer::GetAreasAndLengthsGeodesic(ISpatialReference* reference, IPolygonArray* polygons,
+                                                   ILinearUnit* lengthUnit, ILinearUnit* areaUnit,
+                                                   AreaUnitCode areaCode, IDoubleArray** areas,
+                                                   IDoubleArray** lengths) {
+    return GiveAreasAndLengths(*this, polygons, {reference, CalculationType::Geodesic, lengthUnit, areaUnit, areaCode},
+                               areas, lengths);
+}
+
+HRESULT GeometryServer::GetAreasAndLengthsPreserveShape(ISpatialReference* reference, IPolygonArray* polygons,
+                                                        ILinearUnit* lengthUnit, ILinearUnit* areaUnit,
+                                                        AreaUnitCode areaCode, IDoubleArray** areas,
+                                                        IDoubleArray** lengths) {
+    return GiveAreasAndLengths(
+        *this, polygons, {reference, CalculationType::PreserveShape, lengthUnit, areaUnit, areaCode}, areas, lengths);
+}
+
+// Polylines
+
+HRESULT GeometryServer::GetLengths(ISpatialReference* reference, IPolylineArray* polylines, IDoubleArray** lengths) {
+    return GiveLengths(*this, polylines, {reference}, false, lengths);
+}
+
+HRESULT GeometryServer::GetLengths2(ISpatialReference* reference, IPolylineArray* polylines, IUnit* unit,
+                                    IDoubleArray** lengths) {
+    return GiveLengths(*this, polylines, {reference, CalculationType::Planar, unit}, false, lengths);
+}
+
+HRESULT GeometryServer::GetLengthsGeodesic(ISpatialReference* reference, IPolylineArray* polylines, ILinearUnit* unit,
+                                           IDoubleArray** lengths) {
+    return GiveLengths(*this, polylines, {reference, CalculationType::Geodesic, unit}, true, lengths);
+}
+
+HRESULT GeometryServer::GetLengthsPreserveShape(ISpatialReference* reference, IPolylineArray* polylines,
+                                                ILinearUnit* unit, IDoubleArray** lengths) {
+    return GiveLengths(*this, polylines, {reference, CalculationType::PreserveShape, unit}, false, lengths);
+}
+
+// Label points
+
+static Geometries LabelPoints(ISpatialReference* reference, const Geometries& polygons) {
+    Prepare(reference);
+    Geometries points;
+    ForEach(polygons, reference, [&](IGeometry& polygon) {
+        ComPtr<IPoint> point;
+        Check(Require<IArea>(&polygon, kWrongGeometryKind)->GetLabelPoint(point.Receive()));
+        points.push_back(std::move(point));
+    });
+    PutReference(points, nullptr);
+    return points;
+}
+
+HRESULT GeometryServer::GetLabelPoints(ISpatialReference* reference, IPolygonArray* polygons, IPointArray** points) {
+    if (!reference || !polygons || !points) return E_POINTER;
+    return AtBoundary([&] {
+        *points = ListOf<IPointArray>(LabelPoints(reference, ElementsOf(*polygons, kNullPolygon))).Detach();
+        return S_OK;
+    });
+}
+
+void RestLabelPoints(RestRequest& request) {
+    Geometries polygons;
+    ComPtr<ISpatialReference> reference;
+    const auto readPolygons = [&] { request.ReadPolygons(polygons); };
+    request.Read({{"polygons", readPolygons}, {"sr", reference, kRequired}});
+    Prepare(reference.Get());
+    Simplify(polygons, reference.Get());
+    request.Write("labelPoints", LabelPoints(reference.Get(), polygons));
+}
+
+// Requests for areas and lengths
+
+static void Measure(RestRequest& request, const Geometries& geometries, const MeasureOrder& order, bool withAreas) {
+    if (!order.IsPlanar()) {
+        for (IUnit* unit : {order.areaUnit, order.lengthUnit}) {
+            if (unit && !Query<ILinearUnit>(unit)) Fail(kWrongUnitKind, IRESTRequestHandler::Id);
+        }
+        Prepare(order.reference);
+        Simplify(geometries, order.reference);
+    }
+    const Measures measures = MeasureAll(request.Server(), geometries, order, withAreas);
+    if (withAreas) request.Write("areas", measures.areas);
+    request.Write("lengths", measures.lengths);
+}
+
+// "calculationType" holds over "geodesic", which says less.
+static CalculationType TypeOf(const std::optional<CalculationType>& type, bool isGeodesic) {
+    return type.value_or(isGeodesic ? CalculationType::Geodesic : CalculationType::Planar);
+}
+
+void RestAreasAndLengths(RestRequest& request) {
+    Geometries polygons;
+    ComPtr<ISpatialReference> reference;
+    ComPtr<IUnit> lengthUnit, areaUnit;
+    AreaUnitCode areaCode = AreaUnitCode::None;
+    std::optional<CalculationType> type;
+    bool isGeodesic = false;
+    const auto readPolygons = [&] { request.ReadPolygons(polygons); };
+    // The code of a unit, or an object whose only member names one.
+    const auto readAreaUnit = [&] {
+        if (!request.Reader().IsObjectStart()) return request.ReadValue(areaUnit);
+        request.ReadObject([&](std::string_view) {
+            request.ReadValue(areaCode);
+            return true;
+        });
+    };
+    request.Read({{"polygons", readPolygons},
+                  {"sr", reference, kRequired},
+                  {"lengthUnit", lengthUnit},
+                  {"areaUnit", readAreaUnit},
+                  {"calculationType", type},
+                  {"geodesic", isGeodesic}});
+    Measure(request, polygons, {reference.Get(), TypeOf(type, isGeodesic), lengthUnit.Get(), areaUnit.Get(), areaCode},
+            true);
+}
+
+void RestLengths(RestRequest& request) {
+    Geometries polylines;
+    ComPtr<ISpatialReference> reference;
+    ComPtr<IUnit> unit;
+    std::optional<CalculationType> type;
+    bool isGeodesic = false;
+    const auto readPolylines = [&] { request.ReadPolylines(polylines); };
+    request.Read({{"polylines", readPolylines},
+                  {"sr", reference, kRequired},
+                  {"lengthUnit", unit},
+                  {"calculationType", type},
+                  {"geodesic", isGeodesic}});
+    Measure(request, polylines, {reference.Get(), TypeOf(type, isGeodesic), unit.Get()}, false);
+}
+
+}  // namespace ZEPH

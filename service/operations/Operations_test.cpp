@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "service/framework/TestServer.h"
+#include "geometry/formats/TestGeometries.h"
+#include "service/framework/GeometryLists.h"
+#include "zeph/Areas.h"
+
+namespace ZEPH {
+
+// What the calls in examples/rest.sh leave out. The answers are regular expressions.
+TEST(Operations, AnswerRest) {
+    const auto server = ActiveServer();
+    const struct {
+        const char16_t* operation;
+        const char *request, *answer;
+    } cases[] = {
+        // Units
+        {u"areasAndLengths",
+         R"({"sr":3857,"lengthUnit":9002,"areaUnit":9002,"polygons":[{"rings":[[[0,0],[0,3.048],[3.048,3.048],[3.048,0],[0,0]]]}]})",
+         R"(\{"areas":\[(100|99\.9999[0-9]*|100\.000[0-9]*)\],"lengths":\[(40|39\.9999[0-9]*|40\.000[0-9]*)\]\})"},
+        {u"distance",
+         R"({"sr":4326,"distanceUnit":9001,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
+         R"(.*Wrong unit type.*)"},
+        {u"distance",
+         R"({"sr":4326,"distanceUnit":9101,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
+         R"(\{"distance":0\.01745[0-9]*\})"},
+        {u"distance",
+         R"({"sr":4326,"geodesic":true,"distanceUnit":9036,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
+         R"(\{"distance":111\.319490793[0-9]*\})"},
+
+        // Missing and unfit parameters
+        {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
+         R"(.*Missing parameter: offsetDistance.*)"},
+        {u"generalize", R"({"sr":3857,"geometries":[]})", R"(.*Missing parameter: maxDeviation.*)"},
+        {u"densify", R"({"sr":3857,"geometries":[]})", R"(.*maxSegmentLength must be given.*)"},
+        {u"densify", R"({"sr":3857,"maxSegmentLength":1,"geometries":[1,2]})", R"(.*not a polyline or polygon.*)"},
+        {u"buffer", R"({"inSR":3857,"geometries":[]})", R"(.*At least one buffer distance.*)"},
+        {u"convexHull",
+         R"({"sr":3857,"geometries":{"geometryType":"zephGeometryEnvelope","geometries":[{"xmin":0,"ymin":0,"xmax":1,"ymax":1}]}})",
+         R"(.*"0x80070057".*)"},
+        {u"union", R"({"sr":3857,"geometries":{"geometryType":"zephGeometryPolygon","geometries":[]}})",
+         R"(.*"code":400.*)"},
+        {u"union",
+         R"({"sr":3857,"geometries":{"geometryType":"zephGeometryEnvelope","geometries":[{"xmin":0,"ymin":0,"xmax":1,"ymax":1}]}})",
+         R"(.*wrong kind of geometry.*)"},
+
+        // Nothing to do
+        {u"union", R"({"sr":3857,"geometries":[]})", R"(\{\})"},
+    };
+    for (const auto& c : cases) {
+        const std::string answer = Rest(*server, c.operation, c.request);
+        EXPECT_TRUE(std::regex_match(answer, std::regex(c.answer))) << c.request << "\n  " << answer;
+    }
+}
+
+// The calls of a program get what requests get.
+TEST(Operations, AreTheSameOnAllFaces) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> reference;
+    server->FindSRByWKID(nullptr, 3857, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+    const auto point = [](double x, double y) {
+        const auto p = CreateObject<IPoint>(CLSID_Point);
+        p->PutCoords(x, y);
+        return p;
+    };
+    double distance = 0;
+    EXPECT_EQ(server->GetDistance(reference.Get(), point(0, 0).Get(), point(3, 4).Get(), nullptr, &distance), S_OK);
+    EXPECT_EQ(distance, 5);
+    EXPECT_EQ(
+        Rest(
+            *server, u"distance",
+            R"({"sr":3857,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":3,"y":4}}})"),
+        R"({"distance":5})");
+    EXPECT_NE(
+        Soap(*server,
+             "<GetDistance><SpatialReference i:type='ProjectedCoordinateSystem'><WKID>3857</WKID></SpatialReference>"
+             "<G1 i:type='PointN'><X>0</X><Y>0</Y></G1><G2 i:type='PointN'><X>3</X><Y>4</Y></G2></GetDistance>")
+            .find("<Result>5</Result>"),
+        std::string::npos);
+
+    const auto points = ListOf<IGeometryArray>({point(0, 0), point(1, 1), point(0, 0)});
+    ComPtr<IGeometry> both;
+    EXPECT_EQ(server->Union(reference.Get(), points.Get(), both.Receive()), S_OK);
+    EXPECT_EQ(VertexCount(*both), 2);
+    EXPECT_EQ(Rest(*server, u"union", R"({"sr":3857,"geometries":[0,0,1,1,0,0]})"),
+              R"({"geometryType":"zephGeometryMultipoint","geometry":{"points":[[0,0],[1,1]]}})");
+}
+
+TEST(Operations, DivideAndCompletePolygons) {
+    const auto server = ActiveServer();
+    ComPtr<ISpatialReference> reference;
+    server->FindSRByWKID(nullptr, 3857, -1, VARIANT_TRUE, VARIANT_TRUE, reference.Receive());
+    const auto squares = [&] {
+        Geometries polygons{FromText("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"),
+                            FromText("POLYGON ((20 0, 20 10, 30 10, 30 0, 20 0))")};
+        Simplify(polygons, reference.Get());
+        return polygons;
+    };
+    const auto areasOf = [](const Geometries& polygons) {
+        std::vector<double> areas(polygons.size());
+        for (size_t i = 0; i < areas.size(); ++i) Query<IArea>(polygons[i])->GetArea(&areas[i]);
+        return areas;
+    };
+
+    // The second square is not divided, and stays whole.
+    ComPtr<IIntegerList> indexes;
+    ComPtr<IGeometryArray> pieces;
+    const auto cutter = Query<IPolyline>(FromText("LINESTRING (5 -5, 5 15)"));
+    ASSERT_EQ(server->Cut(reference.Get(), ListOf<IGeometryArray>(squares()).Get(), cutter.Get(), indexes.Receive(),
+                          pieces.Receive()),
+              S_OK);
+    EXPECT_EQ(areasOf(ElementsOf(*pieces)), (std::vector<double>{50, 50, 100}));
+    std::vector<int32_t> targets(3);
+    for (int32_t i = 0; i < 3; ++i) indexes->GetElement(i, &targets[i]);
+    EXPECT_EQ(targets, (std::vector<int32_t>{0, 0, 1}));
+
+    ComPtr<IPolygonArray> completed;
+    const auto lines = ListOf<IPolylineArray>({FromText("LINESTRING (10 2, 15 2, 15 8, 10 8)")});
+    EXPECT_EQ(
+        server->AutoComplete(reference.Get(), ListOf<IPolygonArray>(squares()).Get(), lines.Get(), completed.Receive()),
+        S_OK);
+    EXPECT_EQ(areasOf(ElementsOf(*completed)), (std::vector<double>{30}));
+}
+
+}  // namespace ZEPH
