@@ -123,7 +123,7 @@ static std::vector<T> CopyOfColumn(std::span<const uint8_t> bytes) {
         return {values.begin(), values.end()};
     }
     std::vector<T> values(bytes.size() / sizeof(T));
-    std::memcpy(values.data(), bytes.data(), values.size() * sizeof(T));
+    if (!values.empty()) std::memcpy(values.data(), bytes.data(), values.size() * sizeof(T));
     return values;
 }
 
