@@ -24,9 +24,10 @@ ComPtr<PolyBase> NewPolycurve(PolycurveData data, ISpatialReference* reference, 
 
 // Life
 
-PolyBase::PolyBase(const ClassInfo& info, const ShapeKind& shapes, bool isPolygon)
+// Some sixty interfaces lie below, in layers. Unless all of it is one piece of code, each layer writes all of their tables.
+[[gnu::flatten]] PolyBase::PolyBase(const ClassInfo& info, const ShapeKind& shapes, bool isPolygon)
     : kClass(info), kShapeKind(shapes), isPolygon_(isPolygon), store_(reference_, isPolygon) {}
-PolyBase::~PolyBase() = default;
+[[gnu::flatten]] PolyBase::~PolyBase() = default;
 
 void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
     store_.Assign(std::move(data));

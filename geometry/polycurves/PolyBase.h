@@ -3,6 +3,7 @@
 //   PolyBase.cpp             life, extent, comparison, the marks that callers ask about
 //   PolycurveShapes.cpp      shape buffers, streams
 //   PolycurveXml.cpp         the elements of its XML form
+//   PolycurveNetwork.cpp     what a network needs to know of its vertices
 //   PolycurveWkb.cpp         well-known binary
 //   PolycurvePoints.cpp      the polycurve as a list of points
 //   PolycurveParts.cpp       as a list of paths or rings
