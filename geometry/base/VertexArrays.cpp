@@ -4,6 +4,7 @@
 #include <array>
 #include <limits>
 
+#include "geometry/base/AttributeSummaries.h"
 #include "geometry/base/Splice.h"
 #include "math/base/Numbers.h"
 #include "math/base/Points.h"
@@ -149,14 +150,22 @@ static ColumnSummary Summarize(std::span<const double> values, size_t count) {
     return {std::ranges::min(lows), std::ranges::max(highs), true, missing == 0};
 }
 
-AttributeSummary Summarize(const VertexArrays& vertices) {
-    const ColumnSummary z = Summarize(vertices.zs, vertices.Count()), m = Summarize(vertices.ms, vertices.Count());
-    const auto missing = static_cast<size_t>(std::ranges::count(vertices.ids, 0));
-    const bool someIds = missing < vertices.ids.size();
-    const bool everyId = vertices.Count() == 0 || (someIds && missing == 0);
+static AttributeSummary Summarize(std::span<const double> zs, std::span<const double> ms, std::span<const int32_t> ids,
+                                  size_t count) {
+    const ColumnSummary z = Summarize(zs, count), m = Summarize(ms, count);
+    const auto missing = static_cast<size_t>(std::ranges::count(ids, 0));
+    const bool someIds = missing < ids.size();
+    const bool everyId = count == 0 || (someIds && missing == 0);
     return {.ranges = {{.z = z.low, .m = m.low}, {.z = z.high, .m = m.high}},
             .some = kVertexZ * z.some | kVertexM * m.some | kVertexID * someIds,
             .every = kVertexZ * z.every | kVertexM * m.every | kVertexID * everyId};
+}
+
+AttributeSummary Summarize(const VertexArrays& vertices) {
+    return Summarize(vertices.zs, vertices.ms, vertices.ids, vertices.Count());
+}
+AttributeSummary Summarize(const PolycurveView& view) {
+    return Summarize(view.zs, view.ms, view.ids, view.points.size());
 }
 
 // Comparison

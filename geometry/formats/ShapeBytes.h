@@ -106,6 +106,14 @@ public:
         at_ += sizeof value;
     }
 
+    template <class T>
+    requires std::is_trivially_copyable_v<T>
+    void PutMany(std::span<const T> values) {
+        if (values.empty()) return;
+        std::memcpy(at_, values.data(), values.size_bytes());
+        at_ += values.size_bytes();
+    }
+
     size_t Position() const { return static_cast<size_t>(at_ - start_); }
 
 private:
@@ -114,7 +122,15 @@ private:
 
 // Well-known binary: each record begins with its byte order and its type.
 
-enum class WkbType : uint32_t { None = 0, Point = 1, Polygon = 3, Multipoint = 4 };
+enum class WkbType : uint32_t {
+    None = 0,
+    Point = 1,
+    LineString = 2,
+    Polygon = 3,
+    Multipoint = 4,
+    MultiLineString = 5,
+    MultiPolygon = 6,
+};
 inline constexpr uint8_t kWkbBigEndian = 0, kWkbLittleEndian = 1;
 inline constexpr uint32_t kWkbHeadBytes = 5, kWkbPointBytes = kWkbHeadBytes + sizeof(WKSPoint);
 
@@ -137,23 +153,29 @@ inline WkbType TakeWkbHead(ByteReader& reader) {
 constexpr uint32_t KindOfShape(uint32_t word) { return word & 0xFF; }
 constexpr uint32_t ModifiersFor(uint32_t attributes) { return attributes << 24; }
 constexpr uint32_t AttributesInModifiers(uint32_t word) { return word >> 24 & (kVertexZ | kVertexM | kVertexID); }
+// Among them, this one tells that a buffer holds curves.
+inline constexpr uint32_t kCurvesInMask = ShapeHasCurves >> 24;
 
-// Where the values of each attribute begin in a buffer.
+// Where the values of each attribute begin in a buffer, and the curves.
 struct ShapeSections {
     static constexpr int32_t kNone = -1;
-    int32_t z = kNone, m = kNone, id = kNone;
+    int32_t z = kNone, m = kNone, id = kNone, curves = kNone;
 
     // The section begins where the writer stands.
-    void Begin(VertexAttributeType type, const ByteWriter& writer) {
-        (type == kVertexZ ? z : type == kVertexM ? m : id) = static_cast<int32_t>(writer.Position());
+    void Begin(uint32_t section, const ByteWriter& writer) {
+        (section == kVertexZ    ? z
+         : section == kVertexM  ? m
+         : section == kVertexID ? id
+                                : curves) = static_cast<int32_t>(writer.Position());
     }
     uint32_t Attributes() const {
-        return kVertexZ * (z != kNone) | kVertexM * (m != kNone) | kVertexID * (id != kNone);
+        return kVertexZ * (z != kNone) | kVertexM * (m != kNone) | kVertexID * (id != kNone) |
+               kCurvesInMask * (curves != kNone);
     }
     // Several modifiers at once stand for heights.
     int32_t OffsetOf(uint32_t modifier) const {
-        if (!AttributesInModifiers(modifier)) return kNone;
-        return modifier == ShapeHasIDs ? id : modifier == ShapeHasMs ? m : z;
+        if (!(modifier & (ShapeHasZs | ShapeHasMs | ShapeHasCurves | ShapeHasIDs))) return kNone;
+        return modifier == ShapeHasIDs ? id : modifier == ShapeHasMs ? m : modifier == ShapeHasCurves ? curves : z;
     }
 };
 
@@ -189,6 +211,7 @@ struct ShapeTypes {
 };
 inline constexpr ShapeTypes kPointShapes{1, 9, 21, 11, 52};
 inline constexpr ShapeTypes kMultipointShapes{8, 20, 28, 18, 53};
+inline constexpr ShapeTypes kPolylineShapes{3, 10, 23, 13, 50};
 inline constexpr ShapeTypes kPolygonShapes{5, 19, 25, 15, 51};
 
 // Flags that no writer and no reader knows.

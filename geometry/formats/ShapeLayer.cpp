@@ -6,10 +6,12 @@
 namespace ZEPH {
 
 void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference) {
+    // Older documents are read by programs that know curves only in their first form.
+    const uint32_t flags = DocumentVersion(stream) >= 2 ? ShapeExportStoredCurves : ShapeExportDefaults;
     uint32_t size = 0;
-    Check(shape.QueryShapeSize(&size));
+    Check(shape.QueryShapeSizeWithFlags(flags, &size));
     const auto buffer = std::make_unique_for_overwrite<uint8_t[]>(size);
-    Check(shape.WriteShapeEx(ShapeExportDefaults, size, buffer.get(), nullptr));
+    Check(shape.WriteShapeEx(flags, size, buffer.get(), nullptr));
     Write(stream, kShapeStreamVersion);
     Write(stream, size);
     WriteBytes(stream, buffer.get(), size);

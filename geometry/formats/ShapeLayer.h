@@ -109,8 +109,11 @@ public:
 
 protected:
     const ShapeKind& Kind() const { return this->Self().kShapeKind; }
+    // With kCurvesInMask where the class tells that it holds curves.
     uint32_t ExportedAttributes(uint32_t exportFlags) const {
-        return AttributesInModifiers(AllowedModifiers(exportFlags)) & this->Self().Awareness();
+        const uint32_t allowed = AllowedModifiers(exportFlags) >> 24;
+        if constexpr (requires { this->Self().ShapeContent(); }) return allowed & this->Self().ShapeContent();
+        else return allowed & this->Self().Awareness();
     }
 
     ShapeSections lastWritten_;

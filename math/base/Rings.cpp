@@ -22,22 +22,30 @@ double RingArea(std::span<const WKSPoint> ring) {
     return twiceArea.Value() / 2;
 }
 
-WKSPoint RingCentroid(std::span<const WKSPoint> ring) {
-    if (ring.size() < 3) return kEmptyPoint;
+RingMomentSums RingMoments(std::span<const WKSPoint> ring, const WKSPoint& origin) {
+    if (ring.size() < 3) return {};
     // The ring as a fan of triangles about its first vertex.
     const WKSPoint center = ring[0];
     KahanSum weight, x, y;
     WKSPoint previous = ring[1] - center;
     for (size_t i = 2; i < ring.size(); ++i) {
         const WKSPoint next = ring[i] - center;
-        const double twiceArea = Cross(previous, next);
+        const double twiceArea = Cross(next, previous);
         weight += twiceArea;
         x += twiceArea * (previous.x + next.x);
         y += twiceArea * (previous.y + next.y);
         previous = next;
     }
-    if (!(weight.Value() != 0)) return kEmptyPoint;
-    return center + WKSPoint{x.Value() / (3 * weight.Value()), y.Value() / (3 * weight.Value())};
+    const double area = weight.Value() / 2;
+    const WKSPoint offset = center - origin;
+    return {area, x.Value() / 6 + area * offset.x, y.Value() / 6 + area * offset.y};
+}
+
+WKSPoint RingCentroid(std::span<const WKSPoint> ring) {
+    if (ring.empty()) return kEmptyPoint;
+    const RingMomentSums sums = RingMoments(ring, ring[0]);
+    if (!(sums.area != 0)) return kEmptyPoint;
+    return ring[0] + WKSPoint{sums.x / sums.area, sums.y / sums.area};
 }
 
 RingSide LocateInRing(const WKSPoint& p, std::span<const WKSPoint> ring) {

@@ -8,12 +8,19 @@
 
 namespace ZEPH {
 
+struct RingMomentSums {
+    double area = 0, x = 0, y = 0;
+};
+
 double PathLength(std::span<const WKSPoint> path);
 
 // Rings may repeat their first vertex at the end or not.
 
 // Signed: clockwise is positive.
 double RingArea(std::span<const WKSPoint> ring);
+
+// The area with its first moments about `origin`, which should lie near.
+RingMomentSums RingMoments(std::span<const WKSPoint> ring, const WKSPoint& origin);
 
 // The centre of gravity of what a ring surrounds; empty when it surrounds nothing.
 WKSPoint RingCentroid(std::span<const WKSPoint> ring);

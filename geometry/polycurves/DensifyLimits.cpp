@@ -1,0 +1,22 @@
+#include "geometry/polycurves/DensifyLimits.h"
+
+#include "runtime/ThreadSettings.h"
+
+namespace ZEPH {
+
+Fineness FinenessFor(double maxSegmentLength, double maxDeviation, bool byAngle, const Tolerances& tolerances) {
+    const ThreadSettings& settings = ThreadSettings::Current();
+    if (maxSegmentLength < 0) maxSegmentLength = settings.defaultMaxSegmentLength;
+    if (maxDeviation < 0) maxDeviation = byAngle ? settings.defaultMaxDeviationAngle : settings.defaultMaxDeviation;
+    const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
+    if (maxSegmentLength == 0 && maxDeviation == 0) maxDeviation = 100 * tolerance;
+    else if (!byAngle && maxDeviation > 0) maxDeviation = std::max(maxDeviation, tolerance / 2);
+
+    constexpr int kMostLinesOfCurve = 12000;
+    Fineness fineness{.mostLines = kMostLinesOfCurve};
+    if (maxSegmentLength > 0) fineness.maxLength = maxSegmentLength;
+    if (maxDeviation > 0) (byAngle ? fineness.maxTurn : fineness.maxDeviation) = maxDeviation;
+    return fineness;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,13 @@
+// What callers mean by the limits that they give for densifying.
+
+#pragma once
+
+#include "math/curves/SegmentCore.h"
+
+namespace ZEPH {
+
+// Negative limits ask for the thread's defaults. Without any limit, curves stray from their lines by no more than a
+// hundred times the XY tolerance. `byAngle`: the deviation is the largest angle between tangents, in radians.
+Fineness FinenessFor(double maxSegmentLength, double maxDeviation, bool byAngle, const Tolerances& tolerances);
+
+}  // namespace ZEPH

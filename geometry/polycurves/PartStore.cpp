@@ -1,0 +1,304 @@
+#include "geometry/polycurves/PartStore.h"
+
+#include "geometry/base/AttributeSummaries.h"
+#include "geometry/base/Splice.h"
+#include "geometry/paths/PathBase.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+PartStore::PartStore(const ComPtr<ISpatialReference2>& reference, bool areas) : reference_(reference), areas_(areas) {
+    Show();
+}
+PartStore::~PartStore() = default;
+
+// Arrays and view
+
+void PartStore::Show() {
+    if (!isBorrowed_) {
+        data_.areas = areas_;
+        view_ = data_.View();
+    }
+    view_.areas = areas_;
+    if (!(awareness_ & kVertexZ)) view_.zs = {};
+    if (!(awareness_ & kVertexM)) view_.ms = {};
+    if (!(awareness_ & kVertexID)) view_.ids = {};
+}
+
+template <class T>
+static bool SameBits(const std::vector<T>& a, const std::vector<T>& b) {
+    return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(T)) == 0);
+}
+
+static bool SameBits(const PolycurveData& a, const PolycurveData& b) {
+    return SameBits(a.points, b.points) && SameBits(a.partStarts, b.partStarts) && SameBits(a.curves, b.curves) &&
+           SameBits(a.zs, b.zs) && SameBits(a.ms, b.ms) && SameBits(a.ids, b.ids);
+}
+
+std::vector<uint64_t> PartStore::Revisions() const {
+    std::vector<uint64_t> revisions(objects_.size());
+    for (size_t i = 0; i < objects_.size(); ++i) revisions[i] = objects_[i]->Revision();
+    return revisions;
+}
+
+void PartStore::ReadObjects() {
+    if (!HasObjects()) return;
+    std::vector<uint64_t> revisions = Revisions();
+    if (revisions == revisions_) return;
+    PolycurveData read{.attributes = awareness_, .areas = areas_};
+    read.points.reserve(PointCount());
+    for (const auto& part : objects_) {
+        const PolycurveView view = part->View();
+        if (view.PartCount() > 0) read.Append(view);
+        else read.StartPart();
+    }
+    read.PutAttributes(awareness_);
+    // A path whose segments are in a caller's hands never knows whether it has changed.
+    if (!revisions_.empty() && !SameBits(read, data_)) Changed(PolycurveChange::Anything);
+    data_ = std::move(read);
+    revisions_ = std::move(revisions);
+    Show();
+}
+
+const PolycurveView& PartStore::View() {
+    ReadObjects();
+    return view_;
+}
+
+void PartStore::Changed(PolycurveChange change) {
+    changed = true;
+    if (change != PolycurveChange::Attributes) {
+        extent_.reset();
+        area_.reset();
+    }
+    if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
+    if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
+    if (change == PolycurveChange::Anything) knownSimple = ringsGrouped = false;
+}
+
+void PartStore::Assign(PolycurveData data) {
+    if (data.points.capacity() > data.points.size() + data.points.size() / 8) data.ShrinkToFit();
+    objects_.clear();
+    revisions_.clear();
+    awareness_ = data.attributes;
+    data_ = std::move(data);
+    isBorrowed_ = false;
+    Changed(PolycurveChange::Anything);
+    Show();
+}
+
+void PartStore::Borrow(const PolycurveView& view) {
+    PolycurveData curves;
+    curves.curves.assign(view.curves.begin(), view.curves.end());
+    Assign(std::move(curves));
+    isBorrowed_ = true;
+    awareness_ = view.Attributes();
+    view_ = view;
+    view_.curves = data_.curves;
+    Show();
+}
+
+void PartStore::TakeFrom(PartStore& other) {
+    PolycurveData data{.attributes = other.awareness_, .areas = areas_};
+    data.Append(other.View());
+    const PartStore& known = other;
+    const auto extent = known.extent_;
+    const auto summary = known.summary_;
+    Assign(std::move(data));
+    extent_ = extent;
+    summary_ = summary;
+    knownSimple = known.knownSimple;
+    ringsGrouped = known.ringsGrouped;
+}
+
+void PartStore::Clear() {
+    Assign({.attributes = awareness_});
+    knownSimple = true;
+}
+
+PolycurveData PartStore::TakeData() {
+    ReadObjects();
+    if (isBorrowed_) {
+        data_ = CopyOf(view_);
+        isBorrowed_ = false;
+        Show();
+    }
+    // Objects keep what they hold, should the change fail.
+    return HasObjects() ? data_ : std::move(data_);
+}
+
+void PartStore::PutBack(PolycurveData data) noexcept {
+    data_ = std::move(data);
+    revisions_.clear();
+    Show();
+}
+
+void PartStore::PutData(PolycurveData changed, PolycurveChange change) {
+    changed.PutAttributes(changed.attributes | awareness_);
+    if (HasObjects() && changed.partStarts.size() == objects_.size()) {
+        const PolycurveView view = changed.View();
+        std::vector<PolycurveData> parts(objects_.size());
+        for (size_t i = 0; i < parts.size(); ++i) parts[i] = CopyOf(view.PartView(i));
+        for (size_t i = 0; i < parts.size(); ++i) objects_[i]->PutData(std::move(parts[i]));
+        revisions_ = Revisions();
+    } else {
+        objects_.clear();
+        revisions_.clear();
+    }
+    data_ = std::move(changed);
+    isBorrowed_ = false;
+    Changed(change);
+    Show();
+}
+
+// Attributes and reference
+
+void PartStore::PutAwareness(uint32_t mask) {
+    if (mask == awareness_) return;
+    if (HasObjects()) {
+        for (const auto& part : objects_) Check(part->PutAttributeAwareness(mask));
+        revisions_.clear();
+    } else if (mask & ~data_.attributes || isBorrowed_) {
+        PolycurveData data = TakeData();
+        data.PutAttributes(data.attributes | mask);
+        data_ = std::move(data);
+    }
+    awareness_ = mask;
+    summary_.reset();
+    Show();
+}
+
+void PartStore::DropAttributes() {
+    if (HasObjects()) {
+        for (const auto& part : objects_) Check(part->DropAttributeBlock());
+        revisions_.clear();
+    } else {
+        PolycurveData data = TakeData();
+        data.PutAttributes(0);
+        data_ = std::move(data);
+    }
+    awareness_ = 0;
+    summary_.reset();
+    Show();
+}
+
+void PartStore::ShareReference() {
+    for (const auto& part : objects_) Check(part->PutSpatialReference(reference_.Get()));
+}
+
+// Counts and places
+
+size_t PartStore::PartCount() const { return HasObjects() ? objects_.size() : view_.PartCount(); }
+
+size_t PartStore::PointCount() const {
+    if (!HasObjects()) return view_.points.size();
+    size_t count = 0;
+    for (const auto& part : objects_) count += part->Store().PointCount();
+    return count;
+}
+
+size_t PartStore::SegmentCount() const {
+    if (!HasObjects()) return view_.SegmentCount();
+    size_t count = 0;
+    for (const auto& part : objects_) count += part->Store().SegmentCount();
+    return count;
+}
+
+PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {
+    if (!HasObjects()) {
+        const size_t part = view_.PartOfVertex(vertex);
+        return {part, vertex - view_.PartStart(part)};
+    }
+    for (size_t part = 0;; ++part) {
+        const size_t count = objects_[part]->Store().PointCount();
+        if (vertex < count) return {part, vertex};
+        vertex -= count;
+    }
+}
+
+PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
+    for (size_t part = 0;; ++part) {
+        const size_t count = HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+        if (segment < count) return {part, segment};
+        segment -= count;
+    }
+}
+
+// Part objects
+
+void PartStore::MakeObjects() {
+    if (HasObjects()) return;
+    std::vector<ComPtr<PathBase>> parts;
+    parts.reserve(view_.PartCount());
+    for (size_t i = 0; i < view_.PartCount(); ++i) {
+        parts.push_back(NewPart(CopyOf(view_.PartView(i)), reference_.Get(), awareness_));
+    }
+    objects_ = std::move(parts);
+    revisions_ = Revisions();
+}
+
+PathBase& PartStore::PartAt(size_t part) {
+    MakeObjects();
+    return *objects_[part];
+}
+
+PathBase& PartStore::LastPart() {
+    MakeObjects();
+    if (objects_.empty()) {
+        objects_.push_back(NewPart({.attributes = awareness_, .areas = areas_}, reference_.Get(), awareness_));
+        revisions_.clear();
+    }
+    return *objects_.back();
+}
+
+void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
+    for (const auto& part : inserted) {
+        Check(part->PutAttributeAwareness(awareness_));
+        Check(part->PutSpatialReference(reference_.Get()));
+    }
+    MakeObjects();
+    MakeRoom(objects_, objects_.size() - removed + inserted.size());
+    Splice(objects_, first, removed, std::move(inserted));
+    revisions_.clear();
+    Changed(PolycurveChange::Anything);
+    if (objects_.empty()) Clear();
+}
+
+// What is known of the parts
+
+const WKSEnvelope& PartStore::Extent() {
+    const PolycurveView& view = View();
+    if (!extent_) extent_ = EnvelopeOf(view, CurrentTolerances());
+    return *extent_;
+}
+
+const AttributeSummary& PartStore::Summary() {
+    const PolycurveView& view = View();
+    if (!summary_) summary_ = Summarize(view);
+    return *summary_;
+}
+
+void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
+    summary_ = Summarize(view_);
+    summary_->ranges = ranges;
+}
+
+double PartStore::LengthInPlane() {
+    const PolycurveView& view = View();
+    if (!length_) length_ = Length(view, CurrentTolerances());
+    return *length_;
+}
+
+const AreaAndCentroid& PartStore::MeasuredArea() {
+    const PolycurveView& view = View();
+    if (!area_) area_ = MeasureArea(view, CurrentTolerances());
+    return *area_;
+}
+
+uint64_t PartStore::MemoryInUse() const {
+    uint64_t bytes = data_.BytesInUse() + objects_.capacity() * sizeof objects_[0];
+    for (const auto& part : objects_) bytes += part->Store().MemoryInUse();
+    return bytes;
+}
+
+}  // namespace ZEPH

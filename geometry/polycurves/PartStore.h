@@ -1,0 +1,121 @@
+// The parts of a polyline or polygon. They are plain arrays until somebody brings a path or ring, or asks for one. From
+// then on the object is the part: whoever changes it changes the polycurve.
+//
+// Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc, and leaves the parts as they were.
+
+#pragma once
+
+#include <optional>
+
+#include "geometry/base/VertexArrays.h"
+#include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/ComPtr.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH {
+
+class PathBase;
+
+// What a change leaves as it was decides which answers stay.
+enum class PolycurveChange : uint8_t { Move, Shape, Attributes, Anything };
+
+class PartStore {
+public:
+    // The reference is the owner's; every part shares it.
+    PartStore(const ComPtr<ISpatialReference2>& reference, bool areas);
+    ~PartStore();
+    PartStore(const PartStore&) = delete;
+    PartStore& operator=(const PartStore&) = delete;
+
+    // All parts as they are now, with the attributes that the polycurve is aware of. Lives until the polycurve is asked
+    // or changed again.
+    const PolycurveView& View();
+
+    uint32_t Awareness() const { return awareness_; }  // mask of VertexAttributeType
+    void PutAwareness(uint32_t mask);                  // values stay, for when it is aware of them again
+    void DropAttributes();                             // values and awareness
+    void ShareReference();                             // after the owner has got another one
+
+    // These make no view, so that a loop which adds points, and counts them, takes linear time.
+    size_t PartCount() const;
+    size_t PointCount() const;
+    size_t SegmentCount() const;
+    struct Place {
+        size_t part, index;  // within the part
+    };
+    Place PlaceOfVertex(size_t vertex) const;
+    Place PlaceOfSegment(size_t segment) const;
+
+    // Other parts. The awareness becomes that of the data.
+    void Assign(PolycurveData data);
+    // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Only curves are copied.
+    void Borrow(const PolycurveView& view);
+    void TakeFrom(PartStore& other);  // copies, with all that is known of them
+    void Clear();                     // keeps the awareness
+
+    // The same parts, with other vertices: changed as arrays, then in the objects.
+    template <class Edit>
+    void EditData(PolycurveChange change, Edit&& edit) {
+        PolycurveData changed = TakeData();
+        try {
+            edit(changed);
+        } catch (...) {
+            PutBack(std::move(changed));
+            throw;
+        }
+        PutData(std::move(changed), change);
+    }
+    // As EditData, with data made elsewhere. Where the number of parts differs, they are new ones.
+    void PutData(PolycurveData changed, PolycurveChange change);
+
+    // The object that is this part. All parts become objects then.
+    PathBase& PartAt(size_t part);
+    // The last part, for points and segments to come; a new one when there is none.
+    PathBase& LastPart();
+    // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
+    void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
+
+    void Changed(PolycurveChange change);  // after changes to the parts themselves
+
+    // Kept until the parts change
+    const WKSEnvelope& Extent();
+    const AttributeSummary& Summary();
+    double LengthInPlane();
+    const AreaAndCentroid& MeasuredArea();
+    // Known from elsewhere.
+    void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
+    void PutRanges(const EnvelopeAttributeBlock& ranges);
+
+    bool knownSimple = true;    // no longer once something has changed; without vertices it is always so
+    bool ringsGrouped = false;  // each exterior ring comes before its holes
+    bool changed = false;       // since a caller has last cleared the mark
+
+    uint64_t MemoryInUse() const;
+
+private:
+    bool HasObjects() const { return !objects_.empty(); }
+    void ReadObjects();  // into the arrays, when one of them may have changed
+    std::vector<uint64_t> Revisions() const;
+    PolycurveData TakeData();
+    void PutBack(PolycurveData data) noexcept;
+    void Show();  // the arrays, through the view
+    void MakeObjects();
+
+    const ComPtr<ISpatialReference2>& reference_;
+    const bool areas_;
+    uint32_t awareness_ = 0;
+    PolycurveData data_;  // of borrowed arrays, only the curves
+    bool isBorrowed_ = false;
+    PolycurveView view_;
+
+    std::vector<ComPtr<PathBase>> objects_;  // empty, or one for each part
+    std::vector<uint64_t> revisions_;        // of the objects, when they were read
+
+    std::optional<WKSEnvelope> extent_;
+    std::optional<AttributeSummary> summary_;
+    std::optional<double> length_;
+    std::optional<AreaAndCentroid> area_;
+};
+
+}  // namespace ZEPH

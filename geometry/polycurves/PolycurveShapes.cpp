@@ -1,0 +1,109 @@
+// Polylines and polygons as shape buffers, in streams and as XML.
+
+#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/shapeform/PolycurveBytes.h"
+#include "math/polycurves/PolycurveDensify.h"
+#include "math/polycurves/PolycurveRelations.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr uint32_t kAnyLinesForCurves = 0x6;      // either flag leaves curves out
+static constexpr uint32_t kWithShortParts = 0x80000000;  // both ways
+static constexpr uint32_t kKeepsForm = 0x100;            // of an import into parts that are being edited
+static constexpr uint32_t kWithUncheckedFlags = 0x400;   // of an import
+static constexpr Failure kNothingButAPoint{GEOMETRY_E_NOT_A_GEOMETRY, 249};
+
+uint32_t PolyBase::ShapeContent() const { return Awareness() | (store_.View().HasCurves() ? kCurvesInMask : 0); }
+
+uint64_t PolyBase::ShapeSize(uint32_t sections) const { return SizeOfPolycurve(store_.View(), sections); }
+
+ShapeSections PolyBase::PutShape(ByteWriter& writer, uint32_t sections, uint32_t exportFlags) {
+    const EnvelopeAttributeBlock ranges =
+        sections & (kVertexZ | kVertexM) ? store_.Summary().ranges : EnvelopeAttributeBlock();
+    return PutPolycurve(writer, View(), sections, store_.Extent(), ranges, exportFlags, CurrentTolerances());
+}
+
+// What an export with these flags writes in the place of this polycurve: lines for its curves, and no part that readers
+// would refuse. Null when it can go as it is.
+ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
+    const PolycurveView& view = View();
+    const bool withoutCurves = exportFlags & kAnyLinesForCurves && view.HasCurves();
+    const bool withoutShortParts = !(exportFlags & kWithShortParts) && HasShortPart(view);
+    if (!withoutCurves && !withoutShortParts) return nullptr;
+    PolycurveData data{.attributes = Awareness(), .areas = isPolygon_};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (!withoutShortParts || view.SegmentCountOfPart(part) > 0) data.AppendParts(view, part, part + 1);
+    }
+    if (withoutCurves) {
+        const ToleranceScope tolerances(This());
+        const bool byAngle = exportFlags & ShapeExportWithoutCurves;
+        data = WithoutCurves(data.View(), FinenessFor(0, -1, byAngle, tolerances), tolerances);
+        data.PutAttributes(Awareness());
+    }
+    return NewPolycurve(std::move(data), reference_.Get());
+}
+
+HRESULT PolyBase::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {
+    if (!size) return E_POINTER;
+    return AtBoundary([&] {
+        const auto other = ExportedCopy(exportFlags);
+        return (other ? *other : *this).Layers::QueryShapeSizeWithFlags(exportFlags, size);
+    });
+}
+
+HRESULT PolyBase::WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) {
+    if (written) *written = 0;
+    return AtBoundary([&] {
+        const auto other = ExportedCopy(exportFlags);
+        if (!other) return Layers::WriteShapeEx(exportFlags, length, buffer, written);
+        const HRESULT result = other->Layers::WriteShapeEx(exportFlags, length, buffer, written);
+        if (buffer && Succeeded(result)) lastWritten_ = other->lastWritten_;
+        return result;
+    });
+}
+
+// What is damaged leaves the polycurve empty.
+HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
+    if (bytesRead) *bytesRead = 0;
+    if (const HRESULT result = SetEmpty(); Failed(result)) return result;
+    if (!buffer) return E_POINTER;
+    if (importFlags & kUnknownImportFlags && !(importFlags & kWithUncheckedFlags)) {
+        return Report<IZEPHShape3>(kInvalidImportFlags);
+    }
+    if (length < 4) return E_INVALIDARG;
+    return AtBoundary([&] {
+        const std::span<const uint8_t> bytes(buffer, static_cast<size_t>(length));
+        const bool hasShortPart = importFlags & kWithShortParts && HasDegeneratePart(bytes);
+        isEditForm_ = hasShortPart || (isEditForm_ && importFlags & kKeepsForm);
+        ByteReader reader(bytes);
+        const auto word = reader.Take<uint32_t>();
+        if (word == 0) {  // an empty shape of any kind
+            store_.Assign({});
+            store_.knownSimple = true;
+        } else {
+            PolycurveInShape shape = TakePolycurve(reader, word, importFlags & ShapeImportKeepBuffer);
+            const size_t count = shape.kept ? shape.kept->points.size() : shape.data.points.size();
+            if (count == 1 && !(importFlags & (ShapeImportSinglePoint | kWithShortParts))) {
+                return Report<IZEPHShape3>(kNothingButAPoint);
+            }
+            if (shape.kept) store_.Borrow(*shape.kept);
+            else store_.Assign(std::move(shape.data));
+            if (count > 0) store_.PutExtent(shape.extent);
+            if (count > 0 && Awareness() & (kVertexZ | kVertexM)) store_.PutRanges(shape.ranges);
+            store_.knownSimple = !(importFlags & ShapeImportNotSimple);
+        }
+        if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
+        return S_OK;
+    });
+}
+
+HRESULT PolyBase::Load(IStream* stream) {
+    const bool wasEditForm = isEditForm_;
+    const HRESULT result = Layers::Load(stream);
+    isEditForm_ = wasEditForm;
+    return result;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,124 @@
+#include "math/polycurves/PolycurveMeasures.h"
+
+#include "math/base/KahanSum.h"
+#include "math/base/Rings.h"
+
+namespace ZEPH {
+
+// Calls visit(core, segment) for each curve.
+template <class Visit>
+static void ForEachCurve(const PolycurveView& view, const Tolerances& tolerances, Visit&& visit) {
+    for (const CurveRecord& curve : view.curves) {
+        const size_t start = view.CurveStart(curve);
+        const PolySegment segment{.from = view.points[start], .to = view.points[start + 1], .curve = &curve};
+        VisitCore(segment, tolerances, [&](const auto& core) { visit(core, segment); });
+    }
+}
+
+WKSEnvelope EnvelopeOf(const PolycurveView& view, const Tolerances& tolerances) {
+    WKSEnvelope extent = EnvelopeOf(view.points);
+    ForEachCurve(view, tolerances,
+                 [&](const auto& core, const PolySegment&) { extent = Union(extent, core.Envelope()); });
+    return extent;
+}
+
+double Length(const PolycurveView& view, const Tolerances& tolerances) {
+    KahanSum length;
+    for (size_t part = 0; part < view.PartCount(); ++part) length += PathLength(view.Part(part));
+    ForEachCurve(view, tolerances, [&](const auto& core, const PolySegment& segment) {
+        length += core.Length();
+        length += -Distance(segment.from, segment.to);
+    });
+    return length.Value();
+}
+
+double Length3D(const PolycurveView& view) {
+    KahanSum length;
+    for (const PolySegment& segment : Segments(view)) {
+        length += Distance(view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1));
+    }
+    return length.Value();
+}
+
+// Areas
+
+double AreaOfPart(const PolycurveView& view, size_t part, const Tolerances& tolerances) {
+    KahanSum area;
+    area += RingArea(view.Part(part));
+    if (view.HasCurves()) {
+        ForEachCurve(view.PartView(part), tolerances,
+                     [&](const auto& core, const PolySegment&) { area += core.Moments().area; });
+    }
+    return area.Value();
+}
+
+double Area(const PolycurveView& view, const Tolerances& tolerances) {
+    KahanSum area;
+    for (size_t part = 0; part < view.PartCount(); ++part) area += RingArea(view.Part(part));
+    ForEachCurve(view, tolerances, [&](const auto& core, const PolySegment&) { area += core.Moments().area; });
+    return area.Value();
+}
+
+AreaAndCentroid MeasureArea(const PolycurveView& view, const Tolerances& tolerances) {
+    if (view.IsEmpty()) return {};
+    // Near the geometry, so that coordinates in the millions do not cancel a small parcel to nothing.
+    const WKSPoint origin = view.points.front();
+    KahanSum area, x, y;
+    const auto add = [&](const auto& moments) {
+        area += moments.area;
+        x += moments.x;
+        y += moments.y;
+    };
+    for (size_t part = 0; part < view.PartCount(); ++part) add(RingMoments(view.Part(part), origin));
+    ForEachCurve(view, tolerances, [&](auto core, const PolySegment&) {
+        core.Move(-origin.x, -origin.y);
+        add(core.Moments());
+    });
+    const double total = area.Value();
+    if (!(total != 0)) return {total, kEmptyPoint};
+    return {total, origin + WKSPoint{x.Value() / total, y.Value() / total}};
+}
+
+// Lines
+
+static WKSPoint CentroidOfVertices(std::span<const WKSPoint> points) {
+    KahanSum x, y;
+    double count = 0;
+    for (const WKSPoint& p : points) {
+        if (IsEmpty(p)) continue;
+        x += p.x;
+        y += p.y;
+        ++count;
+    }
+    return count == 0 ? kEmptyPoint : WKSPoint{x.Value() / count, y.Value() / count};
+}
+
+WKSPoint CentroidOfLines(const PolycurveView& view) {
+    if (view.IsEmpty()) return kEmptyPoint;
+    const WKSPoint origin = view.points.front();
+    KahanSum length, x, y;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> path = view.Part(part);
+        for (size_t i = 1; i < path.size(); ++i) {
+            const double step = Distance(path[i - 1], path[i]);
+            const WKSPoint middle = 0.5 * ((path[i - 1] - origin) + (path[i] - origin));
+            length += step;
+            x += step * middle.x;
+            y += step * middle.y;
+        }
+    }
+    const double total = length.Value();
+    if (!(total > 0)) return CentroidOfVertices(view.points);
+    return origin + WKSPoint{x.Value() / total, y.Value() / total};
+}
+
+bool AllPartsClosed(const PolycurveView& view) {
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const std::span<const WKSPoint> points = view.Part(part);
+        if (points.empty()) continue;
+        if (points.size() == 1 || !(points.front() == points.back())) return false;
+    }
+    return true;
+}
+
+}  // namespace ZEPH
