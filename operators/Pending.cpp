@@ -15,7 +15,6 @@
 #include "spatialref/systems/ProjectedCoordinateSystem.h"
 #include "spatialref/systems/ProjectionCheck.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
-#include "spatialref/datum/HeightTransformations.h"
 #include "geometry/primitives/RayHits.h"
 
 namespace ZEPH {
@@ -38,53 +37,6 @@ HRESULT CheckProjectionFrom(ISpatialReference*, IGeometry*, ISpatialReference*, 
                             uint32_t&) {
     return E_NOTIMPL;
 }
-
-// transform/EnvironmentPaths.cpp: lists of vertical transformations, and paths and expressions, which may hold them
-
-HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetCachedVerticalTransformations(IObjectSet**) { return E_NOTIMPL; }
-HRESULT SpatialReferenceEnvironment::GetDefaultTransformationForward(VARIANT_BOOL, ISpatialReference*,
-                                                                     ISpatialReference*, ITransformation**) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::CreateTransformationFromExpression(const char16_t*, VARIANT_BOOL, VARIANT_BOOL,
-                                                                        ITransformation**, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::CreateTransformationPath(ISpatialReference*, ISpatialReference*, int32_t,
-                                                              ITransformation**, ITransformation**, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL, ISpatialReference*, ISpatialReference*,
-                                                                ITransformation*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-
-// transform/HeightTransformations.cpp, and the half of GeoTransformationOperationSet that carries heights
-
-ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference*, ISpatialReference*, TransformDirection&) {
-    throw FailedCall{E_NOTIMPL};
-}
-std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference*, ISpatialReference*,
-                                                      const projection::CandidateQuery&) {
-    throw FailedCall{E_NOTIMPL};
-}
-HRESULT GeoTransformationOperationSet::SetHV(TransformDirection, IHVCompositeDatumTransformation*) { return E_NOTIMPL; }
-HRESULT GeoTransformationOperationSet::GetHV(ISpatialReference*, ISpatialReference*, TransformDirection*,
-                                             IHVCompositeDatumTransformation**) {
-    return E_NOTIMPL;
-}
-HRESULT GeoTransformationOperationSet::ContainsHV(TransformDirection, IHVCompositeDatumTransformation*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-HRESULT GeoTransformationOperationSet::NextHV(TransformDirection*, IHVCompositeDatumTransformation**) {
-    return E_NOTIMPL;
-}
-HRESULT GeoTransformationOperationSet::CountHV(int32_t*) { return E_NOTIMPL; }
-HRESULT GeoTransformationOperationSet::RemoveHV(TransformDirection, IHVCompositeDatumTransformation*) {
-    return E_NOTIMPL;
-}
-HRESULT GeoTransformationOperationSet::RemoveHVByPair(ISpatialReference*, ISpatialReference*) { return E_NOTIMPL; }
 
 // operators/ShapePreservingProjection.cpp
 
@@ -110,13 +62,6 @@ HRESULT Envelope::ProjectToEnvelopeBag(double, int32_t, ISpatialReference*, Tran
 HRESULT ProjectBox(const WKSEnvelopeZ&, ISpatialReference&, ISpatialReference&, TransformDirection, IUnknown*, uint32_t,
                    std::vector<WKSEnvelopeZ>*) {
     return E_NOTIMPL;
-}
-
-// operators/HeightProjection.cpp
-
-size_t ProjectWithHeights(ISpatialReference&, ISpatialReference&, const ProjectionChoices&, std::span<WKSPoint>,
-                          std::span<double>) {
-    throw FailedCall{E_NOTIMPL};
 }
 
 namespace operators {

@@ -7,7 +7,6 @@ void PolyBase::WriteElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; 
 void PolyBase::ReadElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
 
 // IGeometry
-HRESULT PolyBase::Project(ISpatialReference*) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapToSpatialReference() { return E_NOTIMPL; }
 HRESULT PolyBase::NormalizeLongitude() { return E_NOTIMPL; }
 HRESULT PolyBase::NormalizeLongitudeFrom(double) { return E_NOTIMPL; }

@@ -167,7 +167,8 @@ private:
     HRESULT pendingError_ = S_OK;
     std::u16string pendingText_;
     TransformationChoices choices_;
-    ComPtr<IObjectSet> geoTransformations_;  // made when somebody asks for the list
+    ComPtr<IObjectSet> geoTransformations_, verticalTransformations_;  // made when somebody asks for the list
+    std::vector<ComPtr<IGeoTransformation>> customTransformations_;    // that texts may name, as they were last read
 };
 
 }  // namespace ZEPH

@@ -1,0 +1,506 @@
+// Whole polylines and polygons go from one map to another in stages. Each takes the arrays as the stage before has left
+// them:
+//
+//     LeaveMap      cut to what the source's map holds, then to the globe, where longitudes run on across seams
+//     ChangeDatum   vertex by vertex; poles stay poles, and the edge of the world stays one
+//     ReachGlobe    into the turn of a geographic target
+//     ReachMap      cut to what the target's map shows, moved into its turn, and onto the map
+//     Finish        slits that have closed on the map are dissolved
+//
+// A polygon that needs no cut passes through them as one array, in place.
+
+#include <cmath>
+#include <numbers>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/polycurves/DensifyLimits.h"
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
+#include "math/polycurves/PolycurveDensify.h"
+#include "operators/enginebridge/EngineOverlays.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "operators/projection/CurveImages.h"
+#include "operators/projection/GlobeCuts.h"
+#include "operators/projection/Unrolling.h"
+#include "runtime/ErrorReporter.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "zeph/CoordinateSystems.h"
+
+namespace ZEPH {
+
+namespace {
+
+using namespace operators;
+using projection::GeogCS;
+using projection::Horizon;
+using projection::HorizonKind;
+using projection::MapShape;
+using projection::ProjCS;
+using std::numbers::pi;
+
+constexpr double kAnywhere = std::numeric_limits<double>::infinity();
+constexpr Failure kProjectionFailed = GeneralFailure(482);
+
+// Longitudes and latitudes in the unit of a geographic system.
+struct Angles {
+    double half;  // half a turn
+    double gap;   // below this, two are the same
+
+    explicit Angles(const GeogCS& system) : half(HalfCircle(system.unit->factor)), gap(kSmallAngle / system.unit->factor) {}
+
+    double FromRadians(double radians) const {
+        // Whole degrees come out whole, as poles and edges of maps must.
+        const double degrees = std::round(radians / pi * 180e12) / 1e12;
+        return ConvertAngle(degrees, 180, half);
+    }
+    double Pole() const { return half / 2; }
+    bool IsAtPole(double latitude) const { return std::abs(latitude) >= Pole() - gap; }
+};
+
+// A map as it stands in its way.
+class Map {
+public:
+    explicit Map(std::shared_ptr<const ProjCS> system)
+        : system_(std::move(system)), shape_(ShapeOf(*system_)), angles_(*system_->geographic) {
+        if (!shape_) throw FailedCall{E_FAIL};
+        mirrors_ = Mirrors();
+    }
+
+    const ProjCS& System() const { return *system_; }
+    const MapShape& Shape() const { return *shape_; }
+    double Centre() const { return angles_.FromRadians(shape_->centralLongitude); }
+    bool IsMirrored() const { return mirrors_; }
+
+    static bool IsRectangle(const Horizon& horizon) {
+        return !horizon.records.empty() && horizon.records[0].kind == HorizonKind::Rectangle;
+    }
+    // In the map's unit.
+    WKSEnvelope Rectangle() const {
+        const auto& corners = shape_->projected.records[0].points;
+        const double unit = system_->unit->factor;
+        return {corners[0].x / unit, corners[0].y / unit, corners[1].x / unit, corners[1].y / unit};
+    }
+    // In angular units.
+    WKSEnvelope GlobeRectangle() const {
+        const auto& corners = shape_->geographic.records[0].points;
+        const double centre = Centre(), middle = shape_->centralLongitude;
+        return {centre + angles_.FromRadians(corners[0].x - middle), angles_.FromRadians(corners[0].y),
+                centre + angles_.FromRadians(corners[1].x - middle), angles_.FromRadians(corners[1].y)};
+    }
+    // The longitudes at which the map is torn within its horizon.
+    std::vector<double> Seams() const {
+        std::vector<double> seams;
+        for (const auto& record : shape_->geographic.records) {
+            if (record.kind == HorizonKind::Seam) seams.push_back(angles_.FromRadians(record.points[0].x));
+        }
+        return seams;
+    }
+
+private:
+    // A few grids count westwards, and turn every ring round.
+    bool Mirrors() const {
+        const double latitude = std::clamp(0.5 * (Horizon0().yMin + Horizon0().yMax), -1., 1.);
+        const double x = shape_->centralLongitude, step = 1e-3;
+        WKSPoint corner[] = {{x, latitude}, {x, latitude + step}, {x + step, latitude}};
+        for (WKSPoint& p : corner) p = {p.x / system_->geographic->unit->factor, p.y / system_->geographic->unit->factor};
+        if (Forward(*system_, corner) < 3) return false;
+        return Cross(corner[1] - corner[0], corner[2] - corner[0]) > 0;
+    }
+    WKSEnvelope Horizon0() const { return EnvelopeOf(shape_->geographic.records[0].points); }
+
+    std::shared_ptr<const ProjCS> system_;
+    std::shared_ptr<const MapShape> shape_;
+    Angles angles_;
+    bool mirrors_ = false;
+};
+
+struct Job {
+    PolycurveData& data;
+    bool& isKnownSimple;
+    bool isClipped = false, isCut = false;
+    bool mustClean = false;  // edges of a polygon may have come to lie on each other
+    bool isWholeTurn = false;
+
+    WKSEnvelope Extent() const { return EnvelopeOf(data.points); }
+    bool IsDone() const { return data.IsEmpty(); }
+};
+
+void ReverseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    PolycurveData reversed{.attributes = data.attributes, .areas = true};
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) reversed.AppendReversedPart(view, part, {});
+    data = std::move(reversed);
+}
+
+// Vertices that a pole has drawn together.
+void DropRepeated(PolycurveData& data) {
+    const PolycurveView view = data.View();
+    PolycurveData result{.attributes = data.attributes, .areas = data.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        result.StartPart();
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+            const bool isFirst = i == view.PartStart(part);
+            if (isFirst || view.points[i] != view.points[i - 1]) result.Add(view.points[i], view.AttributesAt(i));
+        }
+        const size_t count = result.points.size() - static_cast<size_t>(result.partStarts.back());
+        if (count < (data.areas ? 4u : 2u)) result.DropLastPart();
+    }
+    data = std::move(result);
+}
+
+class CurveProjection {
+public:
+    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices)
+        : to_(to),
+          hint_(choices.hint),
+          systems_(SystemsBelow(&from, &to)),
+          step_(PointProjection(&from, &to, choices).Step()),
+          sourceAngles_(*systems_.from),
+          targetAngles_(*systems_.to) {
+        if (auto map = MapOf(SystemsOf(&from))) source_.emplace(std::move(map));
+        if (auto map = MapOf(SystemsOf(&to))) target_.emplace(std::move(map));
+        sourceLeft_ = source_ ? source_->Centre() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
+        targetLeft_ = target_ ? target_->Centre() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
+    }
+
+    void Run(Job& job) const {
+        const bool isTrial = hint_ == ProjectionHintTrial;
+        const WKSEnvelope extent = job.Extent();
+        if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        if (source_) LeaveMap(job);
+        if (job.IsDone()) return;
+        NoteWholeTurn(job);
+        if (step_.transformation) ChangeDatum(job);
+        if (!target_) ReachGlobe(job);
+        else CutToMap(job);
+        if (job.IsDone() || isTrial) return;
+        if (target_) ReachMap(job);
+        Finish(job);
+    }
+
+private:
+    bool Clips() const { return hint_ == ProjectionHintTrial || hint_ & ProjectionHintClip; }
+    bool Normalizes() const {
+        return hint_ == ProjectionHintTrial || hint_ & (ProjectionHintNormalize | ProjectionHintForce);
+    }
+
+    static double LeftLongitudeOf(ISpatialReference& reference, const Angles& angles) {
+        double left = -angles.half;
+        if (const auto system = Query<IGeographicCoordinateSystem2>(&reference)) {
+            Check(system->GetLeftLongitude(VARIANT_FALSE, &left));
+        }
+        return left;
+    }
+
+    // From a map
+
+    void LeaveMap(Job& job) const {
+        PolycurveData& data = job.data;
+        const ProjCS& map = source_->System();
+        const bool isRectangle = Map::IsRectangle(source_->Shape().projected);
+        if (Clips() && isRectangle) {
+            constexpr double kRimMeters = 0.5, kStepMeters = 50000;
+            const WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
+            if (!Contains(rim, job.Extent())) {
+                job.isClipped = true;
+                data = CutOut(data.View(), rim);
+                if (data.areas) GroupRings(data);
+                DensifyAlongSides(data, rim, 0, kStepMeters / map.unit->factor);
+                if (job.IsDone()) return;
+            }
+        }
+        std::vector<WKSPoint> places;
+        if (!isRectangle) places = data.points;
+        size_t arrived = Inverse(map, data.points);
+        if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
+            job.isClipped = true;
+            data.points = std::move(places);
+            data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
+            if (job.IsDone()) return;
+            places = data.points;
+            arrived = Inverse(map, data.points);
+        }
+        if (arrived < data.points.size()) return data.Clear();
+        if (!isRectangle && Unroll(data, places, map)) CleanAreas(data, nullptr);
+        if (source_->IsMirrored()) ReverseRings(data);
+    }
+
+    bool IsOnGlobe(std::span<const WKSPoint> points) const {
+        constexpr double kRimRadians = 1e-6;
+        const GlobePart globe(source_->System(), kRimRadians);
+        return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
+    }
+
+    using Operation = EngineOperation;
+
+    // The polycurve within the first ring of a horizon, or without it.
+    PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
+                             Operation operation) const {
+        PolycurveData ring{.areas = true};
+        ring.StartPart();
+        for (const WKSPoint& p : horizon.records[0].points) ring.Add({p.x * scale + shift, p.y * scale});
+        const EngineOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
+                                    data.attributes, data.attributes};
+        return InEngine<IGeometry>([&] {
+            return EngineIntersect(overlay, nullptr, EngineOperand(data.View()), EngineOperand(ring.View()));
+        });
+    }
+
+    // On the globe
+
+    // Whether both sides of the seam belong to the polygon, so that they may meet on another map.
+    void NoteWholeTurn(Job& job) const {
+        job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
+    }
+
+    void ChangeDatum(Job& job) const {
+        ThreadSettings& settings = ThreadSettings::Current();
+        const FlagInForce nearPole(settings.projectionFlag);
+        constexpr size_t kBlock = 1 << 11;
+        std::array<WKSPoint, kBlock> before;
+        for (std::span<WKSPoint> rest = job.data.points; !rest.empty();) {
+            const auto points = rest.first(std::min(kBlock, rest.size()));
+            std::ranges::copy(points, before.begin());
+            const double turn = 2 * sourceAngles_.half;
+            for (WKSPoint& p : points) {
+                if (p.x < sourceLeft_ || p.x > sourceLeft_ + turn) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
+            }
+            Check(TransformInPlace(*step_.transformation, step_.direction, points));
+            for (size_t i = 0; i < points.size(); ++i) KeepOnItsSide(before[i], points[i], job.isWholeTurn);
+            rest = rest.subspan(points.size());
+        }
+        if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
+    }
+
+    // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a place beside it.
+    void KeepOnItsSide(const WKSPoint& before, WKSPoint& after, bool isWholeTurn) const {
+        const double turn = 2 * targetAngles_.half, shift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
+        const double expected = ConvertAngle(before.x, sourceAngles_.half, targetAngles_.half) + shift;
+        if (sourceAngles_.IsAtPole(before.y)) {
+            after = {expected, std::copysign(targetAngles_.Pole(), before.y)};
+            return;
+        }
+        const double edge = std::abs(std::remainder(before.x - sourceLeft_, 2 * sourceAngles_.half));
+        if (isWholeTurn && edge <= sourceAngles_.gap) after.x = expected;
+        else after.x += turn * std::round((expected - after.x) / turn);
+    }
+
+    void ReachGlobe(Job& job) const {
+        if (!Normalizes()) return;
+        const double turn = 2 * targetAngles_.half, gap = targetAngles_.gap;
+        const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
+        if (Contains(Expanded(window, gap, 0), job.Extent())) return;
+        if (MoveIntoWindows(job.data, {&window, 1}, turn)) job.isCut = true;
+        job.mustClean = job.isWholeTurn;
+    }
+
+    // To a map
+
+    void CutToMap(Job& job) const {
+        if (!Normalizes()) return;
+        const size_t before = job.data.points.size();
+        if (Map::IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
+        else CutToRing(job);
+        job.isClipped |= job.data.points.size() < before;
+    }
+
+    void MoveNear(Job& job, double centre) const {
+        const double turn = 2 * targetAngles_.half, turns = std::round((Center(job.Extent()).x - centre) / turn);
+        if (turns == 0) return;
+        for (WKSPoint& p : job.data.points) p.x -= turns * turn;
+    }
+
+    void CutToRectangle(Job& job) const {
+        const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
+        const MapShape& shape = target_->Shape();
+        WKSEnvelope globe = target_->GlobeRectangle();
+        const WKSEnvelope sides = globe;
+        const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its far meridian
+        if (isWholeRound) {
+            MoveNear(job, target_->Centre());
+            globe.xMin = -kAnywhere;
+            globe.xMax = kAnywhere;
+        }
+        // Latitudes are cut first, where the map ends before the pole, or the world does.
+        const WKSEnvelope extent = job.Extent();
+        if (extent.yMin < globe.yMin || extent.yMax > globe.yMax) {
+            const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
+            const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
+            job.data = CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north});
+            if (job.data.areas) GroupRings(job.data);
+            if (job.IsDone()) return;
+        }
+        globe.yMin = -kAnywhere;
+        globe.yMax = kAnywhere;
+        std::vector<WKSEnvelope> windows;
+        if (!isWholeRound) {
+            constexpr double kInsetRadians = 0.5e-6;  // what lies on a seam belongs to the side that it comes from
+            const double inset = kInsetRadians / pi * half;
+            double west = globe.xMin;
+            for (const double seam : target_->Seams()) {
+                windows.push_back({west, globe.yMin, seam - inset, globe.yMax});
+                west = seam + inset;
+            }
+            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
+            if (MoveIntoWindows(job.data, windows, turn)) job.isCut = true;
+            if (job.IsDone()) return;
+        }
+        // The map bends its own rim.
+        const bool isStraight = shape.flags & projection::kRepeats;
+        if (!isStraight) {
+            WKSEnvelope rim = sides;
+            if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
+            if (windows.empty()) windows.push_back(rim);
+            for (WKSEnvelope window : windows) {
+                window.yMin = sides.yMin;
+                window.yMax = sides.yMax;
+                DensifyAlongSides(job.data, window, gap, half / 180);
+            }
+        }
+        const bool showsPoleInside = shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+        job.mustClean |= job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+    }
+
+    // Whether the source's seam lies at the edge of the target's map too.
+    bool IsEdge(double sourceLeft) const {
+        const double left = ConvertAngle(sourceLeft, sourceAngles_.half, targetAngles_.half) +
+                            systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
+        return std::abs(std::remainder(left - targetLeft_, 2 * targetAngles_.half)) <= targetAngles_.gap;
+    }
+
+    // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
+    // turn, or round what is shown, two turns wide.
+    void CutToRing(Job& job) const {
+        const double half = targetAngles_.half, turn = 2 * half, scale = half / pi;
+        const Horizon& horizon = target_->Shape().geographic;
+        MoveNear(job, horizon.surrounds ? 0 : target_->Centre());
+        const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
+        const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
+        const WKSEnvelope extent = job.Extent();
+        if (Width(extent) > 1000 * turn) throw FailedCall{E_INVALIDARG};
+        if (!horizon.surrounds) {
+            const double first = std::ceil((extent.xMin - ring.xMax) / turn);
+            const double last = std::floor((extent.xMax - ring.xMin) / turn);
+            for (double k = first; k <= last && !job.IsDone(); ++k) {
+                if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
+                job.data = KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference);
+                job.mustClean = true;
+            }
+        } else if (!RimIsClearOf(horizon, scale, extent)) {
+            job.data = KeepWithin(job.data, horizon, scale, 0, Operation::Intersection);
+            job.mustClean = true;
+        }
+        job.mustClean |= job.isWholeTurn;
+    }
+
+    // Whether the extent lies on the pole's side of the rim, whatever its longitudes.
+    static bool RimIsClearOf(const Horizon& horizon, double scale, const WKSEnvelope& extent) {
+        double low = kAnywhere, high = -kAnywhere;
+        bool isNorth = false;
+        for (const WKSPoint& p : horizon.records[0].points) {
+            if (std::abs(p.y) >= pi / 2) {
+                isNorth = p.y > 0;
+                continue;
+            }
+            low = std::min(low, p.y * scale);
+            high = std::max(high, p.y * scale);
+        }
+        return isNorth ? extent.yMin > high : extent.yMax < low;
+    }
+
+    void ReachMap(Job& job) const {
+        PolycurveData& data = job.data;
+        const WKSEnvelope extent = job.Extent();
+        const bool touchesPole = data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
+        if (Forward(target_->System(), data.points) < data.points.size()) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
+        if (touchesPole) DropRepeated(data);
+        if (target_->IsMirrored()) ReverseRings(data);
+    }
+
+    void Finish(Job& job) const {
+        if (job.mustClean && job.data.areas) {
+            CleanAreas(job.data, &to_);
+            job.isKnownSimple = true;
+        } else if (job.isCut || job.isClipped) {
+            job.isKnownSimple = job.isKnownSimple && job.data.areas;
+        }
+    }
+
+    class FlagInForce {
+    public:
+        explicit FlagInForce(bool& flag) : flag_(flag), before_(flag) { flag = true; }
+        ~FlagInForce() { flag_ = before_; }
+        FlagInForce(const FlagInForce&) = delete;
+        FlagInForce& operator=(const FlagInForce&) = delete;
+
+    private:
+        bool& flag_;
+        const bool before_;
+    };
+
+    ISpatialReference& to_;
+    const uint32_t hint_;
+    const DatumEnds systems_;
+    const DatumStep step_;
+    const Angles sourceAngles_, targetAngles_;
+    std::optional<Map> source_, target_;
+    double sourceLeft_, targetLeft_;  // where the turn of each begins
+};
+
+// What has shrunk to a point of the target's tolerance is nothing there.
+bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
+    const Precision precision = PrecisionOf(&reference);
+    if (!(precision.Tolerance(Ordinate::XY) >= MaxDimension(EnvelopeOf(data.points)))) return false;
+    if (data.zs.empty()) return true;
+    const auto [low, high] = std::ranges::minmax(data.zs);
+    return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
+}
+
+}  // namespace
+
+ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
+                                  ISpatialReference& to, const ProjectionChoices& choices,
+                                  const ProjectDensification& densification) {
+    if (data.IsEmpty()) return ProjectionReport::Whole;
+    const CurveProjection projection(from, to, choices);
+    const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
+    if (densification.IsWanted()) {
+        data = WithoutCurves(data.View(),
+                             FinenessFor(densification.maxSegmentLength, densification.maxDeviation,
+                                         densification.byAngle, tolerances),
+                             tolerances);
+    }
+    std::optional<CurveImages> curves;
+    PolycurveData original;
+    if (data.View().HasCurves()) {
+        original = data;
+        curves.emplace(data.View(), tolerances);
+        data.curves.clear();
+    }
+    Job job{data, isKnownSimple};
+    projection.Run(job);
+    if (curves) {
+        const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
+        const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
+                             data.points.size() == original.points.size();
+        const bool arrived = isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
+        if (arrived) {
+            data.curves = curves->Between(data.points, there);
+        } else {
+            data = WithoutCurves(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+            job.isClipped = job.isCut = job.mustClean = false;
+            projection.Run(job);
+        }
+    }
+    if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
+    return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
+}
+
+}  // namespace ZEPH
