@@ -56,4 +56,23 @@ ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* refere
         segment);
 }
 
+void PutSegment(ISegment& made, const AnySegment& segment, const SegmentAttributeBlock& attributes) {
+    std::visit(
+        [&]<class Core>(const Core& core) {
+            auto* const shell = Own<typename ShellOf<Core>::Class>(&made);
+            shell->PutCore(core);
+            shell->PutAttributes(attributes);
+        },
+        segment);
+}
+
+std::vector<SegmentPlace> PlacesFollowing(const AnySegment& segment, const Fineness& fineness,
+                                          const Tolerances& tolerances) {
+    return std::visit(
+        [&]<class Core>(const Core& core) {
+            return Create<typename ShellOf<Core>::Class>(core)->Follow(fineness, tolerances);
+        },
+        segment);
+}
+
 }  // namespace ZEPH

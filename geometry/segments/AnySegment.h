@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "math/curves/AnySegment.h"
 #include "zeph/ComPtr.h"
@@ -17,5 +18,12 @@ std::optional<LineOrArc> ReadLineOrArc(ISegment* segment);  // none for the othe
 
 ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* reference,
                             const SegmentAttributeBlock& attributes = {});
+
+// For a segment of this very kind that NewSegment has made. It takes no memory.
+void PutSegment(ISegment& made, const AnySegment& segment, const SegmentAttributeBlock& attributes);
+
+// From one of these places to the next, lines follow the segment that finely, as the segment's own densification does.
+std::vector<SegmentPlace> PlacesFollowing(const AnySegment& segment, const Fineness& fineness,
+                                          const Tolerances& tolerances);
 
 }  // namespace ZEPH

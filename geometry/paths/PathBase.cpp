@@ -1,0 +1,227 @@
+#include "geometry/paths/PathBase.h"
+
+#include "geometry/paths/Path.h"
+#include "geometry/paths/Ring.h"
+#include "geometry/points/Point.h"
+#include "geometry/segments/AnySegment.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
+
+namespace ZEPH {
+
+PathBase* OwnPath(IUnknown* object) {
+    if (Path* const path = Own<Path>(object)) return path;
+    return Own<Ring>(object);
+}
+
+ComPtr<PathBase> NewPart(PolycurveData data, ISpatialReference* reference, uint32_t awareness) {
+    ComPtr<PathBase> made = data.areas ? ComPtr<PathBase>(Create<Ring>()) : ComPtr<PathBase>(Create<Path>());
+    made->PutData(std::move(data));
+    made->Store().PutAwareness(awareness);
+    Check(made->PutSpatialReference(reference));
+    return made;
+}
+
+// Contents and caches
+
+PolycurveView PathBase::View() {
+    PolycurveView view = store_.View();
+    view.areas = isRing_;
+    return view;
+}
+
+void PathBase::PutData(PolycurveData data) {
+    Forget(PathChange::Anything);
+    store_.Assign(std::move(data));
+}
+
+void PathBase::Forget(PathChange change) {
+    ++revision_;
+    if (change != PathChange::Attributes) extent_.reset();
+    if (change == PathChange::Shape || change == PathChange::Anything) lengths_[0].reset();
+    if (change != PathChange::Move) lengths_[1].reset();
+    if (change == PathChange::Attributes || change == PathChange::Anything) summary_.reset();
+}
+
+const WKSEnvelope& PathBase::Extent() {
+    if (!extent_) extent_ = EnvelopeOf(View(), CurrentTolerances());
+    return *extent_;
+}
+
+double PathBase::Length(Measure measure) {
+    auto& length = lengths_[static_cast<int>(measure)];
+    if (!length)
+        length = measure == Measure::Plane ? ZEPH::Length(View(), CurrentTolerances()) : ZEPH::Length3D(View());
+    return *length;
+}
+
+const AttributeSummary& PathBase::Summary() {
+    if (!summary_) summary_ = Summarize(store_.Vertices());
+    return *summary_;
+}
+
+void PathBase::ShowVertex(size_t i, IPoint& point) const {
+    const VertexRecord v = store_.VertexAt(i);
+    const VertexAttributeRecord values{.z = v.z, .m = v.m, .id = v.id, .presence = static_cast<uint8_t>(Awareness())};
+    if (Point* const own = Own<Point>(&point)) return own->Become({v.x, v.y}, values, reference_.Get());
+    const auto copy = Create<Point>(WKSPoint{v.x, v.y}, values, reference_.Get());
+    Check(RequiredInterface<IClone>(&point)->Assign(copy.Get()));
+}
+
+// CurveSource
+
+SegmentValue PathBase::ValueOfSegment(int32_t, int32_t segment) {
+    const auto i = static_cast<size_t>(segment);
+    return {store_.ShapeAt(i), store_.AttributesOfSegment(i)};
+}
+
+void PathBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
+    const size_t vertex = static_cast<size_t>(i), last = LastVertex();
+    if (isRing_ && last > 0 && (vertex == 0 || vertex == last)) store_.PutVertex(last - vertex, value);
+    store_.PutVertex(vertex, value);
+    Forget(PathChange::Anything);
+}
+
+// IGeometry
+
+HRESULT PathBase::GeometryType(GeometryTypeCode* type) {
+    return Give(type, isRing_ ? GeometryTypeCode::Ring : GeometryTypeCode::Path);
+}
+HRESULT PathBase::Dimension(GeometryDimension* dimension) {
+    return Give(dimension, isRing_ ? GeometryDimension::Areas : GeometryDimension::Curves);
+}
+
+HRESULT PathBase::GetSpatialReference(ISpatialReference** reference) {
+    if (!reference) return E_POINTER;
+    *reference = ComPtr<ISpatialReference>(reference_).Detach();
+    return S_OK;
+}
+HRESULT PathBase::PutSpatialReference(ISpatialReference* reference) {
+    reference_ = Query<ISpatialReference2>(reference);
+    return AtBoundary([&] {
+        store_.ShareReference();
+        return S_OK;
+    });
+}
+
+HRESULT PathBase::IsEmpty(VARIANT_BOOL* isEmpty) { return Answer(isEmpty, store_.PointCount() == 0); }
+
+HRESULT PathBase::SetEmpty() {
+    return Change<IGeometry>(PathChange::Anything, [&] { store_.Clear(); });
+}
+
+HRESULT PathBase::QueryEnvelope(IEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    return AtBoundary([&] {
+        EnvelopeAttributeBlock ranges;
+        if (Awareness()) ranges = Summary().ranges;
+        ranges.low.presence = static_cast<uint8_t>(Awareness() & (kVertexZ | kVertexM));
+        FillEnvelope(*envelope, Extent(), ranges, reference_.Get());
+        return S_OK;
+    });
+}
+HRESULT PathBase::GetEnvelope(IEnvelope** envelope) {
+    return GiveMade(envelope, [&] {
+        auto made = NewEnvelope();
+        Check(QueryEnvelope(made.Get()));
+        return made;
+    });
+}
+
+// IClone
+
+void PathBase::TakeFrom(IGeometry& source) {
+    if (AsGeometry() == &source) return;
+    PathBase* const own = OwnPath(&source);
+    if (own == this) return;
+    const auto reference = SpatialReferenceOf(source);
+    PolycurveData data;
+    const uint32_t awareness = AttributeAwareness(&source);
+    if (own) {
+        // Values stay, even of attributes that the source is not aware of.
+        const VertexArrays& vertices = own->store_.Vertices();
+        data.points = vertices.places;
+        data.zs = vertices.zs;
+        data.ms = vertices.ms;
+        data.ids = vertices.ids;
+        const PolycurveView view = own->store_.View();
+        data.curves.assign(view.curves.begin(), view.curves.end());
+    } else {
+        const auto segments = RequiredInterface<ISegmentCollection>(&source);
+        const auto points = RequiredInterface<IPointCollection>(&source);
+        int32_t count = 0;
+        Check(segments->SegmentCount(&count));
+        data.attributes = kAllVertexAttributes;
+        for (int32_t i = 0; i < count; ++i) {
+            ComPtr<ISegment> segment;
+            Check(segments->GetSegment(i, segment.Receive()));
+            const auto shape = ReadSegment(segment.Get());
+            if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+            const SegmentAttributeBlock values = AttributesOf(segment.Get());
+            if (i == 0) std::visit([&](const auto& core) { data.Add(core.from, values.from); }, *shape);
+            data.AddCurve(*shape, values.to);
+        }
+        int32_t pointCount = 0;
+        Check(points->PointCount(&pointCount));
+        if (count == 0 && pointCount == 1) {
+            const auto point = Create<Point>();
+            IPoint* const places[] = {point.Get()};
+            Check(points->QueryPoints(0, 1, places));
+            data.Add(point->Position(), point->Attributes());
+        }
+    }
+    PutData(std::move(data));
+    store_.PutAwareness(awareness & kAllVertexAttributes);
+    Check(PutSpatialReference(reference.Get()));
+}
+
+// Segment by segment, within the tolerances of this path.
+HRESULT PathBase::CompareWith(IGeometry* other, VARIANT_BOOL* equal) {
+    *equal = VARIANT_FALSE;
+    return AtBoundary([&] {
+        PathBase* const own = OwnPath(other);
+        if (own == this) return Answer(equal, true);
+        if (!SpatialReferencesEqual(reference_.Get(), SpatialReferenceOf(*other).Get())) return S_FALSE;
+        ComPtr<PathBase> copy;
+        if (!own) {
+            copy = Create<Path>();
+            copy->TakeFrom(*other);
+        }
+        SegmentStore& theirs = own ? own->store_ : copy->store_;
+        if (theirs.PointCount() != store_.PointCount()) return S_FALSE;
+
+        const uint32_t common = Awareness() & theirs.Awareness();
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        for (size_t i = 0; i < store_.SegmentCount(); ++i) {
+            const AnySegment a = store_.ShapeAt(i), b = theirs.ShapeAt(i);
+            const bool sameShape = std::visit(
+                [&]<class A, class B>(const A& first, const B& second) {
+                    if constexpr (std::is_same_v<A, B>) return first.Equals(second, tolerances);
+                    else return false;
+                },
+                a, b);
+            if (!sameShape) return S_FALSE;
+        }
+        return Answer(equal, AreEqual(store_.Vertices(), theirs.Vertices(), common, tolerances));
+    });
+}
+
+HRESULT PathBase::IsIdentical(IClone* other, VARIANT_BOOL* identical) {
+    return other ? Answer(identical, other == static_cast<IClone*>(this)) : E_POINTER;
+}
+
+// IGeometryMemoryEstimatorImpl
+
+HRESULT PathBase::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
+    const uint64_t object = isRing_ ? 656 : 592;  // what callers have always been told
+    return AtBoundary([&] {
+        uint64_t referenceBytes = 0;
+        const auto estimator = withoutSpatialReference ? nullptr : Query<IGeometryMemoryEstimatorImpl>(reference_);
+        if (estimator) Check(estimator->EstimateMemory(VARIANT_FALSE, 0, &referenceBytes));
+        return Give(bytes, object + store_.MemoryInUse() + referenceBytes);
+    });
+}
+
+}  // namespace ZEPH

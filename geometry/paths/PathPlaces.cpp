@@ -1,0 +1,246 @@
+// The ends of a path, and places along it.
+
+#include "geometry/enumerators/CurveWalker.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// What callers get from an empty path.
+HRESULT PathBase::EmptyResult(IPoint* point) const {
+    const HRESULT result = PrepareResult(point, reference_.Get(), Awareness());
+    return Failed(result) ? result : Report<ICurve>(kEmptyGeometry);
+}
+
+template <class Fill>
+static HRESULT NewPoint(IPoint** point, Fill&& fill) {
+    return GiveMade(point, [&] {
+        auto made = Create<Point>();
+        Check(fill(made.Get()));
+        return made;
+    });
+}
+
+// Ends
+
+HRESULT PathBase::Length(double* length) {
+    return AtBoundary([&] { return Give(length, Length(Measure::Plane)); });
+}
+
+HRESULT PathBase::QueryEnd(bool atTo, IPoint* point) {
+    if (!point) return E_POINTER;
+    if (store_.PointCount() == 0) return EmptyResult(point);
+    return AtBoundary([&] {
+        ShowVertex(atTo ? LastVertex() : 0, *point);
+        return S_OK;
+    });
+}
+HRESULT PathBase::QueryFromPoint(IPoint* point) { return QueryEnd(false, point); }
+HRESULT PathBase::QueryToPoint(IPoint* point) { return QueryEnd(true, point); }
+HRESULT PathBase::GetFromPoint(IPoint** point) {
+    return NewPoint(point, [&](IPoint* made) { return QueryEnd(false, made); });
+}
+HRESULT PathBase::GetToPoint(IPoint** point) {
+    return NewPoint(point, [&](IPoint* made) { return QueryEnd(true, made); });
+}
+
+static VertexRecord VertexOf(IPoint& point) {
+    const WKSPoint place = PositionOf(&point);
+    const VertexAttributeRecord values = AttributesOf(&point);
+    return {place.x, place.y, values.z, values.m, values.id};
+}
+
+// A path of a single vertex becomes a line.
+HRESULT PathBase::PutEnd(bool atTo, IPoint* point) {
+    if (!point) return E_POINTER;
+    return Change<ICurve>(PathChange::Anything, [&] {
+        if (IsEmptyGeometry(*point)) {
+            Report<ICurve>(kEmptyGeometry);
+            throw FailedCall{GEOMETRY_E_EMPTY};
+        }
+        const VertexRecord vertex = VertexOf(*point);
+        const size_t count = store_.PointCount();
+        if (count < 2) store_.ReplaceVertices(atTo ? count : 0, 0, VertexArrays(std::vector{vertex}));
+        else store_.PutVertex(atTo ? LastVertex() : 0, vertex);
+    });
+}
+HRESULT PathBase::PutFromPoint(IPoint* point) { return PutEnd(false, point); }
+HRESULT PathBase::PutToPoint(IPoint* point) { return PutEnd(true, point); }
+
+HRESULT PathBase::IsClosed(VARIANT_BOOL* isClosed) {
+    if (!isClosed) return E_POINTER;
+    *isClosed = VARIANT_FALSE;
+    if (store_.PointCount() == 0) return Report<ICurve>(kEmptyGeometry);
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(AsGeometry());
+        const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
+        const double gap = Distance(WKSPoint{first.x, first.y}, {last.x, last.y});
+        return Answer(isClosed, gap == 0 || tolerances.xy >= gap);
+    });
+}
+
+// Places. The segment there answers, with the caller's extension.
+
+template <class Query>
+HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Query&& query) {
+    return AtBoundary([&] {
+        if (asRatio) distance *= Length(measure);
+        const auto place = PlaceAtDistance(View(), distance, measure, CurrentTolerances());
+        return query(*store_.Readable(place->segment.vertex), place->distance);
+    });
+}
+
+HRESULT PathBase::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    if (!point) return E_POINTER;
+    if (store_.PointCount() == 0) return EmptyResult(point);
+    if (store_.SegmentCount() == 0) {
+        return distance == 0 ? QueryFromPoint(point) : PrepareResult(point, reference_.Get(), Awareness());
+    }
+    return AskSegmentAt(distance, asRatio, Measure::Plane, [&](ISegment& segment, double along) {
+        return segment.QueryPoint(extension, along, VARIANT_FALSE, point);
+    });
+}
+
+HRESULT PathBase::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                               ILine* tangent) {
+    if (!tangent) return E_POINTER;
+    if (store_.SegmentCount() == 0) return Report<ICurve>(kEmptyGeometry);
+    return AskSegmentAt(distance, asRatio, Measure::Plane, [&](ISegment& segment, double along) {
+        return segment.QueryTangent(extension, along, VARIANT_FALSE, length, tangent);
+    });
+}
+HRESULT PathBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* normal) {
+    if (!normal) return E_POINTER;
+    if (store_.SegmentCount() == 0) return Report<ICurve>(kEmptyGeometry);
+    return AskSegmentAt(distance, asRatio, Measure::Plane, [&](ISegment& segment, double along) {
+        return segment.QueryNormal(extension, along, VARIANT_FALSE, length, normal);
+    });
+}
+
+HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
+                            double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
+    if (!query) return E_POINTER;
+    if (distanceAlong) *distanceAlong = kNoValue;
+    if (distanceFrom) *distanceFrom = kNoValue;
+    if (rightSide) *rightSide = VARIANT_FALSE;
+    if (store_.PointCount() == 0) return nearest ? EmptyResult(nearest) : Report<ICurve>(kEmptyGeometry);
+    return AtBoundary([&] {
+        const WKSPointZ p = PositionZOf(query);
+        if (store_.SegmentCount() == 0) {
+            const VertexRecord v = store_.VertexAt(0);
+            if (distanceAlong) *distanceAlong = 0;
+            if (distanceFrom) {
+                *distanceFrom = measure == Measure::Space ? Distance(p, WKSPointZ{v.x, v.y, v.z})
+                                                          : Distance(WKSPoint{p.x, p.y}, {v.x, v.y});
+            }
+            if (nearest) ShowVertex(0, *nearest);
+            return Report<ICurve>(kPropertyUndefined);
+        }
+        VARIANT_BOOL isClosed = VARIANT_FALSE;
+        if (extension) Check(IsClosed(&isClosed));
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        const PolycurveView view = View();
+        const auto found = NearestPlaceOn(view, p, isClosed ? Extension::None : extension, measure, tolerances);
+        const double along = found->distanceAlong + (found->ratio == 0 ? 0 : found->ratio * found->length);
+        if (distanceAlong) *distanceAlong = asRatio ? along / Length(measure) : along;
+        if (distanceFrom) *distanceFrom = found->distance;
+        if (rightSide) *rightSide = ToVariantBool(found->right);
+        if (!nearest) return S_OK;
+        const auto values =
+            Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances);
+        return PutResult(nearest, found->point, reference_.Get(), values);
+    });
+}
+HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
+                                        double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
+    return NearestTo(Measure::Plane, extension, query, asRatio, nearest, distanceAlong, distanceFrom, rightSide);
+}
+
+// Stretches
+
+// From a later to an earlier place it runs backwards.
+PolycurveData PathBase::Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure) {
+    const double length = Length(measure), unit = asRatio ? length : 1;
+    const ToleranceScope tolerances(AsGeometry(), Awareness());
+    PolycurveData piece = Subcurve(View(), std::min(from, to) * unit, std::max(from, to) * unit, measure,
+                                   WalkTolerance(reference_.Get(), length), tolerances);
+    return from > to ? Reversed(piece.View(), tolerances) : std::move(piece);
+}
+
+// A stretch of a ring is a path.
+HRESULT PathBase::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) {
+    if (!subcurve) return E_POINTER;
+    *subcurve = nullptr;
+    if (store_.PointCount() == 0) return Report<ICurve>(kEmptyGeometry);
+    if (store_.SegmentCount() == 0) return S_OK;
+    return AtBoundary([&] {
+        const auto made = NewPart(Stretch(from, to, asRatio, Measure::Plane), reference_.Get(), Awareness());
+        *subcurve = ComPtr<ICurve>(made->AsPath()).Detach();
+        return S_OK;
+    });
+}
+
+HRESULT PathBase::ReverseOrientation() {
+    return Change<ICurve>(PathChange::Anything, [&] { store_.Reverse(); });
+}
+
+// ICurve3D
+
+HRESULT PathBase::CheckFor3D() const {
+    if (!IsAwareOf(kVertexZ)) return Report<ICurve3D>(kNotZAware);
+    return store_.HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : S_OK;
+}
+
+HRESULT PathBase::Length3D(double* length) {
+    if (!length) return E_POINTER;
+    *length = kNoValue;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return AtBoundary([&] { return Give(length, Length(Measure::Space)); });
+}
+
+HRESULT PathBase::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    if (!point) return E_POINTER;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    if (store_.SegmentCount() == 0) return QueryPoint(extension, distance, asRatio, point);
+    return AskSegmentAt(distance, asRatio, Measure::Space, [&](ISegment& segment, double along) {
+        return RequiredInterface<ICurve3D>(&segment)->QueryPoint3D(extension, along, VARIANT_FALSE, point);
+    });
+}
+
+HRESULT PathBase::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
+    if (!subcurve) return E_POINTER;
+    *subcurve = nullptr;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    if (store_.PointCount() == 0) return Report<ICurve3D>(kEmptyGeometry);
+    if (store_.SegmentCount() == 0) return S_OK;
+    return AtBoundary([&] {
+        const auto made = NewPart(Stretch(from, to, asRatio, Measure::Space), reference_.Get(), Awareness());
+        *subcurve = ComPtr<ICurve3D>(made.Get()).Detach();
+        return S_OK;
+    });
+}
+
+HRESULT PathBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
+                                          double* distanceAlong, double* distanceFrom) {
+    if (!query) return E_POINTER;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return NearestTo(Measure::Space, extension, query, asRatio, nearest, distanceAlong, distanceFrom, nullptr);
+}
+
+HRESULT PathBase::IsClosed3D(VARIANT_BOOL* isClosed) {
+    if (!isClosed) return E_POINTER;
+    *isClosed = VARIANT_FALSE;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    if (const HRESULT result = IsClosed(isClosed); result != S_OK || store_.PointCount() == 0) return result;
+    *isClosed = VARIANT_FALSE;
+    return AtBoundary([&] {
+        const double first = store_.VertexAt(0).z, last = store_.VertexAt(LastVertex()).z;
+        if (!HasValue(first) || !HasValue(last)) return Report<ICurve3D>(kNotZAware);
+        const ToleranceScope tolerances(AsGeometry(), kVertexZ);
+        return Answer(isClosed, tolerances.ForAttribute(kVertexZ) >= std::abs(first - last));
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,197 @@
+// A path as a list of points.
+
+#include "geometry/enumerators/VertexWalk.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/points/PointList.h"
+
+namespace ZEPH {
+
+// Reading
+
+// Index -1 is the last vertex.
+size_t PathBase::IndexOfVertex(int32_t index) const {
+    const size_t count = store_.PointCount();
+    return IndexOf(index == -1 ? static_cast<int32_t>(count) - 1 : index, count);
+}
+
+// Calls show(i, vertex). A ring goes on across its closing vertex, which then does not count.
+template <class Show>
+void PathBase::ForEachVertex(int32_t index, int32_t count, Show&& show) const {
+    const size_t size = store_.PointCount(), last = LastVertex();
+    const int64_t first = index == -1 ? static_cast<int64_t>(last) : index;
+    // Of a single vertex, one must be asked for.
+    if (count == -1 && size == 1) throw FailedCall{GEOMETRY_E_INDEX};
+    const int64_t wanted = count == -1 ? static_cast<int64_t>(size) - first : count;
+    const bool wraps = isRing_ && last > 0 && first >= 0 && first <= static_cast<int64_t>(last) &&
+                       first + wanted > static_cast<int64_t>(size);
+    if (!wraps) RangeOf(first, wanted, size);
+    else RangeOf(0, wanted - (static_cast<int64_t>(last) - first), size);
+    const int64_t beforeWrap = wraps ? static_cast<int64_t>(last) - first : wanted;
+    for (int64_t i = 0; i < wanted; ++i) {
+        show(static_cast<size_t>(i), static_cast<size_t>(i < beforeWrap ? first + i : i - beforeWrap));
+    }
+}
+
+HRESULT PathBase::PointCount(int32_t* count) { return Give(count, static_cast<int32_t>(store_.PointCount())); }
+
+HRESULT PathBase::QueryPointAt(int32_t index, IPoint* point) {
+    return !point ? E_POINTER : Ask<IPointCollection>([&] {
+        ShowVertex(IndexOfVertex(index), *point);
+        return S_OK;
+    });
+}
+HRESULT PathBase::GetPoint(int32_t index, IPoint** point) {
+    return GiveMade(point, [&] {
+        auto made = Create<Point>();
+        Check(QueryPointAt(index, made.Get()));
+        return made;
+    });
+}
+HRESULT PathBase::QueryPoints(int32_t index, int32_t count, IPoint* const* points) {
+    return !points ? E_POINTER : Ask<IPointCollection>([&] {
+        ForEachVertex(index, count, [&](size_t i, size_t vertex) {
+            if (!points[i]) throw FailedCall{E_POINTER};
+            ShowVertex(vertex, *points[i]);
+        });
+        return S_OK;
+    });
+}
+HRESULT PathBase::QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points) {
+    return !points ? E_POINTER : Ask<IPointCollection>([&] {
+        ForEachVertex(index, count, [&](size_t i, size_t vertex) {
+            const VertexRecord v = store_.VertexAt(vertex);
+            points[i] = ZEPH::IsEmpty(WKSPoint{v.x, v.y}) ? kEmptyPoint : WKSPoint{v.x, v.y};
+        });
+        return S_OK;
+    });
+}
+HRESULT PathBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) {
+    return !points ? E_POINTER : Ask<IPointCollection>([&] {
+        ForEachVertex(index, count, [&](size_t i, size_t vertex) {
+            const VertexRecord v = store_.VertexAt(vertex);
+            points[i] = ZEPH::IsEmpty(WKSPoint{v.x, v.y}) ? kEmptyPointZ : WKSPointZ{v.x, v.y, v.z};
+        });
+        return S_OK;
+    });
+}
+
+// Changing. All of it comes down to vertices that take the place of others.
+
+void PathBase::ReplaceBy(int32_t index, int32_t removeCount, VertexArrays points) {
+    const ElementRange range = RangeToReplace(index, removeCount, store_.PointCount());
+    store_.ReplaceVertices(range.first, range.count, std::move(points));
+}
+
+static VertexArrays VerticesFrom(int32_t count, IPoint* const* points) { return VerticesOf(PointsFrom(count, points)); }
+static VertexArrays VerticesFrom(int32_t count, const auto* records) {
+    return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
+}
+static VertexArrays VerticesFrom(IPointCollection& points) {
+    PathBase* const own = OwnPath(&points);
+    return own ? own->Store().Vertices() : VerticesOf(PointsOf(points));
+}
+
+HRESULT PathBase::InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* points) {
+    if (!points && count > 0) return E_POINTER;
+    return Change<IPointCollection>(PathChange::Anything, [&] {
+        ReplaceBy(index, removeCount, count > 0 ? VerticesFrom(count, points) : VertexArrays());
+    });
+}
+
+HRESULT PathBase::ReplacePoints(int32_t index, int32_t count, int32_t removeCount, IPoint* const* points) {
+    return InsertVertices(index, removeCount, count, points);
+}
+HRESULT PathBase::InsertPoints(int32_t index, int32_t count, IPoint* const* points) {
+    return InsertVertices(index, 0, count, points);
+}
+HRESULT PathBase::AddPoints(int32_t count, IPoint* const* points) { return InsertVertices(-1, 0, count, points); }
+HRESULT PathBase::SetPoints(int32_t count, IPoint* const* points) { return InsertVertices(0, -1, count, points); }
+HRESULT PathBase::InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) {
+    return InsertVertices(index, 0, count, points);
+}
+HRESULT PathBase::AddWKSPoints(int32_t count, const WKSPoint* points) { return InsertVertices(-1, 0, count, points); }
+HRESULT PathBase::SetWKSPoints(int32_t count, const WKSPoint* points) { return InsertVertices(0, -1, count, points); }
+HRESULT PathBase::InsertWKSPointZs(int32_t index, int32_t count, const WKSPointZ* points) {
+    return InsertVertices(index, 0, count, points);
+}
+HRESULT PathBase::AddWKSPointZs(int32_t count, const WKSPointZ* points) { return InsertVertices(-1, 0, count, points); }
+HRESULT PathBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) { return InsertVertices(0, -1, count, points); }
+
+HRESULT PathBase::ReplacePointCollection(int32_t index, int32_t removeCount, IPointCollection* points) {
+    return !points ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
+        ReplaceBy(index, removeCount, VerticesFrom(*points));
+    });
+}
+HRESULT PathBase::InsertPointCollection(int32_t index, IPointCollection* points) {
+    return ReplacePointCollection(index, 0, points);
+}
+HRESULT PathBase::AddPointCollection(IPointCollection* points) { return ReplacePointCollection(-1, 0, points); }
+HRESULT PathBase::SetPointCollection(IPointCollection* points) { return ReplacePointCollection(0, -1, points); }
+
+HRESULT PathBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
+    return !point ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
+        const size_t count = store_.PointCount();
+        // After a vertex that an empty path does not have yet comes the first.
+        const bool isFirst = count == 0 && !(before && before->vt != VT_ERROR);
+        const size_t place = isFirst ? 0 : PlaceToAdd(before, after, count);
+        store_.ReplaceVertices(place, 0, VerticesFrom(1, &point));
+    });
+}
+
+HRESULT PathBase::RemovePoints(int32_t index, int32_t count) {
+    return Change<IPointCollection>(PathChange::Anything, [&] {
+        const size_t size = store_.PointCount();
+        const int64_t end = int64_t{index} + count;
+        const bool wraps = isRing_ && index > 0 && count > 0 && end > static_cast<int64_t>(size);
+        if (!wraps) return ReplaceBy(index, count, VertexArrays());
+        // The closing vertex goes with those before it.
+        const int64_t fromStart = end - static_cast<int64_t>(LastVertex());
+        RangeOf(0, fromStart, static_cast<size_t>(index));
+        ReplaceBy(index, -1, VertexArrays());
+        ReplaceBy(0, static_cast<int32_t>(fromStart), VertexArrays());
+    });
+}
+
+// The first and the last vertex of a ring are one.
+HRESULT PathBase::UpdatePoint(int32_t index, IPoint* point) {
+    return !point ? E_POINTER : Change<IPointCollection>(PathChange::Anything, [&] {
+        const size_t i = IndexOfVertex(index), last = LastVertex();
+        const VertexRecord vertex = VerticesFrom(1, &point)[0];
+        const bool joins = isRing_ && last > 0 && (i == 0 || i == last);
+        if (joins && last == 1) {
+            const auto segment = store_.SegmentAt(0);
+            if (const auto curve = Query<ICurve2>(segment)) return Check(curve->PutEndPoints(point, point));
+        }
+        PutValueOfVertex(static_cast<int32_t>(i), vertex);
+    });
+}
+
+HRESULT PathBase::GetEnumVertices(IEnumVertex** vertices) {
+    return GiveMade(vertices, [&] { return EnumerateVertices(*this); });
+}
+
+// IPointCollection6
+
+HRESULT PathBase::PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) {
+    if (!IsVertexAttribute(type)) return E_FAIL;
+    if (!IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
+    return Change<IPointCollection>(PathChange::Attributes, [&] {
+        const size_t i = IndexOfVertex(index), last = LastVertex();
+        if (isRing_ && (i == 0 || i == last)) store_.PutAttribute(i == 0 ? last : 0, type, value);
+        store_.PutAttribute(i, type, value);
+    });
+}
+
+HRESULT PathBase::GetVertexAttributeAt(int32_t index, VertexAttributeType type, double* value) {
+    if (!value) return E_POINTER;
+    if (!IsVertexAttribute(type)) return E_FAIL;
+    if (!IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
+    return Ask<IPointCollection>([&] {
+        const VertexRecord v = store_.VertexAt(IndexOfVertex(index));
+        *value = type == kVertexZ ? v.z : type == kVertexM ? v.m : v.id;
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

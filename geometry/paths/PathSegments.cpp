@@ -1,0 +1,267 @@
+// A path as a list of segments: the caller's own objects, and those that it asks for.
+
+#include <cmath>
+#include <numbers>
+
+#include "geometry/enumerators/CurveWalker.h"
+#include "geometry/enumerators/SegmentWalk.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/segments/CircularArc.h"
+#include "math/lines/VertexAttributes.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// Reading
+
+HRESULT PathBase::SegmentCount(int32_t* count) { return Give(count, static_cast<int32_t>(store_.SegmentCount())); }
+
+HRESULT PathBase::GetSegment(int32_t index, ISegment** segment) {
+    if (!segment) return E_POINTER;
+    *segment = nullptr;
+    return Ask<ISegmentCollection>([&] {
+        const size_t count = store_.SegmentCount();
+        const size_t i = IndexOf(index == -1 ? static_cast<int32_t>(count) - 1 : index, count);
+        *segment = store_.SegmentAt(i).Detach();
+        return S_OK;
+    });
+}
+
+// Those of a ring go on across the vertex where it closes.
+HRESULT PathBase::QuerySegments(int32_t index, int32_t count, ISegment** segments) {
+    return !segments ? E_POINTER : Ask<ISegmentCollection>([&] {
+        const size_t size = store_.SegmentCount();
+        const int64_t first = index == -1 ? static_cast<int64_t>(size) - 1 : index;
+        const int64_t wanted = count == -1 ? static_cast<int64_t>(size) - first : std::max(count, 0);
+        const bool wraps = isRing_ && first >= 0 && first < static_cast<int64_t>(size) &&
+                           wanted - (static_cast<int64_t>(size) - first) <= static_cast<int64_t>(size);
+        if (!wraps) RangeOf(first, wanted, size);
+        std::vector<ComPtr<ISegment>> found;
+        for (int64_t i = 0; i < wanted; ++i) found.push_back(store_.SegmentAt(static_cast<size_t>(first + i) % size));
+        for (auto& segment : found) *segments++ = segment.Detach();
+        return S_OK;
+    });
+}
+
+HRESULT PathBase::HasNonLinearSegments(VARIANT_BOOL* hasCurves) {
+    return AtBoundary([&] { return AnswerOptional(hasCurves, store_.HasCurves()); });
+}
+
+HRESULT PathBase::GetEnumSegments(IEnumSegment** segments) {
+    return GiveMade(segments, [&] { return EnumerateSegments(*this); });
+}
+
+HRESULT PathBase::GetEnumCurve(IEnumCurve** walker) {
+    return GiveMade(walker, [&] { return WalkAlong(*this); });
+}
+
+// Changing
+
+static std::vector<ComPtr<ISegment>> SegmentsFrom(int32_t count, ISegment* const* segments) {
+    std::vector<ComPtr<ISegment>> found(segments, segments + std::max(count, 0));
+    for (const auto& segment : found) {
+        if (!segment) throw FailedCall{E_POINTER};
+    }
+    return found;
+}
+
+static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, int32_t start, int32_t count) {
+    int32_t size = 0;
+    Check(segments.SegmentCount(&size));
+    const ElementRange range = RangeToRead(start, count, static_cast<size_t>(size));
+    if (range.count == 0) return {};
+    std::vector<ISegment*> found(range.count);
+    Check(segments.QuerySegments(static_cast<int32_t>(range.first), static_cast<int32_t>(range.count), found.data()));
+    std::vector<ComPtr<ISegment>> held;
+    held.reserve(found.size());
+    for (ISegment* const segment : found) held.push_back(ComPtr<ISegment>::Adopt(segment));
+    return held;
+}
+
+// A single vertex stays as the start of the path, and a line leads from it to the first segment.
+void PathBase::ReplaceBy(int32_t index, int32_t removeCount, std::vector<ComPtr<ISegment>> segments) {
+    const ElementRange range = RangeToReplace(index, removeCount, store_.SegmentCount());
+    if (store_.PointCount() == 1 && !segments.empty()) {
+        WKSPoint start;
+        VertexAttributeRecord values;
+        Check(segments[0]->QueryFromWKSPoint(&start));
+        Check(segments[0]->QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &values, nullptr));
+        store_.ReplaceVertices(
+            1, 0, VertexArrays(std::vector<VertexRecord>{{start.x, start.y, values.z, values.m, values.id}}));
+        return store_.ReplaceSegments(1, 0, std::move(segments));
+    }
+    store_.ReplaceSegments(range.first, range.count, std::move(segments));
+}
+
+HRESULT PathBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
+    if (!segments && count > 0) return E_POINTER;
+    return Change<ISegmentCollection>(PathChange::Anything,
+                                      [&] { ReplaceBy(index, removeCount, SegmentsFrom(count, segments)); });
+}
+HRESULT PathBase::InsertSegments(int32_t index, int32_t count, ISegment* const* segments) {
+    return ReplaceSegments(index, count, 0, segments);
+}
+HRESULT PathBase::AddSegments(int32_t count, ISegment* const* segments) {
+    return ReplaceSegments(-1, count, 0, segments);
+}
+HRESULT PathBase::SetSegments(int32_t count, ISegment* const* segments) {
+    if (!segments && count > 0) return E_POINTER;
+    return Change<ISegmentCollection>(PathChange::Anything, [&] {
+        auto held = SegmentsFrom(count, segments);
+        store_.Clear();
+        ReplaceBy(0, 0, std::move(held));
+    });
+}
+HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
+    return !segment ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        const size_t place = PlaceToAdd(before, after, store_.SegmentCount());
+        ReplaceBy(static_cast<int32_t>(place), 0, {segment});
+    });
+}
+
+HRESULT PathBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, ISegmentCollection* segments) {
+    return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        ReplaceBy(index, removeCount, SegmentsFrom(*segments, 0, -1));
+    });
+}
+HRESULT PathBase::InsertSegmentCollection(int32_t index, ISegmentCollection* segments) {
+    return ReplaceSegmentCollection(index, 0, segments);
+}
+HRESULT PathBase::AddSegmentCollection(ISegmentCollection* segments) {
+    return ReplaceSegmentCollection(-1, 0, segments);
+}
+HRESULT PathBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_t count, ISegmentCollection* segments) {
+    return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        ReplaceBy(index, 0, SegmentsFrom(*segments, start, count));
+    });
+}
+HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
+    return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        auto held = SegmentsFrom(*segments, 0, -1);
+        store_.Clear();
+        ReplaceBy(0, 0, std::move(held));
+    });
+}
+
+// The two segments around a gap meet in its middle.
+void PathBase::CloseGap(size_t segment) {
+    if (segment == 0 || segment >= store_.SegmentCount()) return;
+    const VertexRecord a = store_.EndOf(segment - 1), b = store_.VertexAt(segment);
+    const SegmentAttributeBlock both{{.z = a.z, .m = a.m, .id = a.id}, {.z = b.z, .m = b.m, .id = b.id}};
+    const VertexAttributeRecord values = Interpolate(both, 0.5, Awareness(), {});
+    store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});
+}
+
+bool PathBase::RemoveDegenerateSegments(bool onlyFind) {
+    const Tolerances tolerances = CurrentTolerances();
+    const double zTolerance = IsAwareOf(kVertexZ) ? tolerances.ForAttribute(kVertexZ) : 0;
+    bool found = false;
+    for (size_t i = store_.SegmentCount(); i-- > 0;) {
+        const AnySegment shape = store_.ShapeAt(i);
+        const bool isLine = std::holds_alternative<LineCore>(shape);
+        const double length = std::visit([](const auto& core) { return core.Length(); }, shape);
+        bool isDegenerate = ZEPH::IsEmpty(shape) || tolerances.XYInForceOr(kNoValue) >= length;
+        if (isDegenerate && isLine && !ZEPH::IsEmpty(shape) && IsAwareOf(kVertexZ)) {
+            const SegmentAttributeBlock ends = store_.AttributesOfSegment(i);
+            isDegenerate = !(std::hypot(length, ends.to.z - ends.from.z) > zTolerance);
+        }
+        if (!isDegenerate) continue;
+        found = true;
+        if (onlyFind) break;
+        store_.ReplaceSegments(i, 1, {});
+        CloseGap(i);
+    }
+    if (found && !onlyFind) Forget(PathChange::Anything);
+    return found;
+}
+
+HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
+    const int64_t size = static_cast<int64_t>(store_.SegmentCount()), end = int64_t{index} + count;
+    const bool wraps = isRing_ && index >= 0 && index < size && count > 0 && end > size && end - size <= index;
+    const HRESULT result = Change<ISegmentCollection>(PathChange::Anything, [&] {
+        if (!wraps) {
+            const ElementRange range = RangeToReplace(index, count, store_.SegmentCount());
+            store_.ReplaceSegments(range.first, range.count, {});
+            if (closeGap) CloseGap(range.first);
+        } else {
+            store_.ReplaceSegments(static_cast<size_t>(index), static_cast<size_t>(size - index), {});
+            store_.ReplaceSegments(0, static_cast<size_t>(end - size), {});
+        }
+    });
+    return wraps && closeGap && Succeeded(result) ? Close() : result;
+}
+
+HRESULT PathBase::SegmentsChanged() {
+    Forget(PathChange::Anything);
+    return S_OK;
+}
+
+// What a vertex has on one side only, it gets on the other.
+HRESULT PathBase::FillJointAttributes() {
+    if (!Awareness() || store_.SegmentCount() < 2) return S_OK;
+    return Change<ISegmentCollection>(PathChange::Attributes, [&] {
+        const auto valuesOf = [](const VertexRecord& v) {
+            return VertexAttributeRecord{.z = v.z, .m = v.m, .id = v.id};
+        };
+        const auto fill = [&](const VertexAttributeRecord& before, const VertexAttributeRecord& after, auto&& put) {
+            const uint32_t missing = AttributesWithValues(before) ^ AttributesWithValues(after);
+            for (const VertexAttributeType type : kVertexAttributes) {
+                if (missing & type) put(type, ValueOf(AttributesWithValues(before) & type ? before : after, type));
+            }
+        };
+        if (store_.HasObjects()) {
+            for (size_t i = 1; i < store_.SegmentCount(); ++i) {
+                fill(valuesOf(store_.EndOf(i - 1)), valuesOf(store_.VertexAt(i)),
+                     [&](VertexAttributeType type, double value) { store_.PutAttribute(i, type, value); });
+            }
+        }
+        if (!isRing_) return;
+        fill(valuesOf(store_.VertexAt(LastVertex())), valuesOf(store_.VertexAt(0)),
+             [&](VertexAttributeType type, double value) {
+                 store_.PutAttribute(0, type, value);
+                 store_.PutAttribute(LastVertex(), type, value);
+             });
+    });
+}
+
+// Ready shapes, clockwise
+
+HRESULT PathBase::SetCircle(IPoint* center, double radius) {
+    return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        constexpr double kPi = std::numbers::pi;
+        const auto circle = Create<CircularArc>();
+        Check(circle->PutCoordsByAngle(center, kPi / 2, -2 * kPi, radius));
+        PolycurveData data;
+        data.Add(circle->Core().from);
+        data.AddCurve(circle->Core());
+        store_.Assign(std::move(data));
+    });
+}
+
+// The lower left and the upper right corner get the low ends of the ranges of height and measure, the others the high
+// ones.
+HRESULT PathBase::SetRectangle(IEnvelope* envelope) {
+    return !envelope ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
+        const WKSEnvelope e = RectOf(envelope);
+        const uint32_t common = Awareness() & AttributeAwareness(envelope);
+        VertexAttributeRecord low, high;
+        if (common & kVertexZ) {
+            Check(envelope->GetZMin(&low.z));
+            Check(envelope->GetZMax(&high.z));
+        }
+        if (common & kVertexM) {
+            Check(envelope->GetMMin(&low.m));
+            Check(envelope->GetMMax(&high.m));
+        }
+        PolycurveData data{.attributes = common & (kVertexZ | kVertexM)};
+        data.Add({e.xMin, e.yMin}, low);
+        data.Add({e.xMin, e.yMax}, high);
+        data.Add({e.xMax, e.yMax}, low);
+        data.Add({e.xMax, e.yMin}, high);
+        data.Add({e.xMin, e.yMin}, low);
+        store_.Assign(std::move(data));
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,234 @@
+// Another shape for a path: fewer lines, smooth curves, a stretch that keeps its proportions.
+
+#include <cmath>
+
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/editform/Generalize.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "math/transforms/Affine2.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// IPath
+
+HRESULT PathBase::Generalize(double maxOffset) {
+    if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
+    return Ask<IPath>([&] {
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        Generalized result = GeneralizePart(View(), 0, {.maxOffset = maxOffset}, tolerances);
+        PutData(std::move(result.data));
+        if (store_.PointCount() == 0) return Report<IPath>(kEmptyGeometry);
+        return result.isCoarser ? S_FALSE : S_OK;
+    });
+}
+
+static BezierCore AsBezier(const AnySegment& shape) {
+    if (const auto* curve = std::get_if<BezierCore>(&shape)) return *curve;
+    return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, shape);
+}
+
+// Every segment becomes a curve, and the way turns smoothly at each vertex.
+HRESULT PathBase::Smooth(double maxOffset) {
+    if (maxOffset > 0) {
+        if (const HRESULT result = Generalize(maxOffset); Failed(result)) return result;
+    }
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        const PolycurveView view = View();
+        PolycurveData smooth{.attributes = view.Attributes(), .areas = isRing_};
+        std::vector<BezierCore> curves;
+        std::vector<VertexAttributeRecord> values;
+        for (const PolySegment& segment : Segments(view)) {
+            if (!(LengthOf(view, segment, Measure::Plane, tolerances) > 0)) continue;
+            if (curves.empty()) values.push_back(view.AttributesAt(segment.vertex));
+            curves.push_back(AsBezier(CoreOf(segment, tolerances)));
+            values.push_back(view.AttributesAt(segment.vertex + 1));
+        }
+        if (curves.empty()) return Report<IPath>(kEmptyGeometry);
+        VARIANT_BOOL isClosed = VARIANT_FALSE;
+        if (curves.size() >= 3) Check(IsClosed(&isClosed));
+        for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
+        smooth.StartPart();
+        smooth.Add(curves[0].from, values[0]);
+        for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
+        PutData(std::move(smooth));
+        return S_OK;
+    });
+}
+
+// Two segments on either side become curves, and the vertex turns smoothly together with its neighbours.
+HRESULT PathBase::SmoothLocal(int32_t vertexIndex) {
+    const auto count = static_cast<int64_t>(store_.SegmentCount());
+    if (count == 0) return Report<IPath>(kEmptyGeometry);
+    return Change<IPath>(PathChange::Anything, [&] {
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        VARIANT_BOOL isClosed = VARIANT_FALSE;
+        int64_t k = vertexIndex;
+        if (count >= 3 && (k <= 1 || k >= count - 1)) Check(IsClosed(&isClosed));
+        if (isClosed) k = ((k % count) + count) % count;
+        if (k < 0 || k > count) throw FailedCall{GEOMETRY_E_INDEX};
+
+        // Those in the window, which is the whole path when it is short.
+        std::vector<BezierCore> curves(static_cast<size_t>(count));
+        std::vector<size_t> touched;
+        for (int64_t i = k - 2; i <= k + 1; ++i) {
+            if (!isClosed && (i < 0 || i >= count)) continue;
+            const auto segment = static_cast<size_t>((i + count) % count);
+            if (std::ranges::find(touched, segment) == touched.end()) touched.push_back(segment);
+        }
+        for (const size_t segment : touched) curves[segment] = AsBezier(store_.ShapeAt(segment));
+        if (count == 1) {
+            curves[0] = BezierCore::Straight(curves[0].from, curves[0].to);
+        } else {
+            for (int64_t i = k - 1; i <= k + 1; ++i) {
+                if (isClosed) SmoothVertex(curves, static_cast<size_t>((i + count) % count), true);
+                else if (i >= 0 && i <= count) SmoothVertex(curves, static_cast<size_t>(i), false);
+            }
+            if (!isClosed && k == 2) SmoothVertex(curves, 0, false);
+            if (!isClosed && k == count - 2) SmoothVertex(curves, static_cast<size_t>(count), false);
+        }
+        for (const size_t segment : touched) store_.PutShape(segment, curves[segment]);
+    });
+}
+
+// The segments that a vertex of the path joins; -1 where it ends.
+struct PathBase::BezierWindow {
+    int64_t before, after;
+
+    BezierWindow(PathBase& path, int32_t vertexIndex, bool allowsLast) {
+        const auto count = static_cast<int64_t>(path.store_.SegmentCount());
+        const int64_t k = vertexIndex == -1 && allowsLast ? count : vertexIndex;
+        if (k < 0 || k > count || count == 0) throw FailedCall{GEOMETRY_E_INDEX};
+        VARIANT_BOOL isClosed = VARIANT_FALSE;
+        if (k == 0 || k == count) Check(path.IsClosed(&isClosed));
+        before = k > 0 ? k - 1 : isClosed ? count - 1 : -1;
+        after = k < count ? k : isClosed ? 0 : -1;
+    }
+};
+
+HRESULT PathBase::QueryBezierTangents(int32_t vertexIndex, IPoint* before, VARIANT_BOOL* beforeLocked, IPoint* after,
+                                      VARIANT_BOOL* afterLocked) {
+    if (beforeLocked) *beforeLocked = VARIANT_FALSE;
+    if (afterLocked) *afterLocked = VARIANT_FALSE;
+    return Ask<IPath>([&] {
+        const BezierWindow window(*this, vertexIndex, true);
+        const auto query = [&](int64_t segment, IPoint* tangent, VARIANT_BOOL* locked, auto ask) -> HRESULT {
+            if (segment < 0) return tangent ? PrepareResult(tangent, reference_.Get(), Awareness()) : S_OK;
+            const auto curve = ZEPH::Query<IBezierCurve>(store_.Readable(static_cast<size_t>(segment)));
+            return curve ? (curve.Get()->*ask)(tangent, locked) : Report<IPath>(kNotBezierCurves);
+        };
+        Check(query(window.before, before, beforeLocked, &IBezierCurve::QueryToTangent));
+        return query(window.after, after, afterLocked, &IBezierCurve::QueryFromTangent);
+    });
+}
+
+// Tangents that are given are kept from then on.
+HRESULT PathBase::PutBezierTangents(int32_t vertexIndex, IPoint* before, IPoint* after) {
+    return Change<IPath>(PathChange::Anything, [&] {
+        const BezierWindow window(*this, vertexIndex, false);
+        const auto put = [&](int64_t segment, IPoint* tangent, auto ask) {
+            if (segment < 0 || !std::holds_alternative<BezierCore>(store_.ShapeAt(static_cast<size_t>(segment))))
+                return;
+            const auto curve = RequiredInterface<IBezierCurve>(store_.SegmentAt(static_cast<size_t>(segment)));
+            Check((curve.Get()->*ask)(tangent, ToVariantBool(tangent != nullptr)));
+        };
+        put(window.before, before, &IBezierCurve::PutToTangent);
+        put(window.after, after, &IBezierCurve::PutFromTangent);
+    });
+}
+
+// IConstructPath
+
+namespace {
+
+// Turns and scales about an anchor, so that one point comes to lie where another is.
+struct Stretching {
+    Affine2 mapping;
+    double zAnchor = 0, zRatio = 1;
+
+    Stretching(const VertexRecord& moved, const VertexRecord& anchor, const VertexRecord& target) {
+        const WKSPoint a{anchor.x, anchor.y}, before = WKSPoint{moved.x, moved.y} - a,
+                                              after = WKSPoint{target.x, target.y} - a;
+        const double length = Length(before);
+        if (length > 0) {
+            const double scale = Length(after) / length, turn = std::atan2(Cross(before, after), Dot(before, after));
+            mapping = Affine2::Move(-a.x, -a.y)
+                          .Then(Affine2::Rotate(turn))
+                          .Then(Affine2::Scale(scale, scale))
+                          .Then(Affine2::Move(a.x, a.y));
+        }
+        const double ratio = (target.z - anchor.z) / (moved.z - anchor.z);
+        if (std::isfinite(ratio)) {
+            zAnchor = anchor.z;
+            zRatio = ratio;
+        }
+    }
+};
+
+}  // namespace
+
+HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2,
+                                        IPoint* target) {
+    if (!source || !target) return E_POINTER;
+    const auto original = Query<IClone>(source);
+    if (const HRESULT result = original ? Assign(original.Get()) : E_NOINTERFACE; Failed(result)) return result;
+    return Change<IConstructPath>(PathChange::Anything, [&] {
+        const size_t moved = IndexOfVertex(movedIndex), anchor1 = IndexOfVertex(anchorIndex1),
+                     anchor2 = IndexOfVertex(anchorIndex2), count = store_.SegmentCount();
+        const size_t low = std::min(anchor1, anchor2), high = std::max(anchor1, anchor2);
+        VertexRecord goal = store_.VertexAt(moved);
+        const VertexRecord lowVertex = store_.VertexAt(low), highVertex = store_.VertexAt(high), start = goal;
+        const WKSPointZ place = PositionZOf(target);
+        goal.x = place.x;
+        goal.y = place.y;
+        const bool inSpace = HasValue(place.z) && IsAwareOf(kVertexZ);
+        if (inSpace) goal.z = place.z;
+        if (count == 1 && isRing_) {
+            store_.PutVertex(0, goal);
+            return store_.PutVertex(1, goal);
+        }
+
+        const Stretching byLow(start, lowVertex, goal), byHigh(start, highVertex, goal);
+        // Which of the two anchors a segment turns about, if any.
+        const auto stretchingOf = [&](size_t i) -> const Stretching* {
+            if (moved > low && moved < high) return i < low || i >= high ? nullptr : i < moved ? &byLow : &byHigh;
+            if (moved == low || moved == high) return nullptr;
+            if (!isRing_) return moved < low ? (i < low ? &byLow : nullptr) : i >= high ? &byHigh : nullptr;
+            if (moved < low) return i >= moved && i < low ? &byLow : i < moved || i >= high ? &byHigh : nullptr;
+            return i >= high && i < moved ? &byHigh : i < low || i >= moved ? &byLow : nullptr;
+        };
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        const PolycurveView view = View();
+        PolycurveData data{.attributes = view.Attributes(), .areas = isRing_};
+        data.StartPart();
+        for (const PolySegment& segment : Segments(view)) {
+            AnySegment shape = CoreOf(segment, tolerances);
+            SegmentAttributeBlock values = AttributesOf(view, segment);
+            if (const Stretching* const stretching = stretchingOf(segment.index)) {
+                std::visit([&](auto& core) { core.Map(stretching->mapping); }, shape);
+                if (inSpace) {
+                    for (double* z : {&values.from.z, &values.to.z}) {
+                        *z = (*z - stretching->zAnchor) * stretching->zRatio + stretching->zAnchor;
+                    }
+                }
+            }
+            const auto append = [&](const auto& core) {
+                if (segment.index == 0) data.Add(core.from, values.from);
+                data.AddCurve(core, values.to);
+            };
+            std::visit(append, shape);
+        }
+        store_.Assign(std::move(data));
+        const auto put = [&](size_t i, const VertexRecord& vertex) {
+            store_.PutVertex(i, vertex);
+            if (isRing_ && (i == 0 || i == count)) store_.PutVertex(count - i, vertex);
+        };
+        put(moved, goal);
+        put(low, lowVertex);
+        put(high, highVertex);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,183 @@
+// Moves and transformations of a path, and other spatial references.
+
+#include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/VertexTransform.h"
+#include "geometry/paths/PathBase.h"
+#include "math/base/Points.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "transform/AffineTransformation2D.h"
+#include "transform/AffineTransformation3D.h"
+#include "zeph/CoordinateSystems.h"
+#include "zeph/Vectors.h"
+
+namespace ZEPH {
+
+// Spatial references. When a step fails, the path stays what it was.
+
+HRESULT PathBase::Project(ISpatialReference* target) {
+    const HRESULT result = AtBoundary([&] {
+        const bool isPossible = reference_ && target && store_.PointCount() > 0;
+        if (isPossible && NeedsProjection(*reference_, *target, nullptr, ProjectionHintDefault)) {
+            if (store_.IsPlain()) {
+                VertexArrays vertices = store_.Vertices();
+                ProjectVertices(vertices, *reference_, *target,
+                                {TransformDirection::Forward, nullptr, ProjectionHintDefault});
+                store_.PutVertices(std::move(vertices));
+            } else {
+                store_.ChangeEach([&](ISegment& segment) { return segment.Project(target); });
+            }
+        }
+        return S_OK;
+    });
+    Forget(PathChange::Anything);
+    return Failed(result) ? result : PutSpatialReference(target);
+}
+
+HRESULT PathBase::SnapToSpatialReference() {
+    const bool snapsMs = ThreadSettings::Current().mSnapInProgress;
+    return Change<IGeometry>(snapsMs ? PathChange::Attributes : PathChange::Anything, [&] {
+        if (!reference_ || store_.PointCount() == 0) return;
+        if (!store_.IsPlain()) return store_.ChangeEach([](ISegment& s) { return s.SnapToSpatialReference(); });
+        VertexArrays vertices = store_.Vertices();
+        const auto count = static_cast<int32_t>(vertices.Count());
+        double* const ms = Awareness() & kVertexM && !vertices.ms.empty() ? vertices.ms.data() : nullptr;
+        const HRESULT result = !snapsMs ? Snap(vertices, *reference_, Awareness())
+                               : ms     ? reference_->SnapVertices(count, nullptr, ms, nullptr)
+                                        : S_OK;
+        if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+        store_.PutVertices(std::move(vertices));
+    });
+}
+
+// ITransform2D
+
+HRESULT PathBase::Move(double dx, double dy) {
+    return Change<ITransform2D>(PathChange::Move, [&] { store_.Move(dx, dy); });
+}
+
+HRESULT PathBase::MoveVector(ILine* vector) {
+    WKSPoint way;
+    const HRESULT result = WayAlong(vector, reference_.Get(), &way);
+    return Failed(result) ? result : Move(way.x, way.y);
+}
+
+// Maps the plane about a fixed point: append(transformation) says how.
+template <class Append>
+static HRESULT TransformAbout(PathBase& path, IPoint* origin, Append&& append) {
+    if (!origin) return E_POINTER;
+    return AtBoundary([&] {
+        const WKSPointZ o = PositionIn(*origin, path.Reference());
+        const auto transformation = Create<AffineTransformation2D>();
+        Check(transformation->Move(-o.x, -o.y));
+        Check(append(*transformation));
+        Check(transformation->Move(o.x, o.y));
+        return path.Transform(TransformDirection::Forward, transformation.Get());
+    });
+}
+HRESULT PathBase::Scale(IPoint* origin, double sx, double sy) {
+    return TransformAbout(*this, origin, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
+}
+HRESULT PathBase::Rotate(IPoint* origin, double angle) {
+    return TransformAbout(*this, origin, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
+}
+
+// A ring that has been mirrored turns round again: clockwise rings stay so.
+HRESULT PathBase::Transform(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : Change<ITransform2D>(PathChange::Anything, [&] {
+        if (store_.PointCount() == 0) return;
+        const bool mirrors = isRing_ && ReversesOrientation(transformation, Extent());
+        ComPtr<ISpatialReference> end;
+        if (store_.IsPlain()) {
+            VertexArrays vertices = store_.Vertices();
+            const auto heights = Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
+            end = TransformPlaces(vertices.places, heights, reference_.Get(), direction, *transformation);
+            store_.PutVertices(std::move(vertices));
+        } else {
+            store_.ChangeEach([&](ISegment& segment) {
+                return RequiredInterface<ITransform2D>(&segment)->Transform(direction, transformation);
+            });
+        }
+        if (mirrors) store_.Reverse();
+        if (end) Check(PutSpatialReference(end.Get()));
+    });
+}
+
+// ITransform3D. All but moves replace curves by lines.
+
+HRESULT PathBase::RequireHeights() const {
+    if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
+    return const_cast<PathBase*>(this)->HasValid(kVertexZ) ? S_OK : Report<ITransform3D>(kMissingZ);
+}
+
+HRESULT PathBase::Move3D(double dx, double dy, double dz) {
+    return AtBoundary([&] {
+        Check(RequireHeights());
+        Check(Move(dx, dy));
+        return OffsetAttribute(kVertexZ, dz);
+    });
+}
+HRESULT PathBase::MoveVector3D(IVector3D* vector) {
+    if (!vector) return E_POINTER;
+    WKSPointZ way;
+    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    return Failed(result) ? result : Move3D(way.x, way.y, way.z);
+}
+
+template <class MapVertices>
+HRESULT PathBase::RebuildInSpace(MapVertices&& map) {
+    return AtBoundary([&] {
+        Check(RequireHeights());
+        if (store_.PointCount() == 0) return S_OK;
+        if (store_.HasCurves()) {
+            const ToleranceScope tolerances(AsGeometry(), Awareness());
+            const Fineness fineness{.maxTurn = ThreadSettings::Current().defaultMaxDeviationAngle};
+            PolycurveData lines = CurvesAsLines(View(), fineness, tolerances);
+            VertexArrays vertices(std::move(lines.points));
+            vertices.zs = std::move(lines.zs);
+            vertices.ms = std::move(lines.ms);
+            vertices.ids = std::move(lines.ids);
+            map(vertices);
+            store_.Assign(std::move(vertices));
+        } else {
+            VertexArrays vertices = store_.Vertices();
+            map(vertices);
+            store_.Assign(std::move(vertices));
+        }
+        Forget(PathChange::Anything);
+        return S_OK;
+    });
+}
+
+HRESULT PathBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
+    return !origin ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
+        const WKSPointZ o = PositionIn(*origin, reference_.Get());
+        if (!HasValue(o.z)) throw FailedCall{Report<ITransform3D>(kMissingZ)};
+        MapInSpace(vertices, [&](const WKSPointZ& p) {
+            return o + WKSPointZ{sx * (p.x - o.x), sy * (p.y - o.y), sz * (p.z - o.z)};
+        });
+    });
+}
+HRESULT PathBase::RotateVector3D(IVector3D* axis, double angle) {
+    return !axis ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
+        const auto rotation = Create<AffineTransformation3D>();
+        Check(rotation->RotateAroundAxis(angle, axis));
+        MapInSpace(vertices, [&](const WKSPointZ& p) { return rotation->Forward().Map(p); });
+    });
+}
+HRESULT PathBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
+        const auto end = TransformPlaces(vertices.places, vertices.zs, reference_.Get(), direction, *transformation);
+        if (end) Check(PutSpatialReference(end.Get()));
+    });
+}
+
+HRESULT PathBase::ToGeocentric(const GeodeticFrame& frame) {
+    return RebuildInSpace([&](VertexArrays& vertices) { ZEPH::ToGeocentric(vertices, frame); });
+}
+HRESULT PathBase::FromGeocentric(const GeodeticFrame& frame) {
+    return RebuildInSpace([&](VertexArrays& vertices) { ZEPH::FromGeocentric(vertices, frame); });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,406 @@
+#include "geometry/paths/SegmentStore.h"
+
+#include <algorithm>
+
+#include "geometry/base/Splice.h"
+#include "geometry/points/Point.h"
+#include "geometry/segments/AnySegment.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/GeometryInternals.h"
+
+namespace ZEPH {
+
+// Segment objects
+
+static VertexRecord VertexOf(const WKSPoint& place, const VertexAttributeRecord& values) {
+    return {place.x, place.y, values.z, values.m, values.id};
+}
+
+static VertexRecord EndOf(ISegment& segment, bool atTo) {
+    WKSPoint place;
+    VertexAttributeRecord values;
+    Check(atTo ? segment.QueryToWKSPoint(&place) : segment.QueryFromWKSPoint(&place));
+    Check(
+        segment.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, atTo ? nullptr : &values, atTo ? &values : nullptr));
+    return VertexOf(place, values);
+}
+
+VertexArrays SegmentStore::EndsOf(ISegment& segment) {
+    return VertexArrays(std::vector<VertexRecord>{ZEPH::EndOf(segment, false), ZEPH::EndOf(segment, true)});
+}
+
+void SegmentStore::PutAttributesOf(ISegment& segment, const VertexArrays& ends) {
+    const VertexAttributeRecord from = ends.AttributesAt(0), to = ends.AttributesAt(1);
+    Check(segment.PutVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, &from, &to));
+}
+
+static AnySegment ShapeOf(ISegment& segment) {
+    const auto shape = ReadSegment(&segment);
+    if (!shape) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+    return *shape;
+}
+
+void SegmentStore::Adopt(ISegment& segment) const {
+    Check(segment.PutAttributeAware(kAllVertexAttributes & ~awareness_, VARIANT_FALSE));
+    if (awareness_) Check(segment.PutAttributeAware(awareness_, VARIANT_TRUE));
+    Check(segment.PutSpatialReference(reference_.Get()));
+}
+
+ComPtr<ISegment> SegmentStore::SegmentAt(size_t segment) {
+    if (ISegment* const object = ObjectAt(segment)) return object;
+    ComPtr<ISegment> made = CopyOf(segment);
+    objects_.resize(SegmentCount());
+    return objects_[segment] = std::move(made);
+}
+
+ComPtr<ISegment> SegmentStore::Readable(size_t segment) const {
+    ISegment* const object = ObjectAt(segment);
+    return object ? ComPtr<ISegment>(object) : CopyOf(segment);
+}
+
+ComPtr<ISegment> SegmentStore::CopyOf(size_t segment) const {
+    if (ISegment* const object = ObjectAt(segment)) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(object)->Clone(copy.Receive()));
+        return RequiredInterface<ISegment>(copy);
+    }
+    return NewSegment(ShapeAt(segment), reference_.Get(), AttributesOfSegment(segment));
+}
+
+// Single vertices and segments
+
+const CurveRecord* SegmentStore::CurveAt(size_t segment) const {
+    if (curves_.empty()) return nullptr;
+    const auto found = std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
+    return found != curves_.end() && found->start == static_cast<int32_t>(segment) ? &*found : nullptr;
+}
+
+AnySegment SegmentStore::ShapeAt(size_t segment) const {
+    if (ISegment* const object = ObjectAt(segment)) return ShapeOf(*object);
+    const WKSPoint &from = vertices_.places[segment], &to = vertices_.places[segment + 1];
+    const CurveRecord* const curve = CurveAt(segment);
+    if (!curve) return LineCore{from, to};
+    const ToleranceScope tolerances(reference_.Get(), Distance(from, to));
+    return CoreOf({.from = from, .to = to, .curve = curve}, tolerances);
+}
+
+SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) const {
+    SegmentAttributeBlock block;
+    if (ISegment* const object = ObjectAt(segment)) {
+        Check(object->QueryVertexAttributes(VARIANT_TRUE, VARIANT_TRUE, &block.from, &block.to));
+        return block;
+    }
+    return {vertices_.AttributesAt(segment, awareness_), vertices_.AttributesAt(segment + 1, awareness_)};
+}
+
+VertexRecord SegmentStore::VertexAt(size_t i) const {
+    if (i < SegmentCount()) {
+        if (ISegment* const next = ObjectAt(i)) return ZEPH::EndOf(*next, false);
+    } else if (i > 0) {
+        if (ISegment* const last = ObjectAt(i - 1)) return ZEPH::EndOf(*last, true);
+    }
+    return VertexOf(vertices_.places[i], vertices_.AttributesAt(i));
+}
+
+VertexRecord SegmentStore::EndOf(size_t segment) const {
+    if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, true);
+    return VertexOf(vertices_.places[segment + 1], vertices_.AttributesAt(segment + 1));
+}
+
+bool SegmentStore::HasCurves() const {
+    const auto isCurve = [](const ComPtr<ISegment>& object) {
+        return object && GeometryTypeOf(*object) != GeometryTypeCode::Line;
+    };
+    const auto counts = [this](const CurveRecord& curve) { return !ObjectAt(static_cast<size_t>(curve.start)); };
+    return std::ranges::any_of(curves_, counts) || std::ranges::any_of(objects_, isCurve);
+}
+
+// Views
+
+void SegmentStore::ReadObjects() {
+    std::vector<VertexRecord> vertices(PointCount());
+    for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = VertexAt(i);
+    readVertices_ = VertexArrays(vertices);
+    readCurves_.clear();
+    for (size_t i = 0; i < objects_.size(); ++i) {
+        if (!objects_[i]) {
+            if (const CurveRecord* const curve = CurveAt(i)) readCurves_.push_back(*curve);
+        } else if (GeometryTypeOf(*objects_[i]) != GeometryTypeCode::Line) {
+            const auto append = [&](const auto& core) { readCurves_.push_back(RecordOf(core, i)); };
+            std::visit(append, ShapeOf(*objects_[i]));
+        }
+    }
+}
+
+const VertexArrays& SegmentStore::Vertices() {
+    if (objects_.empty()) return vertices_;
+    ReadObjects();
+    return readVertices_;
+}
+
+PolycurveView SegmentStore::View() {
+    static constexpr int32_t kOnePart[] = {0};
+    if (!objects_.empty()) ReadObjects();
+    VertexArrays& vertices = objects_.empty() ? vertices_ : readVertices_;
+    const size_t count = vertices.Count();
+    PolycurveView view{};
+    view.points = vertices.places;
+    view.curves = objects_.empty() ? curves_ : readCurves_;
+    if (count == 0) return view;
+    view.partStarts = kOnePart;
+    // What the path is aware of has an array, even when no vertex has a value.
+    const auto show = [&](VertexAttributeType type, auto& column, auto none, auto& shown) {
+        if (!(awareness_ & type)) return;
+        column.resize(count, none);
+        shown = column;
+    };
+    show(kVertexZ, vertices.zs, kNoValue, view.zs);
+    show(kVertexM, vertices.ms, kNoValue, view.ms);
+    show(kVertexID, vertices.ids, 0, view.ids);
+    return view;
+}
+
+// Changes of the list
+
+void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves) {
+    if (vertices.Count() > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // nobody could count them
+    vertices_ = std::move(vertices);
+    curves_ = std::move(curves);
+    Release(objects_);
+    readVertices_ = {};
+    Release(readCurves_);
+}
+
+void SegmentStore::Assign(PolycurveData data) {
+    VertexArrays vertices(std::move(data.points));
+    vertices.zs = std::move(data.zs);
+    vertices.ms = std::move(data.ms);
+    vertices.ids = std::move(data.ids);
+    Assign(std::move(vertices), std::move(data.curves));
+}
+
+void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
+    const auto from = static_cast<int32_t>(first), end = static_cast<int32_t>(first + removed);
+    std::erase_if(curves_, [&](const CurveRecord& curve) { return curve.start >= from && curve.start < end; });
+    for (CurveRecord& curve : curves_) {
+        if (curve.start >= end) curve.start += static_cast<int32_t>(inserted) - static_cast<int32_t>(removed);
+    }
+}
+
+// Makes the arrays tell where the vertex lies, so that new lines can begin or end there. A segment without an object
+// that ends elsewhere gets one, which keeps its end.
+void SegmentStore::Settle(size_t vertex) {
+    if (objects_.empty()) return;
+    const VertexRecord now = VertexAt(vertex);
+    const WKSPoint place{now.x, now.y};
+    if (vertex > 0 && !ObjectAt(vertex - 1) && vertices_.places[vertex] != place) SegmentAt(vertex - 1);
+    vertices_.PutAttributes(vertex, {.z = now.z, .m = now.m, .id = now.id});
+    vertices_.places[vertex] = place;
+}
+
+void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
+    ShiftCurves(segment, 1, 1);
+    if (std::holds_alternative<LineCore>(shape)) return;
+    const auto place = std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
+    curves_.insert(place, std::visit([&](const auto& core) { return RecordOf(core, segment); }, shape));
+}
+
+void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
+    ISegment* const object = ObjectAt(segment);
+    if (!object) return PutRecord(segment, shape);
+    ComPtr<ISegment> made = NewSegment(shape, reference_.Get(), AttributesOfSegment(segment));
+    if (GeometryTypeOf(*object) != GeometryTypeOf(*made)) objects_[segment] = std::move(made);
+    else Check(RequiredInterface<IClone>(object)->Assign(RequiredInterface<IClone>(made).Get()));
+}
+
+void SegmentStore::MoveEnd(size_t segment, bool atTo, const VertexRecord& vertex) {
+    ISegment* const object = ObjectAt(segment);
+    if (!object && !CurveAt(segment)) return;  // a line in the arrays follows its vertex
+    const VertexAttributeRecord values{
+        .z = vertex.z, .m = vertex.m, .id = vertex.id, .presence = static_cast<uint8_t>(awareness_)};
+    const auto point = Create<Point>(WKSPoint{vertex.x, vertex.y}, values, reference_.Get());
+    const auto move = [&](ISegment& moved) {
+        Check(atTo ? moved.PutToPoint(point.Get()) : moved.PutFromPoint(point.Get()));
+    };
+    if (object) {
+        move(*object);
+        Adopt(*object);
+    } else {
+        const auto copy = CopyOf(segment);
+        move(*copy);
+        PutRecord(segment, ShapeOf(*copy));
+    }
+}
+
+void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
+    if (i > 0) MoveEnd(i - 1, true, vertex);
+    if (i < SegmentCount()) MoveEnd(i, false, vertex);
+    vertices_.PutAttributes(i, {.z = vertex.z, .m = vertex.m, .id = vertex.id});
+    vertices_.places[i] = {vertex.x, vertex.y};
+}
+
+void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
+    const auto put = [&](size_t segment, bool atTo) {
+        ISegment* const object = ObjectAt(segment);
+        if (!object) return;
+        double from = 0, to = 0;
+        Check(object->QueryAttributeValues(type, &from, &to));
+        (atTo ? to : from) = value;
+        Check(object->PutAttributeValues(type, from, to));
+    };
+    if (i > 0) put(i - 1, true);
+    if (i < SegmentCount()) put(i, false);
+    vertices_.PutAttribute(i, type, value);
+}
+
+void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays inserted) {
+    const size_t count = PointCount(), end = first + removed, added = inserted.Count();
+    if (count - removed + added > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
+    if (removed == 0 && added == 0) return;
+    if (removed == count) return Assign(std::move(inserted));
+    if (first > 0) Settle(first - 1);
+    if (end < count) Settle(end);
+
+    // Of the segments that reach into the gap, one line is left, if it has two ends.
+    if (removed > 0) {
+        const size_t firstSegment = std::max<size_t>(first, 1) - 1, endSegment = std::min(end, count - 1),
+                     bridges = first > 0 && end < count ? 1 : 0;
+        ShiftCurves(firstSegment, endSegment - firstSegment, bridges);
+        if (!objects_.empty()) {
+            Splice(objects_, firstSegment, endSegment - firstSegment, std::vector<ComPtr<ISegment>>(bridges));
+        }
+        vertices_.Replace(first, removed, {});
+    }
+    if (added > 0) {
+        const bool divides = first > 0 && first < PointCount();
+        if (divides) MoveEnd(first - 1, true, inserted[0]);
+        ShiftCurves(first, 0, added);
+        // A path of a single vertex has had no segment yet.
+        if (!objects_.empty())
+            Splice(objects_, std::min(first, objects_.size()), 0, std::vector<ComPtr<ISegment>>(added));
+        vertices_.Replace(first, 0, std::move(inserted));
+    }
+    if (SegmentCount() == 0) Release(objects_);
+}
+
+void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<ComPtr<ISegment>> inserted) {
+    const size_t count = SegmentCount(), end = first + removed, added = inserted.size();
+    if (count - removed + added >= static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
+    for (const auto& segment : inserted) Adopt(*segment);
+    if (removed == 0 && added == 0) return;
+    if (removed == count && added == 0) return Clear();
+
+    // Where neighbours come together that do not meet, the later one keeps its start as an object.
+    const bool joins = added == 0 && first > 0 && end < count;
+    if (joins && !ObjectAt(first - 1) && !ObjectAt(end) && vertices_.places[first] != vertices_.places[end]) {
+        SegmentAt(end);
+    }
+    objects_.resize(count);
+    MakeRoom(objects_, count - removed + added);
+    VertexArrays between(std::vector<WKSPoint>(added > 0 ? added - 1 : 0, kEmptyPoint));
+    if (count == 0) {
+        vertices_ = VertexArrays(std::vector<WKSPoint>(added + 1, kEmptyPoint));
+    } else if (added == 0) {
+        // One vertex of the two stays: the one that a segment in the arrays still needs.
+        const bool keepsFirst = first > 0 && (end == count || !ObjectAt(first - 1));
+        vertices_.Replace(keepsFirst ? first + 1 : first, removed, {});
+    } else if (removed == 0) {
+        // The vertex where the new segments go in counts for both sides.
+        VertexArrays copies = std::move(between);
+        copies.Replace(copies.Count(), 0, vertices_.Pick(std::vector{static_cast<int32_t>(first)}));
+        vertices_.Replace(first + 1, 0, std::move(copies));
+    } else {
+        vertices_.Replace(first + 1, removed - 1, std::move(between));
+    }
+    ShiftCurves(first, removed, added);
+    Splice(objects_, first, removed, std::move(inserted));
+}
+
+void SegmentStore::Reverse() {
+    std::vector<CurveRecord> reversed;
+    for (size_t i = curves_.size(); i-- > 0;) {
+        const auto segment = static_cast<size_t>(curves_[i].start);
+        if (ObjectAt(segment)) continue;
+        const auto turn = [&](auto core) {
+            core.Reverse();
+            reversed.push_back(RecordOf(core, SegmentCount() - 1 - segment));
+        };
+        std::visit(turn, ShapeAt(segment));
+    }
+    for (const auto& object : objects_) {
+        if (object) Check(object->ReverseOrientation());
+    }
+    std::ranges::reverse(objects_);
+    std::ranges::reverse(vertices_.places);
+    std::ranges::reverse(vertices_.zs);
+    std::ranges::reverse(vertices_.ms);
+    std::ranges::reverse(vertices_.ids);
+    curves_ = std::move(reversed);
+}
+
+void SegmentStore::Move(double dx, double dy) {
+    for (CurveRecord& curve : curves_) {
+        const auto segment = static_cast<size_t>(curve.start);
+        if (ObjectAt(segment)) continue;
+        const auto move = [&](auto core) {
+            core.Move(dx, dy);
+            curve = RecordOf(core, segment);
+        };
+        std::visit(move, ShapeAt(segment));
+    }
+    for (const auto& object : objects_) {
+        if (object) Check(RequiredInterface<ITransform2D>(object)->Move(dx, dy));
+    }
+    for (WKSPoint& place : vertices_.places) place = place + WKSPoint{dx, dy};
+}
+
+void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
+    std::vector<VertexRecord> vertices(PointCount());
+    std::vector<CurveRecord> curves;
+    for (size_t i = 0; i < changed.size(); ++i) {
+        vertices[i] = ZEPH::EndOf(*changed[i], false);
+        vertices[i + 1] = ZEPH::EndOf(*changed[i], true);
+        const auto append = [&]<class Core>(const Core& core) {
+            if (Core::kType != GeometryTypeCode::Line) curves.push_back(RecordOf(core, i));
+        };
+        std::visit(append, ShapeOf(*changed[i]));
+    }
+    for (size_t i = 0; i < objects_.size(); ++i) {
+        if (!objects_[i]) continue;
+        Check(RequiredInterface<IClone>(objects_[i])->Assign(RequiredInterface<IClone>(changed[i]).Get()));
+        Adopt(*objects_[i]);
+    }
+    vertices_ = VertexArrays(vertices);
+    curves_ = std::move(curves);
+}
+
+void SegmentStore::PutAwareness(uint32_t mask) {
+    awareness_ = mask;
+    ShareReference();
+}
+
+void SegmentStore::ShareReference() {
+    for (const auto& object : objects_) {
+        if (object) Adopt(*object);
+    }
+}
+
+uint64_t SegmentStore::MemoryInUse() const {
+    const auto bytes = [](const auto& column) { return column.capacity() * sizeof column[0]; };
+    uint64_t total = 0;
+    for (const VertexArrays* vertices : {&vertices_, &readVertices_}) {
+        total += bytes(vertices->places) + bytes(vertices->zs) + bytes(vertices->ms) + bytes(vertices->ids);
+    }
+    total += bytes(curves_) + bytes(readCurves_) + bytes(objects_);
+    for (const auto& object : objects_) {
+        uint64_t own = 0;
+        if (const auto estimator = Query<IGeometryMemoryEstimatorImpl>(object)) {
+            Check(estimator->EstimateMemory(VARIANT_TRUE, 0, &own));
+        }
+        total += own;
+    }
+    return total;
+}
+
+}  // namespace ZEPH

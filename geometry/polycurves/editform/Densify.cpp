@@ -1,0 +1,122 @@
+#include "geometry/polycurves/editform/Densify.h"
+
+#include <cmath>
+
+#include "geometry/segments/AnySegment.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/PolycurvePlaces.h"
+#include "platform/com/Boundary.h"
+#include "zeph/Errors.h"
+
+namespace ZEPH {
+
+static constexpr int kMostLinesOfCurve = 12000;
+
+// Appends what follows the segment's start. Values run on evenly along it.
+static uint32_t AddLines(PolycurveData& data, const std::vector<SegmentPlace>& places, const AnySegment& shape,
+                         const SegmentAttributeBlock& attributes) {
+    for (size_t i = 1; i < places.size(); ++i) {
+        const bool isLast = i + 1 == places.size();
+        const double ratio =
+            isLast ? 1 : std::visit([&](const auto& core) { return core.RatioAt(places[i].parameter); }, shape);
+        data.Add(places[i].point, isLast ? attributes.to : AttributesOfPiece(attributes, 0, ratio).to);
+    }
+    return static_cast<uint32_t>(places.size() - 1);
+}
+
+static std::vector<SegmentPlace> EvenPlaces(const AnySegment& shape, uint32_t count) {
+    return std::visit(
+        [&](const auto& core) {
+            std::vector<SegmentPlace> places{{0, core.from}};
+            places.reserve(count + size_t{1});
+            for (uint32_t i = 1; i < count; ++i) {
+                const double parameter = core.ParameterAt(static_cast<double>(i) / count);
+                places.push_back({parameter, core.PointAt(parameter)});
+            }
+            places.push_back({1, core.to});
+            return places;
+        },
+        shape);
+}
+
+// A curve that leads straight from one end to the other.
+static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
+    if (const auto* arc = std::get_if<CircularArcCore>(&shape)) return arc->form == CircularArcCore::Form::Line;
+    if (const auto* arc = std::get_if<EllipticArcCore>(&shape)) return arc->IsLine();
+    if (const auto* curve = std::get_if<BezierCore>(&shape)) return curve->IsStraight(tolerances);
+    return true;
+}
+
+Densified Densify(const PolycurveView& view, const DensifyRules& rules, const Tolerances& tolerances) {
+    // So many vertices could not be counted, nor held: better to refuse before the first is made.
+    constexpr double kMostVertices = 1 << 30;
+    double expected = static_cast<double>(view.points.size());
+
+    Densified result{.data = {.attributes = view.Attributes(), .areas = view.areas}};
+    PolycurveData& data = result.data;
+    data.points.reserve(view.points.size());
+    const bool hasHeights = !view.zs.empty();
+    const double limit = rules.maxSegmentLength;
+    Fineness fineness{.mostLines = kMostLinesOfCurve};
+    (rules.byAngle ? fineness.maxTurn : fineness.maxDeviation) =
+        std::max(rules.maxDeviation, rules.byAngle ? 0 : tolerances.XYInForceOr(0));
+
+    size_t openPart = SIZE_MAX;
+    uint32_t segments = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        const double length = LengthOf(view, segment, rules.inSpace ? Measure::Space : Measure::Plane, tolerances);
+        const bool rises = hasHeights && std::abs(view.zs[segment.vertex] - view.zs[segment.vertex + 1]) > 0;
+        if (length == 0 && !rises) continue;
+        if (openPart != segment.part) {
+            data.StartPart();
+            data.Add(segment.from, view.AttributesAt(segment.vertex));
+            openPart = segment.part;
+        }
+        const SegmentAttributeBlock attributes = AttributesOf(view, segment);
+        AnySegment shape = LineCore{segment.from, segment.to};
+        if (segment.curve) {
+            shape = CoreOf(segment, tolerances);
+            if (IsStraight(shape, tolerances)) shape = LineCore{segment.from, segment.to};
+        }
+        const bool isLine = std::holds_alternative<LineCore>(shape);
+        if (!isLine) result.onlyHadLines = false;
+
+        DensifiedSegment made{
+            segment.part, segment.index, static_cast<uint32_t>(data.partStarts.size() - 1), segments, 1, false};
+        if (!isLine && rules.maxDeviation > 0) {
+            made.count = AddLines(data, PlacesFollowing(shape, fineness, tolerances), shape, attributes);
+        } else if (limit > 0 && (!isLine || length > limit)) {
+            const double count = std::floor(length / limit) + 1;
+            expected += count;
+            if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
+            made.count = AddLines(data, EvenPlaces(shape, static_cast<uint32_t>(count)), shape, attributes);
+        } else {
+            data.AddCurve(shape, attributes.to);
+            made.isKept = true;
+        }
+        segments += made.count;
+        result.segments.push_back(made);
+    }
+    return result;
+}
+
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances) {
+    PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        data.StartPart();
+        if (view.PartEnd(part) == view.PartStart(part)) continue;
+        data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
+        for (const PolySegment& segment : Segments(view, part, part + 1)) {
+            const SegmentAttributeBlock attributes = AttributesOf(view, segment);
+            if (segment.IsLine()) {
+                data.Add(segment.to, attributes.to);
+            } else {
+                const AnySegment shape = CoreOf(segment, tolerances);
+                AddLines(data, PlacesFollowing(shape, fineness, tolerances), shape, attributes);
+            }
+        }
+    }
+    return data;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,107 @@
+#include "geometry/polycurves/editform/Generalize.h"
+
+#include <cmath>
+
+#include "geometry/segments/LineApproximation.h"
+#include "math/base/Envelopes.h"
+#include "math/polycurves/KeptVertices.h"
+
+namespace ZEPH {
+
+static PolycurveData EmptyLike(const PolycurveView& view) {
+    return {.attributes = view.Attributes(), .areas = view.areas};
+}
+
+static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules, const Tolerances& tolerances) {
+    std::vector<AnySegment> chain;
+    for (const PolySegment& segment : Segments(view)) chain.push_back(CoreOf(segment, tolerances));
+    const size_t mostLines = (chain.size() + 10) * 100;
+    const double finest = 100 * tolerances.XYInForceOr(0);
+    if (view.HasCurves()) rules.maxOffset = std::max(rules.maxOffset, finest);
+    LineApproximation wanted{.maxDeviation = rules.maxOffset,
+                             .mostLines = mostLines,
+                             .onlyVertices = rules.onlyVertices,
+                             .heights = rules.inSpace ? view.zs : std::span<const double>()};
+    Generalized result{EmptyLike(view)};
+    auto places = ApproximateByLines(chain, wanted, tolerances);
+    if (!places) {
+        result.isCoarser = true;
+        wanted.onlyVertices = false;
+        const WKSEnvelope extent = EnvelopeOf(view.points);
+        const double smallest = 1e-9 * (extent.xMax - extent.xMin + extent.yMax - extent.yMin);
+        wanted.maxDeviation = std::max(rules.maxOffset, smallest);
+        while (!places && std::isfinite(wanted.maxDeviation)) {
+            wanted.maxDeviation *= 10;
+            places = ApproximateByLines(chain, wanted, tolerances);
+        }
+    }
+    if (!places || places->empty()) return result;
+    result.data.StartPart();
+    for (const ChainPlace& place : *places) {
+        const SegmentAttributeBlock ends{view.AttributesAt(place.segment), view.AttributesAt(place.segment + 1)};
+        const double ratio =
+            std::visit([&](const auto& core) { return core.RatioAt(place.parameter); }, chain[place.segment]);
+        const auto values = ratio == 0 ? ends.from : Interpolate(ends, ratio, view.Attributes(), tolerances);
+        result.data.Add({place.point.x, place.point.y}, values);
+    }
+    return result;
+}
+
+Generalized GeneralizePart(const PolycurveView& all, size_t part, const GeneralizeRules& rules,
+                           const Tolerances& tolerances) {
+    const PolycurveView view = all.PartView(part);
+    if (view.points.size() < 2) return {EmptyLike(view)};
+    if (view.HasCurves() || (rules.inSpace && !view.zs.empty())) return FollowCurves(view, rules, tolerances);
+
+    Generalized result{EmptyLike(view)};
+    const std::vector<uint32_t> kept = KeptVertices(view.points, rules.maxOffset);
+    if (kept.empty()) return result;
+    result.data.StartPart();
+    result.data.points.reserve(kept.size());
+    for (const uint32_t vertex : kept) result.data.Add(view.points[vertex], view.AttributesAt(vertex));
+    return result;
+}
+
+// The direction at a vertex is the mean of those of both chords, the nearer neighbour counting for less. At an open end
+// it mirrors that of the next vertex.
+void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed) {
+    const size_t count = curves.size();
+    if (count < 2) return;
+    const bool isInner = isClosed || (vertex > 0 && vertex < count);
+    const size_t first = isInner       ? (vertex == 0 ? count - 1 : vertex - 1)
+                         : vertex == 0 ? 0
+                                       : count - 2,
+                 second = isInner ? vertex % count : first + 1;
+    BezierCore &before = curves[first], &after = curves[second];
+    const WKSPoint d1 = before.to - before.from, d2 = after.to - after.from;
+    double l1 = Length(d1), l2 = Length(d2);
+    WKSPoint tangent;
+    if (l1 != 0 && l2 != 0) {
+        const double share = l1 / (l1 + l2);
+        tangent = share / l2 * d2 + (1 - share) / l1 * d1;
+    } else {
+        tangent = l1 == 0 && l2 == 0 ? d1 : 1 / (l1 + l2) * (d1 + d2);
+    }
+    if (l1 == 0) l1 = 1;
+    if (l2 == 0) l2 = 1;
+
+    // Tangents count in thirds of the chord.
+    const auto putFrom = [](BezierCore& curve, const WKSPoint& direction) {
+        if (curve.keepsFromTangent) return;
+        curve.fromControl = curve.from + Distance(curve.from, curve.to) / 3 * direction;
+    };
+    const auto putTo = [](BezierCore& curve, const WKSPoint& direction) {
+        if (curve.keepsToTangent) return;
+        curve.toControl = curve.to + Distance(curve.from, curve.to) / 3 * direction;
+    };
+    if (isInner) {
+        putFrom(after, tangent);
+        putTo(before, -1 * tangent);
+    } else if (vertex == 0) {
+        putFrom(before, 2 / l1 * d1 - tangent);
+    } else {
+        putTo(after, tangent - 2 / l2 * d2);
+    }
+}
+
+}  // namespace ZEPH

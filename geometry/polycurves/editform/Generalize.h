@@ -1,0 +1,27 @@
+// As few lines as follow a part closely enough, and smooth curves through its vertices.
+
+#pragma once
+
+#include "math/curves/BezierCore.h"
+#include "math/lines/VertexAttributes.h"
+#include "math/polycurves/PolycurveData.h"
+
+namespace ZEPH {
+
+struct GeneralizeRules {
+    double maxOffset;
+    bool inSpace = false;       // heights count too
+    bool onlyVertices = false;  // lines end at vertices, not within curves
+};
+
+struct Generalized {
+    PolycurveData data;      // of one part; empty when nothing of it is left
+    bool isCoarser = false;  // the offset had to grow, for there to be no more lines than anybody could use
+};
+Generalized GeneralizePart(const PolycurveView& view, size_t part, const GeneralizeRules& rules,
+                           const Tolerances& tolerances);
+
+// Turns the curves before and after a vertex so that the way runs on smoothly there. Tangents that are kept stay.
+void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed);
+
+}  // namespace ZEPH

@@ -1,0 +1,173 @@
+#include "math/polycurves/PolycurvePlaces.h"
+
+#include <cmath>
+
+#include "math/lines/Distances3D.h"
+
+namespace ZEPH {
+
+static double LengthInSpace(const PolycurveView& view, const PolySegment& segment) {
+    return Distance(view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1));
+}
+
+double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure measure, const Tolerances& tolerances) {
+    if (measure == Measure::Space) return LengthInSpace(view, segment);
+    if (segment.IsLine()) return Distance(segment.from, segment.to);
+    return VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
+}
+
+std::optional<PlaceOnSegment> PlaceAtDistance(const PolycurveView& view, double distance, Measure measure,
+                                              const Tolerances& tolerances) {
+    std::optional<PlaceOnSegment> last;
+    double before = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        const double length = LengthOf(view, segment, measure, tolerances);
+        last = {segment, distance - before, length};
+        if (before + length >= distance) break;
+        before += length;
+    }
+    return last;
+}
+
+// Nearest places
+
+static NearestPlace NearestOn(const PolycurveView& view, const PolySegment& segment, const WKSPointZ& p,
+                              uint32_t extension, Measure measure, const Tolerances& tolerances) {
+    if (measure == Measure::Space) {
+        const WKSPointZ a = view.PointZ(segment.vertex), b = view.PointZ(segment.vertex + 1);
+        const auto foot = NearestFoot(p, a, b, extension, [](const WKSPointZ&) { return 0.0; });
+        return {{foot.point.x, foot.point.y},
+                foot.ratio,
+                Distance(p, foot.point),
+                Cross(segment.to - segment.from, WKSPoint{p.x, p.y} - segment.from) < 0};
+    }
+    const WKSPoint inPlane{p.x, p.y};
+    if (segment.IsLine()) return LineCore{segment.from, segment.to}.Nearest(inPlane, extension, tolerances);
+    return VisitCore(segment, tolerances, [&](const auto& core) {
+        NearestPlace found = core.Nearest(inPlane, extension, tolerances);
+        found.parameter = core.RatioAt(found.parameter);
+        return found;
+    });
+}
+
+static WKSPoint DirectionAt(const PolySegment& segment, double end, const Tolerances& tolerances) {
+    return VisitCore(segment, tolerances, [end](const auto& core) { return core.DirectionAt(end); });
+}
+
+// At a vertex where the two segments disagree about the side, the point lies beyond the outside of a turn: to the right
+// of a left turn.
+static std::optional<bool> SideAtVertex(const PolycurveView& view, const NearestOnPolycurve& found, const WKSPointZ& p,
+                                        Measure measure, const Tolerances& tolerances) {
+    const size_t part = found.segment.part, count = view.SegmentCountOfPart(part);
+    const bool isClosed = view.Part(part).front() == view.Part(part).back(), atEnd = found.ratio == 1;
+    // The next segment with a length, in one direction.
+    const auto neighbour = [&](bool forward) -> std::optional<PolySegment> {
+        size_t i = found.segment.index;
+        for (size_t steps = 1; steps < count; ++steps) {
+            const bool isLast = forward ? i + 1 == count : i == 0;
+            if (isLast && !isClosed) return std::nullopt;
+            i = isLast ? (forward ? 0 : count - 1) : forward ? i + 1 : i - 1;
+            const PolySegment next = SegmentAt(view, part, i);
+            if (LengthOf(view, next, Measure::Plane, tolerances) > 0) return next;
+        }
+        return std::nullopt;
+    };
+    const auto other = neighbour(atEnd);
+    if (!other) return std::nullopt;
+    const NearestPlace there = NearestOn(view, *other, p, Extension::None, measure, tolerances);
+    if (!(there.distance <= found.distance + tolerances.XYInForceOr(0)) || there.right == found.right)
+        return std::nullopt;
+    const PolySegment &first = atEnd ? found.segment : *other, &second = atEnd ? *other : found.segment;
+    return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
+}
+
+std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
+                                                 Measure measure, const Tolerances& tolerances) {
+    std::optional<NearestOnPolycurve> best;
+    double along = 0;
+    const auto consider = [&](const PolySegment& segment, uint32_t ownExtension, double length) {
+        const NearestPlace found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
+        if (best && !(found.distance < best->distance)) return;
+        best = {segment, found.point, found.parameter, along, length, found.distance, found.right};
+    };
+    const size_t count = extension ? view.SegmentCount() : 0;
+    size_t i = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        const double length = LengthOf(view, segment, measure, tolerances);
+        uint32_t ownExtension = Extension::None;
+        if (extension && i == 0) ownExtension |= extension & 3;
+        if (extension && i + 1 == count) ownExtension |= extension & 12;
+        consider(segment, ownExtension, length);
+        along += length;
+        ++i;
+    }
+    const bool atVertex = best && (best->ratio == 0 || best->ratio == 1);
+    if (atVertex && !extension) {
+        if (const auto right = SideAtVertex(view, *best, p, measure, tolerances)) best->right = *right;
+    }
+    return best;
+}
+
+// Stretches
+
+bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& attributes, size_t part, double start,
+                        double length, const Tolerances& tolerances) {
+    if (to_ < start - tolerance_) return false;
+    // A piece begins and ends at vertices that are near.
+    const double first = from_ - start > tolerance_ ? from_ - start : 0,
+                 last = length - (to_ - start) > tolerance_ ? to_ - start : length;
+    if (!(last - first > tolerance_)) {
+        const double height = std::abs(attributes.to.z - attributes.from.z);
+        const bool rises = result_.attributes & kVertexZ && !(length > tolerance_) && height > tolerance_;
+        const bool comesAfterStart = start > from_ + tolerance_ || !(from_ > tolerance_);
+        if (!rises || !comesAfterStart) return true;
+    }
+    const auto valuesAt = [&](double ratio) {
+        return ratio == 0   ? attributes.from
+               : ratio == 1 ? attributes.to
+                            : Interpolate(attributes, ratio, result_.attributes, tolerances);
+    };
+    const double firstRatio = first == 0 ? 0 : first / length, lastRatio = last == length ? 1 : last / length;
+    const auto append = [&](const auto& core) {
+        const auto placeAt = [&](double ratio) {
+            const double parameter = core.ParameterAt(ratio);
+            return SegmentPlace{parameter, core.PointAt(parameter)};
+        };
+        const bool isWhole = firstRatio == 0 && lastRatio == 1;
+        const auto piece = isWhole ? core : core.Stretch(placeAt(firstRatio), placeAt(lastRatio));
+        if (openPart_ != part) {
+            result_.StartPart();
+            result_.Add(piece.from, valuesAt(firstRatio));
+            openPart_ = part;
+        }
+        result_.AddCurve(piece, valuesAt(lastRatio));
+    };
+    std::visit(append, shape);
+    return true;
+}
+
+PolycurveData Subcurve(const PolycurveView& view, double from, double to, Measure measure, double tolerance,
+                       const Tolerances& tolerances) {
+    StretchCutter cutter(from, to, tolerance, view.Attributes());
+    double start = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        const double length = LengthOf(view, segment, measure, tolerances);
+        if (start + length >= from - tolerance) {
+            const AnySegment shape =
+                segment.IsLine() ? LineCore{segment.from, segment.to} : CoreOf(segment, tolerances);
+            if (!cutter.Add(shape, AttributesOf(view, segment), segment.part, start, length, tolerances)) break;
+        }
+        start += length;
+    }
+    return cutter.Result();
+}
+
+void ContinueWith(PolycurveData& data, const PolycurveView& next) {
+    for (const PolySegment& segment : Segments(next, 0, std::min<size_t>(next.PartCount(), 1))) {
+        if (segment.curve)
+            data.curves.push_back({static_cast<int32_t>(data.points.size()) - 1, segment.curve->content});
+        data.Add(segment.to, next.AttributesAt(segment.vertex + 1));
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,69 @@
+// Places along a polycurve: at a distance from its start, nearest to a point, and the stretch between two of them.
+//
+// A polycurve counts as one curve through its parts in order. From the end of one part to the start of the next there
+// is no way.
+
+#pragma once
+
+#include <optional>
+
+#include "math/lines/VertexAttributes.h"
+#include "math/polycurves/PolycurveData.h"
+
+namespace ZEPH {
+
+// How lengths are measured. In space, every segment is a line between two heights.
+enum class Measure : uint8_t { Plane, Space };
+
+double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure measure, const Tolerances& tolerances);
+
+struct PlaceOnSegment {
+    PolySegment segment;
+    double distance;  // along the segment; before its start or beyond its end outside of the polycurve
+    double length;    // of the segment
+};
+// The first segment that reaches so far, or the last one. None without segments.
+std::optional<PlaceOnSegment> PlaceAtDistance(const PolycurveView& view, double distance, Measure measure,
+                                              const Tolerances& tolerances);
+
+struct NearestOnPolycurve {
+    PolySegment segment;
+    WKSPoint point;
+    double ratio;          // along the segment
+    double distanceAlong;  // of the segment's start, from the start of the polycurve
+    double length;         // of the segment
+    double distance;       // from the asking point
+    bool right;            // the asking point lies to the right of the way
+};
+// The first of several that are equally near. Only the outer ends of the polycurve extend. Where the way turns at the
+// nearest place, the side is that of the turn as a whole. None without segments.
+std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
+                                                 Measure measure, const Tolerances& tolerances);
+
+// Cuts a stretch out of segments that are brought one by one, in order along the way.
+class StretchCutter {
+public:
+    // From one distance to a later one. Ends snap to vertices within the tolerance, and what is no longer than it is left
+    // out, unless it rises in space.
+    StretchCutter(double from, double to, double tolerance, uint32_t attributes)
+        : from_(from), to_(to), tolerance_(tolerance), result_{.attributes = attributes} {}
+
+    // `start` is the distance of the segment's start. False when the stretch ends before it.
+    bool Add(const AnySegment& shape, const SegmentAttributeBlock& attributes, size_t part, double start, double length,
+             const Tolerances& tolerances);
+    PolycurveData Result() { return std::move(result_); }
+
+private:
+    double from_, to_, tolerance_;
+    size_t openPart_ = SIZE_MAX;
+    PolycurveData result_;
+};
+
+// From one distance to a later one, with a part for each part that is touched.
+PolycurveData Subcurve(const PolycurveView& view, double from, double to, Measure measure, double tolerance,
+                       const Tolerances& tolerances);
+
+// Goes on with the first part of another polycurve, which starts where the last part ends.
+void ContinueWith(PolycurveData& data, const PolycurveView& next);
+
+}  // namespace ZEPH
