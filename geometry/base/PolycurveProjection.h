@@ -4,6 +4,7 @@
 
 #include "math/polycurves/PolycurveData.h"
 #include "spatialref/projecting/PointProjection.h"
+#include "spatialref/projecting/ShapePreservation.h"
 
 namespace ZEPH {
 
@@ -28,6 +29,7 @@ enum class ProjectionReport : uint8_t {
 // With the hint ProjectionHintTrial, the coordinates stay in the target's geographic system.
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
-                                  const ProjectDensification& densification = {});
+                                  const ProjectDensification& densification = {},
+                                  const std::optional<ShapePreservation>& preservation = {});
 
 }  // namespace ZEPH

@@ -78,8 +78,6 @@ HRESULT PolyBase::DensifyByAngle(double, double) { return E_NOTIMPL; }
 // IPolycurve3
 HRESULT PolyBase::DensifyWithSources(double, double, VARIANT_BOOL, int32_t*, DensifySource**) { return E_NOTIMPL; }
 
-// IPolycurveGeodetic
-HRESULT PolyBase::DensifyGeodetic(GeodeticType, ILinearUnit*, GeodeticDensifyMethod, double) { return E_NOTIMPL; }
 
 // ITopologicalOperator
 HRESULT PolyBase::Simplify() { return E_NOTIMPL; }
@@ -234,19 +232,6 @@ HRESULT PolyBase::CalculateNonSimpleZs() { return E_NOTIMPL; }
 
 // IZ2
 HRESULT PolyBase::SetNonSimpleZs(double) { return E_NOTIMPL; }
-
-// IConstructGeodetic
-HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType, IPoint*, ILinearUnit*, double, double,
-                                                    GeodeticDensifyMethod, double) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::ConstructGeodeticCircle(IPoint*, ILinearUnit*, double, GeodeticDensifyMethod, double) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::ConstructGeodeticEllipse(IPoint*, ILinearUnit*, double, double, double, GeodeticDensifyMethod,
-                                           double) {
-    return E_NOTIMPL;
-}
 
 // IVertexAttribute
 HRESULT PolyBase::QueryAttributeLow(VertexAttributeType, double*) { return E_NOTIMPL; }

@@ -4,10 +4,16 @@
 
 #include "geometry/polycurves/PolyBase.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
 
 namespace ZEPH {
+
+// What the thread's program has set for all its projections.
+static std::optional<ShapePreservation> PreservationOfThread() {
+    return SpatialReferenceEnvironment::OfThread().Preservation();
+}
 
 HRESULT PolyBase::Project(ISpatialReference* target) { return ProjectWithHint(target, ProjectionHintDefault); }
 
@@ -38,11 +44,12 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             return PutSpatialReference(target);
         }
         const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(source.Get(), target, transformation);
-        const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : 0);
+        const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
         const bool isEqual = isSame || SpatialReferencesEqual(source.Get(), target, parts);
         if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return PutSpatialReference(target);
 
-        const ProjectionChoices choices{direction, transformation, hint};
+        const auto preservation = hint == ProjectionHintTrial ? std::nullopt : PreservationOfThread();
+        const ProjectionChoices choices{direction, transformation, preservation ? ProjectionHintDefault : hint};
         if (ProjectsItself(source.Get()) || ProjectsItself(target)) return ProjectByOverride(*this, *target, choices);
         if (!AreKnown(source.Get(), target)) return PutSpatialReference(target);
 
@@ -53,7 +60,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         bool isKnownSimple = store_.knownSimple;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             try {
-                report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification);
+                report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification,
+                                           preservation);
             } catch (const FailedCall& failure) {
                 result = failure.result;
                 data.Clear();

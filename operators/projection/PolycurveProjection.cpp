@@ -22,6 +22,7 @@
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
 #include "operators/projection/Unrolling.h"
+#include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -153,7 +154,8 @@ void DropRepeated(PolycurveData& data) {
 
 class CurveProjection {
 public:
-    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices)
+    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                    const std::optional<ShapePreservation>& preservation)
         : to_(to),
           hint_(choices.hint),
           systems_(SystemsBelow(&from, &to)),
@@ -164,6 +166,7 @@ public:
         if (auto map = MapOf(SystemsOf(&to))) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->Centre() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->Centre() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
+        if (preservation) SetFineness(*preservation);
     }
 
     void Run(Job& job) const {
@@ -173,7 +176,13 @@ public:
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
         NoteWholeTurn(job);
-        if (step_.transformation) ChangeDatum(job);
+        if (step_.transformation) {
+            if (fineness_) {
+                RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
+                          [&](std::span<WKSPoint> points) { ShiftFor(points, false); });
+            }
+            ChangeDatum(job);
+        }
         if (!target_) ReachGlobe(job);
         else CutToMap(job);
         if (job.IsDone() || isTrial) return;
@@ -195,6 +204,30 @@ private:
         return left;
     }
 
+    // Keeping shapes. Every stage refines the lines that it bends.
+
+    // In units of the source, of the globe and of the target.
+    struct Fineness {
+        double sourceLength, angle, globeDeviation, deviation;
+    };
+
+    void SetFineness(const ShapePreservation& preservation) {
+        constexpr double kUsualAngle = 1e-5, kUsualTolerances = 100, kDegree = pi / 180;
+        const double angle = (preservation.minSegmentAngle > 0 ? preservation.minSegmentAngle : kUsualAngle) * kDegree;
+        const double axis = systems_.from->datum->spheroid->semiMajor;
+        double deviation = preservation.maxDeviation;
+        if (!(deviation > 0)) deviation = kUsualTolerances * PrecisionOf(&to_).Tolerance(Ordinate::XY);
+        const double turn = 2 * sourceAngles_.half;
+        const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
+        if (!(meters > 0)) throw FailedCall{E_INVALIDARG};
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
+                     meters / axis / (2 * pi) * turn, deviation};
+    }
+
+    void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn});
+    }
+
     // From a map
 
     void LeaveMap(Job& job) const {
@@ -211,6 +244,10 @@ private:
                 DensifyAlongSides(data, rim, 0, kStepMeters / map.unit->factor);
                 if (job.IsDone()) return;
             }
+        }
+        if (fineness_) {
+            RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
+                      [&](std::span<WKSPoint> points) { Inverse(map, points); });
         }
         std::vector<WKSPoint> places;
         if (!isRectangle) places = data.points;
@@ -257,23 +294,26 @@ private:
     }
 
     void ChangeDatum(Job& job) const {
-        ThreadSettings& settings = ThreadSettings::Current();
-        const FlagInForce nearPole(settings.projectionFlag);
+        ShiftFor(job.data.points, job.isWholeTurn);
+        if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
+    }
+
+    void ShiftFor(std::span<WKSPoint> rest, bool isWholeTurn) const {
+        const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
-        for (std::span<WKSPoint> rest = job.data.points; !rest.empty();) {
+        const double turn = 2 * sourceAngles_.half;
+        while (!rest.empty()) {
             const auto points = rest.first(std::min(kBlock, rest.size()));
             std::ranges::copy(points, before.begin());
-            const double turn = 2 * sourceAngles_.half;
             for (WKSPoint& p : points) {
                 if (p.x < sourceLeft_ || p.x > sourceLeft_ + turn) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
             }
             Check(TransformInPlace(*step_.transformation, step_.direction, points));
-            for (size_t i = 0; i < points.size(); ++i) KeepOnItsSide(before[i], points[i], job.isWholeTurn);
+            for (size_t i = 0; i < points.size(); ++i) KeepOnItsSide(before[i], points[i], isWholeTurn);
             rest = rest.subspan(points.size());
-        }
-        if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
-            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
     }
 
@@ -416,6 +456,11 @@ private:
     void ReachMap(Job& job) const {
         PolycurveData& data = job.data;
         const WKSEnvelope extent = job.Extent();
+        if (fineness_) {
+            const double minLength = ConvertAngle(fineness_->angle, sourceAngles_.half, targetAngles_.half);
+            RefineFor(job, minLength, fineness_->deviation, 0,
+                      [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
+        }
         const bool touchesPole = data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
@@ -452,6 +497,7 @@ private:
     const Angles sourceAngles_, targetAngles_;
     std::optional<Map> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
+    std::optional<Fineness> fineness_;
 };
 
 // What has shrunk to a point of the target's tolerance is nothing there.
@@ -467,15 +513,20 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
 
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
                                   ISpatialReference& to, const ProjectionChoices& choices,
-                                  const ProjectDensification& densification) {
+                                  const ProjectDensification& densification,
+                                  const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
-    const CurveProjection projection(from, to, choices);
+    const CurveProjection projection(from, to, choices, preservation);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         data = WithoutCurves(data.View(),
                              FinenessFor(densification.maxSegmentLength, densification.maxDeviation,
                                          densification.byAngle, tolerances),
                              tolerances);
+    }
+    // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
+    if (preservation && data.View().HasCurves()) {
+        data = WithoutCurves(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
     }
     std::optional<CurveImages> curves;
     PolycurveData original;

@@ -224,7 +224,7 @@ HRESULT HVCompositeDatumTransformation::Deserialize(IXMLSerializeData* data) {
 }
 
 HRESULT HVCompositeDatumTransformation::GetMinimumNamespace(BSTR* xmlNamespace) {
-    return GiveText(xmlNamespace, NamespaceOfVersion(kXmlVersionNewest));
+    return GiveText(xmlNamespace, std::u16string_view(NamespaceOfVersion(kXmlVersionNewest)));
 }
 HRESULT HVCompositeDatumTransformation::IsSupportedAtVersion(int32_t documentVersion, VARIANT_BOOL* isSupported) {
     return Give(isSupported, ToVariantBool(documentVersion >= kXmlVersionNewest));

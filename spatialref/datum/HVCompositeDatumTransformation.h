@@ -16,7 +16,7 @@ public:
     HRESULT GetName(BSTR* name) override {
         if (!name) return E_POINTER;
         *name = nullptr;
-        return AtBoundary([&] { return GiveText(name, chain_.Name()); });
+        return AtBoundary([&] { return GiveText(name, std::u16string_view(chain_.Name())); });
     }
     HRESULT GetSpatialReferences(ISpatialReference** from, ISpatialReference** to) override {
         if (!from || !to) return E_POINTER;

@@ -63,13 +63,13 @@ std::string HVDatumTransformation::Text() const {
 HRESULT HVDatumTransformation::GetText(BSTR* text) {
     if (!text) return E_POINTER;
     *text = nullptr;
-    return AtBoundary([&] { return definition_ ? GiveText(text, ToUtf16(Text())) : S_OK; });
+    return AtBoundary([&] { return definition_ ? GiveText(text, [&] { return Text(); }) : S_OK; });
 }
 
 HRESULT HVDatumTransformation::GetName(BSTR* name) {
     if (!name) return E_POINTER;
     *name = nullptr;
-    return AtBoundary([&] { return definition_ ? GiveText(name, ToUtf16(definition_->name)) : E_OUTOFMEMORY; });
+    return AtBoundary([&] { return definition_ ? GiveText(name, [&] { return definition_->name; }) : E_OUTOFMEMORY; });
 }
 
 // Streams: version, kind, the text with its length and its terminating zero. Documents of older releases hold nothing.
@@ -145,7 +145,7 @@ HRESULT HVDatumTransformation::Deserialize(IXMLSerializeData* data) {
 }
 
 HRESULT HVDatumTransformation::GetMinimumNamespace(BSTR* xmlNamespace) {
-    return GiveText(xmlNamespace, NamespaceOfVersion(ZEPH::kXmlVersionNewest));
+    return GiveText(xmlNamespace, std::u16string_view(NamespaceOfVersion(ZEPH::kXmlVersionNewest)));
 }
 
 }  // namespace ZEPH

@@ -42,7 +42,7 @@ public:
     // IHVDatumTransformation, ISpatialReferenceInfo, IRQHandleAccessImpl
 
     HRESULT GetTransformationKind(BSTR* kind) override {
-        return GiveText(kind, Vertical() ? u"GEOID MODEL" : u"ELLIPSOIDAL");
+        return GiveText(kind, std::u16string_view(Vertical() ? u"GEOID MODEL" : u"ELLIPSOIDAL"));
     }
     HRESULT GetText(BSTR* text) override;
     HRESULT GetName(BSTR* name) override;

@@ -12,6 +12,7 @@
 #include "platform/base/Text.h"
 #include "platform/foundation/Containers.h"
 #include "spatialref/datum/CompositeGeoTransformation.h"
+#include "spatialref/datum/DatumStep.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
