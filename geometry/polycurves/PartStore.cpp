@@ -3,6 +3,7 @@
 #include "geometry/base/AttributeSummaries.h"
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
+#include "math/base/Numbers.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -74,6 +75,11 @@ void PartStore::Changed(PolycurveChange change) {
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
     if (change == PolycurveChange::Anything) knownSimple = ringsGrouped = false;
+}
+
+void PartStore::PartsEdited(PolycurveChange change) {
+    revisions_.clear();
+    Changed(change);
 }
 
 void PartStore::Assign(PolycurveData data) {
@@ -224,6 +230,36 @@ PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
     }
 }
 
+VertexRecord PartStore::VertexAt(size_t vertex) const {
+    if (HasObjects()) {
+        const Place place = PlaceOfVertex(vertex);
+        return objects_[place.part]->Store().VertexAt(place.index);
+    }
+    const VertexAttributeRecord values = view_.AttributesAt(vertex);
+    return {view_.points[vertex].x, view_.points[vertex].y, values.z, values.m, values.id};
+}
+
+void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double value) {
+    const Place place = PlaceOfVertex(vertex);
+    if (HasObjects()) {
+        Check(objects_[place.part]->PutVertexAttributeAt(static_cast<int32_t>(place.index), type, value));
+        return PartsEdited(PolycurveChange::Attributes);
+    }
+    EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
+        const auto put = [&](size_t i) {
+            if (type == kVertexZ) data.zs[i] = value;
+            if (type == kVertexM) data.ms[i] = value;
+            if (type == kVertexID) data.ids[i] = ToInt32(value);
+        };
+        put(vertex);
+        const PolycurveView view = data.View();
+        const size_t first = view.PartStart(place.part), last = view.PartEnd(place.part) - 1;
+        if (!areas_ || !(view.points[first] == view.points[last])) return;
+        if (vertex == first) put(last);
+        else if (vertex == last) put(first);
+    });
+}
+
 // Part objects
 
 void PartStore::MakeObjects() {
@@ -251,6 +287,11 @@ PathBase& PartStore::LastPart() {
     return *objects_.back();
 }
 
+PathBase& PartStore::OnlyPart() {
+    if (PartCount() != 1) Clear();
+    return LastPart();
+}
+
 void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted) {
     for (const auto& part : inserted) {
         Check(part->PutAttributeAwareness(awareness_));
@@ -259,8 +300,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     MakeObjects();
     MakeRoom(objects_, objects_.size() - removed + inserted.size());
     Splice(objects_, first, removed, std::move(inserted));
-    revisions_.clear();
-    Changed(PolycurveChange::Anything);
+    PartsEdited(PolycurveChange::Anything);
     if (objects_.empty()) Clear();
 }
 

@@ -46,6 +46,8 @@ public:
     };
     Place PlaceOfVertex(size_t vertex) const;
     Place PlaceOfSegment(size_t segment) const;
+    VertexRecord VertexAt(size_t vertex) const;
+    void PutAttribute(size_t vertex, VertexAttributeType type, double value);  // at both ends of a ring alike
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
@@ -71,12 +73,14 @@ public:
 
     // The object that is this part. All parts become objects then.
     PathBase& PartAt(size_t part);
-    // The last part, for points and segments to come; a new one when there is none.
+    // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
     PathBase& LastPart();
+    PathBase& OnlyPart();
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
-    void Changed(PolycurveChange change);  // after changes to the parts themselves
+    void PartsEdited(PolycurveChange change);  // after changes to the objects themselves
+    void Changed(PolycurveChange change);
 
     // Kept until the parts change
     const WKSEnvelope& Extent();

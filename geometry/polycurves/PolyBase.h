@@ -713,6 +713,25 @@ private:
         });
     }
 
+    // Calls work() with the parts as objects, which do it. Whatever it did, nothing is known of them afterwards.
+    template <class I, class Work>
+    HRESULT EditParts(Work&& work, PolycurveChange change = PolycurveChange::Anything);
+    // What a caller is told when a part has failed with `result`.
+    template <class I>
+    HRESULT Explain(HRESULT result) const;
+
+    size_t VertexIndex(int32_t index) const;  // -1 is the last one
+    void ShowVertex(size_t vertex, IPoint& point) const;
+    template <class Edit>
+    HRESULT EditPartWithVertex(int32_t index, Edit&& edit);
+    template <class Record, auto kShow>
+    HRESULT QueryRecords(int32_t index, int32_t count, Record* records);
+    HRESULT SetVertices(PolycurveData data);
+    HRESULT SetFromParts(IGeometryCollection* source, const std::function<bool(size_t)>& isWanted);
+    HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* geometries);
+    template <class Edit>
+    HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
+
     ComPtr<PolyBase> ExportedCopy(uint32_t exportFlags);
 
     const bool isPolygon_;
@@ -729,6 +748,24 @@ inline const PolyBase& PolycurveInterfaces::Self() const { return static_cast<co
 template <class I>
 HRESULT PolycurveInterfaces::Report(const Failure& failure) const {
     return PostError(Self().kClass, I::Id, failure);
+}
+
+template <class I>
+HRESULT PolyBase::Explain(HRESULT result) const {
+    switch (result) {
+        case GEOMETRY_E_INDEX: return Report<I>(kIndexOutOfRange);
+        case GEOMETRY_E_WRONG_KIND: return Report<I>(kWrongGeometryKind);
+        case DISP_E_BADPARAMCOUNT: return Report<I>({DISP_E_BADPARAMCOUNT, 202});
+        default: return result;
+    }
+}
+
+template <class I, class Work>
+HRESULT PolyBase::EditParts(Work&& work, PolycurveChange change) {
+    isEditForm_ = true;
+    const HRESULT result = AtBoundary(std::forward<Work>(work));
+    store_.PartsEdited(change);
+    return Explain<I>(result);
 }
 
 // The polyline or polygon behind an interface when it is the library's own, else null. Nothing is counted.

@@ -2,7 +2,6 @@
 
 #include "geometry/formats/TestGeometries.h"
 
-
 namespace ZEPH {
 
 TEST(GeometryText, ComesBackAsItWas) {

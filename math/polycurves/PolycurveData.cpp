@@ -98,6 +98,17 @@ PolycurveData CopyOf(const PolycurveView& view) {
     return copy;
 }
 
+PolycurveData RunOf(const PolycurveView& view, size_t firstVertex, size_t endVertex) {
+    const int32_t start[] = {static_cast<int32_t>(firstVertex)};
+    PolycurveView run = view;
+    run.partStarts = start;
+    run.points = view.points.first(endVertex);
+    run.curves = view.CurvesFrom(firstVertex, endVertex - 1);
+    PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    data.AppendParts(run, 0, 1);
+    return data;
+}
+
 PolycurveData Reversed(const PolycurveView& view, const Tolerances& tolerances) {
     PolycurveData reversed{.attributes = view.Attributes(), .areas = view.areas};
     reversed.points.reserve(view.points.size());

@@ -65,6 +65,8 @@ struct PolycurveData {
 };
 
 PolycurveData CopyOf(const PolycurveView& view);
+// Some neighbouring vertices of one part, with the curves between them.
+PolycurveData RunOf(const PolycurveView& view, size_t firstVertex, size_t endVertex);
 
 // The same, the other way round: the last part comes first.
 PolycurveData Reversed(const PolycurveView& view, const Tolerances& tolerances);

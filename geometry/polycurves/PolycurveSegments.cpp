@@ -1,0 +1,209 @@
+// A polyline or polygon as one list of segments, through all of its parts. The part that holds a segment does the work.
+
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/polycurves/Neighbours.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// Reading
+
+HRESULT PolyBase::SegmentCount(int32_t* count) { return Give(count, static_cast<int32_t>(store_.SegmentCount())); }
+
+static size_t SegmentIndex(int32_t index, size_t count) {
+    return IndexOf(index == -1 ? static_cast<int32_t>(count) - 1 : index, count);
+}
+
+HRESULT PolyBase::GetSegment(int32_t index, ISegment** segment) {
+    if (!segment) return E_POINTER;
+    *segment = nullptr;
+    isEditForm_ = true;
+    return Explain<ISegmentCollection>(AtBoundary([&] {
+        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, store_.SegmentCount()));
+        return store_.PartAt(part).GetSegment(static_cast<int32_t>(inner), segment);
+    }));
+}
+
+// As many as there are.
+HRESULT PolyBase::QuerySegments(int32_t index, int32_t count, ISegment** segments) {
+    if (!segments) return E_POINTER;
+    isEditForm_ = true;
+    return Explain<ISegmentCollection>(Done([&] {
+        const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
+        const size_t wanted = count < 0 ? (count == -1 ? size : 0) : static_cast<size_t>(count);
+        std::vector<ComPtr<ISegment>> found;
+        auto [part, inner] = store_.PlaceOfSegment(first);
+        for (size_t left = std::min(wanted, size - first); left > 0; ++part, inner = 0) {
+            PathBase& path = store_.PartAt(part);
+            for (; inner < path.Store().SegmentCount() && left > 0; ++inner, --left) {
+                found.push_back(path.Store().SegmentAt(inner));
+            }
+        }
+        for (auto& segment : found) *segments++ = segment.Detach();
+    }));
+}
+
+HRESULT PolyBase::HasNonLinearSegments(VARIANT_BOOL* hasCurves) {
+    return AtBoundary([&] { return AnswerOptional(hasCurves, View().HasCurves()); });
+}
+
+// Changing
+
+HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
+    return !segment ? E_POINTER : EditParts<ISegmentCollection>([&] {
+        const Neighbour neighbour(before, after);
+        if (!neighbour.IsGiven()) return store_.LastPart().AddSegment(segment, nullptr, nullptr);
+        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(neighbour.Index(), store_.SegmentCount()));
+        return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
+            return store_.PartAt(part).AddSegment(segment, innerBefore, innerAfter);
+        });
+    });
+}
+HRESULT PolyBase::AddSegments(int32_t count, ISegment* const* segments) {
+    return !segments ? E_POINTER
+                     : EditParts<ISegmentCollection>([&] { return store_.LastPart().AddSegments(count, segments); });
+}
+HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
+    return !segments ? E_POINTER
+                     : EditParts<ISegmentCollection>([&] { return store_.OnlyPart().SetSegments(count, segments); });
+}
+
+// Calls edit(part, index within it). Without any segment, whatever index is given, it is the end of the only part.
+template <class Edit>
+HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
+    return EditParts<ISegmentCollection>([&] {
+        const size_t count = store_.SegmentCount();
+        if (count == 0) return edit(store_.LastPart(), -1);
+        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, count));
+        return edit(store_.PartAt(part), static_cast<int32_t>(inner));
+    });
+}
+
+HRESULT PolyBase::InsertSegments(int32_t index, int32_t count, ISegment* const* segments) {
+    return ReplaceSegments(index, count, 0, segments);
+}
+HRESULT PolyBase::ReplaceSegments(int32_t index, int32_t count, int32_t removeCount, ISegment* const* segments) {
+    return EditPartWithSegment(index, [&](PathBase& part, int32_t inner) {
+        return part.ReplaceSegments(inner, count, removeCount, segments);
+    });
+}
+
+// Copies of the segments of a collection, which may be this very polycurve.
+static std::vector<ComPtr<ISegment>> SegmentsOf(ISegmentCollection& collection, int32_t start, int32_t count) {
+    int32_t size = 0;
+    Check(collection.SegmentCount(&size));
+    const ElementRange range = RangeToRead(start, count, static_cast<size_t>(size));
+    std::vector<ComPtr<ISegment>> copies;
+    for (size_t i = 0; i < range.count; ++i) {
+        ComPtr<ISegment> segment;
+        Check(collection.GetSegment(static_cast<int32_t>(range.first + i), segment.Receive()));
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
+        copies.push_back(Query<ISegment>(copy));
+    }
+    return copies;
+}
+
+template <class Use>
+static HRESULT WithSegmentsOf(ISegmentCollection* collection, int32_t start, int32_t count, Use&& use) {
+    return !collection ? E_POINTER : AtBoundary([&] {
+        const auto copies = SegmentsOf(*collection, start, count);
+        std::vector<ISegment*> segments;
+        for (const auto& copy : copies) segments.push_back(copy.Get());
+        return use(static_cast<int32_t>(segments.size()), segments.data());
+    });
+}
+
+HRESULT PolyBase::AddSegmentCollection(ISegmentCollection* segments) {
+    return Explain<ISegmentCollection>(WithSegmentsOf(
+        segments, 0, -1, [&](int32_t count, ISegment* const* copies) { return AddSegments(count, copies); }));
+}
+HRESULT PolyBase::SetSegmentCollection(ISegmentCollection* segments) {
+    return Explain<ISegmentCollection>(WithSegmentsOf(
+        segments, 0, -1, [&](int32_t count, ISegment* const* copies) { return SetSegments(count, copies); }));
+}
+HRESULT PolyBase::InsertSegmentCollection(int32_t index, ISegmentCollection* segments) {
+    return InsertSegmentCollectionEx(index, 0, -1, segments);
+}
+HRESULT PolyBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_t count, ISegmentCollection* segments) {
+    return Explain<ISegmentCollection>(WithSegmentsOf(
+        segments, start, count,
+        [&](int32_t copied, ISegment* const* copies) { return ReplaceSegments(index, copied, 0, copies); }));
+}
+HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, ISegmentCollection* segments) {
+    return Explain<ISegmentCollection>(WithSegmentsOf(segments, 0, -1, [&](int32_t copied, ISegment* const* copies) {
+        return ReplaceSegments(index, copied, removeCount, copies);
+    }));
+}
+
+// Parts that lose all of their segments go.
+HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
+    return EditParts<ISegmentCollection>([&] {
+        const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
+        const ElementRange range = RangeToRead(static_cast<int32_t>(first), count, size);
+        if (range.count == 0) return S_OK;
+        auto [part, inner] = store_.PlaceOfSegment(first);
+        for (size_t left = range.count; left > 0; inner = 0) {
+            PathBase& path = store_.PartAt(part);
+            const size_t held = path.Store().SegmentCount(), removed = std::min(left, held - inner);
+            left -= removed;
+            if (removed == held) {
+                store_.ReplaceParts(part, 1, {});
+                continue;
+            }
+            const HRESULT result =
+                path.RemoveSegments(static_cast<int32_t>(inner), static_cast<int32_t>(removed), closeGap);
+            if (Failed(result)) return result;
+            ++part;
+        }
+        return S_OK;
+    });
+}
+
+// Whole shapes. They cannot cross themselves.
+
+HRESULT PolyBase::SetCircle(IPoint* center, double radius) {
+    if (!center) return E_POINTER;
+    const HRESULT result = EditParts<ISegmentCollection>(
+        [&] { return IsEmptyGeometry(*center) ? SetEmpty() : store_.OnlyPart().SetCircle(center, radius); });
+    if (Succeeded(result)) store_.knownSimple = true;
+    return result;
+}
+
+// The corners take the lower and the upper end of the ranges of heights and measures in turn.
+HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
+    return !envelope ? E_POINTER : Done([&] {
+        const auto source = Create<Envelope>();
+        Check(source->Assign(RequiredInterface<IClone>(envelope).Get()));
+        const uint32_t awareness = AttributeAwareness(envelope) & kAllVertexAttributes;
+        PolycurveData data{.attributes = awareness, .areas = isPolygon_};
+        if (!ZEPH::IsEmpty(source->Rectangle())) {
+            const EnvelopeAttributeBlock& ranges = source->Ranges();
+            data.StartPart();
+            for (int i = 0; i < 4; ++i) data.Add(Corner(source->Rectangle(), i), i % 2 == 0 ? ranges.low : ranges.high);
+            data.ClosePart();
+        }
+        const auto reference = SpatialReferenceOf(*envelope);
+        store_.PutData(std::move(data), PolycurveChange::Anything);
+        store_.PutAwareness(awareness);
+        store_.knownSimple = true;
+        Check(PutSpatialReference(reference.Get()));
+    });
+}
+
+// Notices of callers who have changed segments
+
+HRESULT PolyBase::FillJointAttributes() {
+    const auto fill = [&] {
+        for (size_t i = 0; i < store_.PartCount(); ++i) {
+            if (const HRESULT result = store_.PartAt(i).FillJointAttributes(); Failed(result)) return result;
+        }
+        return S_OK;
+    };
+    return EditParts<ISegmentCollection>(fill, PolycurveChange::Attributes);
+}
+HRESULT PolyBase::SegmentsChanged() { return GeometriesChanged(); }
+
+}  // namespace ZEPH
