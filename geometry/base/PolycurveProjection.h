@@ -32,4 +32,9 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const ProjectDensification& densification = {},
                                   const std::optional<ShapePreservation>& preservation = {});
 
+// Of a polycurve in longitude and latitude. Parts that jump by a whole turn run on instead, polygons round a pole reach
+// up to it, and everything comes into the turn round the target's central longitude: lines as a whole, polygons cut at
+// its ends. Without a target that is 0. New edges of polygons get vertices at most `step` apart, if that is above 0.
+void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step);
+
 }  // namespace ZEPH

@@ -144,7 +144,6 @@ HRESULT PolyBase::ClipToDomain() { return E_NOTIMPL; }
 
 // ITopologicalOperator3
 HRESULT PolyBase::IsSimpleEx(NonSimpleReason*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
 
 // ITopologicalOperator4
 HRESULT PolyBase::CutIntoPieces(IPolyline*, IGeometryCollection**) { return E_NOTIMPL; }

@@ -2,8 +2,11 @@
 
 #include "geometry/base/PolycurveProjection.h"
 
+#include "geometry/polycurves/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/PolycurveDensify.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -77,6 +80,24 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         Check(PutSpatialReference(GeographicSystemOf(target).Get()));
         if (Failed(result) || report == ProjectionReport::Whole) return result;
         return kTrialAnswers + static_cast<HRESULT>(report);
+    });
+}
+
+// ITopologicalOperator3
+
+HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
+    if (!reference_) return PostOperatorError(IGeometry::Id, kNoSpatialReference);
+    if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
+    return AtBoundary([&] {
+        if (!Query<IGeographicCoordinateSystem>(reference_)) return E_INVALIDARG;
+        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+            if (data.View().HasCurves()) {
+                const ToleranceScope tolerances(reference_.Get(), kNoValue);
+                data = WithoutCurves(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+            }
+            FoldIntoTurn(data, *reference_, reference, distance);
+        });
+        return S_OK;
     });
 }
 
