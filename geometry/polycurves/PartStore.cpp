@@ -71,6 +71,7 @@ void PartStore::Changed(PolycurveChange change) {
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
         area_.reset();
+        rings_.reset();
     }
     if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
@@ -94,12 +95,14 @@ void PartStore::Assign(PolycurveData data) {
 }
 
 void PartStore::Borrow(const PolycurveView& view) {
-    PolycurveData curves;
-    curves.curves.assign(view.curves.begin(), view.curves.end());
-    Assign(std::move(curves));
+    PolycurveData copied;
+    copied.partStarts.assign(view.partStarts.begin(), view.partStarts.end());
+    copied.curves.assign(view.curves.begin(), view.curves.end());
+    Assign(std::move(copied));
     isBorrowed_ = true;
     awareness_ = view.Attributes();
     view_ = view;
+    view_.partStarts = data_.partStarts;
     view_.curves = data_.curves;
     Show();
 }
@@ -304,6 +307,23 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     if (objects_.empty()) Clear();
 }
 
+void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
+    const PolycurveView& view = View();
+    PolycurveData data{.attributes = awareness_, .areas = areas_};
+    data.points.reserve(view.points.size());
+    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
+    if (HasObjects()) {
+        std::vector<ComPtr<PathBase>> objects;
+        for (const uint32_t part : order) objects.push_back(objects_[part]);
+        objects_ = std::move(objects);
+        revisions_ = Revisions();
+    }
+    data_ = std::move(data);
+    isBorrowed_ = false;
+    rings_.reset();
+    Show();
+}
+
 // What is known of the parts
 
 const WKSEnvelope& PartStore::Extent() {
@@ -333,6 +353,12 @@ const AreaAndCentroid& PartStore::MeasuredArea() {
     const PolycurveView& view = View();
     if (!area_) area_ = MeasureArea(view, CurrentTolerances());
     return *area_;
+}
+
+const RingGroups& PartStore::Rings() {
+    const PolycurveView& view = View();
+    if (!rings_) rings_ = GroupRings(view, CurrentTolerances());
+    return *rings_;
 }
 
 uint64_t PartStore::MemoryInUse() const {

@@ -10,6 +10,7 @@
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 
@@ -51,7 +52,7 @@ public:
 
     // Other parts. The awareness becomes that of the data.
     void Assign(PolycurveData data);
-    // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Only curves are copied.
+    // Arrays that a caller keeps unchanged as long as the polycurve lives on them. Part starts and curves are copied.
     void Borrow(const PolycurveView& view);
     void TakeFrom(PartStore& other);  // copies, with all that is known of them
     void Clear();                     // keeps the awareness
@@ -71,6 +72,7 @@ public:
     // As EditData, with data made elsewhere. Where the number of parts differs, they are new ones.
     void PutData(PolycurveData changed, PolycurveChange change);
 
+    bool HasObjects() const { return !objects_.empty(); }
     // The object that is this part. All parts become objects then.
     PathBase& PartAt(size_t part);
     // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
@@ -78,6 +80,8 @@ public:
     PathBase& OnlyPart();
     // Parts of the library's own classes, or of any other, which are copied. They take over reference and awareness.
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
+
+    void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
 
     void PartsEdited(PolycurveChange change);  // after changes to the objects themselves
     void Changed(PolycurveChange change);
@@ -87,6 +91,7 @@ public:
     const AttributeSummary& Summary();
     double LengthInPlane();
     const AreaAndCentroid& MeasuredArea();
+    const RingGroups& Rings();
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -98,7 +103,6 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    bool HasObjects() const { return !objects_.empty(); }
     void ReadObjects();  // into the arrays, when one of them may have changed
     std::vector<uint64_t> Revisions() const;
     PolycurveData TakeData();
@@ -109,7 +113,7 @@ private:
     const ComPtr<ISpatialReference2>& reference_;
     const bool areas_;
     uint32_t awareness_ = 0;
-    PolycurveData data_;  // of borrowed arrays, only the curves
+    PolycurveData data_;  // of borrowed arrays, part starts and curves
     bool isBorrowed_ = false;
     PolycurveView view_;
 
@@ -120,6 +124,7 @@ private:
     std::optional<AttributeSummary> summary_;
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
+    std::optional<RingGroups> rings_;
 };
 
 }  // namespace ZEPH

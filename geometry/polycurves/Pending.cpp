@@ -7,12 +7,8 @@ void PolyBase::WriteElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; 
 void PolyBase::ReadElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
 
 // IGeometry
-HRESULT PolyBase::SnapToSpatialReference() { return E_NOTIMPL; }
 HRESULT PolyBase::NormalizeLongitude() { return E_NOTIMPL; }
 HRESULT PolyBase::NormalizeLongitudeFrom(double) { return E_NOTIMPL; }
-
-// IGeometry5
-HRESULT PolyBase::GetCentroid(IPoint**) { return E_NOTIMPL; }
 
 // ICurve
 HRESULT PolyBase::Length(double*) { return E_NOTIMPL; }
@@ -45,29 +41,11 @@ HRESULT PolyBase::SplitAtDistance(double, VARIANT_BOOL, VARIANT_BOOL, VARIANT_BO
 }
 
 // IPolygon
-HRESULT PolyBase::FindExteriorRing(IRing*, IRing**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetExteriorRingCount(int32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryExteriorRings(IRing**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetInteriorRingCount(IRing*, int32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryInteriorRings(IRing*, IRing**) { return E_NOTIMPL; }
-HRESULT PolyBase::Close() { return E_NOTIMPL; }
 HRESULT PolyBase::SimplifyPreserveFromTo() { return E_NOTIMPL; }
-
-// IPolygon2
-HRESULT PolyBase::QueryExteriorRingsEx(int32_t, IRing**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryInteriorRingsEx(IRing*, int32_t, IRing**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryConnectedComponents(int32_t, IPolygon**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryConnectedComponentsEx(int32_t, int32_t*, IPolygon**, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // IPolygon3
 HRESULT PolyBase::SimplifyPlain() { return E_NOTIMPL; }
 HRESULT PolyBase::SimplifyEx(VARIANT_BOOL, VARIANT_BOOL) { return E_NOTIMPL; }
-
-// IPolygon4
-HRESULT PolyBase::GetExteriorRingBag(IGeometryBag**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetInteriorRingBag(IRing*, IGeometryBag**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetConnectedComponentBag(IGeometryBag**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetConnectedComponentBagEx(IGeometryBag**) { return E_NOTIMPL; }
 
 // IPolyline
 HRESULT PolyBase::Reshape(IPath*, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -159,32 +137,9 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_
 // IPointCollection
 HRESULT PolyBase::GetEnumVertices(IEnumVertex**) { return E_NOTIMPL; }
 
-// IWkb
-HRESULT PolyBase::QueryWkbSize(uint32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::WriteWkb(uint32_t*, uint8_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::ReadWkb(uint32_t*, const uint8_t*) { return E_NOTIMPL; }
-
-// ITransform2D
-HRESULT PolyBase::Move(double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::MoveVector(ILine*) { return E_NOTIMPL; }
-HRESULT PolyBase::Scale(IPoint*, double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::Rotate(IPoint*, double) { return E_NOTIMPL; }
-HRESULT PolyBase::Transform(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-
-// ITransform3D
-HRESULT PolyBase::Move3D(double, double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::MoveVector3D(IVector3D*) { return E_NOTIMPL; }
-HRESULT PolyBase::Scale3D(IPoint*, double, double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::RotateVector3D(IVector3D*, double) { return E_NOTIMPL; }
-HRESULT PolyBase::Transform3D(TransformDirection, ITransformation*) { return E_NOTIMPL; }
-HRESULT PolyBase::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
-
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IMSnap
-HRESULT PolyBase::SnapMs() { return E_NOTIMPL; }
 
 // ITriangulatedShape
 HRESULT PolyBase::QueryTrianglesSize(uint32_t*) { return E_NOTIMPL; }
@@ -289,21 +244,8 @@ HRESULT PolyBase::ResetRasterFilter() { return E_NOTIMPL; }
 HRESULT PolyBase::QueryRasterHit(IGeometry*, int32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryRasterRegion(IEnvelope*, double, double, uint8_t*, int32_t) { return E_NOTIMPL; }
 
-// ITransform3D2
-HRESULT PolyBase::ConvertToGeocentric() { return E_NOTIMPL; }
-HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference*) { return E_NOTIMPL; }
-
 // IPolycurveImpl
 HRESULT PolyBase::GeneralizeWithOption(double, VARIANT_BOOL) { return E_NOTIMPL; }
-
-// IArea
-HRESULT PolyBase::GetArea(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetLabelPoint(IPoint**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryCentroid(IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryLabelPoint(IPoint*) { return E_NOTIMPL; }
-
-// IPolygon5
-HRESULT PolyBase::FillsEnvelope(VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // IArea3D
 HRESULT PolyBase::GetArea3D(double*) { return E_NOTIMPL; }

@@ -732,6 +732,27 @@ private:
     template <class Edit>
     HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
 
+    // PolycurveTransform.cpp
+    template <class I, class EditArrays, class EditPart>
+    HRESULT ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart);
+    template <class Append>
+    HRESULT TransformAbout(IPoint* origin, bool keepsSimple, Append&& append);
+    template <class Map>
+    HRESULT MapInSpace(Map&& map);
+    void RequireHeights();
+
+    // PolygonAreas.cpp, PolygonRings.cpp
+    const AreaAndCentroid& MeasuredArea();
+    WKSPoint LabelPoint();
+    void RequireSimple();
+    const RingGroups& Rings();
+    void GroupRings();  // each exterior ring before its holes; throws FailedCall when one has none
+    size_t IndexOfRing(IRing& ring);
+    template <class I, class Fill>
+    HRESULT GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill);
+
+    ComPtr<PolyBase> AsWkb();  // PolycurveWkb.cpp
+
     ComPtr<PolyBase> ExportedCopy(uint32_t exportFlags);
 
     const bool isPolygon_;

@@ -3,7 +3,7 @@
 #include "geometry/polycurves/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/shapeform/PolycurveBytes.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "math/polycurves/PolycurveRelations.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -39,7 +39,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     if (withoutCurves) {
         const ToleranceScope tolerances(This());
         const bool byAngle = exportFlags & ShapeExportWithoutCurves;
-        data = WithoutCurves(data.View(), FinenessFor(0, -1, byAngle, tolerances), tolerances);
+        data = CurvesAsLines(data.View(), FinenessFor(0, -1, byAngle, tolerances), tolerances);
         data.PutAttributes(Awareness());
     }
     return NewPolycurve(std::move(data), reference_.Get());

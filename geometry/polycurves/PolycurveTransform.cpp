@@ -1,0 +1,260 @@
+// Moves and transformations of polylines and polygons, and the grid of their spatial reference.
+
+#include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/VertexTransform.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "transform/AffineTransformation2D.h"
+#include "transform/AffineTransformation3D.h"
+#include "zeph/CoordinateSystems.h"
+#include "zeph/Vectors.h"
+
+namespace ZEPH {
+
+// Lines in plain arrays are changed as such: editArrays(data). Curves, and parts that callers hold, change themselves:
+// editPart(part). Answers the first failure.
+template <class I, class EditArrays, class EditPart>
+HRESULT PolyBase::ChangeVertices(PolycurveChange change, EditArrays&& editArrays, EditPart&& editPart) {
+    return Explain<I>(AtBoundary([&] {
+        if (!store_.HasObjects() && !View().HasCurves()) {
+            store_.EditData(change, editArrays);
+            return S_OK;
+        }
+        const auto editAll = [&] {
+            for (size_t i = 0; i < store_.PartCount(); ++i) {
+                if (const HRESULT result = editPart(store_.PartAt(i)); Failed(result)) return result;
+            }
+            return S_OK;
+        };
+        return EditParts<I>(editAll, change);
+    }));
+}
+
+// Lends the arrays to functions that work on vertices of any geometry.
+template <class Edit>
+static void WithVertexArrays(PolycurveData& data, Edit&& edit) {
+    VertexArrays vertices(std::move(data.points));
+    vertices.zs = std::move(data.zs);
+    vertices.ms = std::move(data.ms);
+    vertices.ids = std::move(data.ids);
+    const auto giveBack = [&] {
+        data.points = std::move(vertices.places);
+        data.zs = std::move(vertices.zs);
+        data.ms = std::move(vertices.ms);
+        data.ids = std::move(vertices.ids);
+    };
+    try {
+        edit(vertices);
+    } catch (...) {
+        giveBack();
+        throw;
+    }
+    giveBack();
+}
+
+// The grid of the spatial reference
+
+HRESULT PolyBase::SnapToSpatialReference() {
+    if (!SnapsXY(reference_.Get())) return S_OK;
+    const auto snap = [&](PolycurveData& data) {
+        HRESULT result = S_OK;
+        WithVertexArrays(data, [&](VertexArrays& vertices) { result = Snap(vertices, *reference_, Awareness()); });
+        if (Failed(result)) throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+    };
+    return ChangeVertices<IGeometry>(PolycurveChange::Shape, snap,
+                                     [](PathBase& part) { return part.SnapToSpatialReference(); });
+}
+
+HRESULT PolyBase::SnapMs() {
+    if (!SnapsM(reference_.Get()) || !IsAwareOf(kVertexM) || store_.PointCount() == 0) return S_OK;
+    const auto snap = [&](PolycurveData& data) {
+        const auto count = static_cast<int32_t>(data.ms.size());
+        if (Failed(reference_->SnapVertices(count, nullptr, data.ms.data(), nullptr))) {
+            throw FailedCall{Report<IGeometry>(kOutOfBounds)};
+        }
+    };
+    return ChangeVertices<IGeometry>(PolycurveChange::Attributes, snap, [](PathBase& part) {
+        ThreadSettings& settings = ThreadSettings::Current();
+        const bool before = std::exchange(settings.mSnapInProgress, true);
+        const HRESULT result = part.SnapToSpatialReference();
+        settings.mSnapInProgress = before;
+        return result;
+    });
+}
+
+// ITransform2D
+
+HRESULT PolyBase::Move(double dx, double dy) {
+    if (dx == 0 && dy == 0) return S_OK;
+    const auto move = [=](PolycurveData& data) {
+        for (WKSPoint& p : data.points) p = p + WKSPoint{dx, dy};
+    };
+    return ChangeVertices<ITransform2D>(PolycurveChange::Move, move, [=](PathBase& part) { return part.Move(dx, dy); });
+}
+
+HRESULT PolyBase::MoveVector(ILine* vector) {
+    WKSPointZ way;
+    if (const HRESULT result = WayAlong(vector, reference_.Get(), &way); Failed(result)) return result;
+    return HasValue(way.z) && IsAwareOf(kVertexZ) ? Move3D(way.x, way.y, way.z) : Move(way.x, way.y);
+}
+
+// Maps the plane about a fixed point: append(transformation) says how.
+template <class Append>
+HRESULT PolyBase::TransformAbout(IPoint* origin, bool keepsSimple, Append&& append) {
+    if (!origin) return E_POINTER;
+    return AtBoundary([&] {
+        const WKSPointZ o = PositionIn(*origin, reference_.Get());
+        const auto transformation = Create<AffineTransformation2D>();
+        Check(transformation->Move(-o.x, -o.y));
+        Check(append(*transformation));
+        Check(transformation->Move(o.x, o.y));
+        const bool wasSimple = store_.knownSimple;
+        Check(Transform(TransformDirection::Forward, transformation.Get()));
+        store_.knownSimple = wasSimple && keepsSimple;
+        return S_OK;
+    });
+}
+HRESULT PolyBase::Scale(IPoint* origin, double sx, double sy) {
+    if (origin && sx == 1 && sy == 1) return S_OK;
+    return TransformAbout(origin, sx * sy > 0, [=](AffineTransformation2D& t) { return t.Scale(sx, sy); });
+}
+HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
+    if (origin && angle == 0) return S_OK;
+    return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
+}
+
+// Rings that have been mirrored turn round again: clockwise ones stay so.
+HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : AtBoundary([&] {
+        ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
+        const bool mirrors = ReversesOrientation(transformation, store_.Extent());
+        const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
+        const auto transform = [&](PolycurveData& data) {
+            const auto heights = IsAwareOf(kVertexZ) ? std::span(data.zs) : std::span<double>();
+            TransformPlaces(data.points, heights, reference_.Get(), direction, *transformation);
+            if (mirrors && isPolygon_) {
+                const PolycurveData copy = data;
+                data.Clear();
+                for (size_t i = 0; i < copy.partStarts.size(); ++i) data.AppendReversedPart(copy.View(), i, {});
+            }
+        };
+        Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
+                                           [&](PathBase& part) { return part.Transform(direction, transformation); }));
+        store_.knownSimple = keepsSimple;
+        return end ? PutSpatialReference(end.Get()) : S_OK;
+    });
+}
+
+// ITransform3D
+
+void PolyBase::RequireHeights() {
+    if (!IsAwareOf(kVertexZ)) throw FailedCall{Report<ITransform3D>(kNotZAware)};
+    if (store_.PointCount() > 0 && !HasValid(kVertexZ)) throw FailedCall{Report<ITransform3D>(kMissingZ)};
+}
+
+// Maps every vertex in space, for which curves become lines.
+template <class Map>
+HRESULT PolyBase::MapInSpace(Map&& map) {
+    return AtBoundary([&] {
+        RequireHeights();
+        constexpr uint32_t kLinesByAngle = 0x80000002;  // of a shape export with all parts
+        if (const auto lines = ExportedCopy(kLinesByAngle)) {
+            isEditForm_ = true;
+            store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
+        }
+        store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+            for (size_t i = 0; i < data.points.size(); ++i) {
+                const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
+                data.points[i] = {mapped.x, mapped.y};
+                data.zs[i] = mapped.z;
+            }
+        });
+        return S_OK;
+    });
+}
+
+HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
+    const bool wasSimple = store_.knownSimple;
+    const auto move = [=](PolycurveData& data) {
+        for (WKSPoint& p : data.points) p = p + WKSPoint{dx, dy};
+        for (double& z : data.zs) z += dz;
+    };
+    return AtBoundary([&] {
+        if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
+        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move,
+                                                            [=](PathBase& part) { return part.Move3D(dx, dy, dz); });
+        store_.knownSimple = wasSimple;
+        return result;
+    });
+}
+HRESULT PolyBase::MoveVector3D(IVector3D* vector) {
+    if (!vector) return E_POINTER;
+    WKSPointZ way;
+    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    return Failed(result) ? result : Move3D(way.x, way.y, way.z);
+}
+HRESULT PolyBase::Scale3D(IPoint* origin, double sx, double sy, double sz) {
+    if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
+    return !origin ? E_POINTER : AtBoundary([&] {
+        const WKSPointZ o = PositionIn(*origin, reference_.Get());
+        if (!HasValue(o.z)) return Report<ITransform3D>(kMissingZ);
+        const bool wasSimple = store_.knownSimple;
+        const HRESULT result = MapInSpace([&](const WKSPointZ& p) {
+            return o + WKSPointZ{sx * (p.x - o.x), sy * (p.y - o.y), sz * (p.z - o.z)};
+        });
+        store_.knownSimple = wasSimple && sx * sy > 0 && sy * sz > 0;
+        return result;
+    });
+}
+HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
+    return !axis ? E_POINTER : AtBoundary([&] {
+        const auto rotation = Create<AffineTransformation3D>();
+        Check(rotation->RotateAroundAxis(angle, axis));
+        return MapInSpace([&](const WKSPointZ& p) { return rotation->Forward().Map(p); });
+    });
+}
+HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
+    return !transformation ? E_POINTER : AtBoundary([&] {
+        RequireHeights();
+        return Transform(direction, transformation);
+    });
+}
+HRESULT PolyBase::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
+
+// ITransform3D2
+
+HRESULT PolyBase::ConvertToGeocentric() {
+    const auto geographic = GeographicSystemOf(reference_.Get());
+    if (!geographic) return E_FAIL;
+    return Done([&] {
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        const auto geocentric = GeocentricReference(frame, *geographic);
+        Check(Project(geographic.Get()));
+        if (store_.PointCount() > 0) {
+            store_.PutAwareness(Awareness() | kVertexZ);
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
+            });
+        }
+        Check(PutSpatialReference(geocentric.Get()));
+    });
+}
+
+HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
+    return AtBoundary([&] {
+        const auto geographic = GeographicSystemOf(target);
+        if (!geographic || (store_.PointCount() > 0 && !IsAwareOf(kVertexZ))) return E_FAIL;
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        if (store_.PointCount() > 0) {
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });
+            });
+        }
+        Check(PutSpatialReference(geographic.Get()));
+        return Project(target);
+    });
+}
+
+}  // namespace ZEPH

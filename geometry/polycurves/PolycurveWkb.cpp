@@ -1,0 +1,142 @@
+// Polylines and polygons as well-known binary, which knows neither heights nor curves.
+//
+// There, exterior rings run counter-clockwise and holes clockwise, the other way round than here. Rings of others are
+// turned by the place that they have in their polygon, as many writers do not care.
+
+#include "geometry/formats/ShapeBytes.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/base/Rings.h"
+
+namespace ZEPH {
+
+static constexpr uint32_t kWkbCountBytes = 4, kWkbListBytes = kWkbHeadBytes + kWkbCountBytes;
+static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
+
+// Reading
+
+static void Require(bool isSound) {
+    if (!isSound) throw FailedCall{E_INVALIDARG};
+}
+
+static std::span<WKSPoint> TakePart(ByteReader& reader, PolycurveData& data, bool swapped) {
+    const auto count = reader.Take<uint32_t>();
+    const std::span<const uint8_t> bytes = reader.Skip(uint64_t{count} * sizeof(WKSPoint));
+    Require(reader.Good() && data.points.size() + count <= INT32_MAX);
+    data.StartPart();
+    const size_t first = data.points.size();
+    data.points.resize(first + count);
+    const std::span<WKSPoint> part(data.points.data() + first, count);
+    if (count > 0) std::memcpy(part.data(), bytes.data(), bytes.size());
+    if (swapped) {
+        for (WKSPoint& p : part) p = {WithBytesSwapped(p.x), WithBytesSwapped(p.y)};
+    }
+    return part;
+}
+
+// The reader stands before one record, of a part or of a polygon.
+static void TakeRecord(ByteReader& reader, PolycurveData& data) {
+    ByteReader order = reader;
+    const bool swapped = order.Take<uint8_t>() == kWkbBigEndian;
+    Require(TakeWkbHead(reader) == (data.areas ? WkbType::Polygon : WkbType::LineString));
+    if (!data.areas) {
+        TakePart(reader, data, swapped);
+        return;
+    }
+    const auto rings = reader.Take<uint32_t>();
+    Require(reader.Good() && reader.Left() >= uint64_t{rings} * kWkbCountBytes);
+    for (uint32_t i = 0; i < rings; ++i) {
+        const std::span<WKSPoint> ring = TakePart(reader, data, swapped);
+        const double area = RingArea(ring);
+        if (i == 0 ? area < 0 : area > 0) std::ranges::reverse(ring);
+    }
+}
+
+HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
+    if (!bytesRead || !buffer) return E_POINTER;
+    *bytesRead = 0;
+    return AtBoundary([&] {
+        Check(SetEmpty());
+        isEditForm_ = false;
+        ByteReader reader({buffer, INT32_MAX});
+        ByteReader head = reader;
+        PolycurveData data{.areas = isPolygon_};
+        if (TakeWkbHead(head) == (isPolygon_ ? WkbType::MultiPolygon : WkbType::MultiLineString)) {
+            const auto records = head.Take<uint32_t>();
+            reader = head;
+            for (uint32_t i = 0; i < records; ++i) TakeRecord(reader, data);
+        } else {
+            TakeRecord(reader, data);
+        }
+        store_.Assign(std::move(data));
+        store_.knownSimple = store_.ringsGrouped = true;
+        return Give(bytesRead, static_cast<uint32_t>(reader.Position()));
+    });
+}
+
+// Writing
+
+// What it holds as lines.
+ComPtr<PolyBase> PolyBase::AsWkb() {
+    isEditForm_ = true;
+    if (!store_.knownSimple && store_.PointCount() > 0) throw FailedCall{Report<IWkb>(kNotSimple)};
+    constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
+    const auto copy = ExportedCopy(kLinesForCurves);
+    return copy ? copy : ComPtr<PolyBase>(this);
+}
+
+HRESULT PolyBase::QueryWkbSize(uint32_t* size) {
+    return !size ? E_POINTER : AtBoundary([&] {
+        const ComPtr<PolyBase> source = AsWkb();
+        const PolycurveView& view = source->View();
+        const size_t parts = view.PartCount();
+        const size_t records = !isPolygon_ ? parts : parts < 2 ? 1 : source->Rings().exteriorCount;
+        uint64_t needed = records * kWkbListBytes + view.points.size() * sizeof(WKSPoint);
+        if (isPolygon_) needed += parts * kWkbCountBytes;
+        if (records > 1) needed += kWkbListBytes;
+        return needed > UINT32_MAX ? E_FAIL : Give(size, static_cast<uint32_t>(needed));
+    });
+}
+
+static void PutPoints(ByteWriter& writer, std::span<const WKSPoint> points, bool reversed) {
+    writer.Put(static_cast<uint32_t>(points.size()));
+    if (!reversed) return writer.PutMany(points);
+    ByteWriter own = writer;  // for all that the compiler knows, bytes may change whatever others can reach
+    for (size_t i = points.size(); i-- > 0;) own.Put(points[i]);
+    writer = own;
+}
+
+HRESULT PolyBase::WriteWkb(uint32_t* size, uint8_t* buffer) {
+    if (!size || !buffer) return E_POINTER;
+    return AtBoundary([&] {
+        const ComPtr<PolyBase> source = AsWkb();
+        if (isPolygon_) source->GroupRings();
+        const PolycurveView& view = source->View();
+        const size_t parts = view.PartCount();
+        ByteWriter writer(buffer);
+        if (!isPolygon_) {
+            if (parts > 1) {
+                PutWkbHead(writer, WkbType::MultiLineString);
+                writer.Put(static_cast<uint32_t>(parts));
+            }
+            for (size_t i = 0; i < parts; ++i) {
+                PutWkbHead(writer, WkbType::LineString);
+                PutPoints(writer, view.Part(i), false);
+            }
+            return Give(size, static_cast<uint32_t>(writer.Position()));
+        }
+        const RingGroups& rings = source->Rings();
+        if (rings.exteriorCount > 1) {
+            PutWkbHead(writer, WkbType::MultiPolygon);
+            writer.Put(static_cast<uint32_t>(rings.exteriorCount));
+        }
+        for (size_t first = 0, end = 0; first < parts; first = end) {
+            for (end = first + 1; end < parts && !rings.IsExterior(end);) ++end;
+            PutWkbHead(writer, WkbType::Polygon);
+            writer.Put(static_cast<uint32_t>(end - first));
+            for (size_t i = first; i < end; ++i) PutPoints(writer, view.Part(i), true);
+        }
+        return Give(size, static_cast<uint32_t>(writer.Position()));
+    });
+}
+
+}  // namespace ZEPH

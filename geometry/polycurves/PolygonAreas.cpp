@@ -1,0 +1,91 @@
+// Area, centroid and label point of polygons, and the centroid of polylines.
+
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/InnerPoint.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
+static constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
+
+static void PutPlace(IPoint& point, const WKSPoint& place, ISpatialReference* reference) {
+    Check(point.SetEmpty());
+    Check(point.PutSpatialReference(reference));
+    if (!IsEmpty(place)) Check(point.PutCoords(place.x, place.y));
+}
+
+// Curves need the tolerances of their polygon, which cost more than the area of a parcel.
+const AreaAndCentroid& PolyBase::MeasuredArea() {
+    if (!View().HasCurves()) return store_.MeasuredArea();
+    const ToleranceScope tolerances(This());
+    return store_.MeasuredArea();
+}
+
+WKSPoint PolyBase::LabelPoint() {
+    const auto lines = ExportedCopy(kLinesForCurves);
+    return InnerPoint((lines ? *lines : *this).View());
+}
+
+// IArea
+
+HRESULT PolyBase::GetArea(double* area) {
+    return !area ? E_POINTER : Done([&] { *area = MeasuredArea().area; });
+}
+
+HRESULT PolyBase::GetCentroid(IPoint** centroid) {
+    if (!centroid) return E_POINTER;
+    *centroid = nullptr;
+    return AtBoundary([&] {
+        if (!isPolygon_) {
+            const auto lines = ExportedCopy(kLinesForCurves);
+            const WKSPoint place = CentroidOfLines((lines ? *lines : *this).View());
+            *centroid = Create<Point>(place, reference_.Get()).Detach();
+            return S_OK;
+        }
+        isEditForm_ = true;
+        const WKSPoint place = MeasuredArea().centroid;
+        const bool isEmpty = store_.PointCount() == 0;
+        if (!isEmpty && ZEPH::IsEmpty(place)) return Report<IArea>(kDegenerate);
+        *centroid = Create<Point>(place, reference_.Get()).Detach();
+        return isEmpty ? Report<IArea>(kEmptyGeometry) : S_OK;
+    });
+}
+HRESULT PolyBase::QueryCentroid(IPoint* centroid) {
+    isEditForm_ = true;
+    return !centroid ? E_POINTER : Done([&] { PutPlace(*centroid, MeasuredArea().centroid, reference_.Get()); });
+}
+
+HRESULT PolyBase::GetLabelPoint(IPoint** labelPoint) {
+    return GiveMade(labelPoint, [&] {
+        auto made = Create<Point>();
+        Check(QueryLabelPoint(made.Get()));
+        return made;
+    });
+}
+HRESULT PolyBase::QueryLabelPoint(IPoint* labelPoint) {
+    isEditForm_ = true;
+    return !labelPoint ? E_POINTER : AtBoundary([&] {
+        const WKSPoint place = LabelPoint();
+        PutPlace(*labelPoint, place, reference_.Get());
+        if (!ZEPH::IsEmpty(place)) return S_OK;
+        return Report<IArea>(store_.PointCount() == 0 ? kEmptyGeometry : kDegenerate);
+    });
+}
+
+// IPolygon5
+
+HRESULT PolyBase::FillsEnvelope(VARIANT_BOOL* fillsEnvelope) {
+    if (!fillsEnvelope) return E_POINTER;
+    *fillsEnvelope = VARIANT_FALSE;
+    return AtBoundary([&] {
+        if (!store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
+        const double area = store_.MeasuredArea().area;
+        const double gap = std::abs(area - Area(store_.Extent()));
+        return Answer(fillsEnvelope, 0.5 * std::sqrt(area) * tolerances.xy >= gap);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,102 @@
+#include "math/polycurves/RingGroups.h"
+
+#include <numeric>
+
+#include "math/base/Rings.h"
+#include "math/polycurves/PolycurveMeasures.h"
+
+namespace ZEPH {
+
+bool PartContainsPoint(const PolycurveView& view, size_t part, const WKSPoint& p, const Tolerances& tolerances) {
+    int crossings = 0;
+    for (const PolySegment& segment : Segments(view, part, part + 1)) {
+        const RayCrossings found =
+            segment.IsLine()
+                ? CrossRay(LineCore{segment.from, segment.to}, p, tolerances)
+                : VisitCore(segment, tolerances, [&](const auto& core) { return CrossRay(core, p, tolerances); });
+        if (found.onSegment) return true;
+        crossings += found.count;
+    }
+    return crossings % 2 != 0;
+}
+
+namespace {
+
+struct ExteriorRing {
+    uint32_t index;
+    double area;
+    WKSEnvelope extent;
+};
+
+}  // namespace
+
+// A hole may touch the ring around it, but not everywhere.
+static bool Surrounds(const PolycurveView& view, size_t exterior, size_t hole) {
+    const std::span<const WKSPoint> outside = view.Part(exterior), inside = view.Part(hole);
+    const PolycurveView ring = view.PartView(exterior);
+    const auto locate = [&](const WKSPoint& p) {
+        if (!ring.HasCurves()) return LocateInRing(p, outside);
+        return PartContainsPoint(ring, 0, p, {}) ? RingSide::Inside : RingSide::Outside;
+    };
+    for (const WKSPoint& p : inside) {
+        if (const RingSide side = locate(p); side != RingSide::Border) return side == RingSide::Inside;
+    }
+    for (size_t i = 1; i < inside.size(); ++i) {
+        const RingSide side = locate(0.5 * (inside[i - 1] + inside[i]));
+        if (side != RingSide::Border) return side == RingSide::Inside;
+    }
+    return true;
+}
+
+RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
+    const size_t count = view.PartCount();
+    RingGroups groups{.areas = std::vector<double>(count), .owners = std::vector<uint32_t>(count)};
+    std::vector<ExteriorRing> exteriors;
+    for (size_t i = 0; i < count; ++i) {
+        groups.areas[i] = AreaOfPart(view, i, tolerances);
+        groups.owners[i] = static_cast<uint32_t>(i);
+        if (groups.areas[i] > 0) exteriors.push_back({static_cast<uint32_t>(i), groups.areas[i], kEmptyEnvelope});
+    }
+    groups.exteriorCount = exteriors.size();
+    if (exteriors.size() == count) return groups;
+    if (exteriors.size() == 1) {
+        std::ranges::fill(groups.owners, exteriors[0].index);
+        return groups;
+    }
+
+    for (ExteriorRing& ring : exteriors) ring.extent = EnvelopeOf(view.PartView(ring.index), tolerances);
+    std::ranges::stable_sort(exteriors, {}, &ExteriorRing::area);
+    for (size_t hole = 0; hole < count; ++hole) {
+        if (groups.areas[hole] > 0) continue;
+        const WKSEnvelope extent = EnvelopeOf(view.PartView(hole), tolerances);
+        const auto isAround = [&](const ExteriorRing& ring) {
+            return Contains(ring.extent, extent) && Surrounds(view, ring.index, hole);
+        };
+        const auto larger = std::ranges::upper_bound(exteriors, -groups.areas[hole], {}, &ExteriorRing::area);
+        const auto owner = std::find_if(larger, exteriors.end(), isAround);
+        if (owner == exteriors.end()) {
+            groups.owners.clear();
+            return groups;
+        }
+        groups.owners[hole] = owner->index;
+    }
+    return groups;
+}
+
+bool RingGroups::AreGrouped() const {
+    size_t current = 0;
+    for (size_t i = 0; i < owners.size(); ++i) {
+        if (IsExterior(i)) current = i;
+        else if (owners[i] != current) return false;
+    }
+    return true;
+}
+
+std::vector<uint32_t> RingGroups::Order() const {
+    std::vector<uint32_t> order(owners.size());
+    std::iota(order.begin(), order.end(), 0u);
+    std::ranges::sort(order, {}, [this](uint32_t i) { return std::tuple(owners[i], !IsExterior(i), i); });
+    return order;
+}
+
+}  // namespace ZEPH
