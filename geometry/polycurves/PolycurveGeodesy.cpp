@@ -9,7 +9,7 @@
 #include "math/base/Envelopes.h"
 #include "math/base/KahanSum.h"
 #include "math/base/Rings.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "platform/projection/geodesy/GeodeticAreas.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -51,7 +51,7 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
 PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
     const ToleranceScope tolerances(&reference, kNoValue);
     PolycurveData data =
-        view.HasCurves() ? WithoutCurves(view, FinenessFor(0, 0, false, tolerances), tolerances) : CopyOf(view);
+        view.HasCurves() ? CurvesAsLines(view, FinenessFor(0, 0, false, tolerances), tolerances) : CopyOf(view);
     const std::vector<WKSPoint> places = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
     if (projection.Run(data.points) == data.points.size()) return data;
@@ -230,8 +230,8 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
         const Start start = StartAt(*this, *from);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
         const WKSPoint end =
-            frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.place),
-                                             distance * MetersIn(unit), azimuth * frame.RadiansPerUnit(), CurveOf(type)));
+            frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.place), distance * MetersIn(unit),
+                                             azimuth * frame.RadiansPerUnit(), CurveOf(type)));
         if (ZEPH::IsEmpty(end)) return E_INVALIDARG;
         PolycurveData line;
         line.StartPart();
@@ -275,9 +275,7 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
         }
         made.StartPart();
         for (const WKSPoint& p : outline.ring) made.Add(p);
-        if (isPolygon_ && !outline.isOutside && RingArea(outline.ring) < 0) {
-            std::ranges::reverse(made.points);
-        }
+        if (isPolygon_ && !outline.isOutside && RingArea(outline.ring) < 0) { std::ranges::reverse(made.points); }
         Check(PutSpatialReference(start.globe.Get()));
         Become(std::move(made));
         return Project(start.home.Get());

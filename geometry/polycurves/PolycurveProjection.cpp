@@ -4,7 +4,7 @@
 
 #include "geometry/polycurves/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
@@ -63,8 +63,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         bool isKnownSimple = store_.knownSimple;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             try {
-                report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification,
-                                           preservation);
+                report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
             } catch (const FailedCall& failure) {
                 result = failure.result;
                 data.Clear();
@@ -93,7 +92,7 @@ HRESULT PolyBase::SnapEx(ISpatialReference* reference, double distance) {
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             if (data.View().HasCurves()) {
                 const ToleranceScope tolerances(reference_.Get(), kNoValue);
-                data = WithoutCurves(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+                data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             }
             FoldIntoTurn(data, *reference_, reference, distance);
         });

@@ -30,7 +30,8 @@ void AddChain(const Arc& arc, double deviation, const VertexAttributeRecord& fro
               PolycurveData& result) {
     if (IsFlat(arc, deviation / 4)) return result.Add(arc.to, to);
     constexpr double kErrorOfRadian = 0.0741, kMostPieces = 360;
-    const double widest = std::min(4 * std::pow(deviation / SizeOf(arc) / kErrorOfRadian, 1. / 6), std::numbers::pi / 2);
+    const double widest =
+        std::min(4 * std::pow(deviation / SizeOf(arc) / kErrorOfRadian, 1. / 6), std::numbers::pi / 2);
     const int pieces = static_cast<int>(std::clamp(std::ceil(std::abs(arc.sweep) / widest), 2., kMostPieces));
     const double reach = 4. / 3 * std::tan(arc.sweep / pieces / 4);
     WKSPoint start = arc.from;
@@ -43,9 +44,9 @@ void AddChain(const Arc& arc, double deviation, const VertexAttributeRecord& fro
             values.m = from.m + after * (to.m - from.m);
             values.id = 0;
         }
-        result.AddCurve(BezierCore{start, start + reach * Motion(arc, start, before),
-                                   end - reach * Motion(arc, end, after), end},
-                        values);
+        result.AddCurve(
+            BezierCore{start, start + reach * Motion(arc, start, before), end - reach * Motion(arc, end, after), end},
+            values);
         start = end;
     }
 }

@@ -175,8 +175,8 @@ std::optional<PolycurveData> ClipToWindow(const PolycurveView& view, const WKSEn
                                {HalfPlane::LeftOf, window.xMax},
                                {HalfPlane::Above, window.yMin},
                                {HalfPlane::Below, window.yMax}};
-    const bool exceeds[] = {extent.xMin < window.xMin, extent.xMax > window.xMax, extent.yMin < window.yMin,
-                            extent.yMax > window.yMax};
+    const bool exceeds[] = {extent.xMin<window.xMin, extent.xMax> window.xMax,
+                            extent.yMin<window.yMin, extent.yMax> window.yMax};
     std::optional<PolycurveData> clipped;
     for (int i = 0; i < 4; ++i) {
         if (!exceeds[i]) continue;

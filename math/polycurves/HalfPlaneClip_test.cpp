@@ -90,7 +90,8 @@ TEST(ClipToHalfPlane, SidesMakeUpTheWhole) {
     for (const double at : {-6.5, -3., 0., 1e-9, 4.25}) {
         for (const auto& [one, other] :
              {std::pair(HalfPlane::RightOf, HalfPlane::LeftOf), std::pair(HalfPlane::Above, HalfPlane::Below)}) {
-            const auto first = ClipToHalfPlane(whole.View(), {one, at}), second = ClipToHalfPlane(whole.View(), {other, at});
+            const auto first = ClipToHalfPlane(whole.View(), {one, at}),
+                       second = ClipToHalfPlane(whole.View(), {other, at});
             ASSERT_TRUE(first && second);
             EXPECT_NEAR(AreaOf(*first) + AreaOf(*second), AreaOf(whole), 1e-10) << at;
         }
@@ -105,7 +106,10 @@ TEST(ClipToHalfPlane, Lines) {
         Parts parts;
     } cases[] = {
         {"cut twice", {{0, 0}, {4, 0}, {4, 2}, {0, 2}}, {HalfPlane::LeftOf, 2}, {{{0, 0}, {2, 0}}, {{2, 2}, {0, 2}}}},
-        {"a touching vertex does not cut", {{0, 0}, {2, 1}, {0, 2}}, {HalfPlane::LeftOf, 2}, {{{0, 0}, {2, 1}, {0, 2}}}},
+        {"a touching vertex does not cut",
+         {{0, 0}, {2, 1}, {0, 2}},
+         {HalfPlane::LeftOf, 2},
+         {{{0, 0}, {2, 1}, {0, 2}}}},
         {"along the border, to the right", {{2, 0}, {2, 2}}, {HalfPlane::RightOf, 2}, {{{2, 0}, {2, 2}}}},
         {"and not to the left", {{2, 0}, {2, 2}}, {HalfPlane::LeftOf, 2}, {}},
     };

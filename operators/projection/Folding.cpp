@@ -23,7 +23,8 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
         return shape ? shape->centralLongitude / std::numbers::pi * half : 0;
     }
     double left = -half;
-    if (const auto own = Query<IGeographicCoordinateSystem2>(&globe)) Check(own->GetLeftLongitude(VARIANT_FALSE, &left));
+    if (const auto own = Query<IGeographicCoordinateSystem2>(&globe))
+        Check(own->GetLeftLongitude(VARIANT_FALSE, &left));
     return left + half;
 }
 

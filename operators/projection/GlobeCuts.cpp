@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "math/base/Envelopes.h"
-#include "math/base/Rings.h"
 #include "math/polycurves/HalfPlaneClip.h"
+#include "math/polycurves/RingGroups.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "platform/topology/operations/Overlay.h"
@@ -60,7 +60,7 @@ bool MoveIntoWindows(PolycurveData& data, std::span<const WKSEnvelope> windows, 
         }
     }
     data = std::move(result);
-    if (isCut && data.areas) GroupRings(data);
+    if (isCut && data.areas) PutHolesBehindShells(data);
     return true;
 }
 
@@ -101,44 +101,13 @@ void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& window, double to
     data = std::move(result);
 }
 
-void GroupRings(PolycurveData& polygon) {
+void PutHolesBehindShells(PolycurveData& polygon) {
     const PolycurveView view = polygon.View();
-    struct Ring {
-        size_t part;
-        WKSEnvelope extent;
-        double area;
-    };
-    std::vector<Ring> shells, holes;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const double area = RingArea(view.Part(part));
-        (area > 0 ? shells : holes).push_back({part, EnvelopeOf(view.Part(part)), area});
-    }
-    if (shells.size() < 2 || holes.empty()) return;
-
-    std::vector<std::vector<size_t>> holesOf(shells.size());
-    std::vector<size_t> loose;
-    for (const Ring& hole : holes) {
-        const Ring* nearest = nullptr;  // the smallest shell round it
-        for (const Ring& shell : shells) {
-            if (!Contains(shell.extent, hole.extent) || (nearest && nearest->area <= shell.area)) continue;
-            // Vertices may lie on the shell; one that does not decides.
-            RingSide side = RingSide::Border;
-            for (const WKSPoint& p : view.Part(hole.part)) {
-                side = LocateInRing(p, view.Part(shell.part));
-                if (side != RingSide::Border) break;
-            }
-            if (side != RingSide::Outside) nearest = &shell;
-        }
-        if (nearest) holesOf[static_cast<size_t>(nearest - shells.data())].push_back(hole.part);
-        else loose.push_back(hole.part);
-    }
-    PolycurveData result{.attributes = polygon.attributes, .areas = true};
-    for (size_t i = 0; i < shells.size(); ++i) {
-        result.AppendParts(view, shells[i].part, shells[i].part + 1);
-        for (const size_t hole : holesOf[i]) result.AppendParts(view, hole, hole + 1);
-    }
-    for (const size_t hole : loose) result.AppendParts(view, hole, hole + 1);
-    polygon = std::move(result);
+    const RingGroups groups = GroupRings(view, {});
+    if (groups.owners.empty() || groups.AreGrouped()) return;
+    PolycurveData grouped{.attributes = polygon.attributes, .areas = true};
+    for (const uint32_t ring : groups.Order()) grouped.AppendParts(view, ring, ring + 1);
+    polygon = std::move(grouped);
 }
 
 }  // namespace ZEPH::operators

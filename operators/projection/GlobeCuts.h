@@ -21,7 +21,6 @@ bool MoveIntoWindows(PolycurveData& data, std::span<const WKSEnvelope> windows, 
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& window, double tolerance, double step);
 
-// Holes follow the shell that they lie in.
-void GroupRings(PolycurveData& polygon);
+void PutHolesBehindShells(PolycurveData& polygon);
 
 }  // namespace ZEPH::operators

@@ -7,7 +7,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/Line.h"
 #include "math/base/Envelopes.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "operators/projection/GlobeCuts.h"
 #include "zeph/Library.h"
 
@@ -41,7 +41,7 @@ HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* 
     } else {
         area = WorldWithout(ring, scale);
         const double longest = std::numbers::pi * scale / 2;
-        area = WithoutCurves(area.View(), {.maxLength = longest}, {});
+        area = CurvesAsLines(area.View(), {.maxLength = longest}, {});
     }
     const WKSEnvelope envelope = EnvelopeOf(area.points);
     return {envelope, ComPtr<IGeometry>(NewPolycurve(std::move(area), reference, PolyBase::Simplicity::Known)->This())};

@@ -9,6 +9,7 @@
 //
 // A polygon that needs no cut passes through them as one array, in place.
 
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -16,7 +17,7 @@
 #include "geometry/polycurves/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/projection/CurveImages.h"
@@ -49,7 +50,8 @@ struct Angles {
     double half;  // half a turn
     double gap;   // below this, two are the same
 
-    explicit Angles(const GeogCS& system) : half(HalfCircle(system.unit->factor)), gap(kSmallAngle / system.unit->factor) {}
+    explicit Angles(const GeogCS& system)
+        : half(HalfCircle(system.unit->factor)), gap(kSmallAngle / system.unit->factor) {}
 
     double FromRadians(double radians) const {
         // Whole degrees come out whole, as poles and edges of maps must.
@@ -73,6 +75,36 @@ public:
     const MapShape& Shape() const { return *shape_; }
     double Centre() const { return angles_.FromRadians(shape_->centralLongitude); }
     bool IsMirrored() const { return mirrors_; }
+
+    // Whether a line on the map can cross the far meridian, or run round a pole.
+    bool MeetsItsFarSide() const {
+        const bool isWide = !IsRectangle(shape_->geographic) || Width(GlobeExtent()) > pi;
+        return isWide && !Repeats();
+    }
+
+    // A cylindrical map goes on beside itself, and so do its longitudes.
+    bool Repeats() const { return shape_->flags & projection::kRepeats; }
+    size_t ToGlobe(std::span<WKSPoint> points) const {
+        if (!Repeats()) return Inverse(*system_, points);
+        const WKSEnvelope sheet = Rectangle();
+        const double turn = 2 * angles_.half, middle = Center(sheet).x, centre = Centre();
+        constexpr size_t kBlock = 1 << 11;
+        std::array<double, kBlock> expected;
+        size_t arrived = 0;
+        while (!points.empty()) {
+            const auto block = points.first(std::min(kBlock, points.size()));
+            for (size_t i = 0; i < block.size(); ++i) {
+                expected[i] = centre + (block[i].x - middle) / Width(sheet) * turn;
+                block[i].x -= Width(sheet) * std::round((expected[i] - centre) / turn);
+            }
+            arrived += Inverse(*system_, block);
+            for (size_t i = 0; i < block.size(); ++i) {
+                block[i].x += turn * std::round((expected[i] - block[i].x) / turn);
+            }
+            points = points.subspan(block.size());
+        }
+        return arrived;
+    }
 
     static bool IsRectangle(const Horizon& horizon) {
         return !horizon.records.empty() && horizon.records[0].kind == HorizonKind::Rectangle;
@@ -102,14 +134,15 @@ public:
 private:
     // A few grids count westwards, and turn every ring round.
     bool Mirrors() const {
-        const double latitude = std::clamp(0.5 * (Horizon0().yMin + Horizon0().yMax), -1., 1.);
+        const double latitude = std::clamp(0.5 * (GlobeExtent().yMin + GlobeExtent().yMax), -1., 1.);
         const double x = shape_->centralLongitude, step = 1e-3;
         WKSPoint corner[] = {{x, latitude}, {x, latitude + step}, {x + step, latitude}};
-        for (WKSPoint& p : corner) p = {p.x / system_->geographic->unit->factor, p.y / system_->geographic->unit->factor};
+        for (WKSPoint& p : corner)
+            p = {p.x / system_->geographic->unit->factor, p.y / system_->geographic->unit->factor};
         if (Forward(*system_, corner) < 3) return false;
         return Cross(corner[1] - corner[0], corner[2] - corner[0]) > 0;
     }
-    WKSEnvelope Horizon0() const { return EnvelopeOf(shape_->geographic.records[0].points); }
+    WKSEnvelope GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }
 
     std::shared_ptr<const ProjCS> system_;
     std::shared_ptr<const MapShape> shape_;
@@ -236,32 +269,37 @@ private:
         const bool isRectangle = Map::IsRectangle(source_->Shape().projected);
         if (Clips() && isRectangle) {
             constexpr double kRimMeters = 0.5, kStepMeters = 50000;
-            const WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
+            WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
+            if (source_->Repeats()) {  // it goes on beside itself
+                rim.xMin = -kAnywhere;
+                rim.xMax = kAnywhere;
+            }
             if (!Contains(rim, job.Extent())) {
                 job.isClipped = true;
                 data = CutOut(data.View(), rim);
-                if (data.areas) GroupRings(data);
+                if (data.areas) PutHolesBehindShells(data);
                 DensifyAlongSides(data, rim, 0, kStepMeters / map.unit->factor);
                 if (job.IsDone()) return;
             }
         }
         if (fineness_) {
             RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
-                      [&](std::span<WKSPoint> points) { Inverse(map, points); });
+                      [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
         }
+        const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> places;
-        if (!isRectangle) places = data.points;
-        size_t arrived = Inverse(map, data.points);
+        if (!isRectangle || unrolls) places = data.points;
+        size_t arrived = source_->ToGlobe(data.points);
         if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
             job.isClipped = true;
             data.points = std::move(places);
             data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
             if (job.IsDone()) return;
             places = data.points;
-            arrived = Inverse(map, data.points);
+            arrived = source_->ToGlobe(data.points);
         }
         if (arrived < data.points.size()) return data.Clear();
-        if (!isRectangle && Unroll(data, places, map)) CleanAreas(data, nullptr);
+        if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
     }
 
@@ -281,9 +319,8 @@ private:
         for (const WKSPoint& p : horizon.records[0].points) ring.Add({p.x * scale + shift, p.y * scale});
         const EngineOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
                                     data.attributes, data.attributes};
-        return InEngine<IGeometry>([&] {
-            return EngineIntersect(overlay, nullptr, EngineOperand(data.View()), EngineOperand(ring.View()));
-        });
+        return InEngine<IGeometry>(
+            [&] { return EngineIntersect(overlay, nullptr, EngineOperand(data.View()), EngineOperand(ring.View())); });
     }
 
     // On the globe
@@ -372,7 +409,7 @@ private:
             const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
             const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
             job.data = CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north});
-            if (job.data.areas) GroupRings(job.data);
+            if (job.data.areas) PutHolesBehindShells(job.data);
             if (job.IsDone()) return;
         }
         globe.yMin = -kAnywhere;
@@ -391,8 +428,7 @@ private:
             if (job.IsDone()) return;
         }
         // The map bends its own rim.
-        const bool isStraight = shape.flags & projection::kRepeats;
-        if (!isStraight) {
+        if (!target_->Repeats()) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
             if (windows.empty()) windows.push_back(rim);
@@ -402,8 +438,10 @@ private:
                 DensifyAlongSides(job.data, window, gap, half / 180);
             }
         }
-        const bool showsPoleInside = shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
-        job.mustClean |= job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+        const bool showsPoleInside =
+            shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+        job.mustClean |=
+            job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
     }
 
     // Whether the source's seam lies at the edge of the target's map too.
@@ -461,7 +499,8 @@ private:
             RefineFor(job, minLength, fineness_->deviation, 0,
                       [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
         }
-        const bool touchesPole = data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
+        const bool touchesPole =
+            data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
@@ -519,14 +558,14 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     const CurveProjection projection(from, to, choices, preservation);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
-        data = WithoutCurves(data.View(),
-                             FinenessFor(densification.maxSegmentLength, densification.maxDeviation,
-                                         densification.byAngle, tolerances),
-                             tolerances);
+        data = CurvesAsLines(
+            data.View(),
+            FinenessFor(densification.maxSegmentLength, densification.maxDeviation, densification.byAngle, tolerances),
+            tolerances);
     }
     // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
     if (preservation && data.View().HasCurves()) {
-        data = WithoutCurves(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+        data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
     }
     std::optional<CurveImages> curves;
     PolycurveData original;
@@ -541,11 +580,12 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
         const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
                              data.points.size() == original.points.size();
-        const bool arrived = isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
+        const bool arrived =
+            isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
         if (arrived) {
             data.curves = curves->Between(data.points, there);
         } else {
-            data = WithoutCurves(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+            data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             job.isClipped = job.isCut = job.mustClean = false;
             projection.Run(job);
         }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <ranges>
 
 #include "geometry/formats/TestGeometries.h"
 #include "math/base/Envelopes.h"
@@ -26,7 +27,8 @@ struct Projected {
 Projected Project(const char* text, int from, int to, const std::optional<ShapePreservation>& preservation = {}) {
     Projected result{CopyOf(ViewOf(*FromText(text))), {}};
     bool isKnownSimple = true;
-    result.report = ProjectPolycurve(result.data, isKnownSimple, *Reference(from), *Reference(to), {}, {}, preservation);
+    result.report =
+        ProjectPolycurve(result.data, isKnownSimple, *Reference(from), *Reference(to), {}, {}, preservation);
     return result;
 }
 
@@ -42,7 +44,8 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         size_t parts;
         double widest;  // of a part
     } cases[] = {
-        {"across the antimeridian, to the globe", "POLYGON ((170 0, 170 10, 190 10, 190 0, 170 0))", 4326, 4269, 2, 10.01},
+        {"across the antimeridian, to the globe", "POLYGON ((170 0, 170 10, 190 10, 190 0, 170 0))", 4326, 4269, 2,
+         10.01},
         {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
         {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
         {"across the far meridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
@@ -72,8 +75,7 @@ TEST(ProjectPolycurve, KeepsAreas) {
         // give them.
         {"on the far meridian of Albers' map", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 5070, 3350536.6},
         {"the cap round a pole", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6932, 15506340.7},
-        {"the same on a cylinder", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6933,
-         15506340.7},
+        {"the same on a cylinder", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6933, 15506340.7},
     };
     for (const auto& c : cases) {
         const PolycurveData data = Project(c.geometry, 4326, c.to, ShapePreservation{0, 10}).data;

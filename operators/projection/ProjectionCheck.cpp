@@ -5,7 +5,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/base/Envelopes.h"
-#include "math/polycurves/PolycurveDensify.h"
+#include "geometry/polycurves/editform/Densify.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/datum/HeightTransformations.h"
@@ -46,7 +46,7 @@ PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
     if (IsEmpty(box)) return outline;
     outline.StartPart();
     for (const WKSPoint& p : CornerRing(box)) outline.Add(p);
-    return step > 0 ? WithoutCurves(outline.View(), {.maxLength = step}, {}) : outline;
+    return step > 0 ? CurvesAsLines(outline.View(), {.maxLength = step}, {}) : outline;
 }
 
 ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReference* to, bool vertical,
@@ -75,9 +75,10 @@ HRESULT CheckProjectionFrom(ISpatialReference* source, IGeometry* geometry, ISpa
             heights = ProjectionHintVertical;
             RequireHeights(geometry);
         }
-        const bool isSame = !AreKnown(source, target) ||
-                            SpatialReferencesEqual(source, target, kLongitudeRange | (vertical ? kVerticalSystem : ReferenceParts{})) ||
-                            (!vertical && map && targetMap && EqualWithoutNames(*map, *targetMap));
+        const bool isSame =
+            !AreKnown(source, target) ||
+            SpatialReferencesEqual(source, target, kLongitudeRange | (vertical ? kVerticalSystem : ReferenceParts{})) ||
+            (!vertical && map && targetMap && EqualWithoutNames(*map, *targetMap));
         VARIANT_BOOL isEmpty = VARIANT_TRUE;
         if (geometry) Check(geometry->IsEmpty(&isEmpty));
         if (isSame || isEmpty) {

@@ -91,8 +91,7 @@ private:
             if (rounds.front().hasBothPoles) {
                 const double middle = Center(EnvelopeOf(view.Part(part))).x;
                 closed.StartPart();
-                for (const WKSPoint& p :
-                     CornerRing({middle - half_, -half_ / 2, middle + half_, half_ / 2})) {
+                for (const WKSPoint& p : CornerRing({middle - half_, -half_ / 2, middle + half_, half_ / 2})) {
                     closed.Add(p, view.AttributesAt(first));
                 }
             } else {

@@ -45,8 +45,7 @@ public:
         constexpr size_t kBatch = 4096;  // lines whose stretches are worked on together
         for (const PolySegment& segment : Segments(view_)) {
             if (!(Distance(segment.from, segment.to) > refinement_.minLength)) continue;
-            const bool isReversed =
-                std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
+            const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
             lines_.push_back({segment.vertex, isReversed, isReversed ? segment.to : segment.from,
                               isReversed ? segment.from : segment.to});
             if (lines_.size() % kBatch == 0) DivideFrom(lines_.size() - kBatch);
@@ -96,7 +95,8 @@ private:
     // Places without an image are cut off later; they say nothing of the line.
     bool Bends(const Stretch& stretch, std::span<const WKSPoint> samples) const {
         for (const WKSPoint& sample : samples) {
-            if (!IsEmpty(sample) && Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation) {
+            if (!IsEmpty(sample) &&
+                Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation) {
                 return true;
             }
         }

@@ -13,6 +13,9 @@ namespace ZEPH {
 
 const ClassRow kShapePreservingProjectClass = RowOf<ShapePreservingProject>();
 
+ShapePreservingProject::ShapePreservingProject() = default;
+ShapePreservingProject::~ShapePreservingProject() = default;
+
 HRESULT ShapePreservingProject::SetupSimple(ISpatialReference* source, ISpatialReference* target) {
     return SetupWithTransformation(source, target, TransformDirection::Forward, nullptr, nullptr);
 }
@@ -52,10 +55,10 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
         VARIANT_BOOL isEmpty = VARIANT_FALSE;
         Check(geometry->GeometryType(&type));
         Check(geometry->IsEmpty(&isEmpty));
-        const bool isActive = AreKnown(source_.Get(), target_.Get()) &&
-                              !SpatialReferencesEqual(source_.Get(), target_.Get());
-        const bool isCurve = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon ||
-                             (isActive && IsSegment(type));
+        const bool isActive =
+            AreKnown(source_.Get(), target_.Get()) && !SpatialReferencesEqual(source_.Get(), target_.Get());
+        const bool isCurve =
+            type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon || (isActive && IsSegment(type));
         if (!isEmpty && isActive && isCurve) {
             PolycurveData data = CopyOf(ViewOf(*geometry));
             VARIANT_BOOL isSimple = VARIANT_FALSE;
@@ -77,8 +80,9 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
         auto made = Query<IGeometry5>(copy);
         if (!made) return E_FAIL;
         if (isEmpty) Check(made->PutSpatialReference(target_.Get()));
-        else Check(made->ProjectEx(target_.Get(), direction_, transformation_.Get(), VARIANT_FALSE, 0, 0,
-                                   ProjectionHintDefault));
+        else
+            Check(made->ProjectEx(target_.Get(), direction_, transformation_.Get(), VARIANT_FALSE, 0, 0,
+                                  ProjectionHintDefault));
         *result = ComPtr<IGeometry>(made).Detach();
         return S_OK;
     });

@@ -15,6 +15,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_ShapePreservingProject, u"ShapePreservingProject",
                                       u"\"zeph.ShapePreservingProject\""};
 
+    ShapePreservingProject();
+    ~ShapePreservingProject();
+
     HRESULT SetupSimple(ISpatialReference* source, ISpatialReference* target) override;
     HRESULT SetupWithTransformation(ISpatialReference* source, ISpatialReference* target, TransformDirection direction,
                                     IUnknown* transformation, IGeometry* sourceExtent) override;

@@ -42,7 +42,8 @@ void Convert(const AxisConventions& from, const AxisConventions& to, std::span<W
             p = {ConvertAngle(p.x, half, newHalf) + turned, ConvertAngle(p.y, half, newHalf)};
         }
     }
-    const bool differ = from.metersPerUnit != to.metersPerUnit || from.direction != to.direction || from.shift != to.shift;
+    const bool differ =
+        from.metersPerUnit != to.metersPerUnit || from.direction != to.direction || from.shift != to.shift;
     if (HasValue(from.metersPerUnit + to.metersPerUnit) && differ) {
         const double ratio = from.direction * to.direction * (from.metersPerUnit / to.metersPerUnit);
         for (double& z : heights) z = (z - from.shift) * ratio + to.shift;

@@ -10,9 +10,9 @@
 namespace ZEPH {
 
 struct AxisConventions {
-    double metersPerUnit = kNoValue;  // NaN: nothing is said of heights
-    double direction = 1;             // -1 for depths
-    double shift = 0;                 // in the unit
+    double metersPerUnit = kNoValue;   // NaN: nothing is said of heights
+    double direction = 1;              // -1 for depths
+    double shift = 0;                  // in the unit
     double radiansPerUnit = kNoValue;  // NaN: nothing is said of longitudes and latitudes
     double meridian = kNoValue;        // degrees from Greenwich
 

@@ -31,6 +31,10 @@ HeightChain ChainBehind(IHVCompositeDatumTransformation& composite) {
     return chain;
 }
 
+HVCompositeDatumTransformation::HVCompositeDatumTransformation() = default;
+HVCompositeDatumTransformation::HVCompositeDatumTransformation(HeightChain chain) { chain_ = std::move(chain); }
+HVCompositeDatumTransformation::~HVCompositeDatumTransformation() = default;
+
 // IHVCompositeDatumTransformation
 
 HRESULT HVCompositeDatumTransformation::GetInverse(IHVCompositeDatumTransformation** inverse) {
@@ -231,6 +235,9 @@ HRESULT HVCompositeDatumTransformation::IsSupportedAtVersion(int32_t documentVer
 }
 
 // The builder
+
+HVCompositeDatumTransformationEditor::HVCompositeDatumTransformationEditor() = default;
+HVCompositeDatumTransformationEditor::~HVCompositeDatumTransformationEditor() = default;
 
 template <class Work>
 static HRESULT Done(Work&& work) {

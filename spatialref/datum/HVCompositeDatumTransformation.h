@@ -58,8 +58,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_HVCompositeDatumTransformation, u"HVCompositeDatumTransformation",
                                       u"\"zeph.HVCompositeDatumTransformation\"", kSpatialReferenceHelp};
 
-    HVCompositeDatumTransformation() = default;
-    explicit HVCompositeDatumTransformation(HeightChain chain) { chain_ = std::move(chain); }
+    HVCompositeDatumTransformation();
+    explicit HVCompositeDatumTransformation(HeightChain chain);
+    ~HVCompositeDatumTransformation();
 
     // IHVCompositeDatumTransformation
 
@@ -96,6 +97,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_HVCompositeDatumTransformationEditor,
                                       u"HVCompositeDatumTransformationEditor",
                                       u"\"zeph.HVCompositeDatumTransformationEditor\"", kSpatialReferenceHelp};
+
+    HVCompositeDatumTransformationEditor();
+    ~HVCompositeDatumTransformationEditor();
 
     HRESULT PutName(const char16_t* name) override;
     HRESULT SetSpatialReferences(ISpatialReference* from, ISpatialReference* to) override;

@@ -18,6 +18,10 @@ ComPtr<HVDatumTransformation> OwnStep(IHVDatumTransformation* step) {
     return own;
 }
 
+HVDatumTransformation::HVDatumTransformation() = default;
+HVDatumTransformation::HVDatumTransformation(Definition definition) : definition_(std::move(definition)) {}
+HVDatumTransformation::~HVDatumTransformation() = default;
+
 bool HVDatumTransformation::ChangesHeights() const {
     return Vertical() || (Geographic() && Geographic()->method->changesHeights);
 }
@@ -25,9 +29,7 @@ bool HVDatumTransformation::ChangesHeights() const {
 // Geographic transformations take and give metres above the ellipsoid.
 AxisConventions HVDatumTransformation::Start(TransformDirection direction) const {
     const bool forward = IsForward(direction);
-    if (const auto* step = Vertical()) {
-        return {step->horizontal.get(), forward ? step->from.get() : step->to.get()};
-    }
+    if (const auto* step = Vertical()) { return {step->horizontal.get(), forward ? step->from.get() : step->to.get()}; }
     const auto* step = Geographic();
     if (!step) return {};
     AxisConventions start(forward ? step->from.get() : step->to.get(), nullptr);

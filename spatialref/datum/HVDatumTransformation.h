@@ -12,21 +12,25 @@
 namespace ZEPH {
 
 class HVDatumTransformation final
-    : public CloneByPersistence<
-          Object<HVDatumTransformation, IHVDatumTransformation, ISpatialReferenceInfo, IClone, IPersistStream,
-                 IXMLSerialize, IXMLVersionSupport, IDocumentVersionSupportGEN, IGeometryApartmentDetector,
-                 IRQHandleAccessImpl>> {
+    : public CloneByPersistence<Object<HVDatumTransformation, IHVDatumTransformation, ISpatialReferenceInfo, IClone,
+                                       IPersistStream, IXMLSerialize, IXMLVersionSupport, IDocumentVersionSupportGEN,
+                                       IGeometryApartmentDetector, IRQHandleAccessImpl>> {
 public:
     static constexpr ClassInfo kClass{CLSID_HVDatumTransformation, u"HVDatumTransformation",
                                       u"\"zeph.HVDatumTransformation\"", kSpatialReferenceHelp};
     using Definition = std::shared_ptr<const projection::Transformation>;  // a GeogTran or a VertTran
 
-    HVDatumTransformation() = default;
-    explicit HVDatumTransformation(Definition definition) : definition_(std::move(definition)) {}
+    HVDatumTransformation();
+    explicit HVDatumTransformation(Definition definition);
+    ~HVDatumTransformation();
 
     const Definition& Held() const { return definition_; }
-    const projection::GeogTran* Geographic() const { return dynamic_cast<const projection::GeogTran*>(definition_.get()); }
-    const projection::VertTran* Vertical() const { return dynamic_cast<const projection::VertTran*>(definition_.get()); }
+    const projection::GeogTran* Geographic() const {
+        return dynamic_cast<const projection::GeogTran*>(definition_.get());
+    }
+    const projection::VertTran* Vertical() const {
+        return dynamic_cast<const projection::VertTran*>(definition_.get());
+    }
     bool ChangesHeights() const;
 
     // Where the step starts when it runs so, or ends when it runs the other way.

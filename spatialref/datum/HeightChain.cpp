@@ -205,8 +205,8 @@ HeightChain ChainOf(const projection::Chain& steps, ISpatialReference* from, ISp
     HeightChain chain;
     for (const auto& [transformation, direction] : steps) {
         if (!transformation) throw FailedCall{E_INVALIDARG};
-        chain.steps.push_back({DirectionOf(direction == projection::Direction::Forward),
-                               Create<HVDatumTransformation>(transformation)});
+        chain.steps.push_back(
+            {DirectionOf(direction == projection::Direction::Forward), Create<HVDatumTransformation>(transformation)});
     }
     chain.PutSystems(from, to);
     return chain;

@@ -31,8 +31,8 @@ HRESULT SpatialReferenceEnvironment::CreatePredefinedVerticalTransformations(IOb
         const auto all = ComPtr<IObjectSet>::Adopt(new ObjectSet);
         for (const int code : projection::Codes(projection::kVerticalTransformation)) {
             HeightChain chain;
-            chain.steps.push_back({TransformDirection::Forward,
-                                   Create<HVDatumTransformation>(projection::ByCode<VertTran>(code))});
+            chain.steps.push_back(
+                {TransformDirection::Forward, Create<HVDatumTransformation>(projection::ByCode<VertTran>(code))});
             chain.DeriveEnds();
             const auto made = Create<HVCompositeDatumTransformation>(std::move(chain));
             Check(all->Add(Query<ITransformation>(made).Get()));
@@ -440,8 +440,8 @@ HRESULT SpatialReferenceEnvironment::ValidateTransformationPath(VARIANT_BOOL ver
         projection::Chain steps;
         for (const auto& [direction, step] : ChainBehind(*composite).steps) {
             if (!step->Held()) return AnswerOptional(leadsThere, false);
-            steps.push_back({step->Held(), IsForward(direction) ? projection::Direction::Forward
-                                                                : projection::Direction::Reverse});
+            steps.push_back(
+                {step->Held(), IsForward(direction) ? projection::Direction::Forward : projection::Direction::Reverse});
         }
         return AnswerOptional(leadsThere, steps.empty() ? AreSame(start, end) : ChainFits(start, end, steps));
     });

@@ -16,8 +16,8 @@ public:
     void Run(std::span<WKSPoint> places, std::span<double> heights) const;
 
 private:
-    DatumStep step_;          // of two dimensions, or of three
-    bool isSpatial_ = false;  // it takes heights too
+    DatumStep step_;             // of two dimensions, or of three
+    bool isSpatial_ = false;     // it takes heights too
     AxisConventions from_, to_;  // beside a step that does not: of the heights, and without any step of all
 };
 
