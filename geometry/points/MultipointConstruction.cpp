@@ -77,7 +77,6 @@ static double PointsBetween(double length, double separation) {
 }
 
 HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) {
-    constexpr Failure kTooSmall{GEOMETRY_E_TOO_SMALL, 323};
     if (!curve) return E_POINTER;
     return AtBoundary([&] {
         if (IsEmptyGeometry(*curve)) return Report<IConstructMultipoint>(kEmptyGeometry);
