@@ -53,17 +53,12 @@ static void ForEachPointAlong(ICurve* curve, double separation, int count, Visit
     // Of many segments, a walk finds the next one faster than the curve finds each place from its start.
     ComPtr<IEnumCurve> walk;
     if (const auto segments = Query<ISegmentCollection>(curve)) Check(segments->GetEnumCurve(walk.Receive()));
+    const auto walker = Query<IEnumCurve2>(walk);
     const auto point = Create<Point>();
     for (int i = 1; i <= count; ++i) {
-        double distance = i * separation;
-        ComPtr<ISegment> segment;
-        if (walk) {
-            Check(walk->MoveTo(distance));
-            Check(walk->GetSegment(segment.Receive()));
-            Check(walk->GetDistanceInSegment(&distance));
-        }
-        ICurve* const place = segment ? segment.Get() : curve;
-        Check(place->QueryPoint(Extension::None, distance, VARIANT_FALSE, point.Get()));
+        const double distance = i * separation;
+        if (walker) Check(walker->QueryPointAt(distance, VARIANT_FALSE, point.Get()));
+        else Check(curve->QueryPoint(Extension::None, distance, VARIANT_FALSE, point.Get()));
         visit(*point);
     }
 }

@@ -213,6 +213,16 @@ size_t PartStore::SegmentCount() const {
     return count;
 }
 
+size_t PartStore::SegmentCountOfPart(size_t part) const {
+    return HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+}
+
+SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
+    if (HasObjects()) return objects_[part]->ValueOfSegment(0, static_cast<int32_t>(segment));
+    const PolySegment found = ZEPH::SegmentAt(view_, part, segment);
+    return {CoreOf(found, CurrentTolerances()), AttributesOf(view_, found)};
+}
+
 PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {
     if (!HasObjects()) {
         const size_t part = view_.PartOfVertex(vertex);

@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "geometry/base/VertexArrays.h"
+#include "geometry/enumerators/CurveSource.h"
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
@@ -42,6 +43,8 @@ public:
     size_t PartCount() const;
     size_t PointCount() const;
     size_t SegmentCount() const;
+    size_t SegmentCountOfPart(size_t part) const;
+    SegmentValue SegmentAt(size_t part, size_t segment) const;
     struct Place {
         size_t part, index;  // within the part
     };
