@@ -22,11 +22,14 @@
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
+#include "operators/projection/MapSheet.h"
 #include "operators/projection/Unrolling.h"
 #include "operators/shapepreserving/Refinement.h"
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/projecting/HeightProjection.h"
 #include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
 #include "zeph/CoordinateSystems.h"
 
@@ -35,120 +38,13 @@ namespace ZEPH {
 namespace {
 
 using namespace operators;
-using projection::GeogCS;
 using projection::Horizon;
-using projection::HorizonKind;
 using projection::MapShape;
 using projection::ProjCS;
 using std::numbers::pi;
 
 constexpr double kAnywhere = std::numeric_limits<double>::infinity();
 constexpr Failure kProjectionFailed = GeneralFailure(482);
-
-// Longitudes and latitudes in the unit of a geographic system.
-struct Angles {
-    double half;  // half a turn
-    double gap;   // below this, two are the same
-
-    explicit Angles(const GeogCS& system)
-        : half(HalfCircle(system.unit->factor)), gap(kSmallAngle / system.unit->factor) {}
-
-    double FromRadians(double radians) const {
-        // Whole degrees come out whole, as poles and edges of maps must.
-        const double degrees = std::round(radians / pi * 180e12) / 1e12;
-        return ConvertAngle(degrees, 180, half);
-    }
-    double Pole() const { return half / 2; }
-    bool IsAtPole(double latitude) const { return std::abs(latitude) >= Pole() - gap; }
-};
-
-// A map as it stands in its way.
-class Map {
-public:
-    explicit Map(std::shared_ptr<const ProjCS> system)
-        : system_(std::move(system)), shape_(ShapeOf(*system_)), angles_(*system_->geographic) {
-        if (!shape_) throw FailedCall{E_FAIL};
-        mirrors_ = Mirrors();
-    }
-
-    const ProjCS& System() const { return *system_; }
-    const MapShape& Shape() const { return *shape_; }
-    double Centre() const { return angles_.FromRadians(shape_->centralLongitude); }
-    bool IsMirrored() const { return mirrors_; }
-
-    // Whether a line on the map can cross the far meridian, or run round a pole.
-    bool MeetsItsFarSide() const {
-        const bool isWide = !IsRectangle(shape_->geographic) || Width(GlobeExtent()) > pi;
-        return isWide && !Repeats();
-    }
-
-    // A cylindrical map goes on beside itself, and so do its longitudes.
-    bool Repeats() const { return shape_->flags & projection::kRepeats; }
-    size_t ToGlobe(std::span<WKSPoint> points) const {
-        if (!Repeats()) return Inverse(*system_, points);
-        const WKSEnvelope sheet = Rectangle();
-        const double turn = 2 * angles_.half, middle = Center(sheet).x, centre = Centre();
-        constexpr size_t kBlock = 1 << 11;
-        std::array<double, kBlock> expected;
-        size_t arrived = 0;
-        while (!points.empty()) {
-            const auto block = points.first(std::min(kBlock, points.size()));
-            for (size_t i = 0; i < block.size(); ++i) {
-                expected[i] = centre + (block[i].x - middle) / Width(sheet) * turn;
-                block[i].x -= Width(sheet) * std::round((expected[i] - centre) / turn);
-            }
-            arrived += Inverse(*system_, block);
-            for (size_t i = 0; i < block.size(); ++i) {
-                block[i].x += turn * std::round((expected[i] - block[i].x) / turn);
-            }
-            points = points.subspan(block.size());
-        }
-        return arrived;
-    }
-
-    static bool IsRectangle(const Horizon& horizon) {
-        return !horizon.records.empty() && horizon.records[0].kind == HorizonKind::Rectangle;
-    }
-    // In the map's unit.
-    WKSEnvelope Rectangle() const {
-        const auto& corners = shape_->projected.records[0].points;
-        const double unit = system_->unit->factor;
-        return {corners[0].x / unit, corners[0].y / unit, corners[1].x / unit, corners[1].y / unit};
-    }
-    // In angular units.
-    WKSEnvelope GlobeRectangle() const {
-        const auto& corners = shape_->geographic.records[0].points;
-        const double centre = Centre(), middle = shape_->centralLongitude;
-        return {centre + angles_.FromRadians(corners[0].x - middle), angles_.FromRadians(corners[0].y),
-                centre + angles_.FromRadians(corners[1].x - middle), angles_.FromRadians(corners[1].y)};
-    }
-    // The longitudes at which the map is torn within its horizon.
-    std::vector<double> Seams() const {
-        std::vector<double> seams;
-        for (const auto& record : shape_->geographic.records) {
-            if (record.kind == HorizonKind::Seam) seams.push_back(angles_.FromRadians(record.points[0].x));
-        }
-        return seams;
-    }
-
-private:
-    // A few grids count westwards, and turn every ring round.
-    bool Mirrors() const {
-        const double latitude = std::clamp(0.5 * (GlobeExtent().yMin + GlobeExtent().yMax), -1., 1.);
-        const double x = shape_->centralLongitude, step = 1e-3;
-        WKSPoint corner[] = {{x, latitude}, {x, latitude + step}, {x + step, latitude}};
-        for (WKSPoint& p : corner)
-            p = {p.x / system_->geographic->unit->factor, p.y / system_->geographic->unit->factor};
-        if (Forward(*system_, corner) < 3) return false;
-        return Cross(corner[1] - corner[0], corner[2] - corner[0]) > 0;
-    }
-    WKSEnvelope GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }
-
-    std::shared_ptr<const ProjCS> system_;
-    std::shared_ptr<const MapShape> shape_;
-    Angles angles_;
-    bool mirrors_ = false;
-};
 
 struct Job {
     PolycurveData& data;
@@ -192,13 +88,17 @@ public:
         : to_(to),
           hint_(choices.hint),
           systems_(SystemsBelow(&from, &to)),
-          step_(PointProjection(&from, &to, choices).Step()),
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to) {
         if (auto map = MapOf(SystemsOf(&from))) source_.emplace(std::move(map));
         if (auto map = MapOf(SystemsOf(&to))) target_.emplace(std::move(map));
-        sourceLeft_ = source_ ? source_->Centre() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
-        targetLeft_ = target_ ? target_->Centre() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
+        sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
+        targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
+        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+            heights_.emplace(from, to, choices);
+        } else {
+            step_ = PointProjection(&from, &to, choices).Step();
+        }
         if (preservation) SetFineness(*preservation);
     }
 
@@ -209,10 +109,10 @@ public:
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
         NoteWholeTurn(job);
-        if (step_.transformation) {
+        if (heights_ || step_.transformation) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
-                          [&](std::span<WKSPoint> points) { ShiftFor(points, false); });
+                          [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
             }
             ChangeDatum(job);
         }
@@ -229,7 +129,7 @@ private:
         return hint_ == ProjectionHintTrial || hint_ & (ProjectionHintNormalize | ProjectionHintForce);
     }
 
-    static double LeftLongitudeOf(ISpatialReference& reference, const Angles& angles) {
+    static double LeftLongitudeOf(ISpatialReference& reference, const GlobeAngles& angles) {
         double left = -angles.half;
         if (const auto system = Query<IGeographicCoordinateSystem2>(&reference)) {
             Check(system->GetLeftLongitude(VARIANT_FALSE, &left));
@@ -266,7 +166,7 @@ private:
     void LeaveMap(Job& job) const {
         PolycurveData& data = job.data;
         const ProjCS& map = source_->System();
-        const bool isRectangle = Map::IsRectangle(source_->Shape().projected);
+        const bool isRectangle = IsRectangle(source_->Shape().projected);
         if (Clips() && isRectangle) {
             constexpr double kRimMeters = 0.5, kStepMeters = 50000;
             WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
@@ -331,13 +231,13 @@ private:
     }
 
     void ChangeDatum(Job& job) const {
-        ShiftFor(job.data.points, job.isWholeTurn);
+        Shift(job.data.points, job.data.zs, job.isWholeTurn);
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
     }
 
-    void ShiftFor(std::span<WKSPoint> rest, bool isWholeTurn) const {
+    void Shift(std::span<WKSPoint> rest, std::span<double> heights, bool isWholeTurn) const {
         const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
@@ -348,9 +248,11 @@ private:
             for (WKSPoint& p : points) {
                 if (p.x < sourceLeft_ || p.x > sourceLeft_ + turn) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
             }
-            Check(TransformInPlace(*step_.transformation, step_.direction, points));
+            if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())));
+            else Check(TransformInPlace(*step_.transformation, step_.direction, points));
             for (size_t i = 0; i < points.size(); ++i) KeepOnItsSide(before[i], points[i], isWholeTurn);
             rest = rest.subspan(points.size());
+            if (!heights.empty()) heights = heights.subspan(points.size());
         }
     }
 
@@ -381,7 +283,7 @@ private:
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
         const size_t before = job.data.points.size();
-        if (Map::IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
+        if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
         job.isClipped |= job.data.points.size() < before;
     }
@@ -399,7 +301,7 @@ private:
         const WKSEnvelope sides = globe;
         const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its far meridian
         if (isWholeRound) {
-            MoveNear(job, target_->Centre());
+            MoveNear(job, target_->CentralLongitude());
             globe.xMin = -kAnywhere;
             globe.xMax = kAnywhere;
         }
@@ -456,7 +358,7 @@ private:
     void CutToRing(Job& job) const {
         const double half = targetAngles_.half, turn = 2 * half, scale = half / pi;
         const Horizon& horizon = target_->Shape().geographic;
-        MoveNear(job, horizon.surrounds ? 0 : target_->Centre());
+        MoveNear(job, horizon.surrounds ? 0 : target_->CentralLongitude());
         const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
         const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
         const WKSEnvelope extent = job.Extent();
@@ -532,9 +434,10 @@ private:
     ISpatialReference& to_;
     const uint32_t hint_;
     const DatumEnds systems_;
-    const DatumStep step_;
-    const Angles sourceAngles_, targetAngles_;
-    std::optional<Map> source_, target_;
+    DatumStep step_;
+    std::optional<HeightStep> heights_;  // in its place, where heights change too
+    const GlobeAngles sourceAngles_, targetAngles_;
+    std::optional<MapSheet> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
     std::optional<Fineness> fineness_;
 };
