@@ -68,8 +68,8 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     if (!data.areas) return;
     if (polar > 1) CleanAreas(data, nullptr);
     const WKSEnvelope window{middle - half, -half / 2, middle + half, half / 2};
-    MoveIntoWindows(data, {&window, 1}, turn);
-    if (step > 0) DensifyAlongSides(data, window, gap, step);
+    MoveIntoWindows(data, EnvelopeOf(data.points), {&window, 1}, turn);
+    if (step > 0) DensifyAlongSides(data, EnvelopeOf(data.points), window, gap, step);
 }
 
 }  // namespace ZEPH

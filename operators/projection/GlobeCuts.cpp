@@ -33,9 +33,9 @@ static void Move(PolycurveData& data, double dx) {
     for (WKSPoint& p : data.points) p.x += dx;
 }
 
-bool MoveIntoWindows(PolycurveData& data, std::span<const WKSEnvelope> windows, double turn) {
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
+                     double turn) {
     constexpr double kMostTurns = 1000;
-    const WKSEnvelope extent = EnvelopeOf(data.points);
     if (!std::isfinite(Width(extent) + Height(extent)) || !(Width(extent) < kMostTurns * turn)) {
         throw FailedCall{E_INVALIDARG};
     }
@@ -64,7 +64,11 @@ bool MoveIntoWindows(PolycurveData& data, std::span<const WKSEnvelope> windows, 
     return true;
 }
 
-void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& window, double tolerance, double step) {
+void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
+                       double step) {
+    const bool isClearOfSides = extent.xMin > window.xMin + tolerance && extent.xMax < window.xMax - tolerance &&
+                                extent.yMin > window.yMin + tolerance && extent.yMax < window.yMax - tolerance;
+    if (isClearOfSides) return;
     const auto follows = [&](const WKSPoint& a, const WKSPoint& b) {
         const auto lieOn = [&](double at, double WKSPoint::*axis) {
             return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;

@@ -16,10 +16,11 @@ PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 
 // What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
 // An extent of more than a thousand turns is taken for a mistake: FailedCall with E_INVALIDARG.
-bool MoveIntoWindows(PolycurveData& data, std::span<const WKSEnvelope> windows, double turn);
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
 
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
-void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& window, double tolerance, double step);
+void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
+                       double step);
 
 void PutHolesBehindShells(PolycurveData& polygon);
 

@@ -50,10 +50,18 @@ struct Job {
     PolycurveData& data;
     bool& isKnownSimple;
     bool isClipped = false, isCut = false;
-    bool mustClean = false;  // edges of a polygon may have come to lie on each other
-    bool isWholeTurn = false;
+    bool mustClean = false;    // edges of a polygon may have come to lie on each other
+    bool isWholeTurn = false;  // both sides of the source's seam belong to a polygon
+    std::optional<WKSEnvelope> extent{};
 
-    WKSEnvelope Extent() const { return EnvelopeOf(data.points); }
+    const WKSEnvelope& Extent() {
+        if (!extent) extent = EnvelopeOf(data.points);
+        return *extent;
+    }
+    void Replace(PolycurveData changed) {
+        data = std::move(changed);
+        extent.reset();
+    }
     bool IsDone() const { return data.IsEmpty(); }
 };
 
@@ -104,7 +112,7 @@ public:
 
     void Run(Job& job) const {
         const bool isTrial = hint_ == ProjectionHintTrial;
-        const WKSEnvelope extent = job.Extent();
+        const WKSEnvelope& extent = job.Extent();
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
@@ -150,9 +158,9 @@ private:
         const double axis = systems_.from->datum->spheroid->semiMajor;
         double deviation = preservation.maxDeviation;
         if (!(deviation > 0)) deviation = kUsualTolerances * PrecisionOf(&to_).Tolerance(Ordinate::XY);
+        if (!(deviation > 0)) deviation = 0.1 / (target_ ? target_->System().unit->factor : axis);  // 10 centimetres
         const double turn = 2 * sourceAngles_.half;
         const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
-        if (!(meters > 0)) throw FailedCall{E_INVALIDARG};
         fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
                      meters / axis / (2 * pi) * turn, deviation};
     }
@@ -176,10 +184,10 @@ private:
             }
             if (!Contains(rim, job.Extent())) {
                 job.isClipped = true;
-                data = CutOut(data.View(), rim);
-                if (data.areas) PutHolesBehindShells(data);
-                DensifyAlongSides(data, rim, 0, kStepMeters / map.unit->factor);
+                job.Replace(CutOut(data.View(), rim));
                 if (job.IsDone()) return;
+                if (data.areas) PutHolesBehindShells(data);
+                DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
             }
         }
         if (fineness_) {
@@ -201,6 +209,7 @@ private:
         if (arrived < data.points.size()) return data.Clear();
         if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
+        job.extent.reset();
     }
 
     bool IsOnGlobe(std::span<const WKSPoint> points) const {
@@ -225,13 +234,14 @@ private:
 
     // On the globe
 
-    // Whether both sides of the seam belong to the polygon, so that they may meet on another map.
+    // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
     }
 
     void ChangeDatum(Job& job) const {
         Shift(job.data.points, job.data.zs, job.isWholeTurn);
+        job.extent.reset();
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
@@ -241,32 +251,31 @@ private:
         const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
-        const double turn = 2 * sourceAngles_.half;
+        const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
+        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
         while (!rest.empty()) {
             const auto points = rest.first(std::min(kBlock, rest.size()));
             std::ranges::copy(points, before.begin());
             for (WKSPoint& p : points) {
-                if (p.x < sourceLeft_ || p.x > sourceLeft_ + turn) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
+                if (p.x < sourceLeft_ || p.x > east) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
             }
             if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())));
             else Check(TransformInPlace(*step_.transformation, step_.direction, points));
-            for (size_t i = 0; i < points.size(); ++i) KeepOnItsSide(before[i], points[i], isWholeTurn);
+            // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a place beside it.
+            for (size_t i = 0; i < points.size(); ++i) {
+                const WKSPoint& old = before[i];
+                const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
+                if (sourceAngles_.IsAtPole(old.y)) {
+                    points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
+                } else if (isWholeTurn && std::abs(std::remainder(old.x - sourceLeft_, turn)) <= sourceAngles_.gap) {
+                    points[i].x = expected;
+                } else if (std::abs(expected - points[i].x) > targetAngles_.half) {
+                    points[i].x += newTurn * std::round((expected - points[i].x) / newTurn);
+                }
+            }
             rest = rest.subspan(points.size());
             if (!heights.empty()) heights = heights.subspan(points.size());
         }
-    }
-
-    // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a place beside it.
-    void KeepOnItsSide(const WKSPoint& before, WKSPoint& after, bool isWholeTurn) const {
-        const double turn = 2 * targetAngles_.half, shift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
-        const double expected = ConvertAngle(before.x, sourceAngles_.half, targetAngles_.half) + shift;
-        if (sourceAngles_.IsAtPole(before.y)) {
-            after = {expected, std::copysign(targetAngles_.Pole(), before.y)};
-            return;
-        }
-        const double edge = std::abs(std::remainder(before.x - sourceLeft_, 2 * sourceAngles_.half));
-        if (isWholeTurn && edge <= sourceAngles_.gap) after.x = expected;
-        else after.x += turn * std::round((expected - after.x) / turn);
     }
 
     void ReachGlobe(Job& job) const {
@@ -274,7 +283,7 @@ private:
         const double turn = 2 * targetAngles_.half, gap = targetAngles_.gap;
         const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
         if (Contains(Expanded(window, gap, 0), job.Extent())) return;
-        if (MoveIntoWindows(job.data, {&window, 1}, turn)) job.isCut = true;
+        if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn)) job.isCut = true;
         job.mustClean = job.isWholeTurn;
     }
 
@@ -282,16 +291,15 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
-        const size_t before = job.data.points.size();
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        job.isClipped |= job.data.points.size() < before;
     }
 
     void MoveNear(Job& job, double centre) const {
         const double turn = 2 * targetAngles_.half, turns = std::round((Center(job.Extent()).x - centre) / turn);
         if (turns == 0) return;
         for (WKSPoint& p : job.data.points) p.x -= turns * turn;
+        job.extent.reset();
     }
 
     void CutToRectangle(Job& job) const {
@@ -310,9 +318,10 @@ private:
         if (extent.yMin < globe.yMin || extent.yMax > globe.yMax) {
             const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
             const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
-            job.data = CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north});
-            if (job.data.areas) PutHolesBehindShells(job.data);
+            job.Replace(CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north}));
+            job.isCut = true;
             if (job.IsDone()) return;
+            if (job.data.areas) PutHolesBehindShells(job.data);
         }
         globe.yMin = -kAnywhere;
         globe.yMax = kAnywhere;
@@ -326,7 +335,10 @@ private:
                 west = seam + inset;
             }
             windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
-            if (MoveIntoWindows(job.data, windows, turn)) job.isCut = true;
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn)) {
+                job.isCut = true;
+                job.extent.reset();
+            }
             if (job.IsDone()) return;
         }
         // The map bends its own rim.
@@ -337,7 +349,7 @@ private:
             for (WKSEnvelope window : windows) {
                 window.yMin = sides.yMin;
                 window.yMax = sides.yMax;
-                DensifyAlongSides(job.data, window, gap, half / 180);
+                DensifyAlongSides(job.data, job.Extent(), window, gap, half / 180);
             }
         }
         const bool showsPoleInside =
@@ -362,18 +374,19 @@ private:
         const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
         const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
         const WKSEnvelope extent = job.Extent();
-        if (Width(extent) > 1000 * turn) throw FailedCall{E_INVALIDARG};
+        constexpr double kMostTurns = 1000;
+        if (Width(extent) > kMostTurns * turn) throw FailedCall{E_INVALIDARG};
         if (!horizon.surrounds) {
             const double first = std::ceil((extent.xMin - ring.xMax) / turn);
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
             for (double k = first; k <= last && !job.IsDone(); ++k) {
                 if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
-                job.data = KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference);
-                job.mustClean = true;
+                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference));
+                job.mustClean = job.isCut = true;
             }
         } else if (!RimIsClearOf(horizon, scale, extent)) {
-            job.data = KeepWithin(job.data, horizon, scale, 0, Operation::Intersection);
-            job.mustClean = true;
+            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection));
+            job.mustClean = job.isCut = true;
         }
         job.mustClean |= job.isWholeTurn;
     }
@@ -445,7 +458,12 @@ private:
 // What has shrunk to a point of the target's tolerance is nothing there.
 bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     const Precision precision = PrecisionOf(&reference);
-    if (!(precision.Tolerance(Ordinate::XY) >= MaxDimension(EnvelopeOf(data.points)))) return false;
+    const double tolerance = precision.Tolerance(Ordinate::XY);
+    const auto isNear = [&](const WKSPoint& p) {
+        return tolerance >= std::abs(p.x - data.points[0].x) && tolerance >= std::abs(p.y - data.points[0].y);
+    };
+    if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
+    if (!(tolerance >= MaxDimension(EnvelopeOf(data.points)))) return false;
     if (data.zs.empty()) return true;
     const auto [low, high] = std::ranges::minmax(data.zs);
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
@@ -461,10 +479,8 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     const CurveProjection projection(from, to, choices, preservation);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
-        data = CurvesAsLines(
-            data.View(),
-            FinenessFor(densification.maxSegmentLength, densification.maxDeviation, densification.byAngle, tolerances),
-            tolerances);
+        const auto& [length, deviation, byAngle] = densification;
+        data = Densify(data.View(), {std::max(length, 0.), std::max(deviation, 0.), byAngle}, tolerances).data;
     }
     // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
     if (preservation && data.View().HasCurves()) {
@@ -490,6 +506,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         } else {
             data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             job.isClipped = job.isCut = job.mustClean = false;
+            job.extent.reset();
             projection.Run(job);
         }
     }

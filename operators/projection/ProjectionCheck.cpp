@@ -46,7 +46,7 @@ PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
     if (IsEmpty(box)) return outline;
     outline.StartPart();
     for (const WKSPoint& p : CornerRing(box)) outline.Add(p);
-    return step > 0 ? CurvesAsLines(outline.View(), {.maxLength = step}, {}) : outline;
+    return step > 0 ? Densify(outline.View(), {.maxSegmentLength = step}, {}).data : outline;
 }
 
 ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReference* to, bool vertical,
