@@ -41,7 +41,7 @@ HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* 
     } else {
         area = WorldWithout(ring, scale);
         const double longest = std::numbers::pi * scale / 2;
-        area = Densify(area.View(), {.maxSegmentLength = longest}, {}).data;
+        area = Densify(area.View(), Fineness{.maxLength = longest}, Measure::Plane, {}).data;
     }
     const WKSEnvelope envelope = EnvelopeOf(area.points);
     return {envelope, ComPtr<IGeometry>(NewPolycurve(std::move(area), reference, PolyBase::Simplicity::Known)->This())};

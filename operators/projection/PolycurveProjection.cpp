@@ -480,7 +480,8 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
-        data = Densify(data.View(), {std::max(length, 0.), std::max(deviation, 0.), byAngle}, tolerances).data;
+        data =
+            Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
     }
     // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
     if (preservation && data.View().HasCurves()) {

@@ -46,7 +46,7 @@ PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
     if (IsEmpty(box)) return outline;
     outline.StartPart();
     for (const WKSPoint& p : CornerRing(box)) outline.Add(p);
-    return step > 0 ? Densify(outline.View(), {.maxSegmentLength = step}, {}).data : outline;
+    return step > 0 ? Densify(outline.View(), Fineness{.maxLength = step}, Measure::Plane, {}).data : outline;
 }
 
 ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReference* to, bool vertical,
