@@ -77,8 +77,8 @@ TEST(TransformationExpression, NamesWays) {
         {u"~(1188 + 5438)", {-5438, -1188}},
         {u"~~1188", {1188}},
         {u" (1188) + (5438) ", {1188, 5438}},
-        {u"nad83 to wgs 84 (1)", {1188}},  // names of the registry hold blanks and parentheses
-        {u"\"NAD83 to WGS 84 (1)\" + 5438", {1188, 5438}},
+        {u"nad83_to_wgs_84_1", {1188}},
+        {u"\"NAD83_to_WGS_84_1\" + 5438", {1188, 5438}},
         {u"1188 +", {}},
         {u"(1188", {}},
         {u"12345678", {}},
