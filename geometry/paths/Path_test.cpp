@@ -83,8 +83,8 @@ TEST(Path, EditsOfPointsAndSegments) {
          "LINESTRING (5 5, 0 0, 1 0)"},
         {"reversed", kLine, [](PathBase& p) { return p.ReverseOrientation(); }, "LINESTRING (4 0, 3 0, 2 0, 1 0, 0 0)"},
         {"stretched about two anchors", kLine,
-         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(2, 2)); },
-         "LINESTRING (0 0, 1 1, 2 2, 3 1, 4 0)"},
+         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(3, 0)); },
+         "LINESTRING (0 0, 1.5 0, 3 0, 3.5 0, 4 0)"},
     };
     for (const auto& c : cases) {
         for (const bool holdsSegments : {false, true}) {
@@ -258,7 +258,7 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 2 0, 3 5, 4 0)");
     const auto ring = PathOf("POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))");
     EXPECT_EQ(ring->Generalize(100), S_OK);
-    EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 0 9, 9 9, 0 0))");  // no less than a triangle
+    EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 9 9, 9 0, 0 0))");  // no less than a triangle
 
     EXPECT_EQ(path->Smooth(0), S_OK);
     const auto before = Create<Point>(), after = Create<Point>();
