@@ -15,8 +15,8 @@ namespace ZEPH {
 namespace {
 
 ComPtr<ISpatialReference> Reference(int horizontal, int vertical) {
-    return Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(horizontal),
-                                                  projection::ByCode<projection::VertCS>(vertical)}));
+    return Query<ISpatialReference>(NewReference(
+        {projection::ByCode<projection::CoordSys>(horizontal), projection::ByCode<projection::VertCS>(vertical)}));
 }
 
 ComPtr<IHVCompositeDatumTransformation> FromExpression(const char16_t* text) {
@@ -89,8 +89,8 @@ TEST(TransformationExpression, NamesWays) {
 
 TEST(HVCompositeDatumTransformation, KeepsEverythingInAStream) {
     HeightChain chain;
-    chain.steps.push_back({TransformDirection::Reverse,
-                           Create<HVDatumTransformation>(projection::ByCode<projection::VertTran>(5438))});
+    chain.steps.push_back(
+        {TransformDirection::Reverse, Create<HVDatumTransformation>(projection::ByCode<projection::VertTran>(5438))});
     chain.PutSystems(Reference(4326, 5611).Get(), Reference(4326, 5705).Get());
     const auto original = Create<HVCompositeDatumTransformation>(std::move(chain));
     ComPtr<IClone> copy;

@@ -201,8 +201,7 @@ HRESULT ProjectedCoordinateSystem::GetShiftedGeographicHorizon(int32_t turns, IG
     return AtBoundary([&] {
         if (!NeedsGeographicPolygon(Current())) return S_FALSE;
         const double half = HalfCircle(RadiansPerUnit());
-        HorizonArea area =
-            AreaWithin(Shape().geographic, half / pi, static_cast<ISpatialReference3*>(&Geographic()));
+        HorizonArea area = AreaWithin(Shape().geographic, half / pi, static_cast<ISpatialReference3*>(&Geographic()));
         *polygon = (turns == 0 ? area.polygon : MovedEast(*area.polygon, 2 * half * turns)).Detach();
         return S_OK;
     });
