@@ -4,23 +4,6 @@
 
 namespace ZEPH {
 
-// IGeometry
-HRESULT PolyBase::Project(ISpatialReference*) { return E_NOTIMPL; }
-
-// IGeometry2
-HRESULT PolyBase::ProjectWithTransformation(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double,
-                                            double) {
-    return E_NOTIMPL;
-}
-
-// IGeometry4
-HRESULT PolyBase::ProjectWithHint(ISpatialReference*, uint32_t) { return E_NOTIMPL; }
-
-// IGeometry5
-HRESULT PolyBase::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double, double, uint32_t) {
-    return E_NOTIMPL;
-}
-
 // IPolyline
 HRESULT PolyBase::Reshape(IPath*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SimplifyNonPlanar() { return E_NOTIMPL; }
@@ -37,11 +20,6 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_
 
 // ICurve2
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
-
-// IPolycurve4
-
-// IPolycurveGeodetic
-HRESULT PolyBase::GetGeodeticLength(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
 
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
@@ -61,11 +39,6 @@ HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
-// ITopologicalOperator3
-HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
-
-// ISegmentCollection
-
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -81,23 +54,6 @@ HRESULT PolyBase::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnkno
 HRESULT PolyBase::InterpolateZsFromSurface(ISurface*) { return E_NOTIMPL; }
 HRESULT PolyBase::InterpolateZsBetween(int32_t, int32_t, int32_t, int32_t) { return E_NOTIMPL; }
 HRESULT PolyBase::CalculateNonSimpleZs() { return E_NOTIMPL; }
-
-// IConstructGeodetic
-HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType, IPoint*, IPoint*, ILinearUnit*, GeodeticDensifyMethod,
-                                                  double) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType, IPoint*, ILinearUnit*, double, double,
-                                                    GeodeticDensifyMethod, double) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::ConstructGeodeticCircle(IPoint*, ILinearUnit*, double, GeodeticDensifyMethod, double) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::ConstructGeodeticEllipse(IPoint*, ILinearUnit*, double, double, double, GeodeticDensifyMethod,
-                                           double) {
-    return E_NOTIMPL;
-}
 
 // IConstructCurve4
 HRESULT PolyBase::ConstructOffsetEx(IPolycurve*, double, double, OffsetHow, int32_t, double) { return E_NOTIMPL; }
@@ -128,9 +84,6 @@ HRESULT PolyBase::GetCentroid3D(IPoint**) { return E_NOTIMPL; }
 HRESULT PolyBase::GetLabelPoint3D(IPoint**) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryCentroid3D(IPoint*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryLabelPoint3D(IPoint*) { return E_NOTIMPL; }
-
-// IAreaGeodetic
-HRESULT PolyBase::GetGeodeticArea(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
 
 // IConstructCurve
 HRESULT PolyBase::ConstructOffset(IPolycurve*, double, const VARIANT*, const VARIANT*) { return E_NOTIMPL; }

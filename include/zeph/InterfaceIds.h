@@ -10,7 +10,6 @@ namespace ZEPH {
 inline constexpr GUID IID_IConstructDomainExtent = Uuid("3F419D43-5486-11D2-AAEB-00C04FA33C20");
 
 // Projecting lines whose shape is to be kept
-inline constexpr GUID IID_IShapePreservingProject = Uuid("55A4B31E-6741-4375-8366-BFFB5FDE7952");
 
 // Multipatches and their parts
 inline constexpr GUID IID_IMultiPatch = Uuid("F3C041C8-AE4D-11D2-9C93-00C04FB17838");

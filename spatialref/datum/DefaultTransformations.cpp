@@ -4,9 +4,7 @@
 #include <system_error>
 #include <tuple>
 
-#include "platform/json/JsonReader.h"
-#include "platform/os/Files.h"
-#include "platform/projection/base/DataFiles.h"
+#include "spatialref/datum/DefaultRows.h"
 #include "spatialref/systems/ProjectionPairs.h"
 
 namespace ZEPH {
@@ -29,27 +27,13 @@ struct Default {
 };
 using Table = std::vector<Default>;
 
-// Every array of six numbers is a row: two systems, then two codes, each with 1 for reverse. The first object that
-// ends ends the table. Nothing of a table with a wrong row is used.
+// Two systems, then two codes, each with 1 for reverse.
 std::shared_ptr<const Table> Read() {
-    constexpr size_t kNumbers = 6, kMostBytes = 1 << 24;
-    const auto path = projection::FindDataFile("gtdefaults", "json");
-    if (path.empty()) return nullptr;
-    JsonReader reader(ReadFile(path, kMostBytes));
+    constexpr size_t kNumbers = 6;
+    const auto rows = ReadDefaultRows("gtdefaults", kNumbers, kNumbers);
+    if (!rows) return nullptr;
     auto table = std::make_shared<Table>();
-    std::vector<int32_t> row;
-    for (JsonToken token; (token = reader.PeekToken()) != JsonToken::EndOfObject;) {
-        if (token == JsonToken::Number) {
-            if (row.size() == kNumbers || !reader.ReadInteger(row.emplace_back())) return nullptr;
-            continue;
-        }
-        if (token == JsonToken::EndOfArray && !row.empty()) {
-            if (row.size() != kNumbers) return nullptr;
-            table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
-            row.clear();
-        }
-        if (!reader.SkipToken()) return nullptr;
-    }
+    for (const auto& row : *rows) table->push_back({row[0], row[1], {{row[2], row[3] != 0}, {row[4], row[5] != 0}}});
     std::ranges::sort(*table, {}, &Default::Key);
     return table;
 }

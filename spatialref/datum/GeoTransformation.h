@@ -46,8 +46,8 @@ GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& me
 bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b);
 
 // What there is to tell about a data file that cannot be had. Kept, it waits in the thread's environment.
-std::u16string MissingFileText(const projection::GeogTran& definition);
-void KeepMissingFile(const projection::GeogTran& definition);
+std::u16string MissingFileText(const projection::Transformation& definition);
+void KeepMissingFile(const projection::Transformation& definition);
 
 template <const MethodClass& kMethod, class... Interfaces>
 class GeoTransformation final

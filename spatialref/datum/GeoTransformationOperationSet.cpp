@@ -109,13 +109,14 @@ HRESULT GeoTransformationOperationSet::Next(TransformDirection* direction, IGeoT
 }
 
 HRESULT GeoTransformationOperationSet::Reset() {
-    next_ = 0;
+    next_ = nextWithHeights_ = 0;
     return S_OK;
 }
 
 HRESULT GeoTransformationOperationSet::RemoveAll() {
     entries_.clear();
-    return S_OK;
+    heightEntries_.clear();
+    return Reset();
 }
 
 // IGeoTransformationOperationSet2
@@ -127,7 +128,9 @@ HRESULT GeoTransformationOperationSet::CopyTo(IGeoTransformationOperationSet2* t
         if (auto* const own = Own<GeoTransformationOperationSet>(target)) {
             if (own == this) return S_OK;
             own->entries_.reserve(own->entries_.size() + entries_.size());
+            own->heightEntries_.reserve(own->heightEntries_.size() + heightEntries_.size());
             for (const Entry& entry : entries_) own->Put(entry);
+            for (const HeightEntry& entry : heightEntries_) own->Put(entry);
             return own->Reset();
         }
         Check(target->Reset());
@@ -136,6 +139,12 @@ HRESULT GeoTransformationOperationSet::CopyTo(IGeoTransformationOperationSet2* t
             Check(target->Set(direction, transformation.Get()));
             const bool servesBothWays = IndexOf(entry.Serves().Going(TransformDirection::Reverse)) < entries_.size();
             if (!servesBothWays) Check(target->Remove(Opposite(direction), transformation.Get()));
+        }
+        for (const auto& [choice, from, to] : heightEntries_) {
+            Check(target->SetHV(choice.direction, choice.transformation.Get()));
+            if (IndexOf(to, from) == heightEntries_.size()) {
+                Check(target->RemoveHV(Opposite(choice.direction), choice.transformation.Get()));
+            }
         }
         return S_OK;
     });

@@ -7,6 +7,7 @@
 
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
+#include "platform/projection/datum/TransformationCandidates.h"
 #include "spatialref/datum/DatumShift.h"
 #include "zeph/ClassIds.h"
 
@@ -30,6 +31,13 @@ public:
     // Without a transformation when nothing was set for the systems.
     DirectedTransformation Find(const DatumEnds& systems) const;
 
+    // The same for transformations that carry heights.
+    struct HeightChoice {
+        TransformDirection direction{};
+        ComPtr<IHVCompositeDatumTransformation> transformation;
+    };
+    HeightChoice Find(const projection::HeightSystem& from, const projection::HeightSystem& to) const;
+
     HRESULT Set(TransformDirection direction, IGeoTransformation* transformation) override;
     HRESULT Get(ISpatialReference* from, ISpatialReference* to, TransformDirection* direction,
                 IGeoTransformation** transformation) override;
@@ -48,7 +56,7 @@ public:
     HRESULT ContainsHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation,
                        VARIANT_BOOL* contained) override;
     HRESULT NextHV(TransformDirection* direction, IHVCompositeDatumTransformation** transformation) override;
-    HRESULT CountHV(int32_t* count) override;
+    HRESULT CountHV(int32_t* count) override { return Give(count, static_cast<int32_t>(heightEntries_.size())); }
     HRESULT RemoveHV(TransformDirection direction, IHVCompositeDatumTransformation* transformation) override;
     HRESULT RemoveHVByPair(ISpatialReference* from, ISpatialReference* to) override;
     HRESULT CopyTo(IGeoTransformationOperationSet2* target) override;
@@ -67,8 +75,20 @@ private:
     void Put(const Entry& entry);
     HRESULT Erase(const DatumEnds& systems);
 
+    struct HeightEntry {
+        HeightChoice choice;
+        projection::HeightSystem from, to;
+
+        bool Serves(const projection::HeightSystem& start, const projection::HeightSystem& end) const;
+    };
+    static HeightEntry EntryOf(TransformDirection direction, IHVCompositeDatumTransformation& transformation);
+    size_t IndexOf(const projection::HeightSystem& from, const projection::HeightSystem& to) const;
+    void Put(const HeightEntry& entry);
+    HRESULT Erase(const projection::HeightSystem& from, const projection::HeightSystem& to);
+
     std::vector<Entry> entries_;
-    size_t next_ = 0;
+    std::vector<HeightEntry> heightEntries_;
+    size_t next_ = 0, nextWithHeights_ = 0;
 };
 
 }  // namespace ZEPH

@@ -170,7 +170,7 @@ bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b) {
 
 // Missing data files
 
-std::u16string MissingFileText(const GeogTran& definition) {
+std::u16string MissingFileText(const projection::Transformation& definition) {
     std::u16string text = ErrorText(524);
     const auto fill = [&](std::u16string_view place, const std::string& value) {
         const size_t at = text.find(place);
@@ -181,7 +181,7 @@ std::u16string MissingFileText(const GeogTran& definition) {
     return text;
 }
 
-void KeepMissingFile(const GeogTran& definition) {
+void KeepMissingFile(const projection::Transformation& definition) {
     SpatialReferenceEnvironment::OfThread().PutPendingError(MissingFileText(definition));
 }
 

@@ -18,6 +18,10 @@ public:
     DirectedTransformation FindChosen(const DatumEnds& systems) const {
         return chosen_ ? chosen_->Find(systems) : DirectedTransformation{};
     }
+    GeoTransformationOperationSet::HeightChoice FindChosen(const projection::HeightSystem& from,
+                                                           const projection::HeightSystem& to) const {
+        return chosen_ ? chosen_->Find(from, to) : GeoTransformationOperationSet::HeightChoice{};
+    }
 
     // For projections under way: the same object again and again, so that it tells of a missing data file once.
     DirectedTransformation FindDefault(const DatumEnds& systems);

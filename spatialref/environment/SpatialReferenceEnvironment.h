@@ -13,6 +13,7 @@
 
 #include "runtime/Object.h"
 #include "spatialref/datum/TransformationChoices.h"
+#include "spatialref/projecting/ShapePreservation.h"
 #include "zeph/ClassIds.h"
 #include "zeph/SpatialReferenceEnvironment.h"
 
@@ -33,6 +34,9 @@ public:
     bool UsesDefaultTransformations() const { return useDefaultTransformations_; }
     bool ConvertsHeights() const { return convertsHeights_; }
     TransformationChoices& Choices() { return choices_; }
+    std::optional<ShapePreservation> Preservation() const {  // of polylines and polygons, if the program wants it
+        return preservesShape_ ? std::optional(ShapePreservation{minSegmentAngle_, maxDeviation_}) : std::nullopt;
+    }
 
     // A transformation that could not do its work, and has no caller to tell, leaves the reason here. The first one
     // stays until it is reported.
@@ -167,7 +171,8 @@ private:
     HRESULT pendingError_ = S_OK;
     std::u16string pendingText_;
     TransformationChoices choices_;
-    ComPtr<IObjectSet> geoTransformations_;  // made when somebody asks for the list
+    ComPtr<IObjectSet> geoTransformations_, verticalTransformations_;  // made when somebody asks for the list
+    std::vector<ComPtr<IGeoTransformation>> customTransformations_;    // that texts may name, as they were last read
 };
 
 }  // namespace ZEPH

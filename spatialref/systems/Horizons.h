@@ -19,4 +19,7 @@ HorizonArea AreaWithin(const projection::Horizon& horizon, double scale, ISpatia
 // The lines along which the map is torn within its horizon; there is one at least.
 ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon& horizon, double scale, ISpatialReference* reference);
 
+// A copy of the polygon, so far to the east.
+ComPtr<IGeometry> MovedEast(IGeometry& polygon, double distance);
+
 }  // namespace ZEPH

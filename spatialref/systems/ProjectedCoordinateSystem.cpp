@@ -33,6 +33,7 @@ XYGrid ProjectedCoordinateSystem::HorizonGrid(bool highPrecision) const {
 HRESULT ProjectedCoordinateSystem::Changed() {
     PutGeographic(nullptr);
     horizonCorners_.Reset();
+    meridianLine_.Reset();
     return S_OK;
 }
 

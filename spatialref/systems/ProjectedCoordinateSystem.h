@@ -179,11 +179,11 @@ private:
     template <class Flags>
     HRESULT GiveFlags(Flags* flags, int shift);
     HRESULT HasFlag(VARIANT_BOOL* answer, uint32_t flag);
-    HRESULT ShiftHorizon(int32_t turns, IGeometry** polygon);
 
     // Made when somebody asks: threads may share a system that nobody changes.
     std::atomic<GeographicCoordinateSystem*> geographic_ = nullptr;  // counted
     projection::Lazy<std::array<WKSPoint, 2>> horizonCorners_;       // lent to callers of GetHorizonRectangle
+    projection::Lazy<std::array<WKSPoint, 2>> meridianLine_;         // and of GetMeridianLine
 };
 
 }  // namespace ZEPH

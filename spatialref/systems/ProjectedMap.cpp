@@ -198,7 +198,43 @@ HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VA
 HRESULT ProjectedCoordinateSystem::GetShiftedGeographicHorizon(int32_t turns, IGeometry** polygon) {
     if (!polygon) return E_POINTER;
     *polygon = nullptr;
-    return AtBoundary([&] { return NeedsGeographicPolygon(Current()) ? ShiftHorizon(turns, polygon) : S_FALSE; });
+    return AtBoundary([&] {
+        if (!NeedsGeographicPolygon(Current())) return S_FALSE;
+        const double half = HalfCircle(RadiansPerUnit());
+        HorizonArea area = AreaWithin(Shape().geographic, half / pi, static_cast<ISpatialReference3*>(&Geographic()));
+        *polygon = (turns == 0 ? area.polygon : MovedEast(*area.polygon, 2 * half * turns)).Detach();
+        return S_OK;
+    });
+}
+
+// Maps on which longitudes wind round a pole have an upright central meridian, from pole to pole; where a pole is not
+// shown, it ends at the edge of the map.
+HRESULT ProjectedCoordinateSystem::GetMeridianLine(uint32_t* pointCount, const WKSPoint** points, uint32_t* partCount,
+                                                   const int32_t** partSizes, VARIANT_BOOL* straight) {
+    if (!pointCount || !points || !partCount || !partSizes || !straight) return E_POINTER;
+    *pointCount = *partCount = 0;
+    *points = nullptr;
+    *partSizes = nullptr;
+    return AtBoundary([&] {
+        static constexpr int32_t kSizes[] = {2};
+        const uint32_t flags = Shape().flags;
+        *straight = ToVariantBool(flags & projection::kStraightMeridian);
+        constexpr uint32_t kInside = projection::kPoleInside | projection::kPoleInside << projection::kSouthShift;
+        if (!(flags & kInside)) return S_OK;
+        const auto& line = meridianLine_.Get([&] {
+            std::array<WKSPoint, 2> poles{kEmptyPoint, kEmptyPoint};
+            const bool hasSouth = GetPole(-1, &poles[0]) == S_OK, hasNorth = GetPole(1, &poles[1]) == S_OK;
+            const double unit = MetersPerUnit();
+            if (!hasSouth) poles[0] = {poles[1].x, Shape().extent.yMin / unit};
+            if (!hasNorth) poles[1] = {poles[0].x, Shape().extent.yMax / unit};
+            return poles;
+        });
+        *pointCount = 2;
+        *points = line.data();
+        *partCount = 1;
+        *partSizes = kSizes;
+        return S_OK;
+    });
 }
 
 HRESULT ProjectedCoordinateSystem::GetSeamLines(IGeometryCollection** lines) {

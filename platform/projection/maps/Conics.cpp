@@ -64,8 +64,7 @@ double NorthingOf(const Map& map, double latitude) {
 }
 
 struct LambertConformal : Cone {
-    // The gap of the unrolled cone is not refused: the projected horizon is a rectangle, and reaches into it.
-    static constexpr FarSide kFarSide = FarSide::Folds;
+    static constexpr FarSide kFarSide = FarSide::Ends;
 
     AuxiliaryLatitude conformal;
 

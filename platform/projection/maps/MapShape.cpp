@@ -39,8 +39,10 @@ Outline AboutPole(double pole, double halfWidth, uint32_t shown, uint32_t flags)
 }
 
 Outline Cone(double parallels) {
-    if (std::abs(parallels) > 1e-3) return AboutPole(parallels, kPi - kSlack, kRimPoint, 0);
-    return {kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
+    Outline outline{kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
+    if (std::abs(parallels) > 1e-3) outline = AboutPole(parallels, kPi - kSlack, kRimPoint, 0);
+    outline.rectangular = false;  // an unrolled cone has a gap
+    return outline;
 }
 
 Outline Azimuthal(double centre, double cap) {
@@ -105,6 +107,7 @@ Outline OutlineOf(int method, const Places& places) {
             Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
             outline.north = std::min(outline.north, kHalfPi - places[kAzimuth] - 0.5 * kDegree);  // the cone's apex
             outline.flags = 0;
+            outline.rectangular = false;
             return outline;
         }
         case kLambertNearConformal:

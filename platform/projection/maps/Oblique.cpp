@@ -186,7 +186,8 @@ struct Krovak {
         const V square = (southing * southing + westing * westing) / (radius * radius);
         V height, left, sine, cosine;
         SinCosOfIsometric<V>(LogOfRatio<V>(square, 1 + V{}) * (-0.5 / cone), height, left);
-        SinCos<V>(Atan2(westing, southing) / cone, sine, cosine);
+        const V turn = Atan2(westing, southing) / cone;
+        SinCos<V>(Abs(turn) <= kPi + 1e-9 ? turn : NAN + V{}, sine, cosine);  // no place in the unrolled cone's gap
         const V front = left * cosine, side = left * sine, across = axis.cosine * height + axis.sine * front;
         const V s = axis.sine * height - axis.cosine * front;
         x = Atan2(side, across) / -sphere.stretch;

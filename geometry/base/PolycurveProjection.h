@@ -1,0 +1,40 @@
+// Polylines and polygons in other spatial references.
+
+#pragma once
+
+#include "math/polycurves/PolycurveData.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/projecting/ShapePreservation.h"
+
+namespace ZEPH {
+
+// Vertices to add before the projection, so that long segments follow the bend of the target's map.
+struct ProjectDensification {
+    double maxSegmentLength = 0, maxDeviation = 0;  // in the source's units; 0: none
+    bool byAngle = false;                           // the deviation is an angle
+
+    bool IsWanted() const { return maxSegmentLength != 0 || maxDeviation != 0; }
+};
+
+enum class ProjectionReport : uint8_t {
+    Whole = 0,
+    Clipped = 1,  // a part lay outside the map
+    Cut = 2,      // the seam of the longitudes ran through it
+};
+
+// In place. What the source's map does not hold and the target's cannot show is cut off, what lies across a seam is cut
+// there, and a polygon round a pole keeps the pole. Nothing is left when the geometry lies outside, or shrinks below
+// the target's tolerance. Throws FailedCall; then the arrays are worth nothing.
+//
+// With the hint ProjectionHintTrial, the coordinates stay in the target's geographic system.
+ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
+                                  ISpatialReference& to, const ProjectionChoices& choices,
+                                  const ProjectDensification& densification = {},
+                                  const std::optional<ShapePreservation>& preservation = {});
+
+// Of a polycurve in longitude and latitude. Parts that jump by a whole turn run on instead, polygons round a pole reach
+// up to it, and everything comes into the turn round the target's central longitude: lines as a whole, polygons cut at
+// its ends. Without a target that is 0. New edges of polygons get vertices at most `step` apart, if that is above 0.
+void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step);
+
+}  // namespace ZEPH

@@ -1,0 +1,229 @@
+// Polylines and polygons on the globe: lengths and areas along it, and lines and ellipses made on it. Straight segments
+// stand for the geodetic curves between their ends, whatever reference the polycurve is in.
+
+#include <cmath>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/base/Envelopes.h"
+#include "math/base/KahanSum.h"
+#include "math/base/Rings.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "platform/projection/geodesy/GeodeticAreas.h"
+#include "runtime/GeometryAccess.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "zeph/CoordinateSystems.h"
+
+namespace ZEPH {
+
+namespace {
+
+projection::CurveType CurveOf(GeodeticType type) {
+    const auto number = static_cast<int32_t>(type);
+    return number >= 0 && number <= 3 ? projection::CurveType{number} : projection::CurveType::Geodesic;
+}
+
+double MetersIn(ILinearUnit* unit) {
+    double meters = 1;
+    if (unit) Check(unit->GetMetersPerUnit(&meters));
+    return meters;
+}
+
+// Without a unit, lengths count in that of the map.
+double MetersIn(ILinearUnit* unit, ISpatialReference* reference) {
+    const auto map = unit ? nullptr : Query<IProjectedCoordinateSystem>(reference);
+    if (!map) return MetersIn(unit);
+    ComPtr<ILinearUnit> own;
+    Check(map->GetCoordinateUnit(own.Receive()));
+    return MetersIn(own.Get());
+}
+
+constexpr Failure kNeedsReference = kNoSpatialReference;
+
+ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
+    return Query<ISpatialReference>(GeographicSystemOf(reference));
+}
+
+// Vertex by vertex, so that segments keep their ends; only where one has no place, the whole is cut to what has.
+PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
+    const ToleranceScope tolerances(&reference, kNoValue);
+    PolycurveData data =
+        view.HasCurves() ? CurvesAsLines(view, FinenessFor(0, 0, false, tolerances), tolerances) : CopyOf(view);
+    const std::vector<WKSPoint> places = data.points;
+    const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
+    if (projection.Run(data.points) == data.points.size()) return data;
+    data.points = places;
+    bool isKnownSimple = false;
+    ProjectPolycurve(data, isKnownSimple, reference, globe, {});
+    return data;
+}
+
+}  // namespace
+
+// IPolycurveGeodetic, IAreaGeodetic
+
+HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double* length) {
+    if (!length || !reference_) return E_POINTER;
+    *length = 0;
+    return AtBoundary([&] {
+        const auto globe = GlobeOf(reference_.Get());
+        if (!globe) return E_INVALIDARG;
+        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
+        const PolycurveData data = OnGlobe(View(), *reference_, *globe);
+        KahanSum sum;
+        for (size_t part = 0; part < data.partStarts.size(); ++part) {
+            WKSPoint last = kEmptyPoint;
+            for (const WKSPoint& vertex : data.View().Part(part)) {
+                const WKSPoint next = frame.ToRadians(vertex);
+                if (!ZEPH::IsEmpty(last)) sum += GeodeticInverse(frame.Ellipsoid(), last, next, CurveOf(type)).length;
+                last = next;
+            }
+        }
+        return Give(length, sum.Value() / MetersIn(unit, reference_.Get()));
+    });
+}
+
+HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) {
+    if (!area || !reference_) return E_POINTER;
+    *area = 0;
+    return AtBoundary([&] {
+        const auto globe = GlobeOf(reference_.Get());
+        if (!globe) return E_INVALIDARG;
+        const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
+        const PolycurveView& view = View();
+        const PolycurveData data = OnGlobe(view, *reference_, *globe);
+        // Which side of a ring is its inside shows in the plane, where one round a pole is a ring too.
+        const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
+        KahanSum sum;
+        std::vector<WKSPoint> ring;
+        for (size_t part = 0; part < plane.PartCount(); ++part) {
+            ring.clear();
+            for (const WKSPoint& vertex : data.View().Part(part)) ring.push_back(frame.ToRadians(vertex));
+            const bool isClockwise = RingArea(plane.Part(part)) >= 0;
+            const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
+            sum += (isClockwise ? 1 : -1) * projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+        }
+        const double meters = MetersIn(unit, reference_.Get());
+        return Give(area, sum.Value() / (meters * meters));
+    });
+}
+
+// IConstructGeodetic. The polycurve takes the reference of the point that it starts from, if that has one.
+
+HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType type, IPoint* from, IPoint* to, ILinearUnit* unit,
+                                                  GeodeticDensifyMethod method, double limit) {
+    if (isPolygon_) return E_NOTIMPL;
+    if (!from || !to) return E_POINTER;
+    return AtBoundary([&] {
+        ComPtr<ISpatialReference> home, there;
+        Check(from->GetSpatialReference(home.Receive()));
+        Check(to->GetSpatialReference(there.Receive()));
+        WKSPoint ends[] = {PositionOf(from), PositionOf(to)};
+        SetEmpty();
+        if (ZEPH::IsEmpty(ends[0]) || ZEPH::IsEmpty(ends[1])) return E_INVALIDARG;
+        if (home) Check(PutSpatialReference(home.Get()));
+        if (there && reference_ && PointProjection(there.Get(), reference_.Get()).Run({&ends[1], 1}) == 0) {
+            return E_INVALIDARG;
+        }
+        PolycurveData line;
+        line.StartPart();
+        line.Add(ends[0]);
+        line.Add(ends[1]);
+        Become(std::move(line));
+        const HRESULT result = DensifyGeodetic(type, unit, method, limit);
+        if (Failed(result)) SetEmpty();
+        return result;
+    });
+}
+
+namespace {
+
+// Where a construction starts: in the globe's coordinates.
+struct Start {
+    ComPtr<ISpatialReference> home, globe;
+    WKSPoint place;
+    double height = kNoValue;
+};
+
+Start StartAt(PolyBase& polycurve, IPoint& point) {
+    Start start{nullptr, nullptr, PositionOf(&point)};
+    Check(point.GetSpatialReference(start.home.Receive()));
+    start.height = PositionZOf(&point).z;
+    if (!start.home) start.home = polycurve.Reference();
+    Check(polycurve.SetEmpty());
+    start.globe = GlobeOf(start.home.Get());
+    if (!start.globe) throw FailedCall{PostOperatorError(IGeometry::Id, kNeedsReference)};
+    Check(polycurve.PutSpatialReference(start.home.Get()));
+    if (IsEmpty(start.place) || PointProjection(start.home.Get(), start.globe.Get()).Run({&start.place, 1}) == 0) {
+        throw FailedCall{E_INVALIDARG};
+    }
+    return start;
+}
+
+}  // namespace
+
+HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* from, ILinearUnit* unit, double distance,
+                                                    double azimuth, GeodeticDensifyMethod method, double limit) {
+    if (isPolygon_) return E_NOTIMPL;
+    if (!from) return E_POINTER;
+    if (!std::isfinite(distance + azimuth)) return E_INVALIDARG;
+    return AtBoundary([&] {
+        const Start start = StartAt(*this, *from);
+        const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
+        const WKSPoint end =
+            frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.place), distance * MetersIn(unit),
+                                             azimuth * frame.RadiansPerUnit(), CurveOf(type)));
+        if (ZEPH::IsEmpty(end)) return E_INVALIDARG;
+        PolycurveData line;
+        line.StartPart();
+        line.Add(start.place);
+        line.Add(end);
+        const uint32_t awareness = Awareness();
+        Check(PutSpatialReference(start.globe.Get()));
+        Become(std::move(line));
+        Check(DensifyGeodetic(type, unit, method, limit));
+        store_.PutAwareness(awareness);
+        if (awareness & kVertexZ) Check(SetConstantZ(start.height));
+        return Project(start.home.Get());
+    });
+}
+
+HRESULT PolyBase::ConstructGeodeticCircle(IPoint* center, ILinearUnit* unit, double radius,
+                                          GeodeticDensifyMethod method, double limit) {
+    return ConstructGeodeticEllipse(center, unit, radius, radius, 0, method, limit);
+}
+
+HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, double semiAxis1, double semiAxis2,
+                                           double rotation, GeodeticDensifyMethod method, double limit) {
+    if (!center) return E_POINTER;
+    const bool byAngle = method == GeodeticDensifyMethod::Angle;
+    if (!byAngle && method != GeodeticDensifyMethod::Deviation) return E_INVALIDARG;
+    if (!std::isfinite(semiAxis1 + semiAxis2 + rotation) || !(limit > 0)) return E_INVALIDARG;
+    return AtBoundary([&] {
+        const Start start = StartAt(*this, *center);
+        const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
+        const double meters = MetersIn(unit);
+        const GeodesicEllipse ellipse{start.place, semiAxis1 * meters, semiAxis2 * meters,
+                                      rotation * frame.RadiansPerUnit()};
+        const GeodesicOutline outline = byAngle ? OutlineInSteps(frame, ellipse, limit * frame.RadiansPerUnit())
+                                                : OutlineByDeviation(frame, ellipse, limit * meters);
+        PolycurveData made{.areas = isPolygon_};
+        if (outline.isOutside) {  // the ring is what the ellipse leaves of the world
+            const double half = HalfCircle(frame.RadiansPerUnit());
+            const double middle = frame.FromRadians({0, 0}).x;
+            made.StartPart();
+            for (const WKSPoint& p : CornerRing({middle - half, -half / 2, middle + half, half / 2})) made.Add(p);
+        }
+        made.StartPart();
+        for (const WKSPoint& p : outline.ring) made.Add(p);
+        if (isPolygon_ && !outline.isOutside && RingArea(outline.ring) < 0) { std::ranges::reverse(made.points); }
+        Check(PutSpatialReference(start.globe.Get()));
+        Become(std::move(made));
+        return Project(start.home.Get());
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,69 @@
+#include "operators/projection/CurveImages.h"
+
+#include "math/curves/CurvePlaces.h"
+
+namespace ZEPH::operators {
+
+static void AddPoints(const LineCore&, std::vector<WKSPoint>&) {}
+static void AddPoints(const CircularArcCore& arc, std::vector<WKSPoint>& points) {
+    const bool isClosed = arc.from == arc.to;
+    points.push_back(isClosed ? arc.PointAt(0.25) : arc.InteriorPoint());
+    points.push_back(arc.center);
+}
+static void AddPoints(const BezierCore& curve, std::vector<WKSPoint>& points) {
+    points.push_back(curve.fromControl);
+    points.push_back(curve.toControl);
+}
+static void AddPoints(const EllipticArcCore& arc, std::vector<WKSPoint>& points) {
+    points.push_back(arc.ellipse.center);
+}
+
+static LineCore Between(const LineCore&, const WKSPoint& from, const WKSPoint& to, const WKSPoint*, const Tolerances&) {
+    return {from, to};
+}
+static CircularArcCore Between(const CircularArcCore& arc, const WKSPoint& from, const WKSPoint& to,
+                               const WKSPoint* images, const Tolerances& tolerances) {
+    if (arc.form != CircularArcCore::Form::Arc || from == to) {
+        if (arc.from != arc.to || arc.form != CircularArcCore::Form::Arc) return StraightArc(from, to);
+        const WKSPoint &quarter = images[0], &center = images[1];
+        return FullCircle(center, from, Cross(from - center, quarter - center) > 0);
+    }
+    return ArcKeeping(from, images[0], to, tolerances);
+}
+static BezierCore Between(const BezierCore& curve, const WKSPoint& from, const WKSPoint& to, const WKSPoint* images,
+                          const Tolerances&) {
+    return {from, images[0], images[1], to, curve.keepsFromTangent, curve.keepsToTangent};
+}
+static EllipticArcCore Between(EllipticArcCore arc, const WKSPoint& from, const WKSPoint& to, const WKSPoint* images,
+                               const Tolerances&) {
+    const bool isClosed = arc.from == arc.to;
+    const LineCore guide{arc.from, isClosed ? arc.ellipse.center : arc.to};
+    arc.Map(SimilarityOf(guide, {from, isClosed ? images[0] : to}));
+    arc.PutEnds(from, isClosed ? from : to);
+    return arc;
+}
+
+CurveImages::CurveImages(const PolycurveView& view, const Tolerances& tolerances) {
+    for (const PolySegment& segment : Segments(view)) {
+        if (segment.IsLine()) continue;
+        curves_.push_back({CoreOf(segment, tolerances), segment.vertex, points_.size()});
+        std::visit([&](const auto& core) { AddPoints(core, points_); }, curves_.back().core);
+    }
+}
+
+std::vector<CurveRecord> CurveImages::Between(std::span<const WKSPoint> vertices, const Tolerances& tolerances) const {
+    std::vector<CurveRecord> records;
+    for (const auto& [core, vertex, firstPoint] : curves_) {
+        const auto put = [&](const auto& before) {
+            const auto curve = operators::Between(before, vertices[vertex], vertices[vertex + 1],
+                                                  points_.data() + firstPoint, tolerances);
+            if constexpr (std::decay_t<decltype(curve)>::kType != GeometryTypeCode::Line) {
+                records.push_back(RecordOf(curve, vertex));
+            }
+        };
+        std::visit(put, core);
+    }
+    return records;
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,213 @@
+// Where rectangles come to lie. Their sides become curves, whose farthest places seldom are among the vertices: each is
+// found by a search along the side.
+
+#include "geometry/points/EnvelopeProjection.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/points/Envelope.h"
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
+#include "spatialref/precision/Precision.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "zeph/Collections.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+namespace {
+
+constexpr int kPiecesPerSide = 64;
+
+// Clockwise, the first vertex repeated. A side without length has one piece.
+PolycurveData Outline(const WKSEnvelope& box) {
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    const auto corners = CornerRing(box);
+    for (size_t side = 0; side < 4; ++side) {
+        for (int i = 0; i < kPiecesPerSide; ++i) {
+            ring.Add(corners[side] + (static_cast<double>(i) / kPiecesPerSide) * (corners[side + 1] - corners[side]));
+        }
+    }
+    ring.ClosePart();
+    return ring;
+}
+
+// Pushes one side of the image out to the farthest image of the outline near the vertex that lies farthest: a golden
+// section search between its neighbours.
+class ExtremeSearch {
+public:
+    ExtremeSearch(const PointProjection& projection, std::span<const WKSPoint> source, std::span<const WKSPoint> image)
+        : projection_(projection), source_(source.first(source.size() - 1)), image_(image.first(source.size() - 1)) {}
+
+    double Farthest(double WKSPoint::*axis, double sign) const {
+        const auto reach = [&](const WKSPoint& p) { return sign * (p.*axis); };
+        const auto best = std::ranges::max_element(image_, {}, reach);
+        const auto at = static_cast<size_t>(best - image_.begin());
+        double farthest = reach(*best);
+        const size_t count = source_.size();
+        for (const size_t neighbour : {(at + 1) % count, (at + count - 1) % count}) {
+            constexpr double kGolden = 0.6180339887498949;
+            const auto value = [&](double ratio) {
+                WKSPoint p = source_[at] + ratio * (source_[neighbour] - source_[at]);
+                const double found = projection_.Run({&p, 1}) == 1 ? reach(p) : -HUGE_VAL;
+                farthest = std::max(farthest, found);
+                return found;
+            };
+            double low = 0, high = 1, a = 1 - kGolden, b = kGolden, atA = value(a), atB = value(b);
+            for (int i = 0; i < 30; ++i) {
+                if (atA > atB) {
+                    high = b;
+                    b = a;
+                    atB = atA;
+                    a = high - kGolden * (high - low);
+                    atA = value(a);
+                } else {
+                    low = a;
+                    a = b;
+                    atA = atB;
+                    b = low + kGolden * (high - low);
+                    atB = value(b);
+                }
+            }
+        }
+        return sign * farthest;
+    }
+
+private:
+    const PointProjection& projection_;
+    std::span<const WKSPoint> source_, image_;
+};
+
+// The shells' rectangles, of which those that lie within others are dropped.
+std::vector<WKSEnvelope> CoveringOf(const PolycurveData& image) {
+    std::vector<WKSEnvelope> covering;
+    const PolycurveView view = image.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.PartCount() > 1 && RingArea(view.Part(part)) <= 0) continue;
+        const WKSEnvelope own = EnvelopeOf(view.Part(part));
+        if (std::ranges::any_of(covering, [&](const WKSEnvelope& other) { return Contains(other, own); })) continue;
+        std::erase_if(covering, [&](const WKSEnvelope& other) { return Contains(own, other); });
+        covering.push_back(own);
+    }
+    return covering;
+}
+
+std::vector<WKSEnvelope> ProjectRectangle(const WKSEnvelope& box, ISpatialReference& source, ISpatialReference& target,
+                                          const ProjectionChoices& choices) {
+    const PointProjection points(&source, &target, choices);
+    if (MaxDimension(box) == 0) {
+        WKSPoint place{box.xMin, box.yMin};
+        if (points.Run({&place, 1}) == 0) return {};
+        return {{place.x, place.y, place.x, place.y}};
+    }
+    const PolycurveData outline = Outline(box);
+    PolycurveData image = outline;
+    bool isSimple = MinDimension(box) > 0;
+    if (!isSimple) {  // a line, which has no area to project
+        image.areas = false;
+        image.points.resize(2 * kPiecesPerSide + 1);
+    }
+    const ProjectionReport report = ProjectPolycurve(image, isSimple, source, target, choices);
+    if (image.IsEmpty()) return {};
+    if (!image.areas) return {EnvelopeOf(image.points)};
+    std::vector<WKSEnvelope> covering = CoveringOf(image);
+    if (report != ProjectionReport::Whole || covering.size() != 1 || image.points.size() != outline.points.size()) {
+        return covering;
+    }
+    const ExtremeSearch search(points, outline.points, image.points);
+    const WKSEnvelope refined{search.Farthest(&WKSPoint::x, -1), search.Farthest(&WKSPoint::y, -1),
+                              search.Farthest(&WKSPoint::x, 1), search.Farthest(&WKSPoint::y, 1)};
+    // Single points come into the turn of a geographic target, where the outline may run on.
+    if (Width(refined) <= 1.5 * Width(covering[0])) covering[0] = Union(covering[0], refined);
+    return covering;
+}
+
+}  // namespace
+
+HRESULT ProjectBox(const WKSEnvelopeZ& box, ISpatialReference& source, ISpatialReference& target,
+                   TransformDirection direction, IUnknown* transformation, uint32_t hint,
+                   std::vector<WKSEnvelopeZ>* covering) {
+    covering->clear();
+    const WKSEnvelope rectangle = InPlane(box);
+    if (IsEmpty(rectangle)) return S_FALSE;
+    const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(&source, &target, transformation);
+    const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
+    if (hint == ProjectionHintAssignOnly || !AreKnown(&source, &target) ||
+        SpatialReferencesEqual(&source, &target, parts)) {
+        covering->push_back(box);
+        return S_FALSE;
+    }
+    const ProjectionChoices choices{direction, transformation, hint};
+    WKSPoint centre = Center(rectangle);
+    double low = box.zMin, high = box.zMax;
+    if (needsHeights && HasValue(low)) {
+        // Heights change little from place to place: the corners and the centre stand for all.
+        std::vector<WKSPoint> places{centre};
+        for (const WKSPoint& corner : Corners(rectangle)) places.push_back(corner);
+        const size_t count = places.size();
+        places.insert(places.end(), places.begin(), places.begin() + static_cast<ptrdiff_t>(count));
+        std::vector<double> heights(count, low);
+        heights.insert(heights.end(), count, high);
+        ProjectPlaces(source, target, choices, places, heights);
+        std::erase_if(heights, [](double z) { return !HasValue(z); });
+        if (!heights.empty()) std::tie(low, high) = std::pair(std::ranges::min(heights), std::ranges::max(heights));
+    }
+    for (const WKSEnvelope& part : ProjectRectangle(rectangle, source, target, choices)) {
+        covering->push_back(WithHeights(part, low, high));
+    }
+    return S_OK;
+}
+
+// Of all that the target can show and its grid can hold, whichever is less.
+static double AreaOf(ISpatialReference& target) {
+    const Grid grid = PrecisionOf(&target).grid;
+    double area = grid.HasXY() ? Area(grid.XYDomain()) : HUGE_VAL;
+    const projection::SystemPair systems = SystemsOf(&target);
+    if (const auto map = MapOf(systems)) {
+        const double unit = map->unit->factor;
+        if (const auto& shape = ShapeOf(*map)) area = std::min(area, Area(shape->extent) / (unit * unit));
+    } else if (const auto globe = GeographicOf(systems)) {
+        const double half = HalfCircle(globe->unit->factor);
+        area = std::min(area, 2 * half * half);
+    }
+    return area;
+}
+
+HRESULT Envelope::ProjectToEnvelopeBag(double maxWaste, int32_t maxCount, ISpatialReference* target,
+                                       TransformDirection direction, IUnknown* transformation,
+                                       IGeometryBag** envelopes) {
+    if (!envelopes) return E_POINTER;
+    *envelopes = nullptr;
+    if (!target) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        auto bag = CreateObject<IGeometryBag>(CLSID_GeometryBag);
+        if (!bag) return E_NOTIMPL;
+        Check(Query<IGeometry>(bag)->PutSpatialReference(target));
+        std::vector<WKSEnvelopeZ> covering;
+        if (!Empty() && reference_) {
+            Check(ProjectBox(Box(), *reference_, *target, direction, transformation, ProjectionHintDefault, &covering));
+        }
+        std::vector<WKSEnvelope> rectangles;
+        for (const WKSEnvelopeZ& part : covering) rectangles.push_back(InPlane(part));
+        if (rectangles.size() > 1) {
+            Combine(rectangles, AreaOf(*target), maxWaste, static_cast<size_t>(std::max(maxCount, 1)));
+        }
+        const auto collection = Query<IGeometryCollection>(bag);
+        for (const WKSEnvelope& rectangle : rectangles) {
+            const auto element = NewEnvelope();
+            Check(element->PutWKSCoords(&rectangle));
+            Check(element->PutSpatialReference(target));
+            Check(collection->AddGeometry(element.Get(), nullptr, nullptr));
+        }
+        *envelopes = bag.Detach();
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

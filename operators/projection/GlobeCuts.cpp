@@ -1,0 +1,117 @@
+#include "operators/projection/GlobeCuts.h"
+
+#include <cmath>
+
+#include "math/base/Envelopes.h"
+#include "math/polycurves/HalfPlaneClip.h"
+#include "math/polycurves/RingGroups.h"
+#include "operators/enginebridge/EngineOverlays.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "platform/topology/operations/Overlay.h"
+
+namespace ZEPH::operators {
+
+void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
+    if (polygon.IsEmpty()) return;
+    InEngine<IGeometry>([&] {
+        const EngineOperand operand(polygon.View());
+        const EngineJob job(reference, {&operand, 1}, polygon.attributes);
+        auto simple = topology::Simplify(job.Frame(), job.Features()[0], job.Progress());
+        if (simple) polygon = job.Take(std::move(*simple), topology::Kind::Area);
+    });
+}
+
+PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
+    if (auto clipped = ClipToWindow(view, window)) return *std::move(clipped);
+    PolycurveData simple = CopyOf(view);
+    CleanAreas(simple, nullptr);
+    if (auto clipped = ClipToWindow(simple.View(), window)) return *std::move(clipped);
+    throw FailedCall{E_FAIL};
+}
+
+static void Move(PolycurveData& data, double dx) {
+    for (WKSPoint& p : data.points) p.x += dx;
+}
+
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
+                     double turn) {
+    constexpr double kMostTurns = 1000;
+    if (!std::isfinite(Width(extent) + Height(extent)) || !(Width(extent) < kMostTurns * turn)) {
+        throw FailedCall{E_INVALIDARG};
+    }
+    if (std::ranges::any_of(windows, [&](const WKSEnvelope& window) { return Contains(window, extent); })) return false;
+
+    PolycurveData result{.attributes = data.attributes, .areas = data.areas};
+    bool isCut = false;
+    for (const WKSEnvelope& window : windows) {
+        const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
+        const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
+        for (double k = first; k <= last; ++k) {
+            const WKSEnvelope there = Moved(window, k * turn, 0);
+            if (Contains(there, extent)) {
+                Move(data, -k * turn);
+                return true;
+            }
+            if (Disjoint(there, extent)) continue;
+            PolycurveData piece = CutOut(data.View(), there);
+            Move(piece, -k * turn);
+            result.Append(piece.View());
+            isCut = true;
+        }
+    }
+    data = std::move(result);
+    if (isCut && data.areas) PutHolesBehindShells(data);
+    return true;
+}
+
+void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
+                       double step) {
+    const bool isClearOfSides = extent.xMin > window.xMin + tolerance && extent.xMax < window.xMax - tolerance &&
+                                extent.yMin > window.yMin + tolerance && extent.yMax < window.yMax - tolerance;
+    if (isClearOfSides) return;
+    const auto follows = [&](const WKSPoint& a, const WKSPoint& b) {
+        const auto lieOn = [&](double at, double WKSPoint::*axis) {
+            return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;
+        };
+        return lieOn(window.xMin, &WKSPoint::x) || lieOn(window.xMax, &WKSPoint::x) ||
+               lieOn(window.yMin, &WKSPoint::y) || lieOn(window.yMax, &WKSPoint::y);
+    };
+    const auto pieces = [&](const WKSPoint& a, const WKSPoint& b) {
+        const double length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y));
+        return length > step && follows(a, b) ? static_cast<int>(std::ceil(length / step - 1e-9)) : 1;
+    };
+    const PolycurveView view = data.View();
+    const Segments segments(view);
+    if (std::ranges::none_of(segments, [&](const PolySegment& s) { return pieces(s.from, s.to) > 1; })) return;
+
+    PolycurveData result{.attributes = data.attributes, .areas = data.areas};
+    for (const PolySegment& segment : segments) {
+        const auto& [from, to] = AttributesOf(view, segment);
+        if (segment.index == 0) {
+            result.StartPart();
+            result.Add(segment.from, from);
+        }
+        const int count = pieces(segment.from, segment.to);
+        for (int i = 1; i < count; ++i) {
+            const double ratio = static_cast<double>(i) / count;
+            VertexAttributeRecord values = from;
+            values.z += ratio * (to.z - from.z);
+            values.m += ratio * (to.m - from.m);
+            values.id = 0;
+            result.Add(segment.from + ratio * (segment.to - segment.from), values);
+        }
+        result.Add(segment.to, to);
+    }
+    data = std::move(result);
+}
+
+void PutHolesBehindShells(PolycurveData& polygon) {
+    const PolycurveView view = polygon.View();
+    const RingGroups groups = GroupRings(view, {});
+    if (groups.owners.empty() || groups.AreGrouped()) return;
+    PolycurveData grouped{.attributes = polygon.attributes, .areas = true};
+    for (const uint32_t ring : groups.Order()) grouped.AppendParts(view, ring, ring + 1);
+    polygon = std::move(grouped);
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,27 @@
+// Polylines and polygons in longitude and latitude, cut at the edges of a map and moved into its turn. All angles are in
+// one unit, whatever it is.
+
+#pragma once
+
+#include "math/polycurves/PolycurveData.h"
+
+namespace ZEPH::operators {
+
+// A polygon whose rings cross or turn the wrong way becomes a simple one, on the grid and with the tolerance of the
+// reference. Without a reference, these suit its size.
+void CleanAreas(PolycurveData& polygon, ISpatialReference* reference);
+
+// What lies in the window.
+PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
+
+// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
+// An extent of more than a thousand turns is taken for a mistake: FailedCall with E_INVALIDARG.
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
+
+// Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
+void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
+                       double step);
+
+void PutHolesBehindShells(PolycurveData& polygon);
+
+}  // namespace ZEPH::operators

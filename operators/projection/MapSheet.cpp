@@ -1,0 +1,87 @@
+#include "operators/projection/MapSheet.h"
+
+#include <algorithm>
+#include <array>
+#include <numbers>
+
+#include "math/base/Envelopes.h"
+#include "platform/com/Boundary.h"
+
+namespace ZEPH::operators {
+
+using std::numbers::pi;
+
+GlobeAngles::GlobeAngles(const projection::GeogCS& system)
+    : half(HalfCircle(system.unit->factor)), gap(kSmallAngle / system.unit->factor) {}
+
+double GlobeAngles::FromRadians(double radians) const {
+    const double degrees = std::round(radians / pi * 180e12) / 1e12;
+    return ConvertAngle(degrees, 180, half);
+}
+
+MapSheet::MapSheet(std::shared_ptr<const projection::ProjCS> system)
+    : system_(std::move(system)), shape_(ShapeOf(*system_)), angles_(*system_->geographic) {
+    if (!shape_) throw FailedCall{E_FAIL};
+    isMirrored_ = TurnsRingsRound();
+}
+
+WKSEnvelope MapSheet::GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }
+
+// Tried on a small triangle in the middle of the map.
+bool MapSheet::TurnsRingsRound() const {
+    const double latitude = std::clamp(Center(GlobeExtent()).y, -1., 1.), step = 1e-3;
+    const double x = shape_->centralLongitude, unit = system_->geographic->unit->factor;
+    WKSPoint corners[] = {{x, latitude}, {x, latitude + step}, {x + step, latitude}};
+    for (WKSPoint& p : corners) p = (1 / unit) * p;
+    return Forward(*system_, corners) == 3 && Cross(corners[1] - corners[0], corners[2] - corners[0]) > 0;
+}
+
+WKSEnvelope MapSheet::Rectangle() const {
+    const auto& corners = shape_->projected.records[0].points;
+    const double unit = system_->unit->factor;
+    return {corners[0].x / unit, corners[0].y / unit, corners[1].x / unit, corners[1].y / unit};
+}
+
+WKSEnvelope MapSheet::GlobeRectangle() const {
+    const auto& corners = shape_->geographic.records[0].points;
+    const double centre = CentralLongitude(), middle = shape_->centralLongitude;
+    return {centre + angles_.FromRadians(corners[0].x - middle), angles_.FromRadians(corners[0].y),
+            centre + angles_.FromRadians(corners[1].x - middle), angles_.FromRadians(corners[1].y)};
+}
+
+std::vector<double> MapSheet::Seams() const {
+    std::vector<double> seams;
+    for (const auto& record : shape_->geographic.records) {
+        if (record.kind == projection::HorizonKind::Seam) seams.push_back(angles_.FromRadians(record.points[0].x));
+    }
+    return seams;
+}
+
+bool MapSheet::MeetsItsFarSide() const {
+    const bool isWide = !IsRectangle(shape_->geographic) || Width(GlobeExtent()) > pi;
+    return isWide && !Repeats();
+}
+
+size_t MapSheet::ToGlobe(std::span<WKSPoint> points) const {
+    if (!Repeats()) return Inverse(*system_, points);
+    const WKSEnvelope sheet = Rectangle();
+    const double turn = 2 * angles_.half, middle = Center(sheet).x, centre = CentralLongitude();
+    constexpr size_t kBlock = 1 << 11;
+    std::array<double, kBlock> expected;
+    size_t arrived = 0;
+    while (!points.empty()) {
+        const auto block = points.first(std::min(kBlock, points.size()));
+        for (size_t i = 0; i < block.size(); ++i) {
+            expected[i] = centre + (block[i].x - middle) / Width(sheet) * turn;
+            block[i].x -= Width(sheet) * std::round((expected[i] - centre) / turn);
+        }
+        arrived += Inverse(*system_, block);
+        for (size_t i = 0; i < block.size(); ++i) {
+            block[i].x += turn * std::round((expected[i] - block[i].x) / turn);
+        }
+        points = points.subspan(block.size());
+    }
+    return arrived;
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,60 @@
+// A map as projections of whole geometries meet it: what it shows, where it is torn, and the way back to the globe. All
+// in the units of its system.
+
+#pragma once
+
+#include <cmath>
+#include <vector>
+
+#include "platform/projection/definitions/Definitions.h"
+#include "spatialref/systems/GeodeticFrame.h"
+
+namespace ZEPH::operators {
+
+// Longitudes and latitudes of a geographic system.
+struct GlobeAngles {
+    double half;  // half a turn
+    double gap;   // below this, two are the same
+
+    explicit GlobeAngles(const projection::GeogCS& system);
+
+    double FromRadians(double radians) const;  // whole degrees come out whole, as poles and the edges of maps must
+    double Pole() const { return half / 2; }
+    bool IsAtPole(double latitude) const { return std::abs(latitude) >= Pole() - gap; }
+};
+
+inline bool IsRectangle(const projection::Horizon& horizon) {
+    return !horizon.records.empty() && horizon.records[0].kind == projection::HorizonKind::Rectangle;
+}
+
+class MapSheet {
+public:
+    explicit MapSheet(std::shared_ptr<const projection::ProjCS> system);  // throws FailedCall when it has no shape
+
+    const projection::ProjCS& System() const { return *system_; }
+    const projection::MapShape& Shape() const { return *shape_; }
+    double CentralLongitude() const { return angles_.FromRadians(shape_->centralLongitude); }
+
+    // Of maps whose horizon is one: on the map, and on the globe.
+    WKSEnvelope Rectangle() const;
+    WKSEnvelope GlobeRectangle() const;
+    std::vector<double> Seams() const;  // longitudes at which the map is torn within its horizon
+
+    bool Repeats() const { return shape_->flags & projection::kRepeats; }  // it goes on beside itself
+    bool MeetsItsFarSide() const;                    // a line on it can cross the far meridian, or run round a pole
+    bool IsMirrored() const { return isMirrored_; }  // a few grids count westwards, and turn every ring round
+
+    // In place, and as projection::Inverse but for maps that repeat: there longitudes go on too.
+    size_t ToGlobe(std::span<WKSPoint> points) const;
+
+private:
+    WKSEnvelope GlobeExtent() const;  // in radians
+    bool TurnsRingsRound() const;
+
+    std::shared_ptr<const projection::ProjCS> system_;
+    std::shared_ptr<const projection::MapShape> shape_;
+    GlobeAngles angles_;
+    bool isMirrored_;
+};
+
+}  // namespace ZEPH::operators

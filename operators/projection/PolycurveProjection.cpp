@@ -1,0 +1,518 @@
+// Whole polylines and polygons go from one map to another in stages. Each takes the arrays as the stage before has left
+// them:
+//
+//     LeaveMap      cut to what the source's map holds, then to the globe, where longitudes run on across seams
+//     ChangeDatum   vertex by vertex; poles stay poles, and the edge of the world stays one
+//     ReachGlobe    into the turn of a geographic target
+//     ReachMap      cut to what the target's map shows, moved into its turn, and onto the map
+//     Finish        slits that have closed on the map are dissolved
+//
+// A polygon that needs no cut passes through them as one array, in place.
+
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/polycurves/DensifyLimits.h"
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "operators/enginebridge/EngineOverlays.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "operators/projection/CurveImages.h"
+#include "operators/projection/GlobeCuts.h"
+#include "operators/projection/MapSheet.h"
+#include "operators/projection/Unrolling.h"
+#include "operators/shapepreserving/Refinement.h"
+#include "runtime/ErrorReporter.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/projecting/HeightProjection.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "zeph/CoordinateSystems.h"
+
+namespace ZEPH {
+
+namespace {
+
+using namespace operators;
+using projection::Horizon;
+using projection::MapShape;
+using projection::ProjCS;
+using std::numbers::pi;
+
+constexpr double kAnywhere = std::numeric_limits<double>::infinity();
+constexpr Failure kProjectionFailed = GeneralFailure(482);
+
+struct Job {
+    PolycurveData& data;
+    bool& isKnownSimple;
+    bool isClipped = false, isCut = false;
+    bool mustClean = false;    // edges of a polygon may have come to lie on each other
+    bool isWholeTurn = false;  // both sides of the source's seam belong to a polygon
+    std::optional<WKSEnvelope> extent{};
+
+    const WKSEnvelope& Extent() {
+        if (!extent) extent = EnvelopeOf(data.points);
+        return *extent;
+    }
+    void Replace(PolycurveData changed) {
+        data = std::move(changed);
+        extent.reset();
+    }
+    bool IsDone() const { return data.IsEmpty(); }
+};
+
+void ReverseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    PolycurveData reversed{.attributes = data.attributes, .areas = true};
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) reversed.AppendReversedPart(view, part, {});
+    data = std::move(reversed);
+}
+
+// Vertices that a pole has drawn together.
+void DropRepeated(PolycurveData& data) {
+    const PolycurveView view = data.View();
+    PolycurveData result{.attributes = data.attributes, .areas = data.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        result.StartPart();
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+            const bool isFirst = i == view.PartStart(part);
+            if (isFirst || view.points[i] != view.points[i - 1]) result.Add(view.points[i], view.AttributesAt(i));
+        }
+        const size_t count = result.points.size() - static_cast<size_t>(result.partStarts.back());
+        if (count < (data.areas ? 4u : 2u)) result.DropLastPart();
+    }
+    data = std::move(result);
+}
+
+class CurveProjection {
+public:
+    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                    const std::optional<ShapePreservation>& preservation)
+        : to_(to),
+          hint_(choices.hint),
+          systems_(SystemsBelow(&from, &to)),
+          sourceAngles_(*systems_.from),
+          targetAngles_(*systems_.to) {
+        if (auto map = MapOf(SystemsOf(&from))) source_.emplace(std::move(map));
+        if (auto map = MapOf(SystemsOf(&to))) target_.emplace(std::move(map));
+        sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
+        targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
+        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+            heights_.emplace(from, to, choices);
+        } else {
+            step_ = PointProjection(&from, &to, choices).Step();
+        }
+        if (preservation) SetFineness(*preservation);
+    }
+
+    void Run(Job& job) const {
+        const bool isTrial = hint_ == ProjectionHintTrial;
+        const WKSEnvelope& extent = job.Extent();
+        if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        if (source_) LeaveMap(job);
+        if (job.IsDone()) return;
+        NoteWholeTurn(job);
+        if (heights_ || step_.transformation) {
+            if (fineness_) {
+                RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
+                          [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
+            }
+            ChangeDatum(job);
+        }
+        if (!target_) ReachGlobe(job);
+        else CutToMap(job);
+        if (job.IsDone() || isTrial) return;
+        if (target_) ReachMap(job);
+        Finish(job);
+    }
+
+private:
+    bool Clips() const { return hint_ == ProjectionHintTrial || hint_ & ProjectionHintClip; }
+    bool Normalizes() const {
+        return hint_ == ProjectionHintTrial || hint_ & (ProjectionHintNormalize | ProjectionHintForce);
+    }
+
+    static double LeftLongitudeOf(ISpatialReference& reference, const GlobeAngles& angles) {
+        double left = -angles.half;
+        if (const auto system = Query<IGeographicCoordinateSystem2>(&reference)) {
+            Check(system->GetLeftLongitude(VARIANT_FALSE, &left));
+        }
+        return left;
+    }
+
+    // Keeping shapes. Every stage refines the lines that it bends.
+
+    // In units of the source, of the globe and of the target.
+    struct Fineness {
+        double sourceLength, angle, globeDeviation, deviation;
+    };
+
+    void SetFineness(const ShapePreservation& preservation) {
+        constexpr double kUsualAngle = 1e-5, kUsualTolerances = 100, kDegree = pi / 180;
+        const double angle = (preservation.minSegmentAngle > 0 ? preservation.minSegmentAngle : kUsualAngle) * kDegree;
+        const double axis = systems_.from->datum->spheroid->semiMajor;
+        double deviation = preservation.maxDeviation;
+        if (!(deviation > 0)) deviation = kUsualTolerances * PrecisionOf(&to_).Tolerance(Ordinate::XY);
+        if (!(deviation > 0)) deviation = 0.1 / (target_ ? target_->System().unit->factor : axis);  // 10 centimetres
+        const double turn = 2 * sourceAngles_.half;
+        const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
+                     meters / axis / (2 * pi) * turn, deviation};
+    }
+
+    void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
+        job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn});
+    }
+
+    // From a map
+
+    void LeaveMap(Job& job) const {
+        PolycurveData& data = job.data;
+        const ProjCS& map = source_->System();
+        const bool isRectangle = IsRectangle(source_->Shape().projected);
+        if (Clips() && isRectangle) {
+            constexpr double kRimMeters = 0.5, kStepMeters = 50000;
+            WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
+            if (source_->Repeats()) {  // it goes on beside itself
+                rim.xMin = -kAnywhere;
+                rim.xMax = kAnywhere;
+            }
+            if (!Contains(rim, job.Extent())) {
+                job.isClipped = true;
+                job.Replace(CutOut(data.View(), rim));
+                if (job.IsDone()) return;
+                if (data.areas) PutHolesBehindShells(data);
+                DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
+            }
+        }
+        if (fineness_) {
+            RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
+                      [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
+        }
+        const bool unrolls = source_->MeetsItsFarSide();
+        std::vector<WKSPoint> places;
+        if (!isRectangle || unrolls) places = data.points;
+        size_t arrived = source_->ToGlobe(data.points);
+        if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
+            job.isClipped = true;
+            data.points = std::move(places);
+            data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
+            if (job.IsDone()) return;
+            places = data.points;
+            arrived = source_->ToGlobe(data.points);
+        }
+        if (arrived < data.points.size()) return data.Clear();
+        if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
+        if (source_->IsMirrored()) ReverseRings(data);
+        job.extent.reset();
+    }
+
+    bool IsOnGlobe(std::span<const WKSPoint> points) const {
+        constexpr double kRimRadians = 1e-6;
+        const GlobePart globe(source_->System(), kRimRadians);
+        return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
+    }
+
+    using Operation = EngineOperation;
+
+    // The polycurve within the first ring of a horizon, or without it.
+    PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
+                             Operation operation) const {
+        PolycurveData ring{.areas = true};
+        ring.StartPart();
+        for (const WKSPoint& p : horizon.records[0].points) ring.Add({p.x * scale + shift, p.y * scale});
+        const EngineOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
+                                    data.attributes, data.attributes};
+        return InEngine<IGeometry>(
+            [&] { return EngineIntersect(overlay, nullptr, EngineOperand(data.View()), EngineOperand(ring.View())); });
+    }
+
+    // On the globe
+
+    // The two sides of the seam may meet on another map.
+    void NoteWholeTurn(Job& job) const {
+        job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
+    }
+
+    void ChangeDatum(Job& job) const {
+        Shift(job.data.points, job.data.zs, job.isWholeTurn);
+        job.extent.reset();
+        if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
+    }
+
+    void Shift(std::span<WKSPoint> rest, std::span<double> heights, bool isWholeTurn) const {
+        const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
+        constexpr size_t kBlock = 1 << 11;
+        std::array<WKSPoint, kBlock> before;
+        const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
+        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
+        while (!rest.empty()) {
+            const auto points = rest.first(std::min(kBlock, rest.size()));
+            std::ranges::copy(points, before.begin());
+            for (WKSPoint& p : points) {
+                if (p.x < sourceLeft_ || p.x > east) p.x -= turn * std::floor((p.x - sourceLeft_) / turn);
+            }
+            if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())));
+            else Check(TransformInPlace(*step_.transformation, step_.direction, points));
+            // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a place beside it.
+            for (size_t i = 0; i < points.size(); ++i) {
+                const WKSPoint& old = before[i];
+                const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
+                if (sourceAngles_.IsAtPole(old.y)) {
+                    points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
+                } else if (isWholeTurn && std::abs(std::remainder(old.x - sourceLeft_, turn)) <= sourceAngles_.gap) {
+                    points[i].x = expected;
+                } else if (std::abs(expected - points[i].x) > targetAngles_.half) {
+                    points[i].x += newTurn * std::round((expected - points[i].x) / newTurn);
+                }
+            }
+            rest = rest.subspan(points.size());
+            if (!heights.empty()) heights = heights.subspan(points.size());
+        }
+    }
+
+    void ReachGlobe(Job& job) const {
+        if (!Normalizes()) return;
+        const double turn = 2 * targetAngles_.half, gap = targetAngles_.gap;
+        const WKSEnvelope window{targetLeft_, -kAnywhere, targetLeft_ + turn, kAnywhere};
+        if (Contains(Expanded(window, gap, 0), job.Extent())) return;
+        if (MoveIntoWindows(job.data, job.Extent(), {&window, 1}, turn)) job.isCut = true;
+        job.mustClean = job.isWholeTurn;
+    }
+
+    // To a map
+
+    void CutToMap(Job& job) const {
+        if (!Normalizes()) return;
+        if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
+        else CutToRing(job);
+    }
+
+    void MoveNear(Job& job, double centre) const {
+        const double turn = 2 * targetAngles_.half, turns = std::round((Center(job.Extent()).x - centre) / turn);
+        if (turns == 0) return;
+        for (WKSPoint& p : job.data.points) p.x -= turns * turn;
+        job.extent.reset();
+    }
+
+    void CutToRectangle(Job& job) const {
+        const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
+        const MapShape& shape = target_->Shape();
+        WKSEnvelope globe = target_->GlobeRectangle();
+        const WKSEnvelope sides = globe;
+        const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its far meridian
+        if (isWholeRound) {
+            MoveNear(job, target_->CentralLongitude());
+            globe.xMin = -kAnywhere;
+            globe.xMax = kAnywhere;
+        }
+        // Latitudes are cut first, where the map ends before the pole, or the world does.
+        const WKSEnvelope extent = job.Extent();
+        if (extent.yMin < globe.yMin || extent.yMax > globe.yMax) {
+            const double south = globe.yMin <= gap - pole ? -pole : globe.yMin;
+            const double north = globe.yMax >= pole - gap ? pole : globe.yMax;
+            job.Replace(CutOut(job.data.View(), {-kAnywhere, south, kAnywhere, north}));
+            job.isCut = true;
+            if (job.IsDone()) return;
+            if (job.data.areas) PutHolesBehindShells(job.data);
+        }
+        globe.yMin = -kAnywhere;
+        globe.yMax = kAnywhere;
+        std::vector<WKSEnvelope> windows;
+        if (!isWholeRound) {
+            constexpr double kInsetRadians = 0.5e-6;  // what lies on a seam belongs to the side that it comes from
+            const double inset = kInsetRadians / pi * half;
+            double west = globe.xMin;
+            for (const double seam : target_->Seams()) {
+                windows.push_back({west, globe.yMin, seam - inset, globe.yMax});
+                west = seam + inset;
+            }
+            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn)) {
+                job.isCut = true;
+                job.extent.reset();
+            }
+            if (job.IsDone()) return;
+        }
+        // The map bends its own rim.
+        if (!target_->Repeats()) {
+            WKSEnvelope rim = sides;
+            if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
+            if (windows.empty()) windows.push_back(rim);
+            for (WKSEnvelope window : windows) {
+                window.yMin = sides.yMin;
+                window.yMax = sides.yMax;
+                DensifyAlongSides(job.data, job.Extent(), window, gap, half / 180);
+            }
+        }
+        const bool showsPoleInside =
+            shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+        job.mustClean |=
+            job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+    }
+
+    // Whether the source's seam lies at the edge of the target's map too.
+    bool IsEdge(double sourceLeft) const {
+        const double left = ConvertAngle(sourceLeft, sourceAngles_.half, targetAngles_.half) +
+                            systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
+        return std::abs(std::remainder(left - targetLeft_, 2 * targetAngles_.half)) <= targetAngles_.gap;
+    }
+
+    // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
+    // turn, or round what is shown, two turns wide.
+    void CutToRing(Job& job) const {
+        const double half = targetAngles_.half, turn = 2 * half, scale = half / pi;
+        const Horizon& horizon = target_->Shape().geographic;
+        MoveNear(job, horizon.surrounds ? 0 : target_->CentralLongitude());
+        const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
+        const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
+        const WKSEnvelope extent = job.Extent();
+        constexpr double kMostTurns = 1000;
+        if (Width(extent) > kMostTurns * turn) throw FailedCall{E_INVALIDARG};
+        if (!horizon.surrounds) {
+            const double first = std::ceil((extent.xMin - ring.xMax) / turn);
+            const double last = std::floor((extent.xMax - ring.xMin) / turn);
+            for (double k = first; k <= last && !job.IsDone(); ++k) {
+                if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
+                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference));
+                job.mustClean = job.isCut = true;
+            }
+        } else if (!RimIsClearOf(horizon, scale, extent)) {
+            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection));
+            job.mustClean = job.isCut = true;
+        }
+        job.mustClean |= job.isWholeTurn;
+    }
+
+    // Whether the extent lies on the pole's side of the rim, whatever its longitudes.
+    static bool RimIsClearOf(const Horizon& horizon, double scale, const WKSEnvelope& extent) {
+        double low = kAnywhere, high = -kAnywhere;
+        bool isNorth = false;
+        for (const WKSPoint& p : horizon.records[0].points) {
+            if (std::abs(p.y) >= pi / 2) {
+                isNorth = p.y > 0;
+                continue;
+            }
+            low = std::min(low, p.y * scale);
+            high = std::max(high, p.y * scale);
+        }
+        return isNorth ? extent.yMin > high : extent.yMax < low;
+    }
+
+    void ReachMap(Job& job) const {
+        PolycurveData& data = job.data;
+        const WKSEnvelope extent = job.Extent();
+        if (fineness_) {
+            const double minLength = ConvertAngle(fineness_->angle, sourceAngles_.half, targetAngles_.half);
+            RefineFor(job, minLength, fineness_->deviation, 0,
+                      [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
+        }
+        const bool touchesPole =
+            data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
+        if (Forward(target_->System(), data.points) < data.points.size()) {
+            throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+        }
+        if (touchesPole) DropRepeated(data);
+        if (target_->IsMirrored()) ReverseRings(data);
+    }
+
+    void Finish(Job& job) const {
+        if (job.mustClean && job.data.areas) {
+            CleanAreas(job.data, &to_);
+            job.isKnownSimple = true;
+        } else if (job.isCut || job.isClipped) {
+            job.isKnownSimple = job.isKnownSimple && job.data.areas;
+        }
+    }
+
+    class FlagInForce {
+    public:
+        explicit FlagInForce(bool& flag) : flag_(flag), before_(flag) { flag = true; }
+        ~FlagInForce() { flag_ = before_; }
+        FlagInForce(const FlagInForce&) = delete;
+        FlagInForce& operator=(const FlagInForce&) = delete;
+
+    private:
+        bool& flag_;
+        const bool before_;
+    };
+
+    ISpatialReference& to_;
+    const uint32_t hint_;
+    const DatumEnds systems_;
+    DatumStep step_;
+    std::optional<HeightStep> heights_;  // in its place, where heights change too
+    const GlobeAngles sourceAngles_, targetAngles_;
+    std::optional<MapSheet> source_, target_;
+    double sourceLeft_, targetLeft_;  // where the turn of each begins
+    std::optional<Fineness> fineness_;
+};
+
+// What has shrunk to a point of the target's tolerance is nothing there.
+bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
+    const Precision precision = PrecisionOf(&reference);
+    const double tolerance = precision.Tolerance(Ordinate::XY);
+    const auto isNear = [&](const WKSPoint& p) {
+        return tolerance >= std::abs(p.x - data.points[0].x) && tolerance >= std::abs(p.y - data.points[0].y);
+    };
+    if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
+    if (!(tolerance >= MaxDimension(EnvelopeOf(data.points)))) return false;
+    if (data.zs.empty()) return true;
+    const auto [low, high] = std::ranges::minmax(data.zs);
+    return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
+}
+
+}  // namespace
+
+ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
+                                  ISpatialReference& to, const ProjectionChoices& choices,
+                                  const ProjectDensification& densification,
+                                  const std::optional<ShapePreservation>& preservation) {
+    if (data.IsEmpty()) return ProjectionReport::Whole;
+    const CurveProjection projection(from, to, choices, preservation);
+    const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
+    if (densification.IsWanted()) {
+        const auto& [length, deviation, byAngle] = densification;
+        data =
+            Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
+    }
+    // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
+    if (preservation && data.View().HasCurves()) {
+        data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+    }
+    std::optional<CurveImages> curves;
+    PolycurveData original;
+    if (data.View().HasCurves()) {
+        original = data;
+        curves.emplace(data.View(), tolerances);
+        data.curves.clear();
+    }
+    Job job{data, isKnownSimple};
+    projection.Run(job);
+    if (curves) {
+        const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
+        const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
+                             data.points.size() == original.points.size();
+        const bool arrived =
+            isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
+        if (arrived) {
+            data.curves = curves->Between(data.points, there);
+        } else {
+            data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+            job.isClipped = job.isCut = job.mustClean = false;
+            job.extent.reset();
+            projection.Run(job);
+        }
+    }
+    if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
+    return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,223 @@
+#include "geometry/base/PolycurveProjection.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <ranges>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/points/EnvelopeProjection.h"
+#include "math/base/Envelopes.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/systems/NewReference.h"
+
+namespace ZEPH {
+
+namespace {
+
+ComPtr<ISpatialReference> Reference(int code) {
+    return Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(code), nullptr}));
+}
+
+struct Projected {
+    PolycurveData data;
+    ProjectionReport report;
+};
+
+Projected Project(const char* text, int from, int to, const std::optional<ShapePreservation>& preservation = {}) {
+    Projected result{CopyOf(ViewOf(*FromText(text))), {}};
+    bool isKnownSimple = true;
+    result.report =
+        ProjectPolycurve(result.data, isKnownSimple, *Reference(from), *Reference(to), {}, {}, preservation);
+    return result;
+}
+
+}  // namespace
+
+// What must hold wherever a polygon meets the edge of a map: it stays in the parts where it belongs. A smeared one is
+// as wide as the map.
+TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        int from, to;
+        size_t parts;
+        double widest;  // of a part
+    } cases[] = {
+        {"across the antimeridian, to the globe", "POLYGON ((170 0, 170 10, 190 10, 190 0, 170 0))", 4326, 4269, 2,
+         10.01},
+        {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
+        {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
+        {"across the far meridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
+        {"beyond the reach of a band", "POLYGON ((-170 0, -170 10, -160 10, -160 0, -170 0))", 4326, 32633, 0, 0},
+        {"round the pole, from a map of it",
+         "POLYGON ((-1000000 -1000000, -1000000 1000000, 1000000 1000000, 1000000 -1000000, -1000000 -1000000))", 3031,
+         4326, 1, 360.01},
+    };
+    for (const auto& c : cases) {
+        const PolycurveData data = Project(c.geometry, c.from, c.to).data;
+        EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
+        for (size_t part = 0; part < data.partStarts.size(); ++part) {
+            EXPECT_LE(Width(EnvelopeOf(data.View().Part(part))), c.widest) << c.name;
+        }
+    }
+}
+
+// Equal-area maps keep areas, also of what is cut at their edges or lies round a pole.
+TEST(ProjectPolycurve, KeepsAreas) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        int to;
+        double squareKilometers;  // on WGS 84's ellipsoid
+    } cases[] = {
+        // Of a quadrangle between parallels: b^2 times the difference of the authalic terms, as authalic latitudes
+        // give them.
+        {"on the far meridian of Albers' map", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 5070, 3350536.6},
+        {"the cap round a pole", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6932, 15506340.7},
+        {"the same on a cylinder", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6933, 15506340.7},
+    };
+    for (const auto& c : cases) {
+        const PolycurveData data = Project(c.geometry, 4326, c.to, ShapePreservation{0, 10}).data;
+        EXPECT_NEAR(Area(data.View()) / 1e6 / c.squareKilometers, 1, 1e-4) << c.name;
+    }
+}
+
+// The longest distance of a place on the true image from the lines that stand for it.
+TEST(ProjectPolycurve, StaysNearTheTrueImage) {
+    const auto from = Reference(4326), to = Reference(3035);
+    const double deviation = 100;
+    const PolycurveData data = Project("LINESTRING (-20 40, 40 70)", 4326, 3035, ShapePreservation{0, deviation}).data;
+    ASSERT_GT(data.points.size(), 10u);
+    EXPECT_LT(data.points.size(), 200u);
+    const PolycurveData back = Project("LINESTRING (40 70, -20 40)", 4326, 3035, ShapePreservation{0, deviation}).data;
+    EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse));
+
+    std::vector<WKSPoint> places;
+    for (int i = 0; i <= 5000; ++i) places.push_back({-20 + 60 * i / 5000., 40 + 30 * i / 5000.});
+    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+    for (const WKSPoint& p : places) {
+        double nearest = HUGE_VAL;
+        for (size_t i = 1; i < data.points.size(); ++i) {
+            const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
+            const double ratio = std::clamp(Dot(p - a, chord) / SquaredLength(chord), 0., 1.);
+            nearest = std::min(nearest, Distance(p, a + ratio * chord));
+        }
+        ASSERT_LE(nearest, deviation);
+    }
+}
+
+TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
+    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070), FailedCall);
+    EXPECT_THROW(Project("LINESTRING (0 0, 1e300 1)", 4326, 32633), FailedCall);
+}
+
+// What callers see of the same, through the geometry.
+
+TEST(PolygonProjection, Hints) {
+    const char* const land = "POLYGON ((10 50, 10 51, 11 51, 11 50, 10 50))";
+    const char* const wide = "POLYGON ((170 0, 170 10, 190 10, 190 0, 170 0))";
+    const char* const nowhere = "POLYGON ((-170 0, -170 1, -169 1, -169 0, -170 0))";
+    constexpr HRESULT kClipped = 629, kCut = 630;
+    const struct {
+        const char* name;
+        const char* polygon;
+        int from, to;
+        uint32_t hint;
+        HRESULT result;
+        bool isEmpty, moves;
+        int reference;  // afterwards
+    } cases[] = {
+        {"projected", land, 4326, 32632, ProjectionHintDefault, S_OK, false, true, 32632},
+        {"an equal system", land, 4326, 4326, ProjectionHintDefault, S_OK, false, false, 4326},
+        {"assigned alone", land, 4326, 32632, ProjectionHintAssignOnly, S_OK, false, false, 32632},
+        {"emptied alone", land, 4326, 32632, ProjectionHintEmpty, S_OK, true, true, 32632},
+        {"outside the map", nowhere, 4326, 32632, ProjectionHintDefault, S_OK, true, true, 32632},
+        {"a trial that changes nothing", land, 4326, 32632, ProjectionHintTrial, S_OK, false, false, 4326},
+        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, true, 4269},
+        {"absurd coordinates", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
+         E_INVALIDARG, true, true, 5070},
+    };
+    static_assert(kClipped + 1 == kCut);
+    for (const auto& c : cases) {
+        const auto polygon = Query<IGeometry5>(FromText(c.polygon, Reference(c.from).Get()));
+        const std::string before = ToText(polygon);
+        EXPECT_EQ(polygon->ProjectWithHint(Reference(c.to).Get(), c.hint), c.result) << c.name;
+        VARIANT_BOOL isEmpty = VARIANT_FALSE;
+        polygon->IsEmpty(&isEmpty);
+        EXPECT_EQ(isEmpty != VARIANT_FALSE, c.isEmpty) << c.name;
+        EXPECT_EQ(ToText(polygon) != before, c.moves) << c.name;
+        ComPtr<ISpatialReference> reference;
+        polygon->GetSpatialReference(reference.Receive());
+        int32_t code = 0;
+        reference->GetFactoryCode(&code);
+        EXPECT_EQ(code, c.reference) << c.name;
+    }
+}
+
+TEST(PolygonProjection, ArcsStayArcs) {
+    const CircularArcCore arc = ArcOfAngles({500000, 5500000}, 1000, 0, 3);
+    PolycurveData data;
+    data.StartPart();
+    data.Add(arc.from);
+    data.AddCurve(arc);
+    const auto line = NewPolycurve(data, Reference(32632).Get());
+    ASSERT_EQ(line->Project(Reference(32633).Get()), S_OK);
+    const PolycurveView& view = line->View();
+    ASSERT_EQ(view.curves.size(), 1u);
+    WKSPoint middle = arc.PointAt(0.5);
+    PointProjection(Reference(32632).Get(), Reference(32633).Get()).Run({&middle, 1});
+    VisitCore(SegmentAt(view, 0, 0), {}, [&](const auto& core) { EXPECT_LT(Distance(core.PointAt(0.5), middle), 1); });
+}
+
+// On WGS 84, whose surface measures 510065621.724 square kilometres, and whose quadrant 10001965.729 metres.
+TEST(GeodeticMeasures, KnownFigures) {
+    const double surface = 510065621724088.44;
+    const struct {
+        const char* name;
+        const char* geometry;
+        double length, area;
+    } cases[] = {
+        {"an octant", "POLYGON ((0 0, 0 90, 90 0, 0 0))", 2 * 10001965.729 + 10018754.171, surface / 8},
+        {"a degree of the equator", "LINESTRING (0 0, 1 0)", 111319.490793, 0},
+        {"half the globe, round a pole", "POLYGON ((-180 -90, -180 0, -90 0, 0 0, 90 0, 180 0, 180 -90, -180 -90))",
+         4 * 10018754.171 + 2 * 10001965.729, surface / 2},
+    };
+    for (const auto& c : cases) {
+        const auto geometry = FromText(c.geometry, Reference(4326).Get());
+        double length = 0, area = 0;
+        EXPECT_EQ(Query<IPolycurveGeodetic>(geometry)->GetGeodeticLength(GeodeticType{}, nullptr, &length), S_OK);
+        EXPECT_NEAR(length / c.length, 1, 1e-9) << c.name;
+        const auto polygon = Query<IAreaGeodetic>(geometry);
+        if (!polygon) continue;
+        EXPECT_EQ(polygon->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+        EXPECT_NEAR(area / c.area, 1, 1e-9) << c.name;
+    }
+}
+
+// A projected rectangle reaches as far as the farthest of its sides, which bulge between their ends.
+TEST(EnvelopeProjection, ReachesTheBulgeOfItsSides) {
+    const WKSEnvelopeZ box{-20, 30, kNoValue, 40, 60, kNoValue};
+    std::vector<WKSEnvelopeZ> covering;
+    ASSERT_EQ(ProjectBox(box, *Reference(4326), *Reference(3035), TransformDirection::Forward, nullptr,
+                         ProjectionHintDefault, &covering),
+              S_OK);
+    ASSERT_EQ(covering.size(), 1u);
+    std::vector<WKSPoint> rim;
+    for (int i = 0; i <= 60000; ++i) {
+        const double x = -20 + i / 1000., y = 30 + i / 2000.;
+        rim.insert(rim.end(), {{x, 30}, {x, 60}, {-20, y}, {40, y}});
+    }
+    PointProjection(Reference(4326).Get(), Reference(3035).Get()).Run(rim);
+    const WKSEnvelope expected = EnvelopeOf(rim), found = InPlane(covering[0]);
+    for (const auto side : {&WKSEnvelope::xMin, &WKSEnvelope::yMin, &WKSEnvelope::xMax, &WKSEnvelope::yMax}) {
+        EXPECT_NEAR(found.*side, expected.*side, 0.01);
+    }
+    ASSERT_EQ(ProjectBox({170, 0, kNoValue, 190, 10, kNoValue}, *Reference(4326), *Reference(4269),
+                         TransformDirection::Forward, nullptr, ProjectionHintDefault, &covering),
+              S_OK);
+    EXPECT_EQ(covering.size(), 2u);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,109 @@
+// What a projection would do to a geometry, tried on plain copies of its vertices.
+
+#include "spatialref/systems/ProjectionCheck.h"
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/base/Envelopes.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "runtime/ErrorReporter.h"
+#include "runtime/GeometryAccess.h"
+#include "spatialref/datum/HeightTransformations.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
+#include "zeph/VertexAttributes.h"
+
+namespace ZEPH {
+
+namespace {
+
+// Heights that are to be converted must be there. A geometry without any counts as lying at 0.
+void RequireHeights(IGeometry* geometry) {
+    const auto aware = Query<IZAware>(geometry);
+    VARIANT_BOOL isAware = VARIANT_FALSE, isValid = VARIANT_FALSE;
+    if (aware) Check(aware->GetZAware(&isAware));
+    if (aware && isAware) Check(aware->HasValidZs(&isValid));
+    if (!aware || (isAware && !isValid)) throw FailedCall{PostOperatorError(IGeometry::Id, kMissingZ)};
+}
+
+// Polylines and polygons as they are, and the extent of everything else.
+PolycurveData TrialOf(IGeometry& geometry, ISpatialReference& reference) {
+    GeometryTypeCode type{};
+    Check(geometry.GeometryType(&type));
+    if (type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon) return CopyOf(ViewOf(geometry));
+    ComPtr<IEnvelope> envelope = Query<IEnvelope>(&geometry);
+    if (!envelope) Check(geometry.GetEnvelope(envelope.Receive()));
+    WKSEnvelope box = RectOf(envelope.Get());
+    double step = MaxDimension(box) / 40;
+    if (Query<IGeographicCoordinateSystem>(&reference)) {
+        const double half = HalfCircle(GeographicOf(SystemsOf(&reference))->unit->factor);
+        box = Intersection(Normalized(box), {-400. / 180 * half, -half, 400. / 180 * half, half});
+        step = half / 60;
+    }
+    PolycurveData outline{.areas = true};
+    if (IsEmpty(box)) return outline;
+    outline.StartPart();
+    for (const WKSPoint& p : CornerRing(box)) outline.Add(p);
+    return step > 0 ? Densify(outline.View(), Fineness{.maxLength = step}, Measure::Plane, {}).data : outline;
+}
+
+ComPtr<ITransformation> DefaultBetween(ISpatialReference* from, ISpatialReference* to, bool vertical,
+                                       TransformDirection& direction) {
+    direction = TransformDirection::Forward;
+    if (vertical) return HeightTransformationBetween(from, to, direction);
+    const DatumStep step = StepBetween(SystemsBelow(from, to));
+    direction = step.direction;
+    return step.transformation;
+}
+
+}  // namespace
+
+// A projected system tells what would be clipped and what cut, whatever the hint was. A geographic one looks for a
+// transformation only when the hint asks for it, and tells no more than that something would change.
+HRESULT CheckProjectionFrom(ISpatialReference* source, IGeometry* geometry, ISpatialReference* target,
+                            TransformDirection& direction, ITransformation** transformation, uint32_t& hint) {
+    constexpr uint32_t kNothingLeft = ProjectionHintEmpty;
+    return AtBoundary([&]() -> HRESULT {
+        const auto map = MapOf(SystemsOf(source)), targetMap = MapOf(SystemsOf(target));
+        const bool findsDefault = map || hint & ProjectionHintDefaultTransformation;
+        uint32_t heights = map ? 0 : hint & ProjectionHintVertical;
+        if (map) hint = ProjectionHintDefault;
+        const bool vertical = target && (heights || ConvertsHeights(source, target));
+        if (vertical) {
+            heights = ProjectionHintVertical;
+            RequireHeights(geometry);
+        }
+        const bool isSame =
+            !AreKnown(source, target) ||
+            SpatialReferencesEqual(source, target, kLongitudeRange | (vertical ? kVerticalSystem : ReferenceParts{})) ||
+            (!vertical && map && targetMap && EqualWithoutNames(*map, *targetMap));
+        VARIANT_BOOL isEmpty = VARIANT_TRUE;
+        if (geometry) Check(geometry->IsEmpty(&isEmpty));
+        if (isSame || isEmpty) {
+            hint = heights | uint32_t{isSame ? ProjectionHintAssignOnly : ProjectionHintDefault};
+            return S_OK;
+        }
+        ComPtr<ISpatialReference> own;
+        if (map) Check(geometry->GetSpatialReference(own.Receive()));
+        if (!own) own = source;
+        PolycurveData trial = TrialOf(*geometry, *own);
+        bool isSimple = false;
+        if (own != ComPtr<ISpatialReference>(source) && !SpatialReferencesEqual(own.Get(), source)) {
+            ProjectPolycurve(trial, isSimple, *own, *source, {});
+        }
+        if (findsDefault) {
+            ComPtr<ITransformation> found = DefaultBetween(source, target, vertical, direction);
+            if (*transformation) (*transformation)->Release();
+            *transformation = found.Detach();
+        }
+        const ProjectionChoices choices{direction, *transformation, ProjectionHintTrial};
+        const auto report = static_cast<uint32_t>(ProjectPolycurve(trial, isSimple, *source, *target, choices));
+        if (!map) hint = heights | (report != 0) * ProjectionHintNormalize;
+        else hint = heights | (trial.IsEmpty() ? kNothingLeft : report);
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

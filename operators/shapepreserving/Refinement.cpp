@@ -1,0 +1,161 @@
+#include "operators/shapepreserving/Refinement.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "math/base/Points.h"
+#include "math/lines/LineKernels.h"
+#include "platform/com/Boundary.h"
+#include "zeph/Errors.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+constexpr double kSamples[] = {1. / 2, 1. / 3, 2. / 3, 1. / 6, 5. / 6};  // the first is where a stretch is divided
+constexpr size_t kSampleCount = std::size(kSamples);
+constexpr size_t kMostVertices = 20'000'000;  // more come from a wrong unit, not from a map
+
+// A segment, running from its smaller end, so that its direction makes no difference.
+struct Line {
+    uint32_t vertex;  // where it starts in the view
+    bool isReversed;
+    WKSPoint from, to;
+
+    WKSPoint At(double ratio) const { return from + ratio * (to - from); }
+};
+
+struct Stretch {
+    uint32_t line;
+    double start, end;  // ratios
+    WKSPoint startImage, endImage;
+};
+
+struct Added {
+    uint32_t line;
+    double ratio;
+};
+
+class Refiner {
+public:
+    Refiner(const PolycurveView& view, const Refinement& refinement) : view_(view), refinement_(refinement) {}
+
+    PolycurveData Run() {
+        constexpr size_t kBatch = 4096;  // lines whose stretches are worked on together
+        for (const PolySegment& segment : Segments(view_)) {
+            if (!(Distance(segment.from, segment.to) > refinement_.minLength)) continue;
+            const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
+            lines_.push_back({segment.vertex, isReversed, isReversed ? segment.to : segment.from,
+                              isReversed ? segment.from : segment.to});
+            if (lines_.size() % kBatch == 0) DivideFrom(lines_.size() - kBatch);
+        }
+        DivideFrom(lines_.size() / kBatch * kBatch);
+        return added_.empty() ? CopyOf(view_) : WithAdded();
+    }
+
+private:
+    void DivideFrom(size_t first) {
+        std::vector<WKSPoint> images;
+        for (size_t i = first; i < lines_.size(); ++i) {
+            images.push_back(lines_[i].from);
+            images.push_back(lines_[i].to);
+        }
+        if (images.empty()) return;
+        refinement_.project(images);
+        std::vector<Stretch> open, next;
+        for (size_t i = first; i < lines_.size(); ++i) {
+            open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
+        }
+        while (!open.empty()) {
+            images.clear();
+            for (const Stretch& s : open) {
+                for (const double f : kSamples) images.push_back(lines_[s.line].At((1 - f) * s.start + f * s.end));
+            }
+            refinement_.project(images);
+            next.clear();
+            for (size_t i = 0; i < open.size(); ++i) {
+                const Stretch& s = open[i];
+                const std::span samples(images.data() + i * kSampleCount, kSampleCount);
+                if (!Bends(s, samples)) continue;
+                const double middle = s.start + kSamples[0] * (s.end - s.start);
+                added_.push_back({s.line, middle});
+                for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, samples[0]},
+                                            Stretch{s.line, middle, s.end, samples[0], s.endImage}}) {
+                    const Line& line = lines_[s.line];
+                    const double length = (half.end - half.start) * Distance(line.from, line.to);
+                    if (length > refinement_.minLength && half.end - half.start > 1e-12) next.push_back(half);
+                }
+            }
+            if (added_.size() > kMostVertices) throw FailedCall{GEOMETRY_E_INTERNAL};
+            open.swap(next);
+        }
+    }
+
+    // Places without an image are cut off later; they say nothing of the line.
+    bool Bends(const Stretch& stretch, std::span<const WKSPoint> samples) const {
+        for (const WKSPoint& sample : samples) {
+            if (!IsEmpty(sample) &&
+                Deviation(stretch.startImage, sample, stretch.endImage) > refinement_.maxDeviation) {
+                return true;
+            }
+        }
+        return false;
+    }
+
+    double Deviation(WKSPoint from, WKSPoint place, WKSPoint to) const {
+        if (refinement_.turn > 0) {
+            const double parallel = std::cos(place.y * 2 * std::numbers::pi / refinement_.turn);
+            const auto there = [&](const WKSPoint& p) {
+                return WKSPoint{std::remainder(p.x - place.x, refinement_.turn) * parallel, p.y - place.y};
+            };
+            from = there(from);
+            to = there(to);
+            place = {0, 0};
+        }
+        const WKSPoint chord = to - from;
+        const double squared = SquaredLength(chord);
+        const double ratio = squared > 0 ? std::clamp(Dot(place - from, chord) / squared, 0., 1.) : 0;
+        return Distance(place, from + ratio * chord);
+    }
+
+    PolycurveData WithAdded() {
+        // In the order in which they follow each other along the view.
+        std::ranges::sort(added_, {}, [&](const Added& a) {
+            return std::pair(a.line, lines_[a.line].isReversed ? -a.ratio : a.ratio);
+        });
+        PolycurveData result{.attributes = view_.Attributes(), .areas = view_.areas};
+        result.points.reserve(view_.points.size() + added_.size());
+        auto next = added_.begin();
+        for (size_t part = 0; part < view_.PartCount(); ++part) {
+            result.StartPart();
+            for (size_t i = view_.PartStart(part); i < view_.PartEnd(part); ++i) {
+                result.Add(view_.points[i], view_.AttributesAt(i));
+                for (; next != added_.end() && lines_[next->line].vertex == i; ++next) {
+                    const Line& line = lines_[next->line];
+                    const double ratio = line.isReversed ? 1 - next->ratio : next->ratio;
+                    VertexAttributeRecord values = view_.AttributesAt(i);
+                    const VertexAttributeRecord end = view_.AttributesAt(i + 1);
+                    values.z += ratio * (end.z - values.z);
+                    values.m += ratio * (end.m - values.m);
+                    values.id = 0;
+                    result.Add(line.At(next->ratio), values);
+                }
+            }
+        }
+        return result;
+    }
+
+    const PolycurveView& view_;
+    const Refinement& refinement_;
+    std::vector<Line> lines_;
+    std::vector<Added> added_;
+};
+
+}  // namespace
+
+PolycurveData Refine(const PolycurveView& view, const Refinement& refinement) {
+    return Refiner(view, refinement).Run();
+}
+
+}  // namespace ZEPH::operators

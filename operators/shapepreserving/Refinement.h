@@ -1,0 +1,26 @@
+// Vertices added where a projection bends lines: the image of every segment then stays near the straight lines that stand
+// for it.
+
+#pragma once
+
+#include <functional>
+
+#include "math/polycurves/PolycurveData.h"
+
+namespace ZEPH::operators {
+
+struct Refinement {
+    double minLength;     // shorter stretches are not divided, however far their images bend
+    double maxDeviation;  // of the image from its chord
+    // In place, as many points as there are; one without an image becomes empty.
+    std::function<void(std::span<WKSPoint>)> project;
+    // The image is a globe with this turn: longitudes count by the length of their parallel, and may jump by a turn.
+    double turn = 0;
+};
+
+// Each stretch is tried at five places between its ends, and halved as long as one of them lies too far off. A line and
+// its reverse get the same vertices. Curves must have become lines. Places are projected many at a time: the work is
+// that of some five projected points for each vertex of the result.
+PolycurveData Refine(const PolycurveView& view, const Refinement& refinement);
+
+}  // namespace ZEPH::operators

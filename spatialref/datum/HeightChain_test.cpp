@@ -1,0 +1,111 @@
+#include "spatialref/datum/HeightChain.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/base/Text.h"
+#include "platform/com/Holders.h"
+#include "runtime/CloneByPersistence.h"
+#include "spatialref/datum/HVCompositeDatumTransformation.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
+#include "spatialref/projecting/PointProjection.h"
+#include "spatialref/systems/NewReference.h"
+
+namespace ZEPH {
+
+namespace {
+
+ComPtr<ISpatialReference> Reference(int horizontal, int vertical) {
+    return Query<ISpatialReference>(NewReference(
+        {projection::ByCode<projection::CoordSys>(horizontal), projection::ByCode<projection::VertCS>(vertical)}));
+}
+
+ComPtr<IHVCompositeDatumTransformation> FromExpression(const char16_t* text) {
+    ComPtr<ITransformation> made;
+    VARIANT_BOOL isExplicit = VARIANT_FALSE;
+    SpatialReferenceEnvironment::OfThread().CreateTransformationFromExpression(text, VARIANT_TRUE, VARIANT_FALSE,
+                                                                               made.Receive(), &isExplicit);
+    return Query<IHVCompositeDatumTransformation>(made);
+}
+
+// The codes of the steps, negative for those that run in reverse.
+std::vector<int> StepsOf(IHVCompositeDatumTransformation* composite) {
+    std::vector<int> codes;
+    if (!composite) return codes;
+    for (const auto& [direction, step] : ChainBehind(*composite).steps) {
+        codes.push_back(step->Held()->code * (IsForward(direction) ? 1 : -1));
+    }
+    return codes;
+}
+
+}  // namespace
+
+// Offsets as the registry publishes them: the Caspian's zero lies 28 metres below the Baltic's.
+TEST(Heights, FromOneSystemToAnother) {
+    const struct {
+        const char* name;
+        int from, to, map;
+        double height, expected;
+    } cases[] = {
+        {"metres become feet", 5703, 6360, 4269, 100, 100 * 3937 / 1200.},
+        {"another zero level", 5705, 5611, 4326, 10, 38},
+        {"and back", 5611, 5705, 4326, 38, 10},
+        {"on a map", 5705, 5611, 32639, 10, 38},
+        {"heights become depths", 5705, 5612, 4326, 10, -10},
+        {"a missing one stays so", 5703, 6360, 4269, kNoValue, kNoValue},
+    };
+    for (const auto& c : cases) {
+        WKSPoint place = c.map == 32639 ? WKSPoint{500000, 4600000} : WKSPoint{50, 40};
+        const WKSPoint before = place;
+        double height = c.height;
+        const ProjectionChoices choices{.hint = ProjectionHintDefault | ProjectionHintVertical};
+        const auto from = Reference(c.map, c.from), to = Reference(c.map, c.to);
+        ASSERT_EQ(ProjectPlaces(*from, *to, choices, {&place, 1}, {&height, 1}), 1u) << c.name;
+        if (HasValue(c.expected)) EXPECT_NEAR(height, c.expected, 1e-9) << c.name;
+        else EXPECT_FALSE(HasValue(height)) << c.name;
+        EXPECT_NEAR(place.x, before.x, 1e-6) << c.name;
+        EXPECT_NEAR(place.y, before.y, 1e-6) << c.name;
+    }
+}
+
+TEST(TransformationExpression, NamesWays) {
+    const struct {
+        const char16_t* text;
+        std::vector<int> steps;
+    } cases[] = {
+        {u"1188", {1188}},
+        {u"1188 + ~5438", {1188, -5438}},
+        {u"~(1188 + 5438)", {-5438, -1188}},
+        {u"~~1188", {1188}},
+        {u" (1188) + (5438) ", {1188, 5438}},
+        {u"nad83_to_wgs_84_1", {1188}},
+        {u"\"NAD83_to_WGS_84_1\" + 5438", {1188, 5438}},
+        {u"1188 +", {}},
+        {u"(1188", {}},
+        {u"12345678", {}},
+        {u"no such name", {}},
+    };
+    for (const auto& c : cases) EXPECT_EQ(StepsOf(FromExpression(c.text).Get()), c.steps) << ToUtf8(c.text);
+}
+
+TEST(HVCompositeDatumTransformation, KeepsEverythingInAStream) {
+    HeightChain chain;
+    chain.steps.push_back(
+        {TransformDirection::Reverse, Create<HVDatumTransformation>(projection::ByCode<projection::VertTran>(5438))});
+    chain.PutSystems(Reference(4326, 5611).Get(), Reference(4326, 5705).Get());
+    const auto original = Create<HVCompositeDatumTransformation>(std::move(chain));
+    ComPtr<IClone> copy;
+    ASSERT_EQ(original->Clone(copy.Receive()), S_OK);
+    const auto twin = Query<IHVCompositeDatumTransformation>(copy);
+    EXPECT_EQ(StepsOf(twin.Get()), std::vector{-5438});
+    VARIANT_BOOL applies = VARIANT_FALSE;
+    EXPECT_EQ(twin->AppliesTo(Reference(4326, 5611).Get(), Reference(4326, 5705).Get(), &applies), S_OK);
+    EXPECT_EQ(twin->AppliesTo(Reference(4326, 5705).Get(), Reference(4326, 5611).Get(), &applies), S_FALSE);
+
+    double point[] = {50, 40, 38};
+    EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Forward, 1, point, point), S_OK);
+    EXPECT_NEAR(point[2], 10, 1e-12);
+    EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Reverse, 1, point, point), S_OK);
+    EXPECT_NEAR(point[2], 38, 1e-12);
+}
+
+}  // namespace ZEPH

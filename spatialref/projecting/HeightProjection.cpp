@@ -1,0 +1,74 @@
+#include "spatialref/projecting/HeightProjection.h"
+
+#include <algorithm>
+
+#include "spatialref/datum/HeightChain.h"
+#include "spatialref/datum/HeightTransformations.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+
+namespace ZEPH {
+
+using projection::HeightSystem;
+
+HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices) {
+    const HeightSystem source = HeightSystemOf(&from), target = HeightSystemOf(&to);
+    const bool isGiven = choices.hint & ProjectionHintGivenTransformation || choices.transformation;
+    step_ = {choices.direction, Query<ITransformation>(choices.transformation)};
+    if (!isGiven && choices.hint & ProjectionHintDefaultTransformation && source.vertical && target.vertical) {
+        step_.transformation = HeightTransformationBetween(&from, &to, step_.direction);
+    }
+    isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
+    if (isSpatial_) return;
+    // The places take the plain way then, and heights change their units.
+    step_ = PointProjection(&from, &to, choices).Step();
+    from_ = AxisConventions(nullptr, source.vertical.get());
+    to_ = AxisConventions(nullptr, target.vertical.get());
+}
+
+void HeightStep::Run(std::span<WKSPoint> places, std::span<double> heights) const {
+    if (!isSpatial_) {
+        if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, places));
+        return Convert(from_, to_, places, heights);
+    }
+    std::vector<WKSPointZ> points(places.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+        points[i] = {places[i].x, places[i].y, heights.empty() ? kNoValue : heights[i]};
+    }
+    Check(TransformInPlace(*step_.transformation, step_.direction, std::span(points)));
+    for (size_t i = 0; i < places.size(); ++i) {
+        places[i] = {points[i].x, points[i].y};
+        if (!heights.empty()) heights[i] = points[i].z;
+    }
+}
+
+// To the globe, from datum to datum, and onto the map: only the middle of the way is about heights.
+size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                          std::span<WKSPoint> places, std::span<double> heights) {
+    const bool isSame = SpatialReferencesEqual(&from, &to, kVerticalSystem | kLongitudeRange);
+    if (choices.hint == ProjectionHintAssignOnly || places.empty() || isSame) return places.size();
+    const HeightStep step(from, to, choices);
+    const auto source = Query<ISpatialReference>(GeographicSystemOf(&from));
+    const auto target = Query<ISpatialReference>(GeographicSystemOf(&to));
+    ProjectionChoices plain = choices;
+    plain.transformation = nullptr;
+    plain.hint |= ProjectionHintGivenTransformation;
+
+    std::vector<WKSPoint> images(places.begin(), places.end());
+    std::vector<double> newHeights(heights.begin(), heights.end());
+    PointProjection(&from, source.Get(), plain).Run(images);
+    step.Run(images, newHeights);
+    PointProjection(target.Get(), &to, plain).Run(images);
+    if (const auto globe = Query<IGeographicCoordinateSystem2>(&to); globe && choices.keepsRange) {
+        double left = kNoValue;
+        Check(globe->GetLeftLongitude(VARIANT_FALSE, &left));
+        const auto range = LongitudeBand::From(left, 2 * HalfCircle(HeightSystemOf(&to).geographic->unit->factor));
+        for (WKSPoint& p : images) p.x = range.Wrap(p.x);
+    }
+    std::ranges::copy(images, places.begin());
+    std::ranges::copy(newHeights, heights.begin());
+    return static_cast<size_t>(std::ranges::count_if(places, [](const WKSPoint& p) { return !IsEmpty(p); }));
+}
+
+}  // namespace ZEPH

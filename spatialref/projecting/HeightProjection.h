@@ -1,0 +1,24 @@
+// What a projection does between the datums to places with heights.
+
+#pragma once
+
+#include "spatialref/datum/AxisConventions.h"
+#include "spatialref/projecting/PointProjection.h"
+
+namespace ZEPH {
+
+class HeightStep {
+public:
+    // Throws FailedCall. Both references are geographic systems or maps over them.
+    HeightStep(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices);
+
+    // In place; there may be no heights. All or nothing: throws FailedCall.
+    void Run(std::span<WKSPoint> places, std::span<double> heights) const;
+
+private:
+    DatumStep step_;             // of two dimensions, or of three
+    bool isSpatial_ = false;     // it takes heights too
+    AxisConventions from_, to_;  // beside a step that does not: of the heights, and without any step of all
+};
+
+}  // namespace ZEPH
