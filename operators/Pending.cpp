@@ -17,6 +17,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/datum/HeightTransformations.h"
 #include "geometry/primitives/RayHits.h"
+#include "operators/environment/EnvironmentBodies.h"
 
 namespace ZEPH {
 
@@ -98,7 +99,6 @@ HRESULT SpatialReferenceEnvironment::GetCoordinateSystemDomain(ISpatialReference
 
 // geometry/primitives/RayHits.cpp
 
-std::vector<SightHit> HitsOnPolyline(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 
 // geometry/EnvelopeProjection.cpp
@@ -121,20 +121,8 @@ size_t ProjectWithHeights(ISpatialReference&, ISpatialReference&, const Projecti
 
 namespace operators {
 
-HRESULT Touches(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Contains(IGeometry*, IGeometry*, ContainsMode, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Disjoint(IGeometry*, IGeometry*, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Crosses(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Overlaps(IGeometry*, IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Relation(IGeometry*, IGeometry*, const char16_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT IsWithinDistance(IGeometry*, IGeometry*, double, Space, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT Distance(IGeometry*, IGeometry*, Space, double*) { return E_NOTIMPL; }
-HRESULT Intersect(bool, IGeometry*, IGeometry*, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
-HRESULT IntersectToBag(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
-HRESULT Union(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
-HRESULT ConstructUnion(bool, IGeometry*, IEnumGeometry*) { return E_NOTIMPL; }
-HRESULT Difference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
-HRESULT SymmetricDifference(bool, IGeometry*, IGeometry*, IGeometry**) { return E_NOTIMPL; }
+HRESULT PolesInGeometry(IGeometry*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
+HRESULT PolesInEnvelope(const WKSEnvelope*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
 
 }  // namespace operators
 

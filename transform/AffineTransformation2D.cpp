@@ -9,6 +9,10 @@ namespace ZEPH {
 
 const ClassRow kAffineTransformation2DClass = RowOf<AffineTransformation2D>();
 
+AffineTransformation2D::AffineTransformation2D() = default;
+AffineTransformation2D::AffineTransformation2D(const AffineTransformation2D& other) = default;
+AffineTransformation2D::~AffineTransformation2D() = default;
+
 static constexpr Failure kNoUniformScale = GeneralFailure(449);
 static constexpr Failure kNoForwardMapping = GeneralFailure(450);
 static constexpr Failure kUndefined{GEOMETRY_E_UNDEFINED_TRANSFORMATION, 278};

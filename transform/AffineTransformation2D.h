@@ -15,6 +15,10 @@ public:
     static constexpr ClassInfo kClass{CLSID_AffineTransformation2D, u"AffineTransformation2D",
                                       u"\"zeph.AFfineTransformation2D\""};
 
+    AffineTransformation2D();
+    AffineTransformation2D(const AffineTransformation2D& other);
+    ~AffineTransformation2D();
+
     HRESULT NoInverse() { return S_FALSE; }
 
     HRESULT PutSpatialReference(ISpatialReference* reference) override;

@@ -8,6 +8,10 @@ namespace ZEPH {
 
 const ClassRow kAffineTransformation3DClass = RowOf<AffineTransformation3D>();
 
+AffineTransformation3D::AffineTransformation3D() = default;
+AffineTransformation3D::AffineTransformation3D(const AffineTransformation3D& other) = default;
+AffineTransformation3D::~AffineTransformation3D() = default;
+
 static constexpr Failure kNoAxis = InvalidArgument(327);
 static constexpr Failure kNotOneDimensional = InvalidArgument(325);
 static constexpr Failure kWrongArraySizes = InvalidArgument(326);

@@ -16,6 +16,10 @@ public:
     static constexpr ClassInfo kClass{CLSID_AffineTransformation3D, u"AffineTransformation3D",
                                       u"\"zeph.AffineTransformation3D\""};
 
+    AffineTransformation3D();
+    AffineTransformation3D(const AffineTransformation3D& other);
+    ~AffineTransformation3D();
+
     HRESULT NoInverse() { return S_FALSE; }
 
     HRESULT Reset() override {

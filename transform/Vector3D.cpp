@@ -14,6 +14,10 @@ using std::numbers::pi;
 
 const ClassRow kVector3DClass = RowOf<Vector3D>();
 
+Vector3D::Vector3D() = default;
+Vector3D::Vector3D(const WKSPointZ& components) : v_(components) {}
+Vector3D::~Vector3D() = default;
+
 static WKSPointZ Sum(const WKSPointZ& a, const WKSPointZ& b) { return a + b; }
 static WKSPointZ Difference(const WKSPointZ& a, const WKSPointZ& b) { return a - b; }
 static WKSPointZ Product(const WKSPointZ& a, const WKSPointZ& b) { return Cross(a, b); }

@@ -14,8 +14,9 @@ class Vector3D final : public Object<Vector3D, IVector3D, IClone> {
 public:
     static constexpr ClassInfo kClass{CLSID_Vector3D, u"Vector3D", u"\"zeph.Vector3D\""};
 
-    Vector3D() = default;
-    explicit Vector3D(const WKSPointZ& components) : v_(components) {}
+    Vector3D();  // empty
+    explicit Vector3D(const WKSPointZ& components);
+    ~Vector3D();
 
     // IVector
     HRESULT GetDimension(int32_t* dimension) override;

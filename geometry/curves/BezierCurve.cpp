@@ -10,6 +10,11 @@ namespace ZEPH {
 
 const ClassRow kBezierCurveClass = RowOf<BezierCurve>();
 
+BezierCurve::BezierCurve() = default;
+BezierCurve::BezierCurve(const BezierCore& core, ISpatialReference* reference, const SegmentAttributeBlock& attributes)
+    : SegmentObject(core, reference, attributes) {}
+BezierCurve::~BezierCurve() = default;
+
 static constexpr Failure kUndefinedControlPoint = InvalidArgument(329);
 
 static std::array<WKSPoint, 4> PointsOf(const BezierCore& core) {

@@ -19,16 +19,16 @@ public:
     static constexpr ClassInfo kClass{CLSID_BezierCurve, u"BezierCurve", u"\"zeph.BezierCurve\""};
     static constexpr uint64_t kMemoryEstimate = 312;  // what callers have always been told for a Bezier curve
 
-    using SegmentObject::SegmentObject;
+    BezierCurve();  // empty
+    explicit BezierCurve(const BezierCore& core, ISpatialReference* reference = nullptr,
+                         const SegmentAttributeBlock& attributes = {});
+    ~BezierCurve();
 
-    HRESULT Project(ISpatialReference* target) override;
-    HRESULT SnapToSpatialReference() override;
-
-    HRESULT Length(double* length) override;
     HRESULT PutFromPoint(IPoint* point) override { return PutEnd(point, true); }
     HRESULT PutToPoint(IPoint* point) override { return PutEnd(point, false); }
     HRESULT PutEndPoints(IPoint* from, IPoint* to) override;
 
+    HRESULT Length(double* length) override;
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override;
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                   double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) override;
@@ -52,6 +52,8 @@ public:
     HRESULT IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) override;
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
 
+    HRESULT Project(ISpatialReference* target) override;
+    HRESULT SnapToSpatialReference() override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
     HRESULT Rotate(IPoint* origin, double angle) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;

@@ -7,6 +7,12 @@ namespace ZEPH {
 
 const ClassRow kEllipticArcClass = RowOf<EllipticArc>();
 
+EllipticArc::EllipticArc() = default;
+EllipticArc::EllipticArc(const EllipticArcCore& core, ISpatialReference* reference,
+                         const SegmentAttributeBlock& attributes)
+    : SegmentArcLayer(core, reference, attributes) {}
+EllipticArc::~EllipticArc() = default;
+
 using std::numbers::pi;
 
 static constexpr Failure kUnsuitableAxes{GEOMETRY_E_UNSUITABLE_AXES, 236};

@@ -21,49 +21,10 @@ public:
     static constexpr ClassInfo kClass{CLSID_EllipticArc, u"EllipticArc", u"\"zeph.EllipticArc\""};
     static constexpr uint64_t kMemoryEstimate = 352;  // what callers have always been told for an arc
 
-    using SegmentArcLayer::SegmentArcLayer;
-
-    HRESULT Project(ISpatialReference* target) override;
-    HRESULT SnapToSpatialReference() override;
-
-    HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) override;
-    HRESULT ReverseOrientation() override {
-        return core_.IsEmpty() ? ReportEmpty() : SegmentObject::ReverseOrientation();
-    }
-    HRESULT IsClosed(VARIANT_BOOL* isClosed) override {
-        return isClosed && core_.IsEmpty() ? ReportEmpty() : SegmentObject::IsClosed(isClosed);
-    }
-
-    HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) override;
-    HRESULT ChordArea(double* area) override {
-        return area && core_.IsEmpty() ? Report<ISegment>(kEmptyGeometry) : SegmentObject::ChordArea(area);
-    }
-    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
-    HRESULT QueryRayCrossing(const WKSPoint* point, VARIANT_BOOL* onSegment, int32_t* crossings) override;
-    HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
-    HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
-                                ISegment** pieces) override;
-    HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
-    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
-                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
-    HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
-
-    HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
-    HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                           int32_t* overlapCase) override;
-    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
-
-    HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
-    HRESULT PutFromCurveRecord(const WKSPoint* from, const WKSPoint* to, const double* zs, const double* ms,
-                               const int32_t* ids, uint32_t flags, const void* record, uint32_t* bytesRead) override;
-    HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
-    HRESULT Assign(IClone* source) override;
-    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
-
-    HRESULT Move(double dx, double dy) override;
-    HRESULT Scale(IPoint* origin, double sx, double sy) override;
-    HRESULT Rotate(IPoint* origin, double angle) override;
-    HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
+    EllipticArc();  // empty
+    explicit EllipticArc(const EllipticArcCore& core, ISpatialReference* reference = nullptr,
+                         const SegmentAttributeBlock& attributes = {});
+    ~EllipticArc();
 
     HRESULT QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to, double* rotation,
                         double* ratio, VARIANT_BOOL* isCounterClockwise, VARIANT_BOOL* isMinor) override;
@@ -99,6 +60,47 @@ public:
     HRESULT PutIsMinor(VARIANT_BOOL isMinor) override;
     HRESULT Complement() override;
     HRESULT IsCircular(VARIANT_BOOL* isCircular) override { return AnswerOf(isCircular, core_.IsCircular(Scope())); }
+
+    HRESULT GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) override;
+    HRESULT ReverseOrientation() override {
+        return core_.IsEmpty() ? ReportEmpty() : SegmentObject::ReverseOrientation();
+    }
+    HRESULT IsClosed(VARIANT_BOOL* isClosed) override {
+        return isClosed && core_.IsEmpty() ? ReportEmpty() : SegmentObject::IsClosed(isClosed);
+    }
+
+    HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) override;
+    HRESULT ChordArea(double* area) override {
+        return area && core_.IsEmpty() ? Report<ISegment>(kEmptyGeometry) : SegmentObject::ChordArea(area);
+    }
+    HRESULT ChordAreaMoments(double* xMoment, double* yMoment, double* area) override;
+    HRESULT QueryRayCrossing(const WKSPoint* point, VARIANT_BOOL* onSegment, int32_t* crossings) override;
+    HRESULT SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) override;
+    HRESULT SplitDivideByLength(double first, double step, VARIANT_BOOL asRatio, int32_t* count,
+                                ISegment** pieces) override;
+    HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) override;
+    HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double fromRatio,
+                                   double toRatio, double* distance, double* position, WKSPoint* farthest) override;
+    HRESULT ParameterToLengthRatio(double angle, double* ratio) override;
+
+    HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
+    HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
+                           int32_t* overlapCase) override;
+    HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
+
+    HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
+    HRESULT PutFromCurveRecord(const WKSPoint* from, const WKSPoint* to, const double* zs, const double* ms,
+                               const int32_t* ids, uint32_t flags, const void* record, uint32_t* bytesRead) override;
+    HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
+    HRESULT Assign(IClone* source) override;
+    HRESULT IsEqual(IClone* other, VARIANT_BOOL* equal) override;
+
+    HRESULT Project(ISpatialReference* target) override;
+    HRESULT SnapToSpatialReference() override;
+    HRESULT Move(double dx, double dy) override;
+    HRESULT Scale(IPoint* origin, double sx, double sy) override;
+    HRESULT Rotate(IPoint* origin, double angle) override;
+    HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
 
     HRESULT ConstructEnvelope(IEnvelope* envelope) override;
     HRESULT ConstructUpToFivePoints(IPoint* from, IPoint* to, IPoint* third, IPoint* fourth, IPoint* fifth) override;

@@ -325,8 +325,8 @@ private:
     HRESULT PutEnd(bool atTo, IPoint* point);
     HRESULT NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                       double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide);
-    template <class Query>
-    HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Query&& query);
+    template <class Question>
+    HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question);
     PolycurveData Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);
 
     template <class Show>
@@ -360,7 +360,6 @@ ComPtr<PathBase> NewPart(PolycurveData data, ISpatialReference* reference, uint3
 
 // Failures
 
-inline constexpr Failure kBothNeighboursGiven{DISP_E_BADPARAMCOUNT, 202};
 inline constexpr Failure kNotBezierCurves{GEOMETRY_E_NOT_BEZIER_CURVES, 263};
 inline constexpr Failure kCurvesIn3D{GEOMETRY_E_CURVES_IN_3D, 500};
 
@@ -368,7 +367,7 @@ template <class I>
 HRESULT PathBase::Explain(HRESULT result) const {
     switch (result) {
         case GEOMETRY_E_INDEX: return this->Report<I>(kIndexOutOfRange);
-        case DISP_E_BADPARAMCOUNT: return this->Report<I>(kBothNeighboursGiven);
+        case DISP_E_BADPARAMCOUNT: return this->Report<I>(kBeforeAndAfter);
         case GEOMETRY_E_WRONG_KIND: return this->Report<I>(kWrongGeometryKind);
         default: return result;
     }

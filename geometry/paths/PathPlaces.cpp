@@ -3,6 +3,7 @@
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/editform/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -83,12 +84,11 @@ HRESULT PathBase::IsClosed(VARIANT_BOOL* isClosed) {
 
 // Places. The segment there answers, with the caller's extension.
 
-template <class Query>
-HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Query&& query) {
+template <class Question>
+HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question) {
     return AtBoundary([&] {
         if (asRatio) distance *= Length(measure);
-        const auto place = PlaceAtDistance(View(), distance, measure, CurrentTolerances());
-        return query(*store_.Readable(place->segment.vertex), place->distance);
+        return ZEPH::AskSegmentAt(View(), distance, measure, reference_.Get(), question);
     });
 }
 
@@ -122,9 +122,8 @@ HRESULT PathBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL 
 HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                             double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
     if (!query) return E_POINTER;
-    if (distanceAlong) *distanceAlong = kNoValue;
-    if (distanceFrom) *distanceFrom = kNoValue;
-    if (rightSide) *rightSide = VARIANT_FALSE;
+    const NearestAnswers answers{nearest, distanceAlong, distanceFrom, rightSide};
+    answers.Clear();
     if (store_.PointCount() == 0) return nearest ? EmptyResult(nearest) : Report<ICurve>(kEmptyGeometry);
     return AtBoundary([&] {
         const WKSPointZ p = PositionZOf(query);
@@ -143,14 +142,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
         const auto found = NearestPlaceOn(view, p, isClosed ? Extension::None : extension, measure, tolerances);
-        const double along = found->distanceAlong + (found->ratio == 0 ? 0 : found->ratio * found->length);
-        if (distanceAlong) *distanceAlong = asRatio ? along / Length(measure) : along;
-        if (distanceFrom) *distanceFrom = found->distance;
-        if (rightSide) *rightSide = ToVariantBool(found->right);
-        if (!nearest) return S_OK;
-        const auto values =
-            Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances);
-        return PutResult(nearest, found->point, reference_.Get(), values);
+        return answers.Tell(view, *found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
     });
 }
 HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,

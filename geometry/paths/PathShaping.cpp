@@ -29,7 +29,6 @@ static BezierCore AsBezier(const AnySegment& shape) {
     return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, shape);
 }
 
-// Every segment becomes a curve, and the way turns smoothly at each vertex.
 HRESULT PathBase::Smooth(double maxOffset) {
     if (maxOffset > 0) {
         if (const HRESULT result = Generalize(maxOffset); Failed(result)) return result;
@@ -37,22 +36,8 @@ HRESULT PathBase::Smooth(double maxOffset) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
-        PolycurveData smooth{.attributes = view.Attributes(), .areas = isRing_};
-        std::vector<BezierCore> curves;
-        std::vector<VertexAttributeRecord> values;
-        for (const PolySegment& segment : Segments(view)) {
-            if (!(LengthOf(view, segment, Measure::Plane, tolerances) > 0)) continue;
-            if (curves.empty()) values.push_back(view.AttributesAt(segment.vertex));
-            curves.push_back(AsBezier(CoreOf(segment, tolerances)));
-            values.push_back(view.AttributesAt(segment.vertex + 1));
-        }
-        if (curves.empty()) return Report<IPath>(kEmptyGeometry);
-        VARIANT_BOOL isClosed = VARIANT_FALSE;
-        if (curves.size() >= 3) Check(IsClosed(&isClosed));
-        for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
-        smooth.StartPart();
-        smooth.Add(curves[0].from, values[0]);
-        for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
+        PolycurveData smooth = view.IsEmpty() ? PolycurveData{} : SmoothPart(view, 0, tolerances);
+        if (smooth.IsEmpty()) return Report<IPath>(kEmptyGeometry);
         PutData(std::move(smooth));
         return S_OK;
     });

@@ -8,7 +8,7 @@
 
 namespace ZEPH {
 
-static constexpr Failure kNoPointArray = GeneralFailure(479), kNoSegmentArray = GeneralFailure(480);
+static constexpr Failure kNoSegmentArray = GeneralFailure(480);
 static constexpr const char16_t *kPointArray = u"PointArray", *kSegmentArray = u"SegmentArray";
 
 static const GUID& SerializerOf(GeometryTypeCode type) {

@@ -53,17 +53,12 @@ static void ForEachPointAlong(ICurve* curve, double separation, int count, Visit
     // Of many segments, a walk finds the next one faster than the curve finds each place from its start.
     ComPtr<IEnumCurve> walk;
     if (const auto segments = Query<ISegmentCollection>(curve)) Check(segments->GetEnumCurve(walk.Receive()));
+    const auto walker = Query<IEnumCurve2>(walk);
     const auto point = Create<Point>();
     for (int i = 1; i <= count; ++i) {
-        double distance = i * separation;
-        ComPtr<ISegment> segment;
-        if (walk) {
-            Check(walk->MoveTo(distance));
-            Check(walk->GetSegment(segment.Receive()));
-            Check(walk->GetDistanceInSegment(&distance));
-        }
-        ICurve* const place = segment ? segment.Get() : curve;
-        Check(place->QueryPoint(Extension::None, distance, VARIANT_FALSE, point.Get()));
+        const double distance = i * separation;
+        if (walker) Check(walker->QueryPointAt(distance, VARIANT_FALSE, point.Get()));
+        else Check(curve->QueryPoint(Extension::None, distance, VARIANT_FALSE, point.Get()));
         visit(*point);
     }
 }
@@ -77,7 +72,6 @@ static double PointsBetween(double length, double separation) {
 }
 
 HRESULT Multipoint::ConstructDivisionByLength(ICurve* curve, double separation) {
-    constexpr Failure kTooSmall{GEOMETRY_E_TOO_SMALL, 323};
     if (!curve) return E_POINTER;
     return AtBoundary([&] {
         if (IsEmptyGeometry(*curve)) return Report<IConstructMultipoint>(kEmptyGeometry);

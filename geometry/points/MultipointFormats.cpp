@@ -159,8 +159,6 @@ static constexpr struct {
     VertexAttributeType type;
 } kAwarenessElements[] = {{u"HasID", kVertexID}, {u"HasZ", kVertexZ}, {u"HasM", kVertexM}};
 
-static constexpr Failure kNoPointArray = GeneralFailure(479);
-
 void Multipoint::WriteElements(IXMLSerializeData& data) {
     for (const auto& [name, type] : kAwarenessElements) Check(data.AddBoolean(name, ToVariantBool(IsAwareOf(type))));
     const auto extent = Create<Envelope>();

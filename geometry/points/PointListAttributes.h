@@ -7,8 +7,6 @@
 
 namespace ZEPH {
 
-inline constexpr Failure kInvalidAttributesToClear = InvalidArgument(344);
-
 // Types may also come as the modifiers of shape buffers.
 constexpr VertexAttributeType PlainType(VertexAttributeType type) {
     return static_cast<VertexAttributeType>(type > kLargestAttributeMask ? type >> 24 : type);

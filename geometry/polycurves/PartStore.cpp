@@ -70,6 +70,7 @@ void PartStore::Changed(PolycurveChange change) {
     changed = true;
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
+        index_.Reset();
         area_.reset();
         rings_.reset();
     }
@@ -211,6 +212,16 @@ size_t PartStore::SegmentCount() const {
     size_t count = 0;
     for (const auto& part : objects_) count += part->Store().SegmentCount();
     return count;
+}
+
+size_t PartStore::SegmentCountOfPart(size_t part) const {
+    return HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+}
+
+SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
+    if (HasObjects()) return objects_[part]->ValueOfSegment(0, static_cast<int32_t>(segment));
+    const PolySegment found = ZEPH::SegmentAt(view_, part, segment);
+    return {CoreOf(found, CurrentTolerances()), AttributesOf(view_, found)};
 }
 
 PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {

@@ -8,8 +8,10 @@
 #include <optional>
 
 #include "geometry/base/VertexArrays.h"
+#include "geometry/enumerators/CurveSource.h"
 #include "math/polycurves/PolycurveData.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/TreeSlot.h"
 #include "math/polycurves/RingGroups.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
@@ -42,6 +44,8 @@ public:
     size_t PartCount() const;
     size_t PointCount() const;
     size_t SegmentCount() const;
+    size_t SegmentCountOfPart(size_t part) const;
+    SegmentValue SegmentAt(size_t part, size_t segment) const;
     struct Place {
         size_t part, index;  // within the part
     };
@@ -91,6 +95,7 @@ public:
     const AttributeSummary& Summary();
     double LengthInPlane();
     const AreaAndCentroid& MeasuredArea();
+    TreeSlot& Index() { return index_; }  // over View()
     const RingGroups& Rings();
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
@@ -124,6 +129,7 @@ private:
     std::optional<AttributeSummary> summary_;
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
+    TreeSlot index_;
     std::optional<RingGroups> rings_;
 };
 

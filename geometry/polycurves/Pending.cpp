@@ -25,52 +25,12 @@ HRESULT PolyBase::ProjectEx(ISpatialReference*, TransformDirection, IUnknown*, V
     return E_NOTIMPL;
 }
 
-// ICurve
-HRESULT PolyBase::Length(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetFromPoint(IPoint**) { return E_NOTIMPL; }
-HRESULT PolyBase::PutFromPoint(IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryFromPoint(IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetToPoint(IPoint**) { return E_NOTIMPL; }
-HRESULT PolyBase::PutToPoint(IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryToPoint(IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryPoint(uint32_t, double, VARIANT_BOOL, IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryPointAndDistance(uint32_t, IPoint*, VARIANT_BOOL, IPoint*, double*, double*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::QueryTangent(uint32_t, double, VARIANT_BOOL, double, ILine*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryNormal(uint32_t, double, VARIANT_BOOL, double, ILine*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetSubcurve(double, double, VARIANT_BOOL, ICurve**) { return E_NOTIMPL; }
-HRESULT PolyBase::ReverseOrientation() { return E_NOTIMPL; }
-HRESULT PolyBase::IsClosed(VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IPolycurve
-HRESULT PolyBase::Densify(double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::Generalize(double) { return E_NOTIMPL; }
-HRESULT PolyBase::GeneralizeByToleranceFactor(double) { return E_NOTIMPL; }
-HRESULT PolyBase::Smooth(double) { return E_NOTIMPL; }
-HRESULT PolyBase::SplitAtPoint(IPoint*, VARIANT_BOOL, VARIANT_BOOL, VARIANT_BOOL*, int32_t*, int32_t*) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::SplitAtDistance(double, VARIANT_BOOL, VARIANT_BOOL, VARIANT_BOOL*, int32_t*, int32_t*) {
-    return E_NOTIMPL;
-}
-
-// IPolygon
-HRESULT PolyBase::SimplifyPreserveFromTo() { return E_NOTIMPL; }
-
-// IPolygon3
-HRESULT PolyBase::SimplifyPlain() { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL, VARIANT_BOOL) { return E_NOTIMPL; }
-
 // IPolyline
 HRESULT PolyBase::Reshape(IPath*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SimplifyNonPlanar() { return E_NOTIMPL; }
 
 // IPolyline3
 HRESULT PolyBase::CutEx(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-
-// IPolyline4
-HRESULT PolyBase::SimplifyEx(VARIANT_BOOL) { return E_NOTIMPL; }
 
 // IPolyline5
 HRESULT PolyBase::ReshapeEx(IPath*, VARIANT_BOOL, VARIANT_BOOL*) { return E_NOTIMPL; }
@@ -82,32 +42,10 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_
 // ICurve2
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
 
-// ICurve3
-HRESULT PolyBase::QueryPointsAndDistances(uint32_t, double, IPoint*, VARIANT_BOOL, double*, IEnumPointAndDistance**) {
-    return E_NOTIMPL;
-}
-
-// IPolycurve2
-HRESULT PolyBase::SplitAtPoints(IEnumVertex*, VARIANT_BOOL, VARIANT_BOOL, double, IEnumSplitPoint**) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::SplitAtDistances(int32_t, const double*, VARIANT_BOOL, VARIANT_BOOL, IEnumSplitPoint**) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::DensifyByAngle(double, double) { return E_NOTIMPL; }
-
-// IPolycurve3
-HRESULT PolyBase::DensifyByAngleWithSources(double, double, VARIANT_BOOL, int32_t*, DensifySource**) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::DensifyWithSources(double, double, VARIANT_BOOL, int32_t*, DensifySource**) { return E_NOTIMPL; }
-
 // IPolycurve4
-HRESULT PolyBase::DensifyGeodeticByLength(double) { return E_NOTIMPL; }
 
 // IPolycurveGeodetic
 HRESULT PolyBase::GetGeodeticLength(GeodeticType, ILinearUnit*, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::DensifyGeodetic(GeodeticType, ILinearUnit*, GeodeticDensifyMethod, double) { return E_NOTIMPL; }
 
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
@@ -120,45 +58,17 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL, ITransformation*, IGeometr
     return E_NOTIMPL;
 }
 
-// IProximityOperator
-HRESULT PolyBase::QueryNearestPoint(IPoint*, uint32_t, IPoint*) { return E_NOTIMPL; }
-
 // IRelationalOperator
 HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // ITopologicalOperator
-HRESULT PolyBase::Simplify() { return E_NOTIMPL; }
-HRESULT PolyBase::Buffer(double, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ConvexHull(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Clip(IEnvelope*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClipped(IEnvelope*, IGeometry*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryClippedDense(IEnvelope*, double, IGeometry*) { return E_NOTIMPL; }
 HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::Boundary(IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipDense(IEnvelope*, double) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
-// ITopologicalOperator2
-HRESULT PolyBase::BufferMany(int32_t, const double*, IEnumGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::ClipToDomain() { return E_NOTIMPL; }
-
 // ITopologicalOperator3
-HRESULT PolyBase::IsSimpleEx(NonSimpleReason*, VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::SnapEx(ISpatialReference*, double) { return E_NOTIMPL; }
 
-// ITopologicalOperator4
-HRESULT PolyBase::CutIntoPieces(IPolyline*, IGeometryCollection**) { return E_NOTIMPL; }
-
-// ITopologicalOperator5
-HRESULT PolyBase::ClipWithBoundary(IEnvelope*, VARIANT_BOOL) { return E_NOTIMPL; }
-
 // ISegmentCollection
-HRESULT PolyBase::GetEnumSegments(IEnumSegment**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetEnumCurve(IEnumCurve**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetIndexedEnumSegments(IGeometry*, IEnumSegment**) { return E_NOTIMPL; }
-
-// IPointCollection
-HRESULT PolyBase::GetEnumVertices(IEnumVertex**) { return E_NOTIMPL; }
 
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
@@ -168,76 +78,13 @@ HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t
 HRESULT PolyBase::QueryTrianglesSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTriangles(int32_t*, TriangleZ**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
 
-// ICurve3D
-HRESULT PolyBase::Length3D(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryPoint3D(uint32_t, double, VARIANT_BOOL, IPoint*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetSubcurve3D(double, double, VARIANT_BOOL, ICurve3D**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryPointAndDistance3D(uint32_t, IPoint*, VARIANT_BOOL, IPoint*, double*, double*) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::IsClosed3D(VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IPolycurve3D
-HRESULT PolyBase::Densify3D(double, double) { return E_NOTIMPL; }
-HRESULT PolyBase::Generalize3D(double) { return E_NOTIMPL; }
-HRESULT PolyBase::GeneralizeByToleranceFactor3D(double) { return E_NOTIMPL; }
-
-// IPolycurve3DImpl
-HRESULT PolyBase::SplitAtPoints3D(IEnumVertex*, VARIANT_BOOL, VARIANT_BOOL, double, IEnumSplitPoint**) {
-    return E_NOTIMPL;
-}
-
-// IProximityOperator3D
-HRESULT PolyBase::QueryNearestPoint3D(IPoint*, uint32_t, IPoint*) { return E_NOTIMPL; }
-
-// IAttributeAwareness
-HRESULT PolyBase::PutAttributeAwareness(uint32_t) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryAttributesWithValues(uint32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryAttributesWithValuesAtBothEnds(uint32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::ClearAttributeValues(uint32_t) { return E_NOTIMPL; }
-HRESULT PolyBase::DropAttributeBlock() { return E_NOTIMPL; }
-
-// IHitTest
-HRESULT PolyBase::HitTest(IPoint*, double, uint32_t, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*,
-                          VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-
-// IHitTest3D
-HRESULT PolyBase::HitTest3D(IPoint*, double, uint32_t, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-HRESULT PolyBase::HitTestRay(IRay*, double, HitPart, IPoint*, double*, int32_t*, int32_t*, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-
-// ITopologicalOperator6
-HRESULT PolyBase::ConstructUnionEx(IEnumGeometry*, VARIANT_BOOL) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectEx(IGeometry*, VARIANT_BOOL, GeometryDimension, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::UnionEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::IntersectToBagEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::DifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SymmetricDifferenceEx(IGeometry*, VARIANT_BOOL, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyWithZ() { return E_NOTIMPL; }
-
 // IYnkShape
 HRESULT PolyBase::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
 
-// IZCollection
-HRESULT PolyBase::GetZMin(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetZMax(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::MultiplyZs(double) { return E_NOTIMPL; }
-HRESULT PolyBase::OffsetZs(double) { return E_NOTIMPL; }
-
 // IZ
-HRESULT PolyBase::GetZVertical(VARIANT_BOOL*) { return E_NOTIMPL; }
 HRESULT PolyBase::InterpolateZsFromSurface(ISurface*) { return E_NOTIMPL; }
 HRESULT PolyBase::InterpolateZsBetween(int32_t, int32_t, int32_t, int32_t) { return E_NOTIMPL; }
 HRESULT PolyBase::CalculateNonSimpleZs() { return E_NOTIMPL; }
-
-// IZ2
-HRESULT PolyBase::SetConstantZ(double) { return E_NOTIMPL; }
-HRESULT PolyBase::SetNonSimpleZs(double) { return E_NOTIMPL; }
 
 // IConstructGeodetic
 HRESULT PolyBase::ConstructGeodeticLineFromPoints(GeodeticType, IPoint*, IPoint*, ILinearUnit*, GeodeticDensifyMethod,
@@ -260,11 +107,6 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint*, ILinearUnit*, double, double
 HRESULT PolyBase::ConstructOffsetEx(IPolycurve*, double, double, OffsetHow, int32_t, double) { return E_NOTIMPL; }
 
 // IVertexAttribute
-HRESULT PolyBase::HasValidAttributes(VertexAttributeType, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryAttributeLow(VertexAttributeType, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryAttributeHigh(VertexAttributeType, double*) { return E_NOTIMPL; }
-HRESULT PolyBase::MultiplyAttribute(VertexAttributeType, double) { return E_NOTIMPL; }
-HRESULT PolyBase::OffsetAttribute(VertexAttributeType, double) { return E_NOTIMPL; }
 HRESULT PolyBase::InterpolateAttributesBetween(VertexAttributeType, int32_t, int32_t, int32_t, int32_t) {
     return E_NOTIMPL;
 }
@@ -283,9 +125,6 @@ HRESULT PolyBase::AttachRasterFilter() { return E_NOTIMPL; }
 HRESULT PolyBase::ResetRasterFilter() { return E_NOTIMPL; }
 HRESULT PolyBase::QueryRasterHit(IGeometry*, int32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryRasterRegion(IEnvelope*, double, double, uint8_t*, int32_t) { return E_NOTIMPL; }
-
-// IPolycurveImpl
-HRESULT PolyBase::GeneralizeWithOption(double, VARIANT_BOOL) { return E_NOTIMPL; }
 
 // IArea3D
 HRESULT PolyBase::GetArea3D(double*) { return E_NOTIMPL; }
@@ -307,12 +146,6 @@ HRESULT PolyBase::ConstructBezierFit(IGeometry*, const VARIANT*, const VARIANT*)
 
 // IConstructCurve3
 HRESULT PolyBase::ConstructExtendedEx(ICurve*, ICurve*, uint32_t, VARIANT_BOOL*, IEnumSegment**) { return E_NOTIMPL; }
-
-// IMCollection
-HRESULT PolyBase::GetMMin(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::GetMMax(double*) { return E_NOTIMPL; }
-HRESULT PolyBase::MultiplyMs(double) { return E_NOTIMPL; }
-HRESULT PolyBase::OffsetMs(double) { return E_NOTIMPL; }
 
 // IMSegmentation
 HRESULT PolyBase::GetMMonotonic(int32_t*) { return E_NOTIMPL; }
@@ -346,10 +179,8 @@ HRESULT PolyBase::CalibrateByMsAtPoints(IEnumVertex*, uint32_t, double, IEnumSpl
 HRESULT PolyBase::GetSubcurveBetweenMsEx(double, double, uint32_t*, uint32_t*, IPolyline**) { return E_NOTIMPL; }
 HRESULT PolyBase::SetMsAsMDistanceFromPoint(IPoint*, double, double, VARIANT_BOOL) { return E_NOTIMPL; }
 HRESULT PolyBase::GetSegmentsAtM(double, double, IGeometryBag**) { return E_NOTIMPL; }
-HRESULT PolyBase::GetMMonotonicity(uint32_t*) { return E_NOTIMPL; }
 
 // IMSegmentation3
-HRESULT PolyBase::QueryFirstLastM(double*, double*) { return E_NOTIMPL; }
 HRESULT PolyBase::OrientByMs() { return E_NOTIMPL; }
 
 // IMSegmentation4

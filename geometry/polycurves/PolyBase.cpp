@@ -33,8 +33,6 @@ void PolyBase::Become(PolycurveData data, Simplicity simplicity) {
     store_.knownSimple = simplicity == Simplicity::Known;
 }
 
-bool PolyBase::HasValid(VertexAttributeType type) { return (store_.Summary().every & Awareness() & type) != 0; }
-
 // IGeometry to IGeometry5
 
 HRESULT PolyBase::GetSpatialReference(ISpatialReference** reference) {

@@ -26,7 +26,9 @@
 #include "geometry/base/VertexAwareness.h"
 #include "geometry/formats/ShapeLayer.h"
 #include "geometry/formats/XmlLayer.h"
+#include "geometry/enumerators/CurveSource.h"
 #include "geometry/polycurves/PartStore.h"
+#include "math/polycurves/PolycurvePlaces.h"
 #include "zeph/Areas.h"
 #include "zeph/Collections.h"
 #include "zeph/Enumerators.h"
@@ -40,6 +42,11 @@
 namespace ZEPH {
 
 class PolyBase;
+struct HitAnswers;
+struct DensifiedSegment;
+struct NearestAnswers;
+struct SplitRequest;
+struct SplitResult;
 
 // The interfaces, for the layers below PolyBase.
 class PolycurveInterfaces : public IGeometry5,
@@ -117,7 +124,8 @@ protected:
 };
 
 class PolyBase : public Layered<PolycurveInterfaces, VertexAwareness, RelationLayer, ProximityLayer, ShapeLayer,
-                                ShapeStreamLayer, XmlLayer> {
+                                ShapeStreamLayer, XmlLayer>,
+                 public CurveSource {
     using Layers = Layered<PolycurveInterfaces, VertexAwareness, RelationLayer, ProximityLayer, ShapeLayer,
                            ShapeStreamLayer, XmlLayer>;
 
@@ -148,6 +156,23 @@ public:
     ShapeSections PutShape(ByteWriter& writer, uint32_t sections, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);
     void ReadElements(IXMLSerializeData& data);
+
+    // CurveSource
+    IGeometry* Geometry() override { return This(); }
+    int32_t PartCount() override { return static_cast<int32_t>(store_.PartCount()); }
+    int32_t SegmentCountOfPart(int32_t part) override {
+        return static_cast<int32_t>(store_.SegmentCountOfPart(static_cast<size_t>(part)));
+    }
+    SegmentValue ValueOfSegment(int32_t part, int32_t segment) override {
+        return store_.SegmentAt(static_cast<size_t>(part), static_cast<size_t>(segment));
+    }
+    ComPtr<ISegment> SegmentObject(int32_t part, int32_t segment) override;
+    bool HandsOutCopies() override { return !isEditForm_; }
+    int32_t VertexCount() override { return static_cast<int32_t>(store_.PointCount()); }
+    VertexPlace PlaceOfVertex(int32_t i) override;
+    void ShowVertexIn(int32_t i, IPoint& point) override { ShowVertex(static_cast<size_t>(i), point); }
+    VertexRecord ValueOfVertex(int32_t i) override { return store_.VertexAt(static_cast<size_t>(i)); }
+    void PutValueOfVertex(int32_t i, const VertexRecord& value) override;
 
     // IGeometry
     HRESULT GeometryType(GeometryTypeCode* type) override {
@@ -490,6 +515,11 @@ public:
     // IProximityOperator3D
     HRESULT QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) override;
 
+    // IZAware, IMAware, IPointIDAware
+    HRESULT HasValidZs(VARIANT_BOOL* valid) override;
+    HRESULT HasValidMs(VARIANT_BOOL* valid) override;
+    HRESULT HasValidIDs(VARIANT_BOOL* valid) override;
+
     // IAttributeAwareness
     HRESULT PutAttributeAwareness(uint32_t mask) override;
     HRESULT QueryAttributesWithValues(uint32_t* mask) override;
@@ -731,6 +761,39 @@ private:
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* geometries);
     template <class Edit>
     HRESULT EditPartWithSegment(int32_t index, Edit&& edit);
+
+    // PolycurveAttributes.cpp
+    template <class I>
+    HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid);
+    template <class Edit>
+    HRESULT EditValues(Edit&& edit);
+    template <class I, VertexAttributeType kType, class Work>
+    HRESULT WhenAware(Work&& work);
+
+    // PolycurveShaping.cpp
+    HRESULT DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
+                      const std::function<void(std::span<const DensifiedSegment>)>& report = {});
+    HRESULT GiveSources(double maxSegmentLength, double maxDeviation, bool byAngle, bool includeKept, int32_t* count,
+                        DensifySource** sources);
+    HRESULT GeneralizeBy(double maxOffset, Measure measure, bool onlyVertices);
+    template <class Shape>
+    HRESULT ReshapeParts(Shape&& shape);
+    std::vector<SplitResult> SplitParts(std::vector<SplitRequest> places, bool createParts);
+    void MoveVertex(size_t part, size_t vertex, IPoint& target);
+    void MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target);
+    HRESULT SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance, Measure measure,
+                       IEnumSplitPoint** splitPoints);
+
+    // PolycurvePlaces.cpp
+    HRESULT QueryEnd(bool atTo, IPoint* point);
+    template <class I, class Ask>
+    HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask);
+    HRESULT NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
+                      const NearestAnswers& answers);
+    ComPtr<PolyBase> Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);
+    HRESULT CheckFor3D();  // heights, and no curves
+    HRESULT HitNearest(Measure measure, IPoint* query, double searchRadius, uint32_t hitParts,
+                       const HitAnswers& answers, VARIANT_BOOL* rightSide);
 
     // PolycurveTransform.cpp
     template <class I, class EditArrays, class EditPart>

@@ -6,6 +6,12 @@ namespace ZEPH {
 
 const ClassRow kCircularArcClass = RowOf<CircularArc>();
 
+CircularArc::CircularArc() = default;
+CircularArc::CircularArc(const CircularArcCore& core, ISpatialReference* reference,
+                         const SegmentAttributeBlock& attributes)
+    : CircularArcConstructionLayer(core, reference, attributes) {}
+CircularArc::~CircularArc() = default;
+
 using std::numbers::pi;
 using Form = CircularArcCore::Form;
 

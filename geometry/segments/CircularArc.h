@@ -24,10 +24,10 @@ public:
     static constexpr ClassInfo kClass{CLSID_CircularArc, u"Arc", u"\"zeph.Arc\""};
     static constexpr uint64_t kMemoryEstimate = 296;  // what callers have always been told for an arc
 
-    using CircularArcConstructionLayer::CircularArcConstructionLayer;
-
-    HRESULT Project(ISpatialReference* target) override;
-    HRESULT SnapToSpatialReference() override;
+    CircularArc();  // empty
+    explicit CircularArc(const CircularArcCore& core, ISpatialReference* reference = nullptr,
+                         const SegmentAttributeBlock& attributes = {});
+    ~CircularArc();
 
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override;
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
@@ -45,6 +45,8 @@ public:
 
     HRESULT Assign(IClone* source) override;
 
+    HRESULT Project(ISpatialReference* target) override;
+    HRESULT SnapToSpatialReference() override;
     HRESULT Move(double dx, double dy) override;
     HRESULT Scale(IPoint* origin, double sx, double sy) override;
     HRESULT Rotate(IPoint* origin, double angle) override;

@@ -7,6 +7,11 @@ namespace ZEPH {
 
 const ClassRow kLineClass = RowOf<Line>();
 
+Line::Line() = default;
+Line::Line(const LineCore& core, ISpatialReference* reference, const SegmentAttributeBlock& attributes)
+    : SegmentObject(core, reference, attributes) {}
+Line::~Line() = default;
+
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes) {
     return Create<Line>(line, reference, attributes);
 }

@@ -16,7 +16,10 @@ public:
     static constexpr ClassInfo kClass{CLSID_Line, u"Line", u"\"zeph.Line\""};
     static constexpr uint64_t kMemoryEstimate = 208;  // what callers have always been told for a line
 
-    using SegmentObject::SegmentObject;
+    Line();  // empty
+    explicit Line(const LineCore& core, ISpatialReference* reference = nullptr,
+                  const SegmentAttributeBlock& attributes = {});
+    ~Line();
 
     static void* operator new(size_t);
     static void operator delete(void* memory);

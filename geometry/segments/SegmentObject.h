@@ -4,9 +4,14 @@
 //     public:
 //         static constexpr ClassInfo kClass{CLSID_Line, u"Line", u"\"zeph.Line\""};
 //         static constexpr uint64_t kMemoryEstimate = 208;
-//         using SegmentObject::SegmentObject;
+//         Line();
+//         explicit Line(const LineCore& core, ISpatialReference* reference = nullptr,
+//                       const SegmentAttributeBlock& attributes = {});
+//         ~Line();
 //         ...
 //     };
+//
+// These three stand in the source file that holds the class's first method: then no other file compiles all of it.
 //
 // The core holds the shape, the shell adds spatial reference and attributes. The kind's list names its ISegmentZ or an
 // interface that extends it, and its ICurve3. Beside its own interfaces a kind supplies
@@ -29,8 +34,6 @@
 #include "zeph/Transformations.h"
 
 namespace ZEPH {
-
-inline constexpr Failure kNeedsDatumTransformation{GEOMETRY_E_NEEDS_DATUM_TRANSFORMATION, 273};
 
 ComPtr<ILine> NewLine(const LineCore& line, ISpatialReference* reference, const SegmentAttributeBlock& attributes = {});
 

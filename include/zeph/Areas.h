@@ -30,7 +30,7 @@ struct IArea3D : Interface<IArea3D> {
 };
 
 struct IVolume : Interface<IVolume> {
-    static constexpr GUID Id = NameUuid("IVolume");
+    static constexpr GUID Id = Uuid("A8926539-9AF4-52E6-9665-8EB152676EFC");
 
     virtual HRESULT GetVolume(double* volume) = 0;
 };

@@ -6,10 +6,10 @@
 
 namespace ZEPH {
 
-inline constexpr GUID CLSID_CircularArc = NameUuid("CircularArc");
-inline constexpr GUID CLSID_EllipticArc = NameUuid("EllipticArc");
-inline constexpr GUID CLSID_BezierCurve = NameUuid("BezierCurve");
-inline constexpr GUID CLSID_Line = NameUuid("Line");
+inline constexpr GUID CLSID_CircularArc = Uuid("CD3A614E-BC4B-11D0-8303-0000F8034032");
+inline constexpr GUID CLSID_EllipticArc = Uuid("E54925BB-16D9-11D2-AA7A-00C04FA37BA4");
+inline constexpr GUID CLSID_BezierCurve = Uuid("C8970BDC-B15B-11D1-A2D3-0000F8775FBF");
+inline constexpr GUID CLSID_Line = Uuid("6F4E63E0-5AB4-11D0-A8F6-00608C85EDE5");
 inline constexpr GUID CLSID_Polyline = Uuid("30707210-52D5-11D0-A8F2-00608C85EDE5");
 inline constexpr GUID CLSID_Polygon = Uuid("00A5CB42-52DA-11D0-A8F2-00608C85EDE5");
 inline constexpr GUID CLSID_MultiPatch = Uuid("F3C041C6-AE4D-11D2-9C93-00C04FB17838");
@@ -19,7 +19,7 @@ inline constexpr GUID CLSID_Triangles = Uuid("5100F0A0-CF23-11D5-9FA1-00C04F6BDF
 inline constexpr GUID CLSID_Vector3D = Uuid("B3FA5973-ADA3-11D2-9FAE-00C04F8ECE3D");
 inline constexpr GUID CLSID_Ray = Uuid("83A20D9D-1C70-11D4-9F5C-00C04F6BDF0D");
 inline constexpr GUID CLSID_Sphere = Uuid("ECFB3332-9869-11D3-9F5E-00C04F6BC5F4");
-inline constexpr GUID CLSID_Path = NameUuid("Path");
+inline constexpr GUID CLSID_Path = Uuid("CF010BA2-4414-53FB-B5B2-FA0B03B57C3C");
 inline constexpr GUID CLSID_Ring = Uuid("B9BC6BCE-7891-11D0-82F4-0000F8034032");
 inline constexpr GUID CLSID_Point = Uuid("00A5CB41-52DA-11D0-A8F2-00608C85EDE5");
 inline constexpr GUID CLSID_Multipoint = Uuid("00A5CB40-52DA-11D0-A8F2-00608C85EDE5");
@@ -27,9 +27,9 @@ inline constexpr GUID CLSID_Envelope = Uuid("30707212-52D5-11D0-A8F2-00608C85EDE
 inline constexpr GUID CLSID_AffineTransformation2D = Uuid("6FA1A8D6-D264-11D2-9F29-00C04F6BDD7F");
 inline constexpr GUID CLSID_AffineTransformation3D = Uuid("C55F63F7-27B9-11D5-9F84-00C04F6BDF0D");
 inline constexpr GUID CLSID_ProjectiveTransformation2D = Uuid("F82EB04A-4E5A-43C7-9A54-457439AA8E9E");
-inline constexpr GUID CLSID_GeometryBag = NameUuid("GeometryBag");
+inline constexpr GUID CLSID_GeometryBag = Uuid("3BA3F5E8-F111-5B87-9133-08A62AF87CFE");
 inline constexpr GUID CLSID_LinePolygonHelper = Uuid("2E53C850-5AE3-4B79-8E72-FA0C0018F861");
-inline constexpr GUID CLSID_SegmentGraph = NameUuid("SegmentGraph");
+inline constexpr GUID CLSID_SegmentGraph = Uuid("EC1B5BD7-B0A9-55A1-9302-04E638C744AB");
 inline constexpr GUID CLSID_GeometryEnvironment = Uuid("11735DAE-816C-11D0-82F5-0000F8034032");
 inline constexpr GUID CLSID_AngularUnit = Uuid("74AD43F4-D31C-11D1-BC9B-0000F875BCCE");
 inline constexpr GUID CLSID_LinearUnit = Uuid("DE162780-1DD1-11B2-BF4F-08002022F573");
@@ -87,8 +87,8 @@ inline constexpr GUID CLSID_ArrayOfCompositeHVDatumTransformation = Uuid("7DB151
 inline constexpr GUID CLSID_GeoTransformation = Uuid("843C4D40-BD7E-4542-A126-24AEBA43AF20");
 inline constexpr GUID CLSID_RelationResultArray = Uuid("59505FFC-6516-472D-BF32-861EC5F37B04");
 inline constexpr GUID CLSID_XMLRelationResult = Uuid("93BB4504-1DB9-4DDE-AC82-653C356431F8");
-inline constexpr GUID CLSID_BufferConstruction = NameUuid("BufferConstruction");
-inline constexpr GUID CLSID_RelationResult = NameUuid("RelationResult");
+inline constexpr GUID CLSID_BufferConstruction = Uuid("EB9555F6-CC3E-5584-B19F-C600BA6BDF6B");
+inline constexpr GUID CLSID_RelationResult = Uuid("DAF613AC-F215-5EB1-B217-F28CE75180E8");
 inline constexpr GUID CLSID_JSONConverterGeometry = Uuid("AD041A31-21A7-4FB7-9309-3836A7333E6C");
 inline constexpr GUID CLSID_ShapePreservingProject = Uuid("549C9E21-1315-49C1-9B6E-81AF8E5EEA56");
 inline constexpr GUID CLSID_ArrayOfTransformationItem = Uuid("5489A532-0E05-4516-9AF5-BCEA12568A2F");

@@ -73,7 +73,7 @@ struct VertexRecord {
 };
 
 struct IPointCollection5 : Interface<IPointCollection5, IPointCollection4> {
-    static constexpr GUID Id = NameUuid("IPointCollection5");
+    static constexpr GUID Id = Uuid("0D18C24C-FC2E-5F34-BA19-2AD3AB15CECC");
 
     virtual HRESULT AddVertexRecords(int32_t count, const VertexRecord* vertices) = 0;
     virtual HRESULT SetVertexRecords(int32_t count, const VertexRecord* vertices) = 0;
@@ -89,12 +89,12 @@ struct IPointCollection6 : Interface<IPointCollection6> {
 };
 
 struct IMultipoint : Interface<IMultipoint, IGeometry> {
-    static constexpr GUID Id = NameUuid("IMultipoint");
+    static constexpr GUID Id = Uuid("EB5B1A9E-E89C-54FD-A4B7-375C40DE7CAE");
 };
 
 // Fills a multipoint with points of a curve.
 struct IConstructMultipoint : Interface<IConstructMultipoint> {
-    static constexpr GUID Id = NameUuid("IConstructMultipoint");
+    static constexpr GUID Id = Uuid("4D47CD69-77D9-5761-B133-5EB27B1E2DDA");
 
     virtual HRESULT ConstructTangentPoints(ICurve* curve, IPoint* point) = 0;
     virtual HRESULT ConstructEqualDivision(ICurve* curve, int32_t count) = 0;  // with both ends
@@ -160,7 +160,7 @@ struct IGeometryCollection : Interface<IGeometryCollection> {
 };
 
 struct IGeometryBag : Interface<IGeometryBag, IGeometry> {
-    static constexpr GUID Id = NameUuid("IGeometryBag");
+    static constexpr GUID Id = Uuid("E353068D-99C5-5B6C-A8B3-6FF2BD5BFAAF");
 
     virtual HRESULT Unused15(VARIANT_BOOL* value) = 0;  // always false
 };
@@ -173,7 +173,7 @@ enum class CurveDivision : int32_t {
 
 // Fills a bag with the pieces of a curve.
 struct IConstructGeometryCollection : Interface<IConstructGeometryCollection> {
-    static constexpr GUID Id = NameUuid("IConstructGeometryCollection");
+    static constexpr GUID Id = Uuid("A7B8DEAB-936E-5A3A-8CCB-89FD83A0936D");
 
     virtual HRESULT DivideCurveIntoEqualParts(ICurve* curve, int32_t parts, CurveDivision division) = 0;
     virtual HRESULT DivideCurveByLength(ICurve* curve, double separation, VARIANT_BOOL asRatio,
@@ -189,7 +189,7 @@ struct RelationPair {
 };
 
 struct IRelationResult : Interface<IRelationResult> {
-    static constexpr GUID Id = NameUuid("IRelationResult");
+    static constexpr GUID Id = Uuid("4F81C101-7B7E-59F7-AC14-71BD6F30FA32");
 
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetPair(int32_t index, int32_t* left, int32_t* right) = 0;
@@ -219,7 +219,7 @@ enum class GeometryRelation : int32_t {
 };
 
 struct IRelationalOperatorNxM : Interface<IRelationalOperatorNxM> {
-    static constexpr GUID Id = NameUuid("IRelationalOperatorNxM");
+    static constexpr GUID Id = Uuid("954FA8C4-BF07-5FE5-8010-A5A83F0DB99D");
 
     virtual HRESULT Unused3() { return E_NOTIMPL; }  // keeps the others where callers expect them
     virtual HRESULT TouchesNxM(IGeometryBag* other, IRelationResult** pairs) = 0;

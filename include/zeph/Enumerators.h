@@ -13,7 +13,7 @@ struct ICurve;
 struct ISegment;
 
 struct IEnumVertex : Interface<IEnumVertex> {
-    static constexpr GUID Id = NameUuid("IEnumVertex");
+    static constexpr GUID Id = Uuid("1FCAB667-2110-517D-A4CD-1D04E106E82B");
 
     virtual HRESULT Next(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT QueryNext(IPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
@@ -37,7 +37,7 @@ struct IEnumVertex : Interface<IEnumVertex> {
 };
 
 struct IEnumVertex2 : Interface<IEnumVertex2, IEnumVertex> {
-    static constexpr GUID Id = NameUuid("IEnumVertex2");
+    static constexpr GUID Id = Uuid("6B8ACC23-2AAA-5C66-8EC7-EDDFBDE5B13C");
 
     virtual HRESULT QueryNextWKSPoint(WKSPoint* point, int32_t* partIndex, int32_t* vertexIndex) = 0;
 };
@@ -45,7 +45,7 @@ struct IEnumVertex2 : Interface<IEnumVertex2, IEnumVertex> {
 // The points where a curve was split: as an IEnumVertex in the order of the vertices, by its own steps in the order of
 // the splits.
 struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
-    static constexpr GUID Id = NameUuid("IEnumSplitPoint");
+    static constexpr GUID Id = Uuid("7476B3AB-0E34-57C3-9A6B-83E1B0320CDD");
 
     virtual HRESULT NextSplitPoint(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
     virtual HRESULT PreviousSplitPoint(IPoint** point, int32_t* partIndex, int32_t* vertexIndex) = 0;
@@ -59,7 +59,7 @@ struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
 
 // The places on a curve that are nearest to a point. A marked one tells that all up to the next place is just as near.
 struct IEnumPointAndDistance : Interface<IEnumPointAndDistance, IEnumVertex> {
-    static constexpr GUID Id = NameUuid("IEnumPointAndDistance");
+    static constexpr GUID Id = Uuid("B5F38EF1-563E-5A4A-B8B1-0C3CB8310EFB");
 
     virtual HRESULT IsPreviousMarked(VARIANT_BOOL* isMarked) = 0;
     virtual HRESULT IsMarked(VARIANT_BOOL* isMarked) = 0;
@@ -76,7 +76,7 @@ struct SegmentEnumRecord {
 };
 
 struct IEnumSegment : Interface<IEnumSegment> {
-    static constexpr GUID Id = NameUuid("IEnumSegment");
+    static constexpr GUID Id = Uuid("24B47F30-2416-513D-B0D1-8C6384D421FE");
 
     virtual HRESULT NextRecord(SegmentEnumRecord* record) = 0;
     virtual HRESULT Next(ISegment** segment, int32_t* partIndex, int32_t* segmentIndex) = 0;
@@ -107,7 +107,7 @@ enum class CurveStopReason : int32_t {
 
 // A position that moves along a curve.
 struct IEnumCurve : Interface<IEnumCurve> {
-    static constexpr GUID Id = NameUuid("IEnumCurve");
+    static constexpr GUID Id = Uuid("1CA56440-9B3F-5851-8AFD-8ED7D34BB899");
 
     virtual HRESULT Clone(IEnumCurve** copy) = 0;
     virtual HRESULT Reset() = 0;
@@ -125,7 +125,7 @@ struct IEnumCurve : Interface<IEnumCurve> {
 };
 
 struct IEnumCurve2 : Interface<IEnumCurve2, IEnumCurve> {
-    static constexpr GUID Id = NameUuid("IEnumCurve2");
+    static constexpr GUID Id = Uuid("3160B837-82A9-5F19-A633-F129805FD1AC");
 
     virtual HRESULT QueryPointAt(double distance, VARIANT_BOOL asRatio, IPoint* point) = 0;
 };

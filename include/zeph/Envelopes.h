@@ -77,11 +77,11 @@ struct EnvelopeFromPointArrays : Extended {
 };
 
 struct IEnvelope : EnvelopeCoords<EnvelopeFromPoints<EnvelopeMeasures<Interface<IEnvelope, IGeometry>>>> {
-    static constexpr GUID Id = NameUuid("IEnvelope");
+    static constexpr GUID Id = Uuid("CC929AA9-33E1-5AA0-9B9B-B394D5EC3989");
 };
 
 struct IEnvelope2 : Interface<IEnvelope2, IEnvelope> {
-    static constexpr GUID Id = NameUuid("IEnvelope2");
+    static constexpr GUID Id = Uuid("951178D3-E218-567A-8355-59C2B798761B");
 
     virtual HRESULT PutZRange(double zMin, double zMax) = 0;  // in any order
     virtual HRESULT QueryZRange(double* zMin, double* zMax) = 0;
@@ -90,7 +90,7 @@ struct IEnvelope2 : Interface<IEnvelope2, IEnvelope> {
 };
 
 struct IEnvelope3 : Interface<IEnvelope3, IEnvelope2> {
-    static constexpr GUID Id = NameUuid("IEnvelope3");
+    static constexpr GUID Id = Uuid("58BCD63B-2669-5639-90EE-87CA26AF61CE");
 
     // The envelopes that cover the projected rectangle: more than one where the target's seam cuts it. While there
     // are more than `maxCount`, or uniting two wastes at most `maxWaste` times the target's area, they are united.
@@ -100,7 +100,7 @@ struct IEnvelope3 : Interface<IEnvelope3, IEnvelope2> {
 };
 
 struct IEnvelope4 : Interface<IEnvelope4> {
-    static constexpr GUID Id = NameUuid("IEnvelope4");
+    static constexpr GUID Id = Uuid("D00FB569-6F62-58E3-A755-219022C21545");
 
     virtual HRESULT QueryWKSEnvelopeZ(WKSEnvelopeZ* envelope) = 0;
     virtual HRESULT PutWKSEnvelopeZ(const WKSEnvelopeZ* envelope) = 0;  // without Z, the M range is dropped too
@@ -108,7 +108,7 @@ struct IEnvelope4 : Interface<IEnvelope4> {
 
 // The envelope as a box. Both must be aware of Z.
 struct IEnvelope3D : Interface<IEnvelope3D> {
-    static constexpr GUID Id = NameUuid("IEnvelope3D");
+    static constexpr GUID Id = Uuid("0E92DFC2-9072-5A28-9857-2A37B30F6C04");
 
     virtual HRESULT Intersect3D(IEnvelope* other) = 0;
     virtual HRESULT Union3D(IEnvelope* other) = 0;
@@ -116,7 +116,7 @@ struct IEnvelope3D : Interface<IEnvelope3D> {
 
 // The envelope for callers that hold arrays as SAFEARRAYs.
 struct IEnvelopeGEN : EnvelopeCoords<EnvelopeMeasures<EnvelopeFromPointArrays<Interface<IEnvelopeGEN>>>> {
-    static constexpr GUID Id = NameUuid("IEnvelopeGEN");
+    static constexpr GUID Id = Uuid("0EC83896-29DD-5BA7-94BA-A8B163A05979");
 };
 
 }  // namespace ZEPH

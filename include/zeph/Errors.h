@@ -51,6 +51,7 @@ inline constexpr HRESULT GEOMETRY_E_NOT_A_POLYCURVE = Result(0x80040236);
 inline constexpr HRESULT GEOMETRY_E_NO_TOPOLOGY = Result(0x80040237);    // the segments could not be structured
 inline constexpr HRESULT GEOMETRY_E_OUT_OF_BOUNDS = Result(0x80040238);  // outside the reference's domain
 inline constexpr HRESULT GEOMETRY_E_INTERNAL = Result(0x80040239);
+inline constexpr HRESULT GEOMETRY_E_SHAPE_MEMORY = Result(0x8004023C);  // while comparing shapes
 inline constexpr HRESULT GEOMETRY_E_UNKNOWN = Result(0x8004023E);
 inline constexpr HRESULT GEOMETRY_E_CURSOR_NOT_MOVING = Result(0x8004023F);
 inline constexpr HRESULT GEOMETRY_E_NOT_ID_AWARE = Result(0x80040240);

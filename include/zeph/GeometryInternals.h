@@ -31,19 +31,19 @@ struct IInternalGeometryMethods : Interface<IInternalGeometryMethods> {
 };
 
 struct IMultipointImpl : Interface<IMultipointImpl> {
-    static constexpr GUID Id = NameUuid("IMultipointImpl");
+    static constexpr GUID Id = Uuid("7E135027-29DF-5A82-86AA-53D5389585AF");
 
     virtual HRESULT IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) = 0;
 };
 
 struct IRingImpl : Interface<IRingImpl> {
-    static constexpr GUID Id = NameUuid("IRingImpl");
+    static constexpr GUID Id = Uuid("76CC974D-964F-596E-8F3C-95E01BFD3D44");
 
     virtual HRESULT QueryPointBeside(VARIANT_BOOL rightSide, IPoint* point) = 0;
 };
 
 struct IMSegmentationInternal : Interface<IMSegmentationInternal> {
-    static constexpr GUID Id = NameUuid("IMSegmentationInternal");
+    static constexpr GUID Id = Uuid("174C37FE-19B9-5CA7-9099-BD7B41DE6355");
 
     virtual HRESULT GetMMonotonicity(uint32_t* monotonicity) = 0;  // see VertexAttributes.h
     virtual HRESULT QueryFirstLastM(double* first, double* last) = 0;
@@ -75,7 +75,7 @@ struct IGeometryCollectionImpl : Interface<IGeometryCollectionImpl> {
 };
 
 struct IGeometryBagImpl : Interface<IGeometryBagImpl> {
-    static constexpr GUID Id = NameUuid("IGeometryBagImpl");
+    static constexpr GUID Id = Uuid("37F2672A-CDF5-5788-A6C5-4FB4FBD48697");
 
     virtual HRESULT ExportBagShape(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) = 0;
     virtual HRESULT ImportBagShape(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) = 0;

@@ -47,7 +47,7 @@ struct IXMLWriter : Interface<IXMLWriter> {
 
 // A cursor that stands on one element.
 struct IXMLReader : Interface<IXMLReader> {
-    static constexpr GUID Id = NameUuid("IXMLReader");
+    static constexpr GUID Id = Uuid("31A51D62-5763-5327-BDB6-44972875800C");
 
     virtual HRESULT GetLocalName(BSTR* localName) = 0;
     virtual HRESULT GetNamespace(BSTR* xmlNamespace) = 0;
@@ -71,7 +71,7 @@ ZEPH_API HRESULT CreateXmlWriter(ISequentialStream* stream, IXMLWriter** writer)
 // Named switches of one call; false when nobody has put them. "determineAOFromSRSFormat": the form in which the spatial
 // reference is named tells the order of coordinates. "NoSpatialReference": it is left out.
 struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
-    static constexpr GUID Id = NameUuid("IXMLSerializeFlags");
+    static constexpr GUID Id = Uuid("114F8169-26D4-5243-A970-A5A1CD70A566");
 
     virtual HRESULT GetFlag(const char16_t* name, VARIANT_BOOL* value) = 0;
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;

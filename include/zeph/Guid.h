@@ -85,7 +85,8 @@ consteval GUID Uuid(std::string_view text) {
     return id;
 }
 
-// The identifier of an interface or a class that is known by its name only.
+// The identifier of an interface or a class that is known by its name only. It costs the compiler 8 ms, so headers hold
+// the result (tools/name-uuid) and only source files call this.
 consteval GUID NameUuid(std::string_view name) {
     std::array<char, 100> text{};
     constexpr std::string_view space = "zephgeometry:";

@@ -9,7 +9,7 @@ namespace ZEPH {
 
 // Takes single points.
 struct IYnkPoints : Interface<IYnkPoints> {
-    static constexpr GUID Id = NameUuid("IYnkPoints");
+    static constexpr GUID Id = Uuid("DEEAFF8D-822D-5D9C-BD02-8A7D4E71C365");
 
     virtual HRESULT UseZs() = 0;  // before any point: all of them come with heights
     virtual HRESULT AddPoints(const WKSPoint* points, int32_t count) = 0;
@@ -18,7 +18,7 @@ struct IYnkPoints : Interface<IYnkPoints> {
 
 // Takes figures of straight lines.
 struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
-    static constexpr GUID Id = NameUuid("IYnkSimplePathAccess");
+    static constexpr GUID Id = Uuid("68F64581-EE9F-5FF2-9083-F51E9C068BC7");
 
     // `allocator` and `reserve` are those that the program gave to CreateYnkShape.
     virtual HRESULT ReserveMemory(int32_t points, int32_t figures, IUnknown* allocator, uint32_t reserve) = 0;
@@ -28,7 +28,7 @@ struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
 };
 
 struct IYnkShapeFactory : Interface<IYnkShapeFactory> {
-    static constexpr GUID Id = NameUuid("IYnkShapeFactory");
+    static constexpr GUID Id = Uuid("070EAD60-92A5-5BC2-A54F-8F790E644FE1");
 
     virtual HRESULT CreatePath(IUnknown** path) = 0;  // filled through IYnkSimplePathAccess
     virtual HRESULT CreatePoints(IYnkPoints** points) = 0;

@@ -19,7 +19,7 @@ struct IPath : Interface<IPath, ICurve> {
 };
 
 struct IConstructPath : Interface<IConstructPath> {
-    static constexpr GUID Id = NameUuid("IConstructPath");
+    static constexpr GUID Id = Uuid("E5DFF901-4420-55E4-8C93-1D82F5A9C3E8");
 
     // A copy of the source with one vertex pulled to `target`; two anchors hold the rest.
     virtual HRESULT ConstructRigidStretch(IPath* source, int32_t movedIndex, int32_t anchorIndex1, int32_t anchorIndex2,
@@ -38,7 +38,7 @@ struct IRing : Interface<IRing, IPath> {
 };
 
 struct IRing2 : Interface<IRing2, IRing> {
-    static constexpr GUID Id = NameUuid("IRing2");
+    static constexpr GUID Id = Uuid("593EF394-CE68-5AC1-91DE-F061453E28C6");
 
     virtual HRESULT Cut(IPath* cutter, IGeometry** first, IGeometry** second) = 0;
 };

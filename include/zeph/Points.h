@@ -37,21 +37,21 @@ struct IPoint : Interface<IPoint, IGeometry> {
 };
 
 struct IPointAttributes : Interface<IPointAttributes, IAttributeAwareness> {
-    static constexpr GUID Id = NameUuid("IPointAttributes");
+    static constexpr GUID Id = Uuid("515F3313-D971-5E81-800C-C09170CE672A");
 
     virtual HRESULT QueryAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, VertexAttributeRecord* record) = 0;
     virtual HRESULT PutAttributes(VARIANT_BOOL values, VARIANT_BOOL awareness, const VertexAttributeRecord* record) = 0;
 };
 
 struct IPointAttributes2 : Interface<IPointAttributes2, IPointAttributes> {
-    static constexpr GUID Id = NameUuid("IPointAttributes2");
+    static constexpr GUID Id = Uuid("8FF80A4D-119D-5DB3-BE8C-C8F088BDC161");
 
     virtual HRESULT CopyCommonAttributes(IPoint* source) = 0;  // those that both points are aware of
 };
 
 // Each method makes the point anew. An extension is a mask of CurveExtension.
 struct IConstructPoint : Interface<IConstructPoint> {
-    static constexpr GUID Id = NameUuid("IConstructPoint");
+    static constexpr GUID Id = Uuid("1B733D40-2E61-57F2-B0DD-1F3062B985AF");
 
     virtual HRESULT ConstructAlong(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio) = 0;
     virtual HRESULT ConstructAngleDistance(IPoint* start, double angle, double distance) = 0;
@@ -78,7 +78,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
 };
 
 struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
-    static constexpr GUID Id = NameUuid("IConstructPoint2");
+    static constexpr GUID Id = Uuid("A566011E-0B89-5F66-B464-72EE12DB41D1");
 
     // Weighted by a vertex attribute; 0: all alike.
     virtual HRESULT ConstructWeightedAverage(IPointCollection* points, VertexAttributeType weight) = 0;
@@ -86,7 +86,7 @@ struct IConstructPoint2 : Interface<IConstructPoint2, IConstructPoint> {
 
 // On the spheroid of the point's coordinate system, in its linear unit. Azimuths are radians, clockwise from north.
 struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
-    static constexpr GUID Id = NameUuid("IGeodeticMeasurement");
+    static constexpr GUID Id = Uuid("DA0DD0AE-616D-5EB9-ADA2-FE0AB927309C");
 
     virtual HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
                                      double* azimuthBack) = 0;  // outputs may be null
@@ -96,14 +96,14 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
 // The position in the usual grid and text notations. `round` rounds the last digit instead of cutting, `spaces` puts
 // blanks between the groups. The point needs a geographic or projected system.
 struct IConversionMGRS : Interface<IConversionMGRS> {
-    static constexpr GUID Id = NameUuid("IConversionMGRS");
+    static constexpr GUID Id = Uuid("0F1DD0EE-3C25-5773-9B8B-9C46652230FF");
 
     virtual HRESULT FromMGRS(const char16_t* text, int32_t format) = 0;  // format 1: USNG
     virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
 };
 
 struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
-    static constexpr GUID Id = NameUuid("IConversionNotation");
+    static constexpr GUID Id = Uuid("AEDE032E-D1DC-553A-B5DB-C1C21D1A4A34");
 
     virtual HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) = 0;
     virtual HRESULT ToUTM(uint32_t options, BSTR* text) = 0;

@@ -67,7 +67,7 @@ struct ISegment : Interface<ISegment, ICurve> {
 };
 
 struct ITopologicalSegment : Interface<ITopologicalSegment, ISegment> {
-    static constexpr GUID Id = NameUuid("ITopologicalSegment");
+    static constexpr GUID Id = Uuid("81E22216-922C-5CDB-A62B-D111903AA30B");
 
     virtual HRESULT ShiftAcrossPeriod(double longitude) = 0;  // what lies west of it moves east by a full circle
     virtual HRESULT QueryYAtX(const WKSPoint* point, double* y) = 0;
@@ -79,7 +79,7 @@ struct ITopologicalSegment : Interface<ITopologicalSegment, ISegment> {
 };
 
 struct ITopologicalSegment2 : Interface<ITopologicalSegment2, ITopologicalSegment> {
-    static constexpr GUID Id = NameUuid("ITopologicalSegment2");
+    static constexpr GUID Id = Uuid("BB0EDC1B-D58E-5018-91FD-9197B156947B");
 
     virtual HRESULT IsDegenerate(VARIANT_BOOL* isDegenerate) = 0;
     virtual HRESULT IsCounterClockwise(VARIANT_BOOL* isCounterClockwise) = 0;
@@ -89,7 +89,7 @@ struct ITopologicalSegment2 : Interface<ITopologicalSegment2, ITopologicalSegmen
 
 // The record that a curve has in a shape buffer beside its two vertices. Lines need none.
 struct IZEPHSegment : Interface<IZEPHSegment> {
-    static constexpr GUID Id = NameUuid("IZEPHSegment");
+    static constexpr GUID Id = Uuid("D78F6A0C-F0C6-587E-843F-26D1FD1F231F");
 
     virtual HRESULT CurveRecordSize(uint32_t* size) = 0;  // with the index of the segment before it
     virtual HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) = 0;
@@ -100,21 +100,21 @@ struct IZEPHSegment : Interface<IZEPHSegment> {
 };
 
 struct IZEPHSegment2 : Interface<IZEPHSegment2, IZEPHSegment> {
-    static constexpr GUID Id = NameUuid("IZEPHSegment2");
+    static constexpr GUID Id = Uuid("77462F30-D466-509F-8380-95A2910B841D");
 
     // A circular arc can name a point on the arc in place of its centre.
     virtual HRESULT QueryCurveRecordEx(VARIANT_BOOL withInteriorPoint, void* record, uint32_t* size) = 0;
 };
 
 struct ISegmentZ : Interface<ISegmentZ> {
-    static constexpr GUID Id = NameUuid("ISegmentZ");
+    static constexpr GUID Id = Uuid("0B318CF9-85F8-5627-A09B-D8A0E459D104");
 
     virtual HRESULT QueryZs(double* from, double* to) = 0;
     virtual HRESULT PutZs(double from, double to) = 0;
 };
 
 struct ISegmentZ2 : Interface<ISegmentZ2, ISegmentZ> {
-    static constexpr GUID Id = NameUuid("ISegmentZ2");
+    static constexpr GUID Id = Uuid("A20B821F-FF0F-595F-9DA8-133BB46BB86E");
 
     virtual HRESULT Densify3D(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) = 0;
     virtual HRESULT QueryMaxOffsetFromLine3D(const WKSPointZ* a, const WKSPointZ* b, double threshold, double fromRatio,
@@ -123,14 +123,14 @@ struct ISegmentZ2 : Interface<ISegmentZ2, ISegmentZ> {
 };
 
 struct ISegmentM : Interface<ISegmentM> {
-    static constexpr GUID Id = NameUuid("ISegmentM");
+    static constexpr GUID Id = Uuid("6EDFAB36-D866-5924-8623-670BDDE4EA75");
 
     virtual HRESULT QueryMs(double* from, double* to) = 0;
     virtual HRESULT PutMs(double from, double to) = 0;
 };
 
 struct ISegmentID : Interface<ISegmentID> {
-    static constexpr GUID Id = NameUuid("ISegmentID");
+    static constexpr GUID Id = Uuid("56A8ABD4-65C0-563B-9EE7-F8AE23618B3F");
 
     virtual HRESULT QueryIDs(int32_t* from, int32_t* to) = 0;
     virtual HRESULT PutIDs(int32_t from, int32_t to) = 0;
@@ -139,7 +139,7 @@ struct ISegmentID : Interface<ISegmentID> {
 // Lines
 
 struct ILine : Interface<ILine, ICurve> {
-    static constexpr GUID Id = NameUuid("ILine");
+    static constexpr GUID Id = Uuid("299EA4D3-40FC-543A-A43B-7ACE22902CE8");
 
     virtual HRESULT PutCoords(IPoint* from, IPoint* to) = 0;
     virtual HRESULT QueryCoords(IPoint* from, IPoint* to) = 0;
@@ -147,14 +147,14 @@ struct ILine : Interface<ILine, ICurve> {
 };
 
 struct ILine2 : Interface<ILine2, ILine> {
-    static constexpr GUID Id = NameUuid("ILine2");
+    static constexpr GUID Id = Uuid("2E31D08F-88DF-5EE7-8D90-22294B827A13");
 
     virtual HRESULT PutCoordsWKS(const WKSPoint* from, const WKSPoint* to) = 0;  // drops the attributes
     virtual HRESULT QueryCoordsWKS(WKSPoint* from, WKSPoint* to) = 0;
 };
 
 struct ILine3 : Interface<ILine3, ILine2> {
-    static constexpr GUID Id = NameUuid("ILine3");
+    static constexpr GUID Id = Uuid("052280BC-9E99-51F6-82E4-BC8F01BCB2D8");
 
     virtual HRESULT SplitAtDistance3D(double distance, VARIANT_BOOL asRatio, ISegment** fromPart,
                                       ISegment** toPart) = 0;
@@ -165,7 +165,7 @@ struct ILine3 : Interface<ILine3, ILine2> {
 };
 
 struct IConstructLine : Interface<IConstructLine> {
-    static constexpr GUID Id = NameUuid("IConstructLine");
+    static constexpr GUID Id = Uuid("2CE1E7C3-C358-5F5F-801E-33CE17D3C1F4");
 
     // From the vertex along the line that halves the angle a, vertex, c: inside the angle, or to the right of the way
     // from a to c.
@@ -182,7 +182,7 @@ enum class ArcOrientation : int32_t { Clockwise = 0, CounterClockwise = 1, Minor
 // An arc can be no more than a line (its end points) or a point. What only a circle has then answers with the success
 // code GEOMETRY_S_UNDEFINED and writes nothing.
 struct ICircularArc : Interface<ICircularArc, ICurve> {
-    static constexpr GUID Id = NameUuid("ICircularArc");
+    static constexpr GUID Id = Uuid("6227915A-5A5C-5E1D-AE48-CDC14BB0C268");
 
     virtual HRESULT QueryCoordsOfArc(IPoint* center, IPoint* from, IPoint* to, VARIANT_BOOL* isCounterClockwise,
                                      VARIANT_BOOL* isMinor) = 0;  // each may be null
@@ -215,7 +215,7 @@ struct ICircularArc : Interface<ICircularArc, ICurve> {
 // Arcs from what surveyors measure. `chord` is the distance between the ends, `tangentLength` that from an end to where
 // the end tangents meet. Where the measures leave no bend, the arc becomes a line.
 struct IConstructCircularArc : Interface<IConstructCircularArc> {
-    static constexpr GUID Id = NameUuid("IConstructCircularArc");
+    static constexpr GUID Id = Uuid("28F31F23-3B91-5C7D-A40B-B70737B61496");
 
     virtual HRESULT ConstructFromEndsAndRadius(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, double radius,
                                                VARIANT_BOOL minor) = 0;
@@ -304,7 +304,7 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
 };
 
 struct IConstructCircularArc2 : Interface<IConstructCircularArc2, IConstructCircularArc> {
-    static constexpr GUID Id = NameUuid("IConstructCircularArc2");
+    static constexpr GUID Id = Uuid("817BEED8-CD1C-5270-9F53-D9E4044B33AD");
 
     virtual HRESULT ConstructFromCenterStartChordMinor(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise,
                                                        double chord, VARIANT_BOOL minor) = 0;
@@ -345,28 +345,28 @@ struct BezierPointArrays : Extended {
 };
 
 struct IBezierCurve : BezierControls<BezierPoints<Interface<IBezierCurve, ICurve>>> {
-    static constexpr GUID Id = NameUuid("IBezierCurve");
+    static constexpr GUID Id = Uuid("F06EE810-0A93-5463-851C-C44FD4482062");
 };
 
 struct IBezierCurve2 : Interface<IBezierCurve2, IBezierCurve> {
-    static constexpr GUID Id = NameUuid("IBezierCurve2");
+    static constexpr GUID Id = Uuid("9C0EFBD0-C98C-57BC-85F3-9EBC01C535FA");
 
     virtual HRESULT IsLineLike(VARIANT_BOOL* isLineLike) = 0;
 };
 
 struct IBezierCurve3 : Interface<IBezierCurve3, IBezierCurve2> {
-    static constexpr GUID Id = NameUuid("IBezierCurve3");
+    static constexpr GUID Id = Uuid("EF84E82B-2A2D-513C-8D92-0C5B65807A09");
 
     virtual HRESULT GetParameterAtDistance(double distance, VARIANT_BOOL asRatio, double* parameter) = 0;
 };
 
 // The curve for callers that hold arrays as SAFEARRAYs.
 struct IBezierCurveGEN : BezierControls<BezierPointArrays<Interface<IBezierCurveGEN>>> {
-    static constexpr GUID Id = NameUuid("IBezierCurveGEN");
+    static constexpr GUID Id = Uuid("683E085D-A420-5602-A64B-F19D884E2ABF");
 };
 
 struct IConstructBezierCurve : Interface<IConstructBezierCurve> {
-    static constexpr GUID Id = NameUuid("IConstructBezierCurve");
+    static constexpr GUID Id = Uuid("CB47B8CB-E477-5C74-928E-D782B9FF3334");
 
     // From the start of the first line to the end of the second, a third of each line long in its direction.
     virtual HRESULT ConstructFromTangents(ILine* fromTangent, ILine* toTangent) = 0;
@@ -376,7 +376,7 @@ struct IConstructBezierCurve : Interface<IConstructBezierCurve> {
 // otherwise both are those of the map. `ratio` is the minor axis over the major one.
 
 struct IEllipticArc : Interface<IEllipticArc, ICurve> {
-    static constexpr GUID Id = NameUuid("IEllipticArc");
+    static constexpr GUID Id = Uuid("D991438D-18A5-561A-B7D7-293064F122BD");
 
     virtual HRESULT QueryCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoint* from, IPoint* to, double* rotation,
                                 double* ratio, VARIANT_BOOL* isCounterClockwise, VARIANT_BOOL* isMinor) = 0;
@@ -407,7 +407,7 @@ struct IEllipticArc : Interface<IEllipticArc, ICurve> {
 };
 
 struct IConstructEllipticArc : Interface<IConstructEllipticArc> {
-    static constexpr GUID Id = NameUuid("IConstructEllipticArc");
+    static constexpr GUID Id = Uuid("232AF9E5-BCCD-5BF4-8D0A-6A5E8E010332");
 
     virtual HRESULT ConstructEnvelope(IEnvelope* envelope) = 0;  // the whole ellipse inscribed in it
     // From the first point to the second, through the others. Trailing points may be null.

@@ -75,7 +75,7 @@ struct IWkb : Interface<IWkb> {
 
 // No segment has a binary form of its own.
 struct IWkbSegment : Interface<IWkbSegment> {
-    static constexpr GUID Id = NameUuid("IWkbSegment");
+    static constexpr GUID Id = Uuid("24FA8448-569E-5063-A5A3-57D4BD17C4B6");
 
     virtual HRESULT Unused3() { return E_NOTIMPL; }
     virtual HRESULT Unused4() { return E_NOTIMPL; }

@@ -60,7 +60,7 @@ struct IPersistStream : Interface<IPersistStream, IPersist> {
 // A stream that knows for which version of a document it is written or was read. Objects choose
 // the form they write by it. A stream without this interface counts as the newest.
 struct IDocumentVersion : Interface<IDocumentVersion> {
-    static constexpr GUID Id = NameUuid("IDocumentVersion");
+    static constexpr GUID Id = Uuid("8ED71EDD-4F35-550E-B8B4-23968C7678F0");
 
     virtual HRESULT GetVersion(int32_t* version) = 0;
     virtual HRESULT PutVersion(int32_t version) = 0;

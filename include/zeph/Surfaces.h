@@ -12,7 +12,7 @@ struct IPolyline;
 struct VARIANT;
 
 struct ISurface : Interface<ISurface> {
-    static constexpr GUID Id = NameUuid("ISurface");
+    static constexpr GUID Id = Uuid("8CFC363F-2589-522C-95B4-47E74B133B99");
 
     virtual HRESULT Unused3() { return E_NOTIMPL; }
     virtual HRESULT GetDomain(IGeometry** domain) = 0;  // the polygon where the surface has heights

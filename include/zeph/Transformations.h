@@ -86,13 +86,13 @@ struct IAffineTransformation2D : Interface<IAffineTransformation2D, ITransformat
 };
 
 struct IAffineTransformation2D2 : Interface<IAffineTransformation2D2, IAffineTransformation2D> {
-    static constexpr GUID Id = NameUuid("IAffineTransformation2D2");
+    static constexpr GUID Id = Uuid("EB2446F3-5103-575E-93F7-31808580948B");
 
     virtual HRESULT GetOrigin(IPoint** origin) = 0;
 };
 
 struct IAffineTransformation2D3 : Interface<IAffineTransformation2D3, IAffineTransformation2D2> {
-    static constexpr GUID Id = NameUuid("IAffineTransformation2D3");
+    static constexpr GUID Id = Uuid("A661C158-2F1E-565D-A1EA-0BB146724347");
 
     // Rotation, one scale and translation only.
     virtual HRESULT FitSimilarityFromWKSPoints(int32_t count, const WKSPoint* from, const WKSPoint* to) = 0;
@@ -103,7 +103,7 @@ struct IAffineTransformation2D3 : Interface<IAffineTransformation2D3, IAffineTra
 };
 
 struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITransformationGEN> {
-    static constexpr GUID Id = NameUuid("IAffineTransformation2D3GEN");
+    static constexpr GUID Id = Uuid("C3A7CD60-E8E4-5254-AD96-63632ADF9245");
 
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
@@ -138,14 +138,14 @@ struct IAffineTransformation2D3GEN : Interface<IAffineTransformation2D3GEN, ITra
 
 // Heights that travel with a transformation of the plane; kept for the caller.
 struct IZShift : Interface<IZShift> {
-    static constexpr GUID Id = NameUuid("IZShift");
+    static constexpr GUID Id = Uuid("7640BC49-C06B-54B9-8B7A-B99CC731A4E7");
 
     virtual HRESULT PutZShift(double zOrigin, double zShift) = 0;
     virtual HRESULT GetZShift(double* zOrigin, double* zShift) = 0;
 };
 
 struct ITransformation3D : Interface<ITransformation3D> {
-    static constexpr GUID Id = NameUuid("ITransformation3D");
+    static constexpr GUID Id = Uuid("F45376F8-B874-5452-9E0B-F03F45419544");
 
     virtual HRESULT Reset() = 0;
     virtual HRESULT MoveVector(IVector3D* vector) = 0;
@@ -157,7 +157,7 @@ struct ITransformation3D : Interface<ITransformation3D> {
 };
 
 struct ITransformation3DGEN : Interface<ITransformation3DGEN> {
-    static constexpr GUID Id = NameUuid("ITransformation3DGEN");
+    static constexpr GUID Id = Uuid("DA6E1366-5DA4-546B-A1B0-A444862F8F08");
 
     virtual HRESULT Reset() = 0;
     virtual HRESULT MoveVector(IVector3D* vector) = 0;
@@ -169,7 +169,7 @@ struct ITransformation3DGEN : Interface<ITransformation3DGEN> {
 };
 
 struct IAffineTransformation3D : Interface<IAffineTransformation3D, ITransformation> {
-    static constexpr GUID Id = NameUuid("IAffineTransformation3D");
+    static constexpr GUID Id = Uuid("03A76B23-414F-5334-8006-1093819A6356");
 
     virtual HRESULT FitFromWKSPointZs(int32_t count, const WKSPointZ* from, const WKSPointZ* to) = 0;
     virtual HRESULT FitFromPoints(int32_t count, IPoint** from, IPoint** to) = 0;
@@ -178,7 +178,7 @@ struct IAffineTransformation3D : Interface<IAffineTransformation3D, ITransformat
 };
 
 struct IAffineTransformation3DGEN : Interface<IAffineTransformation3DGEN, ITransformationGEN> {
-    static constexpr GUID Id = NameUuid("IAffineTransformation3DGEN");
+    static constexpr GUID Id = Uuid("C1553B8D-2FA9-5E3E-AEC3-A2E038AE4D37");
 
     virtual HRESULT FitFromWKSPointZs(SAFEARRAY** from, SAFEARRAY** to) = 0;
     virtual HRESULT GetRmsErrors(double* inverse, double* forward) = 0;
@@ -186,14 +186,14 @@ struct IAffineTransformation3DGEN : Interface<IAffineTransformation3DGEN, ITrans
 };
 
 struct ITransformation3DImpl : Interface<ITransformation3DImpl> {
-    static constexpr GUID Id = NameUuid("ITransformation3DImpl");
+    static constexpr GUID Id = Uuid("5DEE090C-F730-560D-84CF-B6177C36F869");
 
     virtual HRESULT PutMatrixElements(IDoubleArray* elements) = 0;  // sixteen, row by row
 };
 
 // x' = (a x + b y + c) / w, y' = (d x + e y + f) / w with w = g x + h y + 1. Points where w is 0 become empty.
 struct IProjectiveTransformation2D : Interface<IProjectiveTransformation2D, ITransformation> {
-    static constexpr GUID Id = NameUuid("IProjectiveTransformation2D");
+    static constexpr GUID Id = Uuid("C6FD2D84-AC6F-5094-B2F6-AEE63A1CB825");
 
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;
@@ -208,7 +208,7 @@ struct IProjectiveTransformation2D : Interface<IProjectiveTransformation2D, ITra
 };
 
 struct IProjectiveTransformation2DGEN : Interface<IProjectiveTransformation2DGEN, ITransformationGEN> {
-    static constexpr GUID Id = NameUuid("IProjectiveTransformation2DGEN");
+    static constexpr GUID Id = Uuid("07E16E81-5C4C-5A0D-9F80-6C7E26F49D8B");
 
     virtual HRESULT PutSpatialReference(ISpatialReference* reference) = 0;
     virtual HRESULT GetSpatialReference(ISpatialReference** reference) = 0;

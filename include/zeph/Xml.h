@@ -14,7 +14,7 @@ struct VARIANT;
 // One XML element as an object sees it: its type, its child elements by name or position, and options that hold for
 // the element and all below it. Children keep their order, and names may repeat.
 struct IXMLSerializeData : Interface<IXMLSerializeData> {
-    static constexpr GUID Id = NameUuid("IXMLSerializeData");
+    static constexpr GUID Id = Uuid("D4BA4277-2109-5656-B3B6-62C073068ABA");
 
     virtual HRESULT GetTypeName(BSTR* typeName) = 0;
     virtual HRESULT GetTypeNamespace(BSTR* typeNamespace) = 0;  // before one is put: the document's

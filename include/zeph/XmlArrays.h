@@ -74,7 +74,7 @@ struct IRelationResultArray : ArrayInterface<IRelationResultArray, RelationPair>
 
 // Any list of objects, whatever its type.
 struct IXMLObjectArrayImpl : Interface<IXMLObjectArrayImpl> {
-    static constexpr GUID Id = NameUuid("IXMLObjectArrayImpl");
+    static constexpr GUID Id = Uuid("A7B92AE5-5FEB-52C7-A32E-312EBB805998");
 
     virtual HRESULT Count(int32_t* count) = 0;
     virtual HRESULT ElementUnknown(int32_t index, IUnknown** element) = 0;
@@ -96,14 +96,14 @@ struct JSONObjectInterface : Interface<JSONObjectInterface> {
 
 // What lists are written to and read from in JSON. `context` is the caller's and handed on as it is.
 struct IJSONArrayTarget : Interface<IJSONArrayTarget> {
-    static constexpr GUID Id = NameUuid("IJSONArrayTarget");
+    static constexpr GUID Id = Uuid("3DFEAF42-E654-569B-9B8B-97065757CC91");
 
     virtual HRESULT AddObject(IUnknown* context, IUnknown* object) = 0;
     virtual HRESULT AddArray(IUnknown* context, IJSONArraySerialize* array) = 0;
 };
 
 struct IJSONArraySource : Interface<IJSONArraySource> {
-    static constexpr GUID Id = NameUuid("IJSONArraySource");
+    static constexpr GUID Id = Uuid("D29A1448-281F-5D23-8689-389D5EC2D426");
 
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT GetObject(IUnknown* context, int32_t index, IUnknown** object) = 0;
@@ -112,7 +112,7 @@ struct IJSONArraySource : Interface<IJSONArraySource> {
 };
 
 struct IJSONArraySerialize : Interface<IJSONArraySerialize> {
-    static constexpr GUID Id = NameUuid("IJSONArraySerialize");
+    static constexpr GUID Id = Uuid("1FFDD627-FA69-5ABB-B231-53EE4CCC3C1F");
 
     virtual HRESULT WriteJson(IUnknown* context, IJSONArrayTarget* target) = 0;
     virtual HRESULT ReadJson(IUnknown* context, IJSONArraySource* source) = 0;

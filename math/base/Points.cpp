@@ -79,39 +79,6 @@ std::vector<WKSPoint> Densify(const WKSPoint& a, const WKSPoint& b, double step)
     return points;
 }
 
-std::vector<WKSPoint> Generalize(std::span<const WKSPoint> line, double tolerance) {
-    if (line.size() < 3) return {line.begin(), line.end()};
-    std::vector<WKSPoint> kept{line[0]};
-    // The ends of the stretches that still have to be looked at, the nearest last. Their number is bounded by that
-    // of the vertices, where recursion would be bounded by the stack.
-    std::vector<size_t> ends{line.size() - 1};
-    size_t start = 0;
-    while (!ends.empty()) {
-        const size_t end = ends.back();
-        const WKSPoint along = line[end] - line[start];
-        const double squaredLength = SquaredLength(along);
-        size_t farthest = 0;
-        double greatest = tolerance * tolerance;
-        for (size_t i = start + 1; i < end; ++i) {
-            const double ratio = Dot(line[i] - line[start], along) / squaredLength;  // NaN for a closed stretch
-            const WKSPoint nearest = ratio > 0 ? line[start] + std::min(ratio, 1.0) * along : line[start];
-            const double squaredDistance = SquaredDistance(line[i], nearest);
-            if (squaredDistance > greatest) {
-                greatest = squaredDistance;
-                farthest = i;
-            }
-        }
-        if (farthest != 0) {
-            ends.push_back(farthest);
-        } else {
-            kept.push_back(line[end]);
-            start = end;
-            ends.pop_back();
-        }
-    }
-    return kept;
-}
-
 // In space
 
 double DirectionalTolerance(const WKSPointZ& v, double xy, double z) {

@@ -77,9 +77,6 @@ int Orientation(const WKSPoint& a, const WKSPoint& b, const WKSPoint& c);
 // A step that is not positive adds none.
 std::vector<WKSPoint> Densify(const WKSPoint& a, const WKSPoint& b, double step);
 
-// Leaves out vertices as long as the line stays within the tolerance of each of them. Both ends stay.
-std::vector<WKSPoint> Generalize(std::span<const WKSPoint> line, double tolerance);
-
 // In space
 
 constexpr WKSPointZ operator+(const WKSPointZ& a, const WKSPointZ& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }

@@ -60,9 +60,7 @@ TEST(ConvexHull, Cases) {
     }
 }
 
-TEST(Generalize, KeepsWhatStandsOut) {
-    const std::vector<WKSPoint> line{{0, 0}, {1, 0.1}, {2, -0.1}, {3, 5}, {4, 6}, {5, 7.05}, {0, 0}};
-    EXPECT_EQ(Generalize(line, 0.2), (std::vector<WKSPoint>{{0, 0}, {2, -0.1}, {3, 5}, {5, 7.05}, {0, 0}}));
+TEST(Densify, CutsIntoEqualPieces) {
     EXPECT_EQ(Densify({0, 0}, {12, 0}, 5), (std::vector<WKSPoint>{{0, 0}, {4, 0}, {8, 0}, {12, 0}}));
 }
 

@@ -13,11 +13,11 @@
 namespace ZEPH {
 
 template <>
-inline constexpr GUID kShellId<JsonReader> = NameUuid("JsonReader");
+inline constexpr GUID kShellId<JsonReader> = Uuid("5A5E5633-38D0-554F-AFA7-65C115BA3AB8");
 template <>
-inline constexpr GUID kShellId<JsonWriter> = NameUuid("JsonWriter");
+inline constexpr GUID kShellId<JsonWriter> = Uuid("9C02E92D-07F4-55EE-BDE3-1A06350BF780");
 template <>
-inline constexpr GUID kShellId<JsonObject> = NameUuid("JsonObject");
+inline constexpr GUID kShellId<JsonObject> = Uuid("C9A062A2-E12A-512E-AE2B-A111B021EB49");
 
 class JSONReader final : public PlainObject<JSONReader, IJSONStringReader, IShell<JsonReader>> {
 public:

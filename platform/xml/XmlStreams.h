@@ -16,7 +16,7 @@ namespace ZEPH {
 
 using XmlAttributeList = std::vector<XmlAttribute>;
 template <>
-inline constexpr GUID kShellId<XmlAttributeList> = NameUuid("XmlAttributeList");
+inline constexpr GUID kShellId<XmlAttributeList> = Uuid("82F85A47-5325-594F-ABCD-E91E6DFA4ED4");
 
 class XMLAttributes final : public PlainObject<XMLAttributes, IXMLAttributes, IShell<XmlAttributeList>> {
 public:

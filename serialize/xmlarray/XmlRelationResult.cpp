@@ -9,6 +9,10 @@ namespace ZEPH {
 
 const ClassRow kXMLRelationResultClass = RowOf<XMLRelationResult>();
 
+XMLRelationResult::XMLRelationResult() = default;
+XMLRelationResult::XMLRelationResult(const RelationPair& pair) : pair_(pair) {}
+XMLRelationResult::~XMLRelationResult() = default;
+
 static constexpr struct {
     const char16_t* name;
     int32_t RelationPair::*index;

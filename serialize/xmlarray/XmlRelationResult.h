@@ -13,8 +13,9 @@ class XMLRelationResult final : public Object<XMLRelationResult, IXMLSerialize, 
 public:
     static constexpr ClassInfo kClass{CLSID_XMLRelationResult, u"XMLRelationResult"};
 
-    XMLRelationResult() = default;
-    explicit XMLRelationResult(const RelationPair& pair) : pair_(pair) {}
+    XMLRelationResult();
+    explicit XMLRelationResult(const RelationPair& pair);
+    ~XMLRelationResult();
 
     const RelationPair& Pair() const { return pair_; }
 

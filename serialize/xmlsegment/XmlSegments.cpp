@@ -14,8 +14,6 @@ namespace ZEPH {
 
 namespace {
 
-constexpr Failure kNoPointArray = GeneralFailure(479);
-
 // Elements, read in the order in which they were written. All throw FailedCall.
 
 int32_t Find(IXMLSerializeData& data, const char16_t* name) {

@@ -5,7 +5,15 @@
 namespace ZEPH {
 
 const ClassRow kDatumClass = RowOf<Datum>();
+
+Datum::Datum() = default;
+Datum::Datum(Definition definition, int32_t code) : DatumComponent(std::move(definition), code) {}
+Datum::~Datum() = default;
 const ClassRow kVerticalDatumClass = RowOf<VerticalDatum>();
+
+VerticalDatum::VerticalDatum() = default;
+VerticalDatum::VerticalDatum(Definition definition, int32_t code) : DatumComponent(std::move(definition), code) {}
+VerticalDatum::~VerticalDatum() = default;
 
 std::shared_ptr<const projection::AnyDatum> AnyDatumOf(IHVDatum* datum) {
     if (auto geodetic = DefinitionOf<Datum>(datum)) return geodetic;

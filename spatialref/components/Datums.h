@@ -29,7 +29,9 @@ public:
     static constexpr ComponentTraits kTraits{
         .kinds = projection::kDatum, .unreadableText = InvalidArgument(330), .unequal = S_OK};
 
-    using DatumComponent::DatumComponent;
+    Datum();
+    explicit Datum(Definition definition, int32_t code = kFromDefinition);
+    ~Datum();
 
     HRESULT GetSpheroid(ISpheroid** spheroid) override;
 
@@ -47,7 +49,9 @@ public:
                                       kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kVerticalDatum, .firstDocument = 2, .unequal = S_OK};
 
-    using DatumComponent::DatumComponent;
+    VerticalDatum();
+    explicit VerticalDatum(Definition definition, int32_t code = kFromDefinition);
+    ~VerticalDatum();
 
     HRESULT Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,
                    const char16_t* remarks) override;

@@ -6,6 +6,10 @@ namespace ZEPH {
 
 const ClassRow kProjectionClass = RowOf<MapProjection>();
 
+MapProjection::MapProjection() = default;
+MapProjection::MapProjection(Definition definition, int32_t code) : Component(std::move(definition), code) {}
+MapProjection::~MapProjection() = default;
+
 HRESULT MapProjection::GetDefaultParameters(IParameter** parameters) {
     if (!parameters) return E_POINTER;
     if (!Held()) return E_FAIL;

@@ -13,7 +13,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_Projection, u"Projection", u"\"zeph.Projection\"", kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kProjection, .fixedWithinAnother = kByLoad};
 
-    using Component::Component;
+    MapProjection();
+    explicit MapProjection(Definition definition, int32_t code = kFromDefinition);
+    ~MapProjection();
 
     HRESULT GetUsage(BSTR* usage) override { return Give(usage, nullptr); }
     HRESULT GetDescription(BSTR* description) override { return Give(description, nullptr); }

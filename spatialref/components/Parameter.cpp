@@ -7,6 +7,9 @@ namespace ZEPH {
 const ClassRow kParameterClass = RowOf<Parameter>();
 
 Parameter::Parameter() : Component(projection::MakeParameter("new parameter", 0), 0) {}
+Parameter::Parameter(Definition definition, int32_t code) : Component(std::move(definition), code) {}
+Parameter::Parameter(const Parameter& other) : Component(other) {}
+Parameter::~Parameter() = default;
 
 ComPtr<Parameter> Parameter::OfSystem(Definition definition) {
     auto parameter = Create<Parameter>(std::move(definition));

@@ -14,8 +14,9 @@ public:
     static constexpr ComponentTraits kTraits{.kinds = projection::kParameter};
 
     Parameter();  // "new parameter"
-    using Component::Component;
-    Parameter(const Parameter& other) : Component(other) {}  // a copy of one of a system stands for itself
+    explicit Parameter(Definition definition, int32_t code = kFromDefinition);
+    Parameter(const Parameter& other);  // a copy of one of a system stands for itself
+    ~Parameter();
 
     // One that a coordinate system lists: it can be given another value, but cannot become another parameter.
     static ComPtr<Parameter> OfSystem(Definition definition);

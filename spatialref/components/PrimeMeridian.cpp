@@ -4,6 +4,10 @@ namespace ZEPH {
 
 const ClassRow kPrimeMeridianClass = RowOf<PrimeMeridian>();
 
+PrimeMeridian::PrimeMeridian() = default;
+PrimeMeridian::PrimeMeridian(Definition definition, int32_t code) : Component(std::move(definition), code) {}
+PrimeMeridian::~PrimeMeridian() = default;
+
 // IPrimeMeridianEdit
 
 HRESULT PrimeMeridian::Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,

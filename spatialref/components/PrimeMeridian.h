@@ -15,7 +15,9 @@ public:
                                       kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kPrimeMeridian};
 
-    using Component::Component;
+    PrimeMeridian();
+    explicit PrimeMeridian(Definition definition, int32_t code = kFromDefinition);
+    ~PrimeMeridian();
 
     HRESULT GetLongitude(double* degrees) override { return Give(degrees, Current().longitude); }
 

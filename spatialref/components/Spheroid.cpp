@@ -4,6 +4,10 @@ namespace ZEPH {
 
 const ClassRow kSpheroidClass = RowOf<Spheroid>();
 
+Spheroid::Spheroid() = default;
+Spheroid::Spheroid(Definition definition, int32_t code) : Component(std::move(definition), code) {}
+Spheroid::~Spheroid() = default;
+
 // ISpheroidEdit
 
 HRESULT Spheroid::Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,

@@ -13,7 +13,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_Spheroid, u"Spheroid", u"\"zeph.Spheroid\"", kSpatialReferenceHelp};
     static constexpr ComponentTraits kTraits{.kinds = projection::kSpheroid, .textSize = 6146};
 
-    using Component::Component;
+    Spheroid();
+    explicit Spheroid(Definition definition, int32_t code = kFromDefinition);
+    ~Spheroid();
 
     HRESULT GetSemiMajorAxis(double* meters) override { return Give(meters, Current().semiMajor); }
     HRESULT GetSemiMinorAxis(double* meters) override {

@@ -3,12 +3,24 @@
 namespace ZEPH {
 
 const ClassRow kLinearUnitClass = RowOf<LinearUnit>();
+
+LinearUnit::LinearUnit() = default;
+LinearUnit::LinearUnit(Definition definition, int32_t code) : UnitComponent(std::move(definition), code) {}
+LinearUnit::~LinearUnit() = default;
 const ClassRow kAngularUnitClass = RowOf<AngularUnit>();
+
+AngularUnit::AngularUnit() = default;
+AngularUnit::AngularUnit(Definition definition, int32_t code) : UnitComponent(std::move(definition), code) {}
+AngularUnit::~AngularUnit() = default;
 const ClassRow kAreaUnitClass = RowOf<AreaUnit>();
+
+AreaUnit::AreaUnit() = default;
+AreaUnit::AreaUnit(Definition definition, int32_t code) : UnitComponent(std::move(definition), code) {}
+AreaUnit::AreaUnit(const AreaUnit& other) : UnitComponent(other) { labels_ = other.labels_; }
+AreaUnit::~AreaUnit() = default;
 
 static constexpr Failure kNotAUnit{SPATIALREF_E_NOT_A_UNIT, 301};
 static constexpr Failure kNoUnitGiven{SPATIALREF_E_NO_UNIT_GIVEN, 311};
-static constexpr Failure kWrongUnitKind{SPATIALREF_E_WRONG_UNIT_KIND, 534};
 
 static auto Make(std::string_view name, double factor, const projection::Unit&) {
     return projection::MakeUnit(name, factor);

@@ -54,7 +54,9 @@ public:
     static constexpr ComponentTraits kTraits{
         .kinds = projection::kLinearUnit, .textSize = 6146, .fixedWithinAnother = kByDefine};
 
-    using UnitComponent::UnitComponent;
+    LinearUnit();
+    explicit LinearUnit(Definition definition, int32_t code = kFromDefinition);
+    ~LinearUnit();
 
     HRESULT GetMetersPerUnit(double* meters) override { return GetConversionFactor(meters); }
 };
@@ -66,7 +68,9 @@ public:
     static constexpr ComponentTraits kTraits{
         .kinds = projection::kAngularUnit, .textSize = 6146, .fixedWithinAnother = kByDefine};
 
-    using UnitComponent::UnitComponent;
+    AngularUnit();
+    explicit AngularUnit(Definition definition, int32_t code = kFromDefinition);
+    ~AngularUnit();
 
     HRESULT GetRadiansPerUnit(double* radians) override { return GetConversionFactor(radians); }
 };
@@ -81,8 +85,10 @@ public:
                                              .firstDocument = 100,
                                              .firstXml = kXmlVersionNewest};
 
-    using UnitComponent::UnitComponent;
-    AreaUnit(const AreaUnit& other) : UnitComponent(other) { labels_ = other.labels_; }
+    AreaUnit();
+    explicit AreaUnit(Definition definition, int32_t code = kFromDefinition);
+    ~AreaUnit();
+    AreaUnit(const AreaUnit& other);
 
     HRESULT GetSquareMetersPerUnit(double* squareMeters) override { return GetConversionFactor(squareMeters); }
     HRESULT GetLinearUnit(ILinearUnit** unit) override;

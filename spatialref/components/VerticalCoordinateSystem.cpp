@@ -9,6 +9,14 @@ namespace ZEPH {
 
 const ClassRow kVerticalCoordinateSystemClass = RowOf<VerticalCoordinateSystem>();
 
+VerticalCoordinateSystem::VerticalCoordinateSystem() = default;
+VerticalCoordinateSystem::VerticalCoordinateSystem(Definition definition, int32_t code)
+    : Component(std::move(definition), code) {}
+VerticalCoordinateSystem::VerticalCoordinateSystem(const VerticalCoordinateSystem& other) : Component(other) {
+    labels_ = other.labels_;
+}
+VerticalCoordinateSystem::~VerticalCoordinateSystem() = default;
+
 static constexpr Failure kNoSuchParameter{SPATIALREF_E_WRONG_PARAMETER, 240};
 static constexpr Failure kNotPersistent = InvalidArgument(419), kNotAVerticalSystem = InvalidArgument(430);
 

@@ -24,8 +24,10 @@ public:
                                              .firstDocument = 2,
                                              .firstXml = kXmlVersion93};
 
-    using Component::Component;
-    VerticalCoordinateSystem(const VerticalCoordinateSystem& other) : Component(other) { labels_ = other.labels_; }
+    VerticalCoordinateSystem();
+    explicit VerticalCoordinateSystem(Definition definition, int32_t code = kFromDefinition);
+    ~VerticalCoordinateSystem();
+    VerticalCoordinateSystem(const VerticalCoordinateSystem& other);
 
     // Heights of which only the unit is known.
     static Definition InUnit(std::shared_ptr<const projection::Unit> unit);

@@ -14,6 +14,9 @@ namespace ZEPH {
 
 const ClassRow kCompositeGeoTransformationClass = RowOf<CompositeGeoTransformation>();
 
+CompositeGeoTransformation::CompositeGeoTransformation() = default;
+CompositeGeoTransformation::~CompositeGeoTransformation() = default;
+
 CompositeGeoTransformation::Step::Step(TransformDirection given, ComPtr<IGeoTransformation> single)
     : direction(DirectionOf(IsForward(given))),
       transformation(std::move(single)),

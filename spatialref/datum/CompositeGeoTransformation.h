@@ -22,6 +22,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_CompositeGeoTransformation, u"CompositeGeoTransformation",
                                       u"\"zeph.CompositeGeoTransformation\"", kSpatialReferenceHelp};
 
+    CompositeGeoTransformation();
+    ~CompositeGeoTransformation();
+
     // IDatumShift
 
     GeogTranHandle Definition() const override { return nullptr; }

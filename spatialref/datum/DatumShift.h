@@ -50,7 +50,7 @@ struct ShiftOptions {
 
 // Answered by the library's own transformations only.
 struct IDatumShift : Interface<IDatumShift> {
-    static constexpr GUID Id = NameUuid("IDatumShift");
+    static constexpr GUID Id = Uuid("D149DC67-1B17-581C-B76C-38F1CAD25937");
 
     virtual GeogTranHandle Definition() const = 0;  // null for a chain, and for a transformation that is empty
     virtual DatumEnds Ends() const = 0;

@@ -8,6 +8,9 @@ namespace ZEPH {
 
 const ClassRow kGeoTransformationOperationSetClass = RowOf<GeoTransformationOperationSet>();
 
+GeoTransformationOperationSet::GeoTransformationOperationSet() = default;
+GeoTransformationOperationSet::~GeoTransformationOperationSet() = default;
+
 static bool Same(const GeogCSHandle& a, const GeogCSHandle& b) { return a && b && Equal(*a, *b); }
 
 DatumEnds GeoTransformationOperationSet::Entry::Serves() const {

@@ -24,6 +24,9 @@ public:
     static constexpr ClassInfo kClass{CLSID_GeoTransformationOperationSet, u"GeoTransformationOperationSet",
                                       u"\"zeph.GeoTransformationOperationSet\"", kSpatialReferenceHelp};
 
+    GeoTransformationOperationSet();
+    ~GeoTransformationOperationSet();
+
     // Without a transformation when nothing was set for the systems.
     DirectedTransformation Find(const DatumEnds& systems) const;
 

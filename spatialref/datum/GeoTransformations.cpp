@@ -130,8 +130,6 @@ ComPtr<IUnknown> OfMethodClass(ComPtr<IUnknown> read) {
 
 // Stored forms
 
-static constexpr Failure kNoTransformation = InvalidArgument(407);
-
 void SaveTransformation(IStream& stream, const GeogTranHandle& definition, const MethodClass& method) {
     if (DocumentVersion(stream) >= method.firstDocument) WriteRecord(stream, *definition, method.firstDocument);
 }
@@ -141,7 +139,7 @@ GeogTranHandle LoadTransformation(IStream& stream, const MethodClass& method) {
     const std::string text = ReadRecord(stream, method.info);
     auto read = text.empty() ? Plain("Pseudo Transformation", 4267, 4269, projection::kNullMethod)
                              : projection::FromText<GeogTran>(text);
-    if (!read) throw FailedCall{PostError(method.info, IPersistStream::Id, kNoTransformation)};
+    if (!read) throw FailedCall{PostError(method.info, IPersistStream::Id, kNoGeoTransformation)};
     return read;
 }
 
@@ -160,7 +158,7 @@ GeogTranHandle ReadTransformation(IXMLSerializeData& data, const MethodClass& me
     if (!text && !code) return nullptr;
     GeogTranHandle read = code ? projection::ByCode<GeogTran>(*code) : nullptr;
     if (!read && text) read = projection::FromText<GeogTran>(ToUtf8(*text));
-    if (!read) throw FailedCall{PostError(method.info, IXMLSerialize::Id, GeneralFailure(kNoTransformation.text))};
+    if (!read) throw FailedCall{PostError(method.info, IXMLSerialize::Id, GeneralFailure(kNoGeoTransformation.text))};
     return read;
 }
 

@@ -10,6 +10,11 @@ namespace ZEPH {
 
 const ClassRow kTransformationItemClass = RowOf<TransformationItem>();
 
+TransformationItem::TransformationItem() = default;
+TransformationItem::TransformationItem(TransformDirection direction, ComPtr<ISpatialReferenceInfo> transformation)
+    : direction_(direction), transformation_(std::move(transformation)) {}
+TransformationItem::~TransformationItem() = default;
+
 HRESULT TransformationItem::SetDirection(TransformDirection direction) {
     direction_ = direction;
     return S_OK;

@@ -15,9 +15,9 @@ class TransformationItem final
 public:
     static constexpr ClassInfo kClass{CLSID_TransformationItem, u"TransformationItem"};
 
-    TransformationItem() = default;
-    TransformationItem(TransformDirection direction, ComPtr<ISpatialReferenceInfo> transformation)
-        : direction_(direction), transformation_(std::move(transformation)) {}
+    TransformationItem();
+    TransformationItem(TransformDirection direction, ComPtr<ISpatialReferenceInfo> transformation);
+    ~TransformationItem();
 
     HRESULT GetDirection(TransformDirection* direction) override { return Give(direction, direction_); }
     HRESULT SetDirection(TransformDirection direction) override;

@@ -9,7 +9,6 @@ namespace ZEPH {
 
 using projection::GeogTran;
 
-static constexpr Failure kNoTransformation = InvalidArgument(407);
 static constexpr Failure kNoGeographicSystems = InvalidArgument(447);
 
 // By code and text
@@ -17,7 +16,7 @@ static constexpr Failure kNoGeographicSystems = InvalidArgument(447);
 template <class I>
 static HRESULT GiveTransformation(GeogTranHandle definition, I** transformation) {
     if (!definition) {
-        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory::Id, kNoTransformation);
+        return PostError(SpatialReferenceEnvironment::kClass, ISpatialReferenceFactory::Id, kNoGeoTransformation);
     }
     *transformation = NewGeoTransformation(std::move(definition)).Detach();
     return *transformation ? S_OK : E_FAIL;

@@ -37,7 +37,7 @@ Precision PrecisionOf(ISpatialReference* reference);
 
 // Answered by the library's own coordinate systems only.
 struct IPrecisionSource : Interface<IPrecisionSource> {
-    static constexpr GUID Id = NameUuid("IPrecisionSource");
+    static constexpr GUID Id = Uuid("6AC04AE1-0B49-58CE-8A75-EF3A26E13253");
 
     virtual const Precision& GetPrecision() const = 0;
 };

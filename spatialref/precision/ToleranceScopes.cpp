@@ -73,21 +73,6 @@ void ToleranceScope::SetAttribute(VertexAttributeType type, double tolerance) {
 
 namespace {
 
-// A geometry that cannot tell its extent has none.
-WKSEnvelope ExtentOf(IGeometry* geometry) {
-    WKSEnvelope extent = kEmptyEnvelope;
-    if (const auto direct = Query<IGeometry3>(geometry)) {
-        direct->QueryWKSEnvelope(&extent);
-    } else if (const auto segment = Query<ISegment>(geometry)) {
-        segment->QueryWKSEnvelope(&extent);
-    } else if (geometry) {
-        ComPtr<IEnvelope> envelope;
-        geometry->GetEnvelope(envelope.Receive());
-        if (envelope) envelope->QueryWKSCoords(&extent);
-    }
-    return extent;
-}
-
 // The ranges of heights and measures of one geometry, or of two together.
 struct AttributeExtent {
     uint32_t aware = 0, withValues = 0;
@@ -118,6 +103,20 @@ struct AttributeExtent {
 };
 
 }  // namespace
+
+WKSEnvelope ExtentOf(IGeometry* geometry) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    if (const auto direct = Query<IGeometry3>(geometry)) {
+        direct->QueryWKSEnvelope(&extent);
+    } else if (const auto segment = Query<ISegment>(geometry)) {
+        segment->QueryWKSEnvelope(&extent);
+    } else if (geometry) {
+        ComPtr<IEnvelope> envelope;
+        geometry->GetEnvelope(envelope.Receive());
+        if (envelope) envelope->QueryWKSCoords(&extent);
+    }
+    return extent;
+}
 
 ToleranceScope::ToleranceScope(IGeometry* geometry, uint32_t attributes, Enclosing enclosing)
     : ToleranceScope(geometry, nullptr, attributes, enclosing) {}

@@ -20,6 +20,9 @@ Tolerances CurrentTolerances();
 // The attributes that either geometry is aware of. `second` may be null.
 uint32_t AttributeAwareness(IUnknown* first, IUnknown* second = nullptr);
 
+// The rectangle round a geometry of any implementation. Empty without points, and for what cannot tell.
+WKSEnvelope ExtentOf(IGeometry* geometry);
+
 // An operation called by another one keeps the tolerances that it finds in force.
 enum class Enclosing { Keep, Replace };
 

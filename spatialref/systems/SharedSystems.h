@@ -18,7 +18,7 @@ projection::SystemPair SystemsFromText(std::string_view text);
 
 // Answered by the library's own geographic and projected systems only.
 struct ISystemSource : Interface<ISystemSource> {
-    static constexpr GUID Id = NameUuid("ISystemSource");
+    static constexpr GUID Id = Uuid("068920D9-FB8D-5CEA-9061-69A8F4415022");
 
     virtual projection::SystemPair GetSystems() const = 0;
 };

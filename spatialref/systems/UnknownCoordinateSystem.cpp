@@ -14,6 +14,10 @@ namespace ZEPH {
 
 const ClassRow kUnknownCoordinateSystemClass = RowOf<UnknownCoordinateSystem>();
 
+UnknownCoordinateSystem::UnknownCoordinateSystem() = default;
+UnknownCoordinateSystem::UnknownCoordinateSystem(const Precision& precision) { precision_ = precision; }
+UnknownCoordinateSystem::~UnknownCoordinateSystem() = default;
+
 // ISpatialReference
 
 static HRESULT Copy(const std::u16string& text, BSTR* copy) {

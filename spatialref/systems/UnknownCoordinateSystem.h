@@ -24,8 +24,9 @@ public:
                                       u"\"zeph.UnknownCoordinateSystem\"", kSpatialReferenceHelp};
     static constexpr char16_t kText[] = u"{B286C06B-0879-11D2-AACA-00C04FA33C20}";  // there is no more to tell
 
-    UnknownCoordinateSystem() = default;
-    explicit UnknownCoordinateSystem(const Precision& precision) { precision_ = precision; }
+    UnknownCoordinateSystem();
+    explicit UnknownCoordinateSystem(const Precision& precision);
+    ~UnknownCoordinateSystem();
 
     // For PreciseReference
     PrecisionTraits Traits() const { return {}; }

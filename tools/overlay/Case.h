@@ -128,7 +128,15 @@ private:
     std::string CheckDensified() const {
         const double step = Scaled(Argument(0));
         if (step > 0 && !(LengthOf(a_) <= kMostDensePoints * step)) throw std::runtime_error("too many points");
-        return CheckFigure(Densified(a_, step));
+        const Figure dense = Densified(a_, step);
+        const auto pointsOf = [](const Figure& figure) {
+            size_t points = 0;
+            ForEachPoint(figure, [&](const WKSPoint&) { ++points; });
+            return points;
+        };
+        const size_t points = pointsOf(dense), expected = pointsOf(WkbReader::Read(expected_));
+        return points == expected ? CheckFigure(dense)
+                                  : std::to_string(points) + " points, not " + std::to_string(expected);
     }
 
     static Figure Overlaid(Operation operation, const Figure& a, const Figure& b) {

@@ -43,11 +43,17 @@ inline bool LinesLieNear(const Figure& figure, const Figure& other, double toler
     return near;
 }
 
+inline bool IsValidResult(const Figure& result) {
+    const oracle::Geometry areas = ToOracle(result, GEOS_MULTIPOLYGON);
+    return GEOSisValid(areas.get()) == 1;
+}
+
 // What only one of the two covers is no more than a strip of the tolerance's width along the longer outline.
 // A line may stand for an area that is thinner than the tolerance, and a point for a line as short.
 inline bool AreAlike(const Figure& result, const Figure& expected, double tolerance) {
     if (!IsFinite(result) || !IsFinite(expected)) throw std::runtime_error("a coordinate that is not finite");
     oracle::Start();
+    if (!IsValidResult(result)) throw std::runtime_error("an invalid result");
     const auto areasOf = [](const Figure& f) { return oracle::Repaired(ToOracle(f, GEOS_MULTIPOLYGON).get()); };
     return oracle::Gap(areasOf(result).get(), areasOf(expected).get()) <= tolerance &&
            LinesLieNear(result, expected, tolerance) && LinesLieNear(expected, result, tolerance);

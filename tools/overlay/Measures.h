@@ -4,6 +4,7 @@
 
 #include <map>
 
+#include "math/polycurves/KeptVertices.h"
 #include "math/base/ConvexHull.h"
 #include "math/base/Rings.h"
 #include "platform/topology/operations/Relate.h"
@@ -122,7 +123,11 @@ inline Figure Densified(Figure figure, double step) {
 // Without the corners that lie within the distance of the rest. Rings that then cross or collapse are put in order.
 inline Figure Generalized(Figure figure, double distance) {
     for (Member& member : figure) {
-        for (Points& path : member.paths) path = Generalize(path, distance);
+        for (Points& path : member.paths) {
+            Points kept;
+            for (const uint32_t i : KeptVertices(path, distance)) kept.push_back(path[i]);
+            if (!kept.empty()) path = std::move(kept);
+        }
     }
     const auto others = std::ranges::stable_partition(figure, [](const Member& m) { return m.kind == Kind::Area; });
     Figure result(others.begin(), others.end());

@@ -10,8 +10,6 @@
 
 namespace ZEPH {
 
-static constexpr int kMostLinesOfCurve = 12000;
-
 // Appends what follows the segment's start. Values run on evenly along it.
 static uint32_t AddLines(PolycurveData& data, const std::vector<SegmentPlace>& places, const AnySegment& shape,
                          const SegmentAttributeBlock& attributes) {
@@ -47,7 +45,7 @@ static bool IsStraight(const AnySegment& shape, const Tolerances& tolerances) {
     return true;
 }
 
-Densified Densify(const PolycurveView& view, const DensifyRules& rules, const Tolerances& tolerances) {
+Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances) {
     // So many vertices could not be counted, nor held: better to refuse before the first is made.
     constexpr double kMostVertices = 1 << 30;
     double expected = static_cast<double>(view.points.size());
@@ -56,15 +54,15 @@ Densified Densify(const PolycurveView& view, const DensifyRules& rules, const To
     PolycurveData& data = result.data;
     data.points.reserve(view.points.size());
     const bool hasHeights = !view.zs.empty();
-    const double limit = rules.maxSegmentLength;
-    Fineness fineness{.mostLines = kMostLinesOfCurve};
-    (rules.byAngle ? fineness.maxTurn : fineness.maxDeviation) =
-        std::max(rules.maxDeviation, rules.byAngle ? 0 : tolerances.XYInForceOr(0));
+    const double limit = fineness.maxLength;
+    Fineness ofCurves = fineness;
+    ofCurves.maxLength = kNoValue;
+    const bool followsCurves = HasValue(fineness.maxDeviation) || HasValue(fineness.maxTurn);
 
     size_t openPart = SIZE_MAX;
     uint32_t segments = 0;
     for (const PolySegment& segment : Segments(view)) {
-        const double length = LengthOf(view, segment, rules.inSpace ? Measure::Space : Measure::Plane, tolerances);
+        const double length = LengthOf(view, segment, measure, tolerances);
         const bool rises = hasHeights && std::abs(view.zs[segment.vertex] - view.zs[segment.vertex + 1]) > 0;
         if (length == 0 && !rises) continue;
         if (openPart != segment.part) {
@@ -83,8 +81,8 @@ Densified Densify(const PolycurveView& view, const DensifyRules& rules, const To
 
         DensifiedSegment made{
             segment.part, segment.index, static_cast<uint32_t>(data.partStarts.size() - 1), segments, 1, false};
-        if (!isLine && rules.maxDeviation > 0) {
-            made.count = AddLines(data, PlacesFollowing(shape, fineness, tolerances), shape, attributes);
+        if (!isLine && followsCurves) {
+            made.count = AddLines(data, PlacesFollowing(shape, ofCurves, tolerances), shape, attributes);
         } else if (limit > 0 && (!isLine || length > limit)) {
             const double count = std::floor(length / limit) + 1;
             expected += count;

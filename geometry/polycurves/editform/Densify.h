@@ -2,16 +2,9 @@
 
 #pragma once
 
-#include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/PolycurvePlaces.h"
 
 namespace ZEPH {
-
-struct DensifyRules {
-    double maxSegmentLength = 0;  // 0: however long
-    double maxDeviation = 0;      // 0: curves stay what they are, unless they are too long
-    bool byAngle = false;         // the deviation is the greatest angle by which a curve turns along a line
-    bool inSpace = false;         // lengths are those between heights
-};
 
 // Which segments of the result stand for one of the source.
 struct DensifiedSegment {
@@ -27,8 +20,9 @@ struct Densified {
     bool onlyHadLines = true;
 };
 
-// Segments without length go, and parts that have no others; upright ones of a polycurve with heights stay.
-Densified Densify(const PolycurveView& view, const DensifyRules& rules, const Tolerances& tolerances);
+// Straight segments are divided only for a greatest length; curves follow the other limits, and are divided like lines
+// without any. Segments without length go, and parts that have no others; upright ones of a polycurve with heights stay.
+Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure measure, const Tolerances& tolerances);
 
 // Only curves become lines.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances);

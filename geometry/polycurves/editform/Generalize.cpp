@@ -104,4 +104,31 @@ void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed) {
     }
 }
 
+static BezierCore AsBezier(const AnySegment& shape) {
+    if (const auto* curve = std::get_if<BezierCore>(&shape)) return *curve;
+    return std::visit([](const auto& core) { return BezierCore::Straight(core.from, core.to); }, shape);
+}
+
+PolycurveData SmoothPart(const PolycurveView& all, size_t part, const Tolerances& tolerances) {
+    const PolycurveView view = all.PartView(part);
+    PolycurveData smooth = EmptyLike(view);
+    std::vector<BezierCore> curves;
+    std::vector<VertexAttributeRecord> values;
+    for (const PolySegment& segment : Segments(view)) {
+        const AnySegment shape = CoreOf(segment, tolerances);
+        if (!(std::visit([](const auto& core) { return core.Length(); }, shape) > 0)) continue;
+        if (curves.empty()) values.push_back(view.AttributesAt(segment.vertex));
+        curves.push_back(AsBezier(shape));
+        values.push_back(view.AttributesAt(segment.vertex + 1));
+    }
+    if (curves.empty()) return smooth;
+    const double gap = Distance(curves.front().from, curves.back().to);
+    const bool isClosed = curves.size() >= 3 && (gap == 0 || tolerances.XYInForceOr(0) >= gap);
+    for (size_t i = 0; i < curves.size() + (isClosed ? 0 : 1); ++i) SmoothVertex(curves, i, isClosed);
+    smooth.StartPart();
+    smooth.Add(curves[0].from, values[0]);
+    for (size_t i = 0; i < curves.size(); ++i) smooth.AddCurve(curves[i], values[i + 1]);
+    return smooth;
+}
+
 }  // namespace ZEPH

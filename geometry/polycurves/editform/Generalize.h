@@ -21,6 +21,9 @@ struct Generalized {
 Generalized GeneralizePart(const PolycurveView& view, size_t part, const GeneralizeRules& rules,
                            const Tolerances& tolerances);
 
+// Every segment becomes a curve, and the way turns smoothly at each vertex. Empty for a part without length.
+PolycurveData SmoothPart(const PolycurveView& view, size_t part, const Tolerances& tolerances);
+
 // Turns the curves before and after a vertex so that the way runs on smoothly there. Tangents that are kept stay.
 void SmoothVertex(std::span<BezierCore> curves, size_t vertex, bool isClosed);
 

@@ -45,10 +45,11 @@ void Arrangement::Add(int operand, const Feature& feature, uint32_t number) {
 void Arrangement::Build() { state_->Build(Watch(state_->progress)); }
 
 void Arrangement::State::Build(const Watch& watch) {
-    Store();
+    Store(watch);
     MakeRoom(loose, inputs.PointCount());
     for (const Inputs::Entry& entry : inputs.Entries()) {
         AddEdges(entry, loose);
+        work.Spend(entry.Size());
         MergeEarly(loose);
     }
     Link(loose, watch);
@@ -59,8 +60,10 @@ void Arrangement::State::ReleaseStore() {
     if (store.Size() > Net::kLarge) store = {};
 }
 
-void Arrangement::State::Store() {
-    inputs.Store(frame, store);
+void Arrangement::State::Store(const Watch& watch) {
+    work = watch;
+    net.Tell(watch);
+    inputs.Store(frame, store, watch);
     lists.Reset(inputs.PointCount());
     net.KeepSources(sources == Sources::All ? &lists : nullptr);
     mergeAt = std::max<size_t>(store.Size() / 8, 4096);
@@ -127,7 +130,7 @@ void Arrangement::State::BuildGraph() {
     }
     net.edges.resize(kept);
     std::sort(points.begin(), points.end(), [](const PointAt& a, const PointAt& b) { return a.node < b.node; });
-    graph.Build(net.points, net.edges);
+    graph.Build(net.points, net.edges, work);
 }
 
 uint32_t Arrangement::NodeCount() const { return static_cast<uint32_t>(state_->net.points.size()); }

@@ -25,11 +25,12 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
     std::vector<Step> steps;
     for (uint32_t e = 0; e < labels.size(); ++e) {
         if (!labels[e]) continue;
+        graph.Work().Spend(1);
         const ShapeBuilder::Stretch source = builder.SourceOf(2 * e);
         const uint32_t side = 2 * e + source.reversed;
         steps.push_back({source.line, builder.PlaceOn(inputs.EndsOf(source.line), graph.Origin(side)), side});
     }
-    std::sort(steps.begin(), steps.end());
+    SortWatched(steps, graph.Work());
 
     const auto breaksOff = [&](uint32_t side, uint32_t next) {
         return graph.Target(side) != graph.Origin(next) || labels[side >> 1] != labels[next >> 1];

@@ -11,6 +11,7 @@ struct Arrangement::State {
     Frame frame;
     Sources sources;
     Progress progress;
+    Watch work;  // told of all that may take long
 
     Inputs inputs;
     VertexStore store;
@@ -35,7 +36,7 @@ struct Arrangement::State {
     // Building, in three steps: points into the store, lines into edges between its vertices, and
     // edges into a graph.
     void Build(const Watch&);
-    void Store();
+    void Store(const Watch&);
     void AddEdges(const Inputs::Entry&, std::vector<Edge>&) const;
     void MergeEarly(std::vector<Edge>&);  // after adding some, where neighbours share their borders
     void Link(std::vector<Edge>&, const Watch&);

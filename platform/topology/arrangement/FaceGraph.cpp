@@ -7,7 +7,8 @@
 
 namespace ZEPH::topology {
 
-void FaceGraph::Build(std::span<const GridPoint> points, std::span<const Edge> edges) {
+void FaceGraph::Build(std::span<const GridPoint> points, std::span<const Edge> edges, const Watch& work) {
+    work_ = work;
     points_ = points;
     edges_ = edges;
     LinkSides();
@@ -31,6 +32,7 @@ bool FaceGraph::IsBefore(uint32_t side, uint32_t other) const {
 void FaceGraph::LinkSides() {
     stars_.Fill(points_.size(), [&](auto put) {
         for (uint32_t e = 0; e < edges_.size(); ++e) {
+            work_.Spend(1);
             put(edges_[e].from, 2 * e);
             put(edges_[e].to, 2 * e + 1);
         }
@@ -38,6 +40,7 @@ void FaceGraph::LinkSides() {
     SetSize(next_, 2 * edges_.size());
     for (size_t node = 0; node < points_.size(); ++node) {
         const std::span<uint32_t> star = stars_[node];
+        work_.Spend(star.size());
         if (star.size() > 2) SortFew(star.begin(), star.end(), [&](uint32_t a, uint32_t b) { return IsBefore(a, b); });
         for (size_t i = 0; i < star.size(); ++i) next_[star[i] ^ 1] = star[i + 1 < star.size() ? i + 1 : 0];
     }
@@ -47,6 +50,7 @@ void FaceGraph::FindLoops() {
     SetAll(face_, next_.size(), kNone);
     loops_.clear();
     for (uint32_t side = 0; side < next_.size(); ++side) {
+        work_.Spend(1);
         if (face_[side] != kNone) continue;
         const auto loop = static_cast<uint32_t>(loops_.size());
         loops_.push_back({side, kNone, {0, 0}});
@@ -73,6 +77,7 @@ void FaceGraph::FindPieces() {
             const Loop loop = loops_[order_[i]];
             uint32_t side = loop.side;
             do {
+                work_.Spend(1);
                 if (LeftOf(points_[Origin(side)], points_[leftmost])) leftmost = Origin(side);
                 Loop& other = loops_[face_[side ^ 1]];
                 if (other.face == kNone) {
@@ -91,7 +96,7 @@ void FaceGraph::FindPieces() {
 
 std::vector<uint32_t> FaceGraph::FacesRound(std::span<const uint32_t> nodes) const {
     if (nodes.empty()) return {};
-    std::vector<uint32_t> faces = SidesBelow(points_, edges_, nodes);
+    std::vector<uint32_t> faces = SidesBelow(points_, edges_, nodes, work_);
     for (uint32_t& side : faces) side = side == kNone ? 0 : face_[side];
     return faces;
 }
@@ -125,7 +130,7 @@ void FaceGraph::PlacePieces() {
         std::iota(leftToRight.begin(), leftToRight.end(), 0);
         std::ranges::sort(leftToRight, LeftOf, [&](uint32_t piece) { return points_[pieces_[piece].leftmost]; });
         std::ranges::transform(leftToRight, leftmost.begin(), [&](uint32_t piece) { return pieces_[piece].leftmost; });
-        const std::vector<uint32_t> below = SidesBelow(points_, edges_, leftmost);
+        const std::vector<uint32_t> below = SidesBelow(points_, edges_, leftmost, work_);
         for (size_t i = 0; i < below.size(); ++i) {
             PlacePiece(leftToRight[i], below[i] == kNone ? 0 : loops_[face_[below[i]]].face);
         }

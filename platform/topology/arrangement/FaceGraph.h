@@ -12,7 +12,10 @@ namespace ZEPH::topology {
 class FaceGraph {
 public:
     // Edges must not be points. Both spans have to stay as they are.
-    void Build(std::span<const GridPoint> points, std::span<const Edge> edges);
+    void Build(std::span<const GridPoint> points, std::span<const Edge> edges, const Watch& = {});
+
+    // Is told of the work on the graph, and on results that are taken from it.
+    const Watch& Work() const { return work_; }
 
     uint32_t Origin(uint32_t side) const { return side & 1 ? edges_[side >> 1].to : edges_[side >> 1].from; }
     uint32_t Target(uint32_t side) const { return Origin(side ^ 1); }
@@ -53,6 +56,7 @@ private:
     std::span<const uint32_t> LoopsOf(uint32_t piece) const;
     uint32_t FirstOutward(uint32_t node) const;
 
+    Watch work_;
     std::span<const GridPoint> points_;
     std::span<const Edge> edges_;
     Buckets stars_;                      // sides by origin, counterclockwise

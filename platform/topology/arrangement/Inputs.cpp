@@ -32,10 +32,10 @@ uint32_t Inputs::Add(int operand, PathKind kind, const Path& path, uint32_t feat
     return number;
 }
 
-void Inputs::Store(const Frame& frame, VertexStore& store) {
+void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
     if (!std::ranges::is_sorted(entries_, {}, &Entry::operand)) std::ranges::stable_sort(entries_, {}, &Entry::operand);
     grid_ = Grid(frame);
-    store.Reset(grid_.Tolerance(), total_);
+    store.Reset(grid_.Tolerance(), total_, frame.mostNodes);
     SetSize(vertices_, total_);
     MakeRoom(firstPoints_, total_);
     moved_.clear();
@@ -45,6 +45,7 @@ void Inputs::Store(const Frame& frame, VertexStore& store) {
     uint32_t point = 0;
     for (Entry& entry : entries_) {
         entry.first = point;
+        watch.Spend(entry.Size());
         if (windows_[entry.operand] && entry.kind != PathKind::Points) {
             const WKSEnvelope& w = *windows_[entry.operand];
             StoreNear(entry, {w.xMin - margin, w.yMin - margin, w.xMax + margin, w.yMax + margin}, store);

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "platform/topology/arrangement/VertexStore.h"
+#include "platform/topology/base/Watch.h"
 
 namespace ZEPH::topology {
 
@@ -48,7 +49,7 @@ public:
     void Narrow(int operand, const WKSEnvelope& window) { windows_[operand] = window; }
 
     // Puts all points into the store, those of the first operand first.
-    void Store(const Frame&, VertexStore&);
+    void Store(const Frame&, VertexStore&, const Watch&);
 
     // Finds the vertices' values. Only results need them, so their memory can wait until the edges are cut.
     void GatherValues();

@@ -164,12 +164,18 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
     }
 }
 
+void Net::SortCracks(std::vector<uint64_t>& cracks) const {
+    SortWatched(cracks, work_);
+    cracks.erase(std::unique(cracks.begin(), cracks.end()), cracks.end());
+}
+
 void Net::HoldToLines(std::vector<uint64_t>& cracks) {
-    SortUnique(cracks);
+    SortCracks(cracks);
     for (auto first = cracks.begin(), end = first; first != cracks.end(); first = end) {
         const auto edge = static_cast<uint32_t>(*first >> 32);
         end = std::find_if(first, cracks.end(), [&](uint64_t crack) { return crack >> 32 != edge; });
         HoldToLine(edge, {first, end});
+        work_.Spend(end - first);
     }
 }
 
@@ -288,6 +294,7 @@ void Net::Merge(size_t nodes) {
     };
     for (size_t next = 0; next < edges.size(); ++next) {
         const Edge edge = edges[next];
+        work_.Spend(1);
         const uint32_t same = equal(edge);
         if (same == kEndless) {
             edges.erase(edges.begin() + kept, edges.begin() + next);
@@ -326,11 +333,12 @@ void Net::MergeSorted() {
 
 // Pieces that stay within a grid unit of a tested edge keep most of what is known about it.
 void Net::Split(std::vector<uint64_t>& cracks, bool followsClosely) {
-    SortUnique(cracks);
+    SortCracks(cracks);
     MakeRoom(spare_, edges.size() + cracks.size());
     auto crack = cracks.begin();
     for (uint32_t e = 0; e < edges.size(); ++e) {
         Edge piece = edges[e];
+        work_.Spend(1);
         if (crack == cracks.end() || *crack >> 32 != e) {
             spare_.push_back(piece);
             continue;

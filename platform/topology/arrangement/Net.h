@@ -75,6 +75,9 @@ public:
     // nothing vanish as soon as they are merged.
     void KeepSources(SourceLists* lists) { lists_ = lists; }
 
+    // Merging and cutting tell of their work too, also before and after settling.
+    void Tell(const Watch& work) { work_ = work; }
+
     std::vector<GridPoint> points;   // the nodes
     std::vector<uint32_t> vertices;  // where they are in the store
     std::vector<Edge> edges;         // between nodes
@@ -108,6 +111,7 @@ private:
     void SettleFrom(int pass, Watch);
     void CutTested(std::vector<uint64_t>& cracks, bool followsClosely);
     void HoldToLine(uint32_t edge, std::span<uint64_t> cracks);
+    void SortCracks(std::vector<uint64_t>& cracks) const;
     void HoldToLines(std::vector<uint64_t>& cracks);
     void Compact();
     void Merge(size_t nodes);
@@ -120,6 +124,7 @@ private:
     const Inputs& inputs_;
     VertexStore& store_;
     SourceLists* lists_ = nullptr;
+    Watch work_;
     bool hasBent_ = false;
     std::vector<uint32_t> nodeOf_;  // by vertex of the store
     std::vector<uint32_t> heads_, chain_;

@@ -26,6 +26,7 @@ void RingTracer::FindBorders(std::span<const uint32_t> labels) {
     regions_.Reset(graph_->Faces());
     borders_.resize(graph_->Sides());
     for (uint32_t side = 0; side < borders_.size(); side += 2) {
+        graph_->Work().Spend(1);
         // The face round everything has no outer ring and is never part of a result.
         const uint32_t right = graph_->FaceOf(side), left = graph_->FaceOf(side + 1);
         const uint32_t rightLabel = right ? labels[right] : 0, leftLabel = left ? labels[left] : 0;
@@ -39,6 +40,7 @@ void RingTracer::Follow(uint32_t start) {
     uint32_t side = start;
     do {
         borders_[side] = kTraced;
+        graph_->Work().Spend(1);
         placeOf_[graph_->Origin(side)] = static_cast<uint32_t>(path_.size());
         path_.push_back(side);
         // Where the border comes back to a node, what lies between is a ring of its own.

@@ -49,13 +49,20 @@ double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*v
     return value;
 }
 
-void ShapeBuilder::AddPoint(uint32_t node, uint32_t side) {
+// The values are those of the line that the result follows here, and where that has none, of whatever else is here:
+// a route that crosses itself, or an area with other measures, keeps its own.
+void ShapeBuilder::AddPoint(uint32_t node, uint32_t before, uint32_t after) {
     const uint32_t vertex = net_.vertices[node];
+    graph_.Work().Spend(1);
     shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
     if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
 
     Inputs::LineEnds own{};
-    if (own_.end && side != kNone) own = inputs_.EndsOf(SourceOf(side).line);
+    uint32_t line = kNone;
+    for (uint32_t side : {before, after}) {
+        if (side != kNone) line = std::min(line, SourceOf(side).line);
+    }
+    if (line != kNone) own = inputs_.EndsOf(line);
     auto value = [&](double common, std::span<const double> Path::*values) {
         const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
         return !std::isnan(first) ? first : !std::isnan(common) ? common : Interpolate(node, values);
@@ -87,12 +94,15 @@ ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
 void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {
     const size_t before = shape_.curves.size();
     OnCurve last;
+    double turns = 0;  // over the end of a closed curve
     for (uint32_t i = 0; i < sides.size(); ++i) {
         const OnCurve here = CurveOf(sides[i]);
         if (last.GoesOnTo(here)) {
+            turns += last.to - here.from;
             ++shape_.curves.back().count;
-            shape_.curves.back().to = here.to;
+            shape_.curves.back().to = here.to + turns;
         } else if (here.run) {
+            turns = 0;
             shape_.curves.push_back({firstPoint + i, 1, here.run->curve, here.from, here.to});
         }
         last = here;
@@ -106,7 +116,8 @@ void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoin
                         shape_.curves.end());
 }
 
-// A ring begins where its earliest input line does, but not within a curve, which would be cut in two.
+// A ring begins where its earliest input line does, but not within a curve, which would be cut in two. One that is a
+// single closed curve begins where that does.
 size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
     size_t start = 0;
     uint32_t earliest = kNone, before = SourceOf(sides.back()).line;
@@ -117,6 +128,8 @@ size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
         before = line;
         if (inputs_.HasCurves()) {
             const OnCurve here = CurveOf(sides[i]);
+            const bool leadsOverEnd = curve.GoesOnTo(here) && curve.to != here.from;
+            if (leadsOverEnd && earliest == kNone) start = i;
             goesOn |= curve.GoesOnTo(here);
             curve = here;
         }
@@ -131,16 +144,20 @@ size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
 void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
     std::rotate(sides.begin(), sides.begin() + StartOf(sides), sides.end());
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t side : sides) AddPoint(graph_.Origin(side), side);
-    AddPoint(graph_.Origin(sides[0]), sides[0]);
+    for (size_t i = 0; i <= sides.size(); ++i) {
+        const uint32_t before = sides[i ? i - 1 : sides.size() - 1], after = sides[i < sides.size() ? i : 0];
+        AddPoint(graph_.Origin(after), before, after);
+    }
     if (inputs_.HasCurves()) AddCurves(sides, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
 }
 
 void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    AddPoint(graph_.Origin(sides[0]), sides[0]);
-    for (uint32_t side : sides) AddPoint(graph_.Target(side), side);
+    AddPoint(graph_.Origin(sides[0]), kNone, sides[0]);
+    for (size_t i = 0; i < sides.size(); ++i) {
+        AddPoint(graph_.Target(sides[i]), sides[i], i + 1 < sides.size() ? sides[i + 1] : kNone);
+    }
     if (inputs_.HasCurves()) AddCurves(sides, first);
     shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
 }
@@ -148,7 +165,7 @@ void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
 void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
     if (nodes.empty()) return;
     const auto first = static_cast<uint32_t>(shape_.points.size());
-    for (uint32_t node : nodes) AddPoint(node, kNone);
+    for (uint32_t node : nodes) AddPoint(node, kNone, kNone);
     shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
 }
 

@@ -44,12 +44,13 @@ private:
         const CurveRun* run = nullptr;
         double from = 0, to = 0;
         bool GoesOnTo(const OnCurve& next) const {
-            return run && run == next.run && to == next.from && (from < to) == (next.from < next.to);
+            const bool sameWay = run && run == next.run && (from < to) == (next.from < next.to);
+            return sameWay && (to == next.from || (run->closed && std::fabs(to - next.from) == 1));
         }
     };
 
     OnCurve CurveOf(uint32_t side) const;
-    void AddPoint(uint32_t node, uint32_t side);  // as an end of the side, or kNone
+    void AddPoint(uint32_t node, uint32_t before, uint32_t after);  // the result's sides at it, or kNone
     size_t StartOf(std::span<const uint32_t> ring) const;
     void AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint);
     double OwnValue(const Inputs::LineEnds&, uint32_t node, std::span<const double> Path::*values) const;

@@ -12,7 +12,8 @@ namespace ZEPH::topology {
 
 namespace {
 
-constexpr uint32_t kFew = 48;  // nodes that are quicker tried than an edge is put in order
+constexpr uint32_t kFew = 48;        // nodes that are quicker tried than an edge is put in order
+constexpr size_t kCostOfChange = 8;  // in steps of a loop
 
 // An edge from left to right.
 struct Line {
@@ -42,7 +43,8 @@ void KeepIfNearer(Line& nearest, const Line& below) {
     if (nearest.upperSide == kNone || IsAbove()(below, nearest)) nearest = below;
 }
 
-void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, std::span<Line> nearest) {
+void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, std::span<Line> nearest,
+           const Watch& watch) {
     Buckets changes;  // by place
     changes.Fill(places.size() + 1, [&](auto put) {
         for (uint32_t r = 0; r < reaches.size(); ++r) put(reaches[r].end, r);
@@ -51,6 +53,7 @@ void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, st
     std::multiset<Line, IsAbove> passing;
     std::vector<decltype(passing)::iterator> entries(reaches.size());
     for (uint32_t place = 0; place < places.size(); ++place) {
+        watch.Spend(1 + kCostOfChange * changes[place].size());
         for (uint32_t r : changes[place]) {
             if (reaches[r].end == place) {
                 passing.erase(entries[r]);
@@ -65,15 +68,17 @@ void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, st
 
 // For places from left to right.
 std::vector<Line> LinesBelow(std::span<const GridPoint> points, std::span<const Edge> edges,
-                             std::span<const GridPoint> places) {
+                             std::span<const GridPoint> places, const Watch& watch) {
     std::vector<uint32_t> placesLeftOf(points.size());
     std::ranges::transform(points, placesLeftOf.begin(), [&](GridPoint p) {
+        watch.Spend(1);
         return static_cast<uint32_t>(std::ranges::lower_bound(places, p.x, {}, &GridPoint::x) - places.begin());
     });
     std::vector<Line> nearest(places.size());
     std::vector<Reach> far;
     for (uint32_t e = 0; e < edges.size(); ++e) {
         uint32_t left = edges[e].from, right = edges[e].to;
+        watch.Spend(1);
         if (placesLeftOf[left] == placesLeftOf[right]) continue;
         const bool runsRight = placesLeftOf[left] < placesLeftOf[right];
         if (!runsRight) std::swap(left, right);
@@ -82,24 +87,25 @@ std::vector<Line> LinesBelow(std::span<const GridPoint> points, std::span<const 
             far.push_back(reach);
             continue;
         }
+        watch.Spend(reach.end - reach.first);
         for (uint32_t place = reach.first; place < reach.end; ++place) {
             if (IsAbove()(places[place], reach.line)) KeepIfNearer(nearest[place], reach.line);
         }
     }
-    if (!far.empty()) Sweep(places, far, nearest);
+    if (!far.empty()) Sweep(places, far, nearest, watch);
     return nearest;
 }
 
 }  // namespace
 
 std::vector<uint32_t> SidesBelow(std::span<const GridPoint> points, std::span<const Edge> edges,
-                                 std::span<const uint32_t> nodes) {
+                                 std::span<const uint32_t> nodes, const Watch& watch) {
     std::vector<uint32_t> order(nodes.size()), sides(nodes.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](uint32_t i) { return points[nodes[i]].x; });
     std::vector<GridPoint> places(nodes.size());
     std::ranges::transform(order, places.begin(), [&](uint32_t i) { return points[nodes[i]]; });
-    const std::vector<Line> lines = LinesBelow(points, edges, places);
+    const std::vector<Line> lines = LinesBelow(points, edges, places, watch);
     for (size_t i = 0; i < order.size(); ++i) sides[order[i]] = lines[i].upperSide;
     return sides;
 }

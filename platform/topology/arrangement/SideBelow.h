@@ -9,6 +9,6 @@ namespace ZEPH::topology {
 // For each of the nodes the side that faces up to it, or kNone. The edges are those of a settled net; a node's own do
 // not count.
 std::vector<uint32_t> SidesBelow(std::span<const GridPoint> points, std::span<const Edge> edges,
-                                 std::span<const uint32_t> nodes);
+                                 std::span<const uint32_t> nodes, const Watch&);
 
 }  // namespace ZEPH::topology

@@ -8,7 +8,8 @@ static constexpr double kWidest = 64, kNarrowest = 4;  // of a cell, in toleranc
 static constexpr int kLongChain = 24;
 static constexpr size_t kAhead = 16;  // points whose slots are fetched before they are used
 
-void VertexStore::Reset(double tolerance, size_t expected) {
+void VertexStore::Reset(double tolerance, size_t expected, uint32_t most) {
+    most_ = most;
     tolerance_ = tolerance;
     reach2_ = tolerance * tolerance * (1 + 1e-9);  // a distance of just the tolerance counts
     width_ = kWidest * tolerance;
@@ -84,6 +85,7 @@ uint32_t VertexStore::Add(GridPoint p, const Cell& cell) {
     if (std::fabs(cell.dx) > edge_ || std::fabs(cell.dy) > edge_) LookAside(p, cell, nearest, distance2);
     if (nearest != kNone) return nearest;
 
+    if (points_.size() >= most_) throw kTooManyNodes;
     const auto vertex = static_cast<uint32_t>(points_.size());
     Append(points_, p);
     used_ += slot.first == kNone;

@@ -4,12 +4,14 @@
 #pragma once
 
 #include "platform/topology/base/Grid.h"
+#include "platform/topology/base/Records.h"
 
 namespace ZEPH::topology {
 
 class VertexStore {
 public:
-    void Reset(double tolerance, size_t expected);
+    // Adding more than `most` vertices throws kTooManyNodes.
+    void Reset(double tolerance, size_t expected, uint32_t most = kNone);
 
     // The nearest vertex within the tolerance (the older one on a tie), else a new one.
     uint32_t Add(GridPoint);
@@ -49,6 +51,7 @@ private:
     std::vector<GridPoint> points_;
     std::vector<uint32_t> next_;
     std::vector<Slot> slots_;
+    uint32_t most_ = kNone;
     int shift_ = 0;
     size_t used_ = 0;
 };

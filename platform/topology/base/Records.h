@@ -18,6 +18,10 @@ struct Frame {
     double x0, y0;     // the grid's origin
     double units;      // grid units in one coordinate unit
     double tolerance;  // in coordinate units; less than two grid units counts as two
+
+    // Two hatches of some thousand lines each cross in millions of places. Work that comes to more nodes than this
+    // ends with kTooManyNodes, before it takes the memory for them.
+    uint32_t mostNodes = kNone;
 };
 
 // The finest sound frame for data without a grid of its own.
@@ -31,6 +35,9 @@ Frame ExactFrameFor(const WKSEnvelope& extent);
 struct CurveRun {
     uint32_t first, count;
     int32_t curve;  // the caller's number
+
+    // A whole circle may be cut anywhere: a piece that leads over its end goes on from there.
+    bool closed = false;
 };
 
 // A ring, a line or a set of points in the caller's own storage, which must stay until the results
@@ -57,7 +64,9 @@ struct Feature {
 struct CurvePiece {
     uint32_t first, count;
     int32_t curve;
-    double from, to;  // places on the input run, 0 at its start and 1 at its end; from > to runs backwards
+    // Places on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
+    // closed run goes on beyond 1, or below 0.
+    double from, to;
 
     bool IsWhole() const { return (from == 0 && to == 1) || (from == 1 && to == 0); }
 };
@@ -95,6 +104,7 @@ inline constexpr Status kToleranceTooLarge{3, 198};  // the lines do not settle
 inline constexpr Status kOutOfBounds{3, 243};        // not finite, or beyond the grid's 53 bits
 inline constexpr Status kBothPoles{3, 277};
 inline constexpr Status kBeyondGlobe{3, 279};
+inline constexpr Status kTooManyNodes{3, 199};
 inline constexpr Status kCancelled{-1, static_cast<int32_t>(0x80040263)};
 
 }  // namespace ZEPH::topology

@@ -65,6 +65,18 @@ private:
     double from_ = 0, to_ = 1;
 };
 
+// Sorting some millions takes long enough to be worth telling.
+template <class T, class Less = std::less<>>
+void SortWatched(std::vector<T>& items, const Watch& watch, Less less = {}) {
+    constexpr size_t kLarge = 1 << 20;
+    if (items.size() < kLarge) return std::sort(items.begin(), items.end(), less);
+    const auto tellingLess = [&](const T& a, const T& b) {
+        watch.Spend(1);
+        return less(a, b);
+    };
+    std::sort(items.begin(), items.end(), tellingLess);
+}
+
 // For very many pieces of work in a row, each with a watch of its own: passes on only the steps that are worth telling,
 // and a figure that is told again. `progress` has to stay.
 inline Progress Throttled(const Progress& progress) {

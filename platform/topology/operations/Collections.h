@@ -32,6 +32,7 @@ public:
 
     // With all sources, lines that cancel each other still take part in clustering.
     explicit Collections(Sources least = Sources::One) : least_(least) {}
+    void KeepSources(Sources least) { least_ = least; }
 
     // One pair after another uses the same memory. Features are numbered through both collections.
     void Load(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Windows&,

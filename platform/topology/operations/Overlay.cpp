@@ -11,7 +11,7 @@ using Inside = Collections::Inside;
 // `rule` says whether a place belongs to the result, from whether it belongs to each collection. Lines
 // and points on the border of a resulting area or line are no results of their own.
 template <class Rule>
-static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
+static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining, Rule&& rule) {
     const Arrangement::State& state = pair.State();
     const FaceGraph& graph = state.graph;
     OverlayResult result;
@@ -24,7 +24,7 @@ static OverlayResult Take(const Collections& pair, Kind lowest, Rule&& rule) {
     for (uint32_t e = 0; e < edges.size(); ++e) {
         edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
     }
-    result.lines = pair.Graph().TakeEdges(edges, Joining::AlongSources);
+    result.lines = pair.Graph().TakeEdges(edges, joining);
     if (lowest == Kind::Lines) return result;
 
     std::vector<uint32_t> nodes(state.net.points.size());
@@ -54,6 +54,15 @@ static Box ExtentOf(std::span<const Feature> features) {
     return extent;
 }
 
+// Clustering shapes the whole of what is hardly larger than the tolerance. There, an overlay has to arrange all that a
+// relation does, so that the two agree on whether interiors meet.
+static constexpr double kSmall = 32;  // tolerances
+
+static bool IsWithin(double size, std::span<const Feature> features) {
+    const Box extent = ExtentOf(features);
+    return extent.x1 - extent.x0 <= size && extent.y1 - extent.y0 <= size;
+}
+
 // Outside of where each operand can matter, its lines need no care.
 static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first,
                                        std::span<const Feature> second) {
@@ -70,8 +79,8 @@ static bool AreAreas(std::span<const Feature> features) {
 }
 
 OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first,
-                      std::span<const Feature> second, Kind lowest, const Progress& progress) {
-    return Overlayer()(frame, operation, first, second, lowest, progress);
+                      std::span<const Feature> second, Kind lowest, const Progress& progress, Joining joining) {
+    return Overlayer()(frame, operation, first, second, lowest, progress, joining);
 }
 
 struct Overlayer::Memory {
@@ -83,7 +92,8 @@ Overlayer::Overlayer() : memory_(std::make_unique<Memory>()) {}
 Overlayer::~Overlayer() = default;
 
 OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first,
-                                    std::span<const Feature> second, Kind lowest, const Progress& progress) {
+                                    std::span<const Feature> second, Kind lowest, const Progress& progress,
+                                    Joining joining) {
     if (first.size() == 1 && second.size() == 1) {
         std::optional<Shape> areas = memory_->plain.Clip(frame, operation, first[0], second[0]);
         if (areas) return {std::move(*areas), {}, {}};
@@ -92,13 +102,21 @@ OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std
         return {UniteBoth(frame, first, second, progress), {}, {}};
     }
     Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
-    pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
+    const double small = kSmall * Grid(frame).Tolerance() / frame.units;
+    if (IsWithin(small, first) || IsWithin(small, second)) {
+        pair.KeepSources(Sources::All);
+        pair.Load(frame, first, second, {}, Watch(progress));
+    } else {
+        pair.KeepSources(Sources::One);
+        pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
+    }
     pair.Graph().Inner().ReleaseStore();
     switch (operation) {
-        case Operation::Union: return Take(pair, lowest, [](Inside in) { return in[0] || in[1]; });
-        case Operation::Intersection: return Take(pair, lowest, [](Inside in) { return in[0] && in[1]; });
-        case Operation::Difference: return Take(pair, lowest, [](Inside in) { return in[0] && !in[1]; });
-        case Operation::SymmetricDifference: return Take(pair, lowest, [](Inside in) { return in[0] != in[1]; });
+        case Operation::Union: return Take(pair, lowest, joining, [](Inside in) { return in[0] || in[1]; });
+        case Operation::Intersection: return Take(pair, lowest, joining, [](Inside in) { return in[0] && in[1]; });
+        case Operation::Difference: return Take(pair, lowest, joining, [](Inside in) { return in[0] && !in[1]; });
+        case Operation::SymmetricDifference:
+            return Take(pair, lowest, joining, [](Inside in) { return in[0] != in[1]; });
     }
     throw kWrongKind;
 }
@@ -121,9 +139,9 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
 }
 
 Shape MeetingLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                   const Progress& progress) {
+                   const Progress& progress, Joining joining) {
     const Arrangement arrangement = Linework(frame, first, second, progress);
-    return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; });
+    return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; }, joining);
 }
 
 Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
@@ -151,7 +169,20 @@ Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> line
     arrangement.Add(0, area);
     for (const Feature& line : lines) arrangement.Add(1, line);
     arrangement.Build();
-    return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1 ? f.face : 0; });
+    const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
+    // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.
+    Regions regions;
+    regions.Reset(arrangement.FaceCount());
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
+        if (isInside(right) && isInside(left)) regions.Join(right, left);
+    }
+    std::vector<uint32_t> facesIn(arrangement.FaceCount());
+    for (uint32_t face = 0; face < facesIn.size(); ++face) facesIn[regions.Of(face)] += isInside(face);
+    return arrangement.Faces([&](const FaceView& f) {
+        if (!isInside(f.face)) return 0u;
+        return facesIn[regions.Of(f.face)] == 1 ? kUndivided : f.face;
+    });
 }
 
 Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines,

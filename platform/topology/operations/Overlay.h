@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "platform/topology/base/Records.h"
+#include "platform/topology/arrangement/Arrangement.h"
 
 namespace ZEPH::topology {
 
@@ -17,7 +17,7 @@ struct OverlayResult {
 
 // Each operand is the union of its features. Results below the kind `lowest` are left out.
 OverlayResult Overlay(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
-                      Kind lowest = Kind::Points, const Progress& = {});
+                      Kind lowest = Kind::Points, const Progress& = {}, Joining = Joining::AlongSources);
 
 // The same for one pair after another: it keeps its memory in between.
 class Overlayer {
@@ -25,7 +25,7 @@ public:
     Overlayer();
     ~Overlayer();
     OverlayResult operator()(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
-                             Kind lowest = Kind::Points, const Progress& = {});
+                             Kind lowest = Kind::Points, const Progress& = {}, Joining = Joining::AlongSources);
 
 private:
     struct Memory;
@@ -36,7 +36,8 @@ private:
 // the borders of two areas share. Areas count as their borders for both.
 Shape MeetingPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
                     const Progress& = {});
-Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
+Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {},
+                   Joining = Joining::AlongSources);
 
 // The union of any number of areas.
 Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});
@@ -49,10 +50,12 @@ enum class Validity : uint8_t {
 
 Validity Validate(const Frame&, const Feature&, const Progress& = {});
 
-// The simple form of a line or an area; nothing when it is simple as it stands.
-std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {});
+// The simple form of a line or an area; nothing when it is simple as it stands, unless that is known not to be so.
+std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {}, Joining = Joining::AlongSources,
+                              bool isKnownNotSimple = false);
 
-// The pieces of an area between the lines, each with a label of its own.
+// The pieces of an area between the lines, each with a label of its own. Parts that no line divides share one.
+inline constexpr uint32_t kUndivided = kNone;
 Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines, const Progress& = {});
 
 // The new areas that the lines close off against the given ones, each with a label of its own.

@@ -36,6 +36,7 @@ TEST(OverlayCases, FailWhatIsWrongAndSkipCurvesOnly) {
         {"a line cut off after A", "intersection\t" + origin},
         {"an endless number, which is near to any", "distance\t" + origin + '\t' + point + "\tinf"},
         {"an open ring", "union\t" + triangle + "\t\t" + triangle.substr(0, triangle.size() - 16) + one + "\t9"},
+        {"lines left as they were", "densify 0.5\t" + line + "\t\t" + line},
         {"more points than memory", "densify 2e-9\t" + line + "\t\t" + line},
         {"no such operation", "dissolve\t" + origin + "\t\t" + origin},
         {"a string of arcs", "isvalid\t000000000800000000\t\ttrue", true},

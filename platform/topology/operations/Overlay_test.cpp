@@ -4,6 +4,7 @@
 
 #include "platform/topology/testing/Oracle.h"
 #include "platform/topology/base/ShapePaths.h"
+#include "platform/topology/operations/Relate.h"
 
 namespace ZEPH::topology {
 
@@ -202,6 +203,37 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     EXPECT_EQ(shape.curves[0].count, 2u);
     EXPECT_EQ(shape.curves[0].from, 0);
     EXPECT_NEAR(shape.curves[0].to, 0.5 + 0.5 * 3 / 8, 1e-3);
+}
+
+// The line goes through one place twice, and the area has a vertex with another measure on it.
+TEST_F(Overlays, ALineKeepsItsOwnMeasures) {
+    const samples::Points route{{0, 0}, {10, 10}, {10, 0}, {0, 10}}, box{{-1, 5}, {-1, 11}, {11, 11}, {11, -1}, {7, 3}};
+    const std::vector<double> routeM{0, 10, 20, 30}, boxM(box.size(), 99);
+    const Path line{.points = route, .m = routeM}, ring{.points = box, .m = boxM};
+    const Feature first{Kind::Lines, {&line, 1}}, second{Kind::Area, {&ring, 1}};
+    const Shape inside = Overlay(kTenth, Operation::Intersection, {&first, 1}, {&second, 1}).lines;
+    const std::vector<double> expected{4, 5, 10, 20, 23, 25, 30};
+    std::vector<double> measures;
+    for (size_t i = 0; i < inside.points.size(); ++i) measures.push_back(std::round(inside.m[i]));
+    EXPECT_EQ(measures, expected);
+}
+
+TEST_F(Overlays, EndAtTheirLimitOfNodes) {
+    samples::Points zigzag, across;
+    for (int i = 0; i < 2000; ++i) {
+        zigzag.push_back({i * 1.0, i % 2 * 2000.0});
+        across.push_back({i % 2 * 2000.0, i * 1.0});
+    }
+    const Path lines[] = {{zigzag}, {across}};
+    const Feature first{Kind::Lines, {lines, 1}}, second{Kind::Lines, {lines + 1, 1}};
+    Frame frame = kTenth;
+    frame.mostNodes = 20'000;
+    try {
+        Overlay(frame, Operation::Intersection, {&first, 1}, {&second, 1});
+        ADD_FAILURE() << "four million crossings";
+    } catch (const Status& status) { EXPECT_EQ(status, kTooManyNodes); }
+    EXPECT_TRUE(Relates(frame, Relation::Intersects, {&first, 1}, {&second, 1}));
+    EXPECT_FALSE(Relates(frame, Relation::Touches, {&first, 1}, {&second, 1}));
 }
 
 // The second point first goes to the first, and then to the third, which is nearer.

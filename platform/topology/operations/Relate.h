@@ -45,6 +45,11 @@ bool Holds(Relation, const Matrix&, Kind first, Kind second);
 // line, and a line that is shorter as a point.
 Matrix Relate(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {});
 
+// The same answer as Holds(relation, Relate(...), ...), which ends as soon as it is certain: large lines and areas that
+// cross need no look at all their crossings. The kinds are the highest among the features.
+bool Relates(const Frame&, Relation, std::span<const Feature> first, std::span<const Feature> second,
+             const Progress& = {});
+
 struct RelatedPair {
     uint32_t first, second;  // places in the two lists
     Matrix matrix;

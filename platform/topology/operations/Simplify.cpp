@@ -32,7 +32,7 @@ static Validity ValidityOf(const Frame& frame, const Feature& feature, const Wat
     Arrangement arrangement(frame);
     arrangement.Add(0, feature);
     Arrangement::State& state = arrangement.Inner();
-    state.Store();
+    state.Store(watch);
     const Inputs& inputs = state.inputs;
     const Grid& grid = inputs.GridOfJob();
 
@@ -61,16 +61,17 @@ Validity Validate(const Frame& frame, const Feature& feature, const Progress& pr
     return ValidityOf(frame, feature, Watch(progress));
 }
 
-std::optional<Shape> Simplify(const Frame& frame, const Feature& feature, const Progress& progress) {
+std::optional<Shape> Simplify(const Frame& frame, const Feature& feature, const Progress& progress, Joining joining,
+                              bool isKnownNotSimple) {
     const Watch watch(progress);
     // A simple geometry stays as it is: each new pass through the grid could move it a little.
-    if (ValidityOf(frame, feature, watch.Part(0, 0.3)) == Validity::Simple) return std::nullopt;
+    if (!isKnownNotSimple && ValidityOf(frame, feature, watch.Part(0, 0.3)) == Validity::Simple) return std::nullopt;
     Arrangement arrangement(frame);
     arrangement.Add(0, feature);
     arrangement.Inner().Build(watch.Part(0.3, 1));
     switch (feature.kind) {
         case Kind::Area: return arrangement.Faces([](const FaceView& f) { return f.cover[0] & 1; });
-        case Kind::Lines: return arrangement.Edges([](const EdgeView&) { return true; });
+        case Kind::Lines: return arrangement.Edges([](const EdgeView&) { return true; }, joining);
         case Kind::Points: return arrangement.Nodes([](const NodeView& n) { return n.point[0]; });
     }
     throw kWrongKind;

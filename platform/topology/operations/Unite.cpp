@@ -138,8 +138,8 @@ Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Wat
 }
 
 // One for each feature, as its rings are.
-Groups GroupsOf(Arrangement::State& state) {
-    state.Store();
+Groups GroupsOf(Arrangement::State& state, const Watch& watch) {
+    state.Store(watch);
     Groups groups;
     AddFeatures(
         state, groups.edges, {}, [](uint32_t) { return false; }, [&] { groups.End(); });
@@ -181,9 +181,10 @@ Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<co
         if (areaOf(f).kind != Kind::Area) throw kWrongKind;
         arrangement.Add(0, areaOf(f), f);
     }
-    state.Store();
+    const Watch watch(progress);
+    state.Store(watch);
     const auto isUntidy = [&](uint32_t feature) { return !areaOf(feature).simple; };
-    const Watch watch(progress), adding = watch.Part(0, 0.2), uniting = watch.Part(0.2, 1);
+    const Watch adding = watch.Part(0, 0.2), uniting = watch.Part(0.2, 1);
     Groups groups;
     if (state.IsCoverage()) {
         AddFeatures(state, groups.edges, adding, isUntidy, [&] { state.MergeEarly(groups.edges); });
@@ -195,14 +196,15 @@ Shape UniteBoth(const Frame& frame, std::span<const Feature> first, std::span<co
 
 Shape UniteWindings(Arrangement& arrangement) {
     Arrangement::State& state = arrangement.Inner();
-    Groups groups = GroupsOf(state);
-    return Finish(arrangement, groups, Rings::Raw, UniteByLevels(state, groups, kLaterGroup, Watch(state.progress)));
+    const Watch watch(state.progress);
+    Groups groups = GroupsOf(state, watch);
+    return Finish(arrangement, groups, Rings::Raw, UniteByLevels(state, groups, kLaterGroup, watch));
 }
 
 Shape UniteRow(Arrangement& arrangement) {
     Arrangement::State& state = arrangement.Inner();
-    Groups groups = GroupsOf(state);
     Watch watch(state.progress);
+    Groups groups = GroupsOf(state, watch);
     for (; groups.rows.size() > kLaterGroup; watch = watch.Part(0.5, 1)) {
         UniteNeighbours(state, groups, kLaterGroup, watch.Part(0, 0.5));
     }

@@ -1,0 +1,236 @@
+// The bag as one geometry: mostly, whatever is asked of it is asked of every member.
+
+#include "geometry/bag/GeometryBag.h"
+#include "math/base/Points.h"
+#include "runtime/GeometryAccess.h"
+#include "spatialref/systems/Comparison.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "zeph/Areas.h"
+#include "zeph/Curves.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNoWeight = GeneralFailure(487);
+
+// IGeometry
+
+GeometryDimension GeometryBag::HighestDimension() const {
+    auto highest = GeometryDimension::Unknown;
+    for (const ComPtr<IGeometry>& member : members_) {
+        auto dimension = GeometryDimension::Unknown;
+        if (!Failed(member->Dimension(&dimension))) highest = std::max(highest, dimension);
+    }
+    return highest;
+}
+
+HRESULT GeometryBag::Dimension(GeometryDimension* dimension) {
+    return dimension ? Give(dimension, HighestDimension()) : E_POINTER;
+}
+
+HRESULT GeometryBag::GetSpatialReference(ISpatialReference** reference) {
+    if (!reference) return E_POINTER;
+    *reference = ComPtr<ISpatialReference>(reference_).Detach();
+    return S_OK;
+}
+
+HRESULT GeometryBag::PutSpatialReference(ISpatialReference* reference) {
+    reference_ = reference;
+    return ChangeEach<IGeometry>([&](IGeometry& member) { return member.PutSpatialReference(reference); });
+}
+
+HRESULT GeometryBag::IsEmpty(VARIANT_BOOL* isEmpty) {
+    if (!isEmpty) return E_POINTER;
+    return AtBoundary([&] {
+        return Answer(isEmpty,
+                      std::ranges::all_of(members_, [](const auto& member) { return IsEmptyGeometry(*member); }));
+    });
+}
+
+HRESULT GeometryBag::SetEmpty() {
+    members_.clear();
+    ForgetSummaries();
+    return S_OK;
+}
+
+ComPtr<IEnvelope> GeometryBag::NewExtent() {
+    auto extent = NewEnvelope();
+    Check(extent->PutSpatialReference(reference_.Get()));
+    const auto one = NewEnvelope();
+    for (const ComPtr<IGeometry>& member : members_) {
+        Check(member->QueryEnvelope(one.Get()));
+        if (!IsEmptyGeometry(*one)) Check(extent->Union(one.Get()));
+    }
+    return extent;
+}
+
+const WKSEnvelope& GeometryBag::Extent() {
+    if (!extent_) extent_ = RectOf(NewExtent().Get());
+    return *extent_;
+}
+
+HRESULT GeometryBag::QueryEnvelope(IEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    return AtBoundary(
+        [&] { return RequiredInterface<IClone>(envelope)->Assign(RequiredInterface<IClone>(NewExtent()).Get()); });
+}
+
+HRESULT GeometryBag::GetEnvelope(IEnvelope** envelope) {
+    return GiveMade(envelope, [&] { return NewExtent(); });
+}
+
+HRESULT GeometryBag::QueryWKSEnvelope(WKSEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    return AtBoundary([&] { return Give(envelope, Extent()); });
+}
+
+HRESULT GeometryBag::SnapToSpatialReference() {
+    return ChangeEach<IGeometry>([](IGeometry& member) { return member.SnapToSpatialReference(); });
+}
+HRESULT GeometryBag::NormalizeLongitude() {
+    return ChangeEach<IGeometry>([](IGeometry& member) { return member.NormalizeLongitude(); });
+}
+HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
+    return ChangeEach<IGeometry>([&](IGeometry& member) { return member.NormalizeLongitudeFrom(longitude); });
+}
+
+// IGeometry5
+
+HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                               VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
+    return AtBoundary([&]() -> HRESULT {
+        if (hint == ProjectionHintEmpty) {
+            SetEmpty();
+            return PutSpatialReference(target);
+        }
+        const bool force = hint & ProjectionHintForce;
+        const bool isSame = Query<IUnknown>(reference_) == Query<IUnknown>(target);
+        if (isSame && !force) return S_OK;
+        const auto isUnknown = [](ISpatialReference* reference) { return !GeographicSystemOf(reference); };
+        if (hint == ProjectionHintAssignOnly || isUnknown(reference_.Get()) || isUnknown(target) || members_.empty()) {
+            return PutSpatialReference(target);
+        }
+        const uint32_t parts = NeedsHeights(reference_.Get(), target, transformation) ? uint32_t{kVerticalSystem} : 0;
+        if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
+
+        std::vector<ComPtr<IGeometry5>> projectable;
+        for (const auto& member : members_) projectable.push_back(RequiredInterface<IGeometry5>(member));
+        ForgetSummaries();
+        // After a failure the bag keeps its reference; members that had arrived keep theirs, so that all coordinates stay
+        // right.
+        for (const auto& member : projectable) {
+            Check(member->ProjectEx(target, direction, transformation, byAngle, maxSegmentLength, maxDeviation, hint));
+        }
+        reference_ = target;
+        return S_OK;
+    });
+}
+
+// How much a member counts among those of its dimension.
+static double WeightOf(IGeometry& member) {
+    double weight = 0;
+    int32_t count = 0;
+    switch (GeometryTypeOf(member)) {
+        case GeometryTypeCode::Point: return 1;
+        case GeometryTypeCode::Multipoint:
+            Check(RequiredInterface<IPointCollection>(&member)->PointCount(&count));
+            return count;
+        case GeometryTypeCode::Polyline: Check(RequiredInterface<ICurve>(&member)->Length(&weight)); return weight;
+        case GeometryTypeCode::Polygon:
+        case GeometryTypeCode::Envelope: Check(RequiredInterface<IArea>(&member)->GetArea(&weight)); return weight;
+        default: return kNoValue;
+    }
+}
+
+HRESULT GeometryBag::GetCentroid(IPoint** centroid) {
+    return GiveMade(centroid, [&] {
+        const GeometryDimension highest = HighestDimension();
+        WKSPoint sum{0, 0};
+        double weights = 0;
+        for (const ComPtr<IGeometry>& member : members_) {
+            const auto measured = Query<IGeometry5>(member);
+            auto dimension = GeometryDimension::Unknown;
+            member->Dimension(&dimension);
+            if (!measured || dimension != highest || IsEmptyGeometry(*member)) continue;
+            const double weight = WeightOf(*member);
+            if (!HasValue(weight)) throw FailedCall{Report<IGeometry5>(kNoWeight)};
+            ComPtr<IPoint> center;
+            Check(measured->GetCentroid(center.Receive()));
+            sum = sum + weight * PositionOf(center.Get());
+            weights += weight;
+        }
+        return NewPoint(weights != 0 ? 1 / weights * sum : kEmptyPoint, reference_.Get());
+    });
+}
+
+// ITransform2D
+
+HRESULT GeometryBag::Move(double dx, double dy) {
+    if (dx == 0 && dy == 0) return S_OK;
+    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Move(dx, dy); });
+}
+HRESULT GeometryBag::MoveVector(ILine* vector) {
+    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.MoveVector(vector); });
+}
+HRESULT GeometryBag::Scale(IPoint* origin, double sx, double sy) {
+    if (sx == 1 && sy == 1) return S_OK;
+    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Scale(origin, sx, sy); });
+}
+HRESULT GeometryBag::Rotate(IPoint* origin, double angle) {
+    if (angle == 0) return S_OK;
+    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Rotate(origin, angle); });
+}
+HRESULT GeometryBag::Transform(TransformDirection direction, ITransformation* transformation) {
+    return ChangeEach<ITransform2D>([&](ITransform2D& member) { return member.Transform(direction, transformation); });
+}
+
+// ITopologicalOperator
+
+// Members that no operator can tidy, and those of which nothing is left, leave the bag.
+HRESULT GeometryBag::Simplify() {
+    return AtBoundary([&] {
+        ForgetSummaries();
+        HRESULT result = S_OK;
+        std::erase_if(members_, [&](const ComPtr<IGeometry>& member) {
+            const auto tidied = Query<ITopologicalOperator>(member);
+            if (!tidied) return true;
+            const HRESULT one = tidied->Simplify();
+            if (Failed(one) && !Failed(result)) result = one;
+            return !Failed(one) && IsEmptyGeometry(*member);
+        });
+        return result;
+    });
+}
+
+HRESULT GeometryBag::Buffer(double distance, IGeometry** buffer) {
+    return GiveMade(buffer, [&]() -> ComPtr<IGeometry> {
+        auto buffers = Create<GeometryBag>(reference_.Get());
+        buffers->allowsIndexing_ = allowsIndexing_;
+        Check(ForEach<ITopologicalOperator>([&](ITopologicalOperator& member) {
+            ComPtr<IGeometry> one;
+            Check(member.Buffer(distance, one.Receive()));
+            if (one) buffers->members_.push_back(std::move(one));
+            return S_OK;
+        }));
+        return ComPtr<IGeometry>(buffers->This());
+    });
+}
+
+HRESULT GeometryBag::Clip(IEnvelope* envelope) {
+    if (!envelope) return E_POINTER;
+    return AtBoundary([&] {
+        std::vector<ComPtr<ITopologicalOperator>> clippable;
+        for (const auto& member : members_) clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+        ForgetSummaries();
+        HRESULT result = S_OK;
+        Members kept;
+        for (size_t i = 0; i < members_.size(); ++i) {
+            const HRESULT one = clippable[i]->Clip(envelope);
+            if (Failed(one) && !Failed(result)) result = one;
+            if (!Failed(one) && !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
+        }
+        members_ = std::move(kept);
+        return result;
+    });
+}
+
+}  // namespace ZEPH

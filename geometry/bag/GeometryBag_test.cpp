@@ -1,0 +1,130 @@
+#include "geometry/bag/GeometryBag.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/bag/RelationResult.h"
+#include "geometry/formats/TestBytes.h"
+#include "geometry/formats/TestGeometries.h"
+#include "platform/com/Holders.h"
+#include "platform/foundation/Persistence.h"
+#include "runtime/CloneByPersistence.h"
+
+namespace ZEPH {
+
+static ComPtr<GeometryBag> BagOf(std::initializer_list<const char*> texts) {
+    auto bag = Create<GeometryBag>();
+    for (const char* text : texts) EXPECT_EQ(bag->AddGeometry(FromText(text).Get(), nullptr, nullptr), S_OK);
+    return bag;
+}
+
+static std::vector<std::string> TextsOf(GeometryBag& bag) {
+    std::vector<std::string> texts;
+    for (const ComPtr<IGeometry>& member : bag.All()) texts.push_back(ToText(member));
+    return texts;
+}
+using Texts = std::vector<std::string>;
+
+TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
+    const auto bag = BagOf({"POINT (1 1)", "POINT (2 2)"});
+    const auto first = FromText("POINT (0 0)");
+    VariantHolder front;
+    front.vt = VT_I4;
+    front.lVal = 0;
+    EXPECT_EQ(bag->AddGeometry(first.Get(), &front, nullptr), S_OK);
+    EXPECT_EQ(bag->AddGeometry(first.Get(), &front, &front), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(bag->All()[0].Get(), first.Get());
+    EXPECT_EQ(TextsOf(*bag), (Texts{"POINT (0 0)", "POINT (1 1)", "POINT (2 2)"}));
+
+    EXPECT_EQ(bag->AddGeometry(bag->This(), nullptr, nullptr), E_INVALIDARG) << "a bag in itself has no end";
+    EXPECT_EQ(bag->AddGeometryCollection(bag.Get()), S_OK);
+    EXPECT_EQ(bag->All().size(), 6u);
+    EXPECT_EQ(bag->SetGeometryCollection(bag.Get()), S_OK);
+    EXPECT_EQ(bag->All().size(), 6u);
+    EXPECT_EQ(bag->RemoveGeometries(-1, 1), S_OK);
+    EXPECT_EQ(bag->RemoveGeometries(4, 2), GEOMETRY_E_INDEX);
+    EXPECT_EQ(bag->All().size(), 5u);
+}
+
+TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {
+    const auto bag = BagOf({"POINT (1 2)", "POLYGON ((0 0, 0 1, 1 1, 0 0))", "MULTIPOINT (1 2, 3 4)"});
+    const Texts texts = TextsOf(*bag);
+    ComPtr<IClone> loaded = LoadObject<IClone>(*StreamOf(SavedBytes(bag->This())));
+    EXPECT_EQ(TextsOf(*Own<GeometryBag>(loaded)), texts);
+    VARIANT_BOOL equal = VARIANT_FALSE;
+    EXPECT_EQ(bag->IsEqual(loaded.Get(), &equal), S_OK);
+
+    uint32_t size = 0, read = 0;
+    bag->QueryWkbSize(&size);
+    std::vector<uint8_t> wkb(size);
+    EXPECT_EQ(bag->WriteWkb(&size, wkb.data()), S_OK);
+    const auto fromWkb = Create<GeometryBag>();
+    EXPECT_EQ(fromWkb->ReadWkb(&read, wkb.data()), S_OK);
+    EXPECT_EQ(read, wkb.size());
+    EXPECT_EQ(TextsOf(*fromWkb), texts);
+
+    int64_t needed = 0, used = 0;
+    EXPECT_EQ(bag->ExportBagShape(0, 0, nullptr, &needed), S_OK);
+    std::vector<uint8_t> shape(static_cast<size_t>(needed));
+    EXPECT_EQ(bag->ExportBagShape(0, needed - 4, shape.data(), &used), E_INVALIDARG);
+    EXPECT_EQ(bag->ExportBagShape(0, needed, shape.data(), &used), S_OK);
+    const auto fromShape = Create<GeometryBag>();
+    EXPECT_EQ(fromShape->ImportBagShape(0, needed, shape.data(), &used), S_OK);
+    EXPECT_EQ(TextsOf(*fromShape), texts);
+    for (int64_t cut = 1; cut < needed; ++cut) {
+        EXPECT_EQ(fromShape->ImportBagShape(0, cut, shape.data(), &used), E_INVALIDARG) << cut;
+        EXPECT_TRUE(fromShape->All().empty());
+    }
+}
+
+TEST(GeometryBag, DividesCurvesByLength) {
+    const auto line = FromText("LINESTRING (0 0, 10 0)");
+    const struct {
+        const char* name;
+        double separation;
+        CurveDivision division;
+        Texts pieces;
+    } cases[] = {
+        {"cut segments", 3, CurveDivision::CutSegments, {"LINESTRING (0 0, 3 0, 6 0, 9 0, 10 0)"}},
+        {"paths", 5, CurveDivision::OnePathPerPiece, {"MULTILINESTRING ((0 0, 5 0), (5 0, 10 0))"}},
+        {"polylines", 4, CurveDivision::OnePolylinePerPiece,
+         {"LINESTRING (0 0, 4 0)", "LINESTRING (4 0, 8 0)", "LINESTRING (8 0, 10 0)"}},
+    };
+    const auto bag = Create<GeometryBag>();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(bag->DivideCurveByLength(Query<ICurve>(line).Get(), c.separation, VARIANT_FALSE, c.division), S_OK);
+        EXPECT_EQ(TextsOf(*bag), c.pieces);
+    }
+    EXPECT_EQ(bag->DivideCurveByLength(Query<ICurve>(line).Get(), 0, VARIANT_FALSE, CurveDivision::CutSegments),
+              GEOMETRY_E_TOO_SMALL);
+    EXPECT_TRUE(bag->All().empty());
+}
+
+TEST(GeometryBag, KeepsRelatedMembersAndNumbersThePairsAnew) {
+    const auto bag = BagOf({"POINT (0 0)", "POINT (1 1)", "POINT (2 2)", "POINT (3 3)"});
+    const auto pairs = Create<RelationResult>(std::vector<RelationPair>{{2, 0}, {0, 1}, {2, 5}});
+    EXPECT_EQ(bag->KeepRelatedElements(pairs.Get(), VARIANT_TRUE), S_OK);
+    EXPECT_EQ(TextsOf(*bag), (Texts{"POINT (0 0)", "POINT (2 2)"}));
+    EXPECT_EQ(PairsOf(*pairs), (std::vector<RelationPair>{{0, 1}, {1, 0}, {1, 5}}));
+}
+
+TEST(RelationResult, CombinesSetsInAnyOrder) {
+    const auto result = [](std::vector<RelationPair> pairs) { return Create<RelationResult>(std::move(pairs)); };
+    const std::vector<RelationPair> left{{1, 1}, {0, 1}, {0, 2}}, right{{2, 0}, {0, 2}};
+    const struct {
+        const char* name;
+        HRESULT (RelationResult::*combine)(IRelationResult*);
+        std::vector<RelationPair> combined;
+    } cases[] = {
+        {"subtract", &RelationResult::Subtract, {{0, 1}, {1, 1}}},
+        {"intersect", &RelationResult::Intersect, {{0, 2}}},
+        {"union", &RelationResult::Union, {{0, 1}, {0, 2}, {1, 1}, {2, 0}}},
+    };
+    for (const auto& c : cases) {
+        const auto a = result(left), b = result(right);
+        EXPECT_EQ((a.Get()->*c.combine)(b.Get()), S_OK);
+        EXPECT_EQ(PairsOf(*a), c.combined) << c.name;
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,112 @@
+// All places of a polycurve that are nearest to a point.
+
+#include "geometry/base/HitAnswers.h"
+#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "math/search/IndexedShape.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr Failure kBadSearchRadius = InvalidArgument(349);
+
+namespace {
+
+struct NearPlace {
+    PolySegment segment;
+    WKSPoint point;
+    double ratio;          // along the segment; beyond its ends on an extension
+    double segmentStart;   // from the start of the polycurve
+    double segmentLength;
+    bool right;
+
+    double Along() const { return segmentStart + ratio * segmentLength; }
+};
+
+}  // namespace
+
+HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadius, IPoint* query, VARIANT_BOOL asRatio,
+                                          double* distanceFrom, IEnumPointAndDistance** nearest) {
+    if (!query || !nearest) return E_POINTER;
+    *nearest = nullptr;
+    if (distanceFrom) *distanceFrom = kNoValue;
+    if (searchRadius < 0 && searchRadius != -1) return Report<ICurve3>(kBadSearchRadius);
+    return AtBoundary([&]() -> HRESULT {
+        const WKSPoint from = PositionOf(query);
+        const ToleranceScope tolerances(This());
+        const double tolerance = tolerances.XYInForceOr(0);
+        const PolycurveView& view = View();
+        if (view.SegmentCount() == 0 || ZEPH::IsEmpty(from)) return S_OK;
+
+        const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+        double least = FindNearest(shape, from, ReachOf(searchRadius) + tolerance, tolerances).distance;
+        // The outer ends may run on.
+        const PolySegment first = *Segments(view).begin();
+        PolySegment last = first;
+        for (size_t part = view.PartCount(); part-- > 0;) {
+            if (view.SegmentCountOfPart(part) == 0) continue;
+            last = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
+            break;
+        }
+        const auto beyond = [&](const PolySegment& segment, uint32_t ends) {
+            return VisitCore(segment, tolerances, [&](const auto& core) {
+                const NearestPlace place = core.Nearest(from, extension & ends, tolerances);
+                return place.parameter < 0 || place.parameter > 1 ? place : NearestPlace{};
+            });
+        };
+        const NearestPlace before = beyond(first, Extension::TangentAtStart | Extension::CurveAtStart);
+        const NearestPlace after = beyond(last, Extension::TangentAtEnd | Extension::CurveAtEnd);
+        for (const NearestPlace& place : {before, after}) {
+            if (place.distance <= ReachOf(searchRadius)) least = std::min(least, place.distance);
+        }
+        if (!(least < kNoLimit)) return S_OK;
+
+        std::vector<NearPlace> places;
+        double length = 0;  // up to the segment
+        const WKSEnvelope window = Expanded({from.x, from.y, from.x, from.y}, least + tolerance);
+        const std::vector<uint32_t> near = ElementsNear(shape, window);
+        auto next = near.begin();
+        for (const PolySegment& segment : Segments(view)) {
+            VisitCore(segment, tolerances, [&](const auto& core) {
+                const double own = core.Length();
+                const auto add = [&](const NearestPlace& place) {
+                    if (!(place.distance <= least + tolerance)) return;
+                    places.push_back({segment, place.point, core.RatioAt(place.parameter), length, own, place.right});
+                };
+                if (segment.vertex == first.vertex) add(before);
+                if (next != near.end() && *next == segment.vertex) {
+                    ++next;
+                    const NearestPlace place = core.Nearest(from, Extension::None, tolerances);
+                    // A vertex belongs to the segment that starts there.
+                    if (place.parameter < 1 || segment.isLast) add(place);
+                }
+                if (segment.vertex == last.vertex) add(after);
+                length += own;
+            });
+        }
+        // Where segments are shorter than the tolerance, several of their places are one.
+        const auto isSame = [&](const NearPlace& a, const NearPlace& b) {
+            return a.segment.part == b.segment.part && 10 * tolerance >= b.Along() - a.Along();
+        };
+        places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+
+        std::vector<FoundPlace> found;
+        for (const NearPlace& place : places) {
+            const double ratio = std::clamp(place.ratio, 0.0, 1.0);
+            const SegmentAttributeBlock values =
+                AttributesOfStretch(AttributesOf(view, place.segment), ratio, ratio, tolerances);
+            found.push_back({.point = Create<Point>(place.point, values.from, reference_.Get()),
+                             .part = static_cast<int32_t>(place.segment.part),
+                             .segment = static_cast<int32_t>(place.segment.index),
+                             .distanceAlong = asRatio && length > 0 ? place.Along() / length : place.Along(),
+                             .right = place.right});
+        }
+        if (distanceFrom) *distanceFrom = least;
+        *nearest = EnumeratePlaces(std::move(found)).Detach();
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,352 @@
+// The ends of a polyline or polygon, and places along it. It counts as one curve through all of its parts.
+
+#include "geometry/base/HitAnswers.h"
+#include "geometry/enumerators/CurveWalker.h"
+#include "geometry/enumerators/SegmentWalk.h"
+#include "geometry/enumerators/VertexWalk.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/editform/PlaceAnswers.h"
+#include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/PolycurveHits.h"
+
+namespace ZEPH {
+
+// Walks
+
+HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
+    return GiveMade(segments, [&] { return EnumerateSegments(*this); });
+}
+
+// Of a short polycurve all segments are as good as those near the query.
+HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
+    constexpr size_t kFewSegments = 50;
+    if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
+    return GiveMade(segments, [&] {
+        if (!query) throw FailedCall{E_POINTER};
+        const ToleranceScope tolerances(This());
+        const auto window = NewEnvelope();
+        Check(query->QueryEnvelope(window.Get()));
+        const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        std::vector<SegmentIndexPair> found;
+        for (const PolySegment& segment : Segments(View())) {
+            const WKSEnvelope extent =
+                segment.IsLine() ? EnvelopeOf(segment.from, segment.to)
+                                 : VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); });
+            if (Intersects(near, extent)) {
+                found.push_back({static_cast<int32_t>(segment.part), static_cast<int32_t>(segment.index)});
+            }
+        }
+        return EnumerateSegments(*this, std::move(found));
+    });
+}
+HRESULT PolyBase::GetEnumVertices(IEnumVertex** vertices) {
+    isEditForm_ = true;
+    return GiveMade(vertices, [&] { return EnumerateVertices(*this); });
+}
+HRESULT PolyBase::GetEnumCurve(IEnumCurve** walker) {
+    isEditForm_ = true;
+    return GiveMade(walker, [&] { return WalkAlong(*this); });
+}
+
+ComPtr<ISegment> PolyBase::SegmentObject(int32_t part, int32_t segment) {
+    return isEditForm_ ? store_.PartAt(static_cast<size_t>(part)).SegmentObject(0, segment) : nullptr;
+}
+VertexPlace PolyBase::PlaceOfVertex(int32_t i) {
+    const auto [part, index] = store_.PlaceOfVertex(static_cast<size_t>(i));
+    return {static_cast<int32_t>(part), static_cast<int32_t>(index)};
+}
+void PolyBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
+    const auto [part, index] = store_.PlaceOfVertex(static_cast<size_t>(i));
+    store_.PartAt(part).PutValueOfVertex(static_cast<int32_t>(index), value);
+    store_.PartsEdited(PolycurveChange::Anything);
+}
+
+// Ends
+
+HRESULT PolyBase::Length(double* length) {
+    return !length ? E_POINTER : Done([&] {
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
+        *length = store_.LengthInPlane();
+    });
+}
+
+template <class Fill>
+static HRESULT NewPoint(IPoint** point, Fill&& fill) {
+    return GiveMade(point, [&] {
+        auto made = Create<Point>();
+        Check(fill(made.Get()));
+        return made;
+    });
+}
+
+HRESULT PolyBase::QueryEnd(bool atTo, IPoint* point) {
+    if (!point) return E_POINTER;
+    isEditForm_ = true;
+    return AtBoundary([&] {
+        const size_t count = store_.PointCount();
+        if (count == 0) {
+            Check(point->SetEmpty());
+            return Report<ICurve>(kEmptyGeometry);
+        }
+        ShowVertex(atTo ? count - 1 : 0, *point);
+        return S_OK;
+    });
+}
+HRESULT PolyBase::QueryFromPoint(IPoint* point) { return QueryEnd(false, point); }
+HRESULT PolyBase::QueryToPoint(IPoint* point) { return QueryEnd(true, point); }
+HRESULT PolyBase::GetFromPoint(IPoint** point) {
+    return NewPoint(point, [&](IPoint* made) { return QueryEnd(false, made); });
+}
+HRESULT PolyBase::GetToPoint(IPoint** point) {
+    return NewPoint(point, [&](IPoint* made) { return QueryEnd(true, made); });
+}
+
+HRESULT PolyBase::PutFromPoint(IPoint* point) {
+    return !point ? E_POINTER : EditParts<ICurve>([&] {
+        if (IsEmptyGeometry(*point)) return Report<ICurve>(kEmptyGeometry);
+        PathBase& last = store_.LastPart();  // there is one from now on
+        return (store_.PartCount() > 1 ? store_.PartAt(0) : last).PutFromPoint(point);
+    });
+}
+HRESULT PolyBase::PutToPoint(IPoint* point) {
+    return !point ? E_POINTER : EditParts<ICurve>([&] {
+        return IsEmptyGeometry(*point) ? Report<ICurve>(kEmptyGeometry) : store_.LastPart().PutToPoint(point);
+    });
+}
+
+HRESULT PolyBase::IsClosed(VARIANT_BOOL* isClosed) {
+    return AtBoundary([&] { return AnswerOptional(isClosed, AllPartsClosed(View())); });
+}
+
+// The last part comes first.
+HRESULT PolyBase::ReverseOrientation() {
+    isEditForm_ = true;
+    return Done([&] {
+        const ToleranceScope tolerances(This());
+        const bool wasSimple = store_.knownSimple && !isPolygon_;  // shells have become holes
+        store_.EditData(PolycurveChange::Anything,
+                        [&](PolycurveData& data) { data = Reversed(data.View(), tolerances); });
+        store_.knownSimple = wasSimple;
+    });
+}
+
+// Places
+
+template <class I, class Ask>
+HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask) {
+    isEditForm_ = true;
+    return AtBoundary([&] {
+        const PolycurveView& view = View();
+        if (store_.SegmentCount() == 0) {
+            Check(answer->SetEmpty());
+            return Report<I>(kEmptyGeometry);
+        }
+        if (asRatio) distance *= measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
+        return ZEPH::AskSegmentAt(view, distance, measure, reference_.Get(), ask);
+    });
+}
+
+HRESULT PolyBase::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    return !point
+               ? E_POINTER
+               : AskSegmentAt<ICurve>(distance, asRatio, Measure::Plane, point, [&](ISegment& segment, double along) {
+                     return segment.QueryPoint(extension, along, VARIANT_FALSE, point);
+                 });
+}
+HRESULT PolyBase::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
+                               ILine* tangent) {
+    return !tangent
+               ? E_POINTER
+               : AskSegmentAt<ICurve>(distance, asRatio, Measure::Plane, tangent, [&](ISegment& segment, double along) {
+                     return segment.QueryTangent(extension, along, VARIANT_FALSE, length, tangent);
+                 });
+}
+HRESULT PolyBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, ILine* normal) {
+    return !normal
+               ? E_POINTER
+               : AskSegmentAt<ICurve>(distance, asRatio, Measure::Plane, normal, [&](ISegment& segment, double along) {
+                     return segment.QueryNormal(extension, along, VARIANT_FALSE, length, normal);
+                 });
+}
+
+// The nearest part answers, and extends at its own ends. What lies near an end of the whole polycurve is that end.
+HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
+                            const NearestAnswers& answers) {
+    if (!query) return E_POINTER;
+    answers.Clear();
+    isEditForm_ = true;
+    return AtBoundary([&] {
+        const WKSPointZ p = PositionZOf(query);
+        const ToleranceScope tolerances(This(), Awareness());
+        const PolycurveView& view = View();
+        auto found =
+            !HasValue(p.x + p.y) ? std::nullopt : NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+        if (!found) return Report<ICurve>(kEmptyGeometry);
+        const size_t part = found->segment.part;
+        const bool isOpen = view.Part(part).front() != view.Part(part).back();
+        if (extension && isOpen) {
+            double before = 0;
+            for (const PolySegment& s : Segments(view, 0, part)) before += LengthOf(view, s, measure, tolerances);
+            found = NearestPlaceOn(view.PartView(part), p, extension, measure, tolerances);
+            found->segment = SegmentAt(view, part, found->segment.index);
+            found->distanceAlong += before;
+        }
+        const double length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
+        const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
+        if (reach >= Distance(found->point, view.points.front())) {
+            found->segment = *Segments(view).begin();
+            found->point = view.points.front();
+            found->ratio = found->distanceAlong = 0;
+        } else if (reach >= Distance(found->point, view.points.back()) && view.PartEnd(part) == view.points.size()) {
+            found->segment = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
+            found->point = view.points.back();
+            found->length = LengthOf(view, found->segment, measure, tolerances);
+            found->distanceAlong = length - found->length;
+            found->ratio = 1;
+        }
+        return answers.Tell(view, *found, asRatio ? length : 1, reference_.Get(), tolerances);
+    });
+}
+HRESULT PolyBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
+                                        double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
+    return NearestTo(Measure::Plane, extension, query, asRatio, {nearest, distanceAlong, distanceFrom, rightSide});
+}
+HRESULT PolyBase::QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) {
+    return !nearest ? E_POINTER
+                    : QueryPointAndDistance(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr, nullptr);
+}
+
+// Stretches. One of a polygon is a polyline too.
+
+ComPtr<PolyBase> PolyBase::Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure) {
+    const PolycurveView& view = View();
+    const double length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view),
+                 unit = asRatio ? length : 1;
+    const ToleranceScope tolerances(This(), Awareness());
+    PolycurveData piece = Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit, measure,
+                                   WalkTolerance(reference_.Get(), length), tolerances);
+    if (from > to) piece = Reversed(piece.View(), tolerances);
+    piece.PutAttributes(Awareness());
+    return NewPolycurve(std::move(piece), reference_.Get());
+}
+
+HRESULT PolyBase::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, ICurve** subcurve) {
+    if (!subcurve) return E_POINTER;
+    *subcurve = nullptr;
+    isEditForm_ = true;
+    if (store_.PointCount() == 0) return Report<ICurve>(kEmptyGeometry);
+    return Done([&] { *subcurve = Query<ICurve>(Stretch(from, to, asRatio, Measure::Plane)).Detach(); });
+}
+
+// ICurve3D
+
+HRESULT PolyBase::CheckFor3D() {
+    if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
+    return View().HasCurves() ? Report<ICurve3D>(kCurvesIn3D) : S_OK;
+}
+
+HRESULT PolyBase::Length3D(double* length) {
+    if (!length) return E_POINTER;
+    *length = kNoValue;
+    return AtBoundary([&] {
+        Check(CheckFor3D());
+        return Give(length, ZEPH::Length3D(View()));
+    });
+}
+HRESULT PolyBase::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
+    if (!point) return E_POINTER;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return AskSegmentAt<ICurve3D>(distance, asRatio, Measure::Space, point, [&](ISegment& segment, double along) {
+        return RequiredInterface<ICurve3D>(&segment)->QueryPoint3D(extension, along, VARIANT_FALSE, point);
+    });
+}
+HRESULT PolyBase::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
+    if (!subcurve) return E_POINTER;
+    *subcurve = nullptr;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    isEditForm_ = true;
+    if (store_.PointCount() == 0) return Report<ICurve3D>(kEmptyGeometry);
+    return Done([&] { *subcurve = Query<ICurve3D>(Stretch(from, to, asRatio, Measure::Space)).Detach(); });
+}
+HRESULT PolyBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
+                                          double* distanceAlong, double* distanceFrom) {
+    if (!query) return E_POINTER;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return NearestTo(Measure::Space, extension, query, asRatio, {nearest, distanceAlong, distanceFrom, nullptr});
+}
+HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
+    return !nearest ? E_POINTER : QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
+}
+HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
+    if (!isClosed) return E_POINTER;
+    *isClosed = VARIANT_FALSE;
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This(), kVertexZ);
+        const PolycurveView& view = View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.PartStart(part) == view.PartEnd(part)) continue;
+            const WKSPointZ first = view.PointZ(view.PartStart(part)), last = view.PointZ(view.PartEnd(part) - 1);
+            const bool meet = first.x == last.x && first.y == last.y;
+            if (!meet || !(tolerances.ForAttribute(kVertexZ) >= std::abs(first.z - last.z))) return S_FALSE;
+        }
+        return Answer(isClosed, true);
+    });
+}
+
+// IHitTest, IHitTest3D
+
+HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius, uint32_t hitParts,
+                             const HitAnswers& answers, VARIANT_BOOL* rightSide) {
+    if (!query) return E_POINTER;
+    if (rightSide) *rightSide = VARIANT_FALSE;
+    if (answers.partIndex) *answers.partIndex = 0;
+    if (answers.segmentIndex) *answers.segmentIndex = 0;
+    if (answers.hit) *answers.hit = VARIANT_FALSE;
+    isEditForm_ = true;
+    return AtBoundary([&] {
+        const WKSPointZ p = PositionZOf(query);
+        if (measure == Measure::Space && !HasValue(p.z)) return Report<IHitTest3D>(kNotZAware);
+        const double radius = ReachOf(searchRadius);
+        if (isPolygon_ && hitParts & HitCentroid) {
+            if (measure == Measure::Space) return E_NOTIMPL;
+            const WKSPoint centroid = store_.MeasuredArea().centroid;
+            const double distance = Distance(centroid, {p.x, p.y});
+            if (!(radius > distance)) return S_FALSE;
+            if (answers.point) Check(answers.point->PutCoords(centroid.x, centroid.y));
+            return answers.Tell(distance, 0, 0);
+        }
+        // One kind is looked for, in this order.
+        const bool wantsEnds = !isPolygon_ && hitParts == HitEndpoint;
+        const auto target = hitParts & HitVertex     ? std::optional(HitTarget::Vertex)
+                            : hitParts & HitMidpoint ? std::optional(HitTarget::Midpoint)
+                            : hitParts & HitBoundary ? std::optional(HitTarget::Boundary)
+                            : wantsEnds              ? std::optional(HitTarget::Endpoint)
+                                                     : std::nullopt;
+        if (!target) return S_FALSE;
+        const ToleranceScope tolerances(This(), Awareness());
+        const auto found = FindNearest(View(), *target, p, radius, measure, tolerances);
+        if (!found) return S_FALSE;
+        if (rightSide) *rightSide = ToVariantBool(found->right);
+        if (answers.point) {
+            Check(PutResult(answers.point, {found->point.x, found->point.y}, reference_.Get(), found->attributes));
+        }
+        return answers.Tell(found->distance, static_cast<int32_t>(found->part), static_cast<int32_t>(found->index));
+    });
+}
+
+HRESULT PolyBase::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint, double* hitDistance,
+                          int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide, VARIANT_BOOL* hit) {
+    return HitNearest(Measure::Plane, query, searchRadius, hitParts,
+                      {hitPoint, hitDistance, partIndex, segmentIndex, hit}, rightSide);
+}
+HRESULT PolyBase::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
+                            double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return HitNearest(Measure::Space, query, searchRadius, hitParts,
+                      {hitPoint, hitDistance, partIndex, segmentIndex, hit}, nullptr);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,320 @@
+// More or fewer vertices in a polyline or polygon, smooth curves through them, and splits.
+
+#include <algorithm>
+#include <cstring>
+
+#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editform/Generalize.h"
+#include "geometry/segments/AnySegment.h"
+#include "math/polycurves/PolycurveHits.h"
+#include "math/polycurves/PolycurveSplits.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// Densifying
+
+HRESULT PolyBase::DensifyBy(double maxSegmentLength, double maxDeviation, bool byAngle, Measure measure,
+                            const std::function<void(std::span<const DensifiedSegment>)>& report) {
+    return Done([&] {
+        const ToleranceScope tolerances(This(), measure == Measure::Space ? kVertexZ : 0u);
+        const Fineness fineness = FinenessFor(maxSegmentLength, maxDeviation, byAngle, tolerances);
+        Densified dense = ZEPH::Densify(View(), fineness, measure, tolerances);
+        if (report) report(dense.segments);
+        const bool staysSimple = store_.knownSimple && dense.onlyHadLines;
+        isEditForm_ = true;
+        store_.PutData(std::move(dense.data), PolycurveChange::Anything);
+        store_.knownSimple = staysSimple;
+    });
+}
+HRESULT PolyBase::Densify(double maxSegmentLength, double maxDeviation) {
+    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
+    return DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Plane);
+}
+HRESULT PolyBase::DensifyByAngle(double maxSegmentLength, double maxAngle) {
+    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
+    return DensifyBy(maxSegmentLength, maxAngle, true, Measure::Plane);
+}
+HRESULT PolyBase::Densify3D(double maxSegmentLength, double maxDeviation) {
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return maxSegmentLength <= 0 ? S_OK : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
+}
+
+// The caller frees the array, and releases the segments in it.
+HRESULT PolyBase::GiveSources(double maxSegmentLength, double maxDeviation, bool byAngle, bool includeKept,
+                              int32_t* count, DensifySource** sources) {
+    if (!count || !sources) return E_POINTER;
+    *count = 0;
+    *sources = nullptr;
+    std::vector<DensifySource> records;
+    std::vector<ComPtr<ISegment>> segments;
+    DensifySource* block = nullptr;
+    const HRESULT result =
+        DensifyBy(maxSegmentLength, maxDeviation, byAngle, Measure::Plane, [&](std::span<const DensifiedSegment> all) {
+            const Tolerances tolerances = CurrentTolerances();
+            const PolycurveView& view = View();
+            for (const DensifiedSegment& made : all) {
+                if (made.isKept && !includeKept) continue;
+                const PolySegment source = SegmentAt(view, made.part, made.index);
+                segments.push_back(
+                    NewSegment(CoreOf(source, tolerances), reference_.Get(), AttributesOf(view, source)));
+                records.push_back({nullptr, static_cast<int32_t>(made.newPart), static_cast<int32_t>(made.newFirst),
+                                   static_cast<int32_t>(made.count)});
+            }
+            // Whatever can fail does so before the polycurve changes.
+            block =
+                static_cast<DensifySource*>(CoTaskMemAlloc(std::max<size_t>(records.size(), 1) * sizeof records[0]));
+            if (!block) throw std::bad_alloc();
+        });
+    if (Failed(result)) {
+        CoTaskMemFree(block);
+        return result;
+    }
+    for (size_t i = 0; i < records.size(); ++i) {
+        records[i].segment = segments[i].Detach();
+        block[i] = records[i];
+    }
+    *count = static_cast<int32_t>(records.size());
+    *sources = block;
+    return result;
+}
+HRESULT PolyBase::DensifyWithSources(double maxSegmentLength, double maxDeviation, VARIANT_BOOL includeKept,
+                                     int32_t* count, DensifySource** sources) {
+    return GiveSources(maxSegmentLength, maxDeviation, false, includeKept, count, sources);
+}
+HRESULT PolyBase::DensifyByAngleWithSources(double maxSegmentLength, double maxAngle, VARIANT_BOOL includeKept,
+                                            int32_t* count, DensifySource** sources) {
+    return GiveSources(maxSegmentLength, maxAngle, true, includeKept, count, sources);
+}
+
+// Generalizing and smoothing. Parts of which nothing is left go.
+
+// shape(view, part, tolerances) answers what becomes of a part.
+template <class Shape>
+HRESULT PolyBase::ReshapeParts(Shape&& shape) {
+    isEditForm_ = true;
+    return Done([&] {
+        const ToleranceScope tolerances(This(), Awareness());
+        const PolycurveView& view = View();
+        PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
+        for (size_t part = 0; part < view.PartCount(); ++part) reshaped.Append(shape(view, part, tolerances).View());
+        store_.PutData(std::move(reshaped), PolycurveChange::Anything);
+    });
+}
+
+HRESULT PolyBase::GeneralizeBy(double maxOffset, Measure measure, bool onlyVertices) {
+    return ReshapeParts([&](const PolycurveView& view, size_t part, const Tolerances& tolerances) {
+        const double offset = maxOffset > 0 ? maxOffset : 10000 * tolerances.XYInForceOr(0);
+        return GeneralizePart(view, part,
+                              {.maxOffset = offset, .inSpace = measure == Measure::Space, .onlyVertices = onlyVertices},
+                              tolerances)
+            .data;
+    });
+}
+HRESULT PolyBase::Generalize(double maxOffset) { return GeneralizeBy(maxOffset, Measure::Plane, false); }
+HRESULT PolyBase::GeneralizeWithOption(double maxOffset, VARIANT_BOOL option) {
+    return GeneralizeBy(maxOffset, Measure::Plane, option != VARIANT_FALSE);
+}
+HRESULT PolyBase::GeneralizeByToleranceFactor(double factor) {
+    const ToleranceScope tolerances(This());
+    return Generalize(factor * tolerances.XYInForceOr(0));
+}
+HRESULT PolyBase::Generalize3D(double maxOffset) {
+    const HRESULT result = CheckFor3D();
+    return Failed(result) ? result : GeneralizeBy(maxOffset, Measure::Space, false);
+}
+HRESULT PolyBase::GeneralizeByToleranceFactor3D(double factor) {
+    const ToleranceScope tolerances(This());
+    return Generalize3D(factor * tolerances.XYInForceOr(0));
+}
+
+HRESULT PolyBase::Smooth(double maxOffset) {
+    if (maxOffset > 0) {
+        if (const HRESULT result = Generalize(maxOffset); Failed(result)) return result;
+    }
+    return ReshapeParts([](const PolycurveView& view, size_t part, const Tolerances& tolerances) {
+        return SmoothPart(view, part, tolerances);
+    });
+}
+
+// Splits
+
+static constexpr Failure kNotAPolyline{GEOMETRY_E_NOT_A_POLYLINE, 256},
+    kSplitOutsideCurve{GEOMETRY_E_SPLIT_OUTSIDE_CURVE, 201};
+
+std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> places, bool createParts) {
+    isEditForm_ = true;
+    const Tolerances tolerances = CurrentTolerances();
+    std::vector<SplitResult> results;
+    store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+        results = SplitAt(data, std::move(places), createParts, tolerances.XYInForceOr(0), tolerances);
+    });
+    return results;
+}
+
+HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
+                                  VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex) {
+    if (!splitHappened || !newPartIndex || !newVertexIndex) return E_POINTER;
+    *splitHappened = VARIANT_FALSE;
+    return AtBoundary([&] {
+        if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
+        if (createPart && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
+        const ToleranceScope tolerances(This(), Awareness());
+        const double tolerance = tolerances.XYInForceOr(0), length = store_.LengthInPlane();
+        if (asRatio) distance *= length;
+        if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
+
+        // Where two parts meet in a distance, it is the end of the first.
+        auto place = PlaceAtDistance(View(), distance - tolerance, Measure::Plane, tolerances);
+        const double along = std::clamp(place->distance + tolerance, 0.0, place->length);
+        const SplitResult result =
+            SplitParts({{place->segment.part, place->segment.index, along, place->length}}, createPart)[0];
+        *splitHappened = ToVariantBool(result.happened);
+        *newPartIndex = static_cast<int32_t>(result.part);
+        *newVertexIndex = static_cast<int32_t>(result.vertex);
+        return S_OK;
+    });
+}
+
+// The vertex takes what the point has, and keeps the rest.
+void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
+    PathBase& path = store_.PartAt(part);
+    VertexRecord value = path.Store().VertexAt(vertex);
+    const WKSPoint place = PositionOf(&target);
+    const VertexAttributeRecord values = AttributesOf(&target);
+    value.x = place.x;
+    value.y = place.y;
+    if (HasValue(values.z)) value.z = values.z;
+    if (HasValue(values.m)) value.m = values.m;
+    if (values.id != 0) value.id = values.id;
+    path.PutValueOfVertex(static_cast<int32_t>(vertex), value);
+    store_.PartsEdited(PolycurveChange::Anything);
+}
+
+// Where a new part begins, the one before it ends.
+void PolyBase::MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target) {
+    MoveVertex(place.part, place.vertex, target);
+    if (!createParts || !place.happened || place.vertex != 0 || place.part == 0) return;
+    MoveVertex(place.part - 1, store_.PartAt(place.part - 1).Store().PointCount() - 1, target);
+}
+
+HRESULT PolyBase::SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
+                               VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex) {
+    if (!point || !splitHappened || !newPartIndex || !newVertexIndex) return E_POINTER;
+    *splitHappened = VARIANT_FALSE;
+    double distance = 0;
+    HRESULT result = QueryPointAndDistance(0, point, VARIANT_FALSE, nullptr, &distance, nullptr, nullptr);
+    if (Succeeded(result)) {
+        result = SplitAtDistance(distance, VARIANT_FALSE, createPart, splitHappened, newPartIndex, newVertexIndex);
+    }
+    if (Failed(result) || projectOnto || !*splitHappened) return result;
+    return Done([&] {
+        MoveSplitTo({true, static_cast<uint32_t>(*newPartIndex), static_cast<uint32_t>(*newVertexIndex)}, createPart,
+                    *point);
+    });
+}
+
+HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance,
+                             Measure measure, IEnumSplitPoint** splitPoints) {
+    if (!points) return E_POINTER;
+    if (splitPoints) *splitPoints = nullptr;
+    return AtBoundary([&] {
+        if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
+        if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
+        const ToleranceScope tolerances(This(), Awareness());
+        std::vector<SplitRequest> requests;
+        std::vector<SplitPlace> places;
+        Check(points->Reset());
+        ComPtr<IPoint> point;
+        int32_t part = 0, vertex = 0;
+        while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
+            const PolycurveView& view = View();
+            const auto found = NearestPlaceOn(view, PositionZOf(point.Get()), 0, measure, tolerances);
+            if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
+            const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
+            requests.push_back({found->segment.part, found->segment.index, along, found->length});
+            places.push_back({.point = point,
+                              .distance = found->distanceAlong + along,
+                              .attributes = Interpolate(AttributesOf(view, found->segment), found->ratio,
+                                                        view.Attributes(), tolerances)});
+        }
+        const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
+        for (size_t i = 0; i < results.size(); ++i) {
+            places[i].part = static_cast<int32_t>(results[i].part);
+            places[i].vertex = static_cast<int32_t>(results[i].vertex);
+            if (!projectOnto) MoveSplitTo(results[i], createParts, *places[i].point);
+        }
+        std::ranges::stable_sort(places, {}, &SplitPlace::distance);
+        if (splitPoints) *splitPoints = EnumerateSplitPlaces(std::move(places)).Detach();
+        return S_OK;
+    });
+}
+HRESULT PolyBase::SplitAtPoints(IEnumVertex* points, VARIANT_BOOL projectOnto, VARIANT_BOOL createParts,
+                                double cutoffDistance, IEnumSplitPoint** splitPoints) {
+    return SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Plane, splitPoints);
+}
+HRESULT PolyBase::SplitAtPoints3D(IEnumVertex* points, VARIANT_BOOL projectOnto, VARIANT_BOOL createParts,
+                                  double cutoffDistance, IEnumSplitPoint** splitPoints) {
+    const HRESULT result = CheckFor3D();
+    return Failed(result) ? result
+                          : SplitAtAll(points, projectOnto, createParts, cutoffDistance, Measure::Space, splitPoints);
+}
+
+HRESULT PolyBase::SplitAtDistances(int32_t count, const double* distances, VARIANT_BOOL asRatio,
+                                   VARIANT_BOOL createParts, IEnumSplitPoint** splitPoints) {
+    if (!distances) return E_POINTER;
+    if (splitPoints) *splitPoints = nullptr;
+    return AtBoundary([&] {
+        if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
+        if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
+        const ToleranceScope tolerances(This(), Awareness());
+        const double tolerance = tolerances.XYInForceOr(0), length = store_.LengthInPlane();
+        std::vector<double> sorted(distances, distances + std::max(count, 0));
+        for (double& distance : sorted) {
+            if (asRatio) distance *= length;
+            const bool isWithin = distance >= -tolerance && distance <= length + tolerance;
+            if (!isWithin) return Report<IPolycurve>(kSplitOutsideCurve);
+        }
+        std::ranges::sort(sorted);
+
+        // One walk finds all of them.
+        std::vector<SplitRequest> requests;
+        const PolycurveView& view = View();
+        double before = 0;
+        PolySegment last;
+        double lastLength = 0;
+        auto next = sorted.begin();
+        for (const PolySegment& segment : Segments(view)) {
+            last = segment;
+            lastLength = LengthOf(view, segment, Measure::Plane, tolerances);
+            for (; next != sorted.end() && *next <= before + lastLength + tolerance; ++next) {
+                const double along = std::clamp(*next - before, 0.0, lastLength);
+                requests.push_back({segment.part, segment.index, along, lastLength});
+            }
+            before += lastLength;
+        }
+        for (; next != sorted.end(); ++next) requests.push_back({last.part, last.index, lastLength, lastLength});
+
+        const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
+        std::vector<SplitPlace> places;
+        for (size_t i = 0; i < results.size(); ++i) {
+            const size_t vertex = View().PartStart(results[i].part) + results[i].vertex;
+            const auto point = Create<Point>();
+            ShowVertex(vertex, *point);
+            places.push_back({.point = point,
+                              .part = static_cast<int32_t>(results[i].part),
+                              .vertex = static_cast<int32_t>(results[i].vertex),
+                              .distance = asRatio ? sorted[i] / length : sorted[i],
+                              .attributes = point->Attributes()});
+        }
+        if (splitPoints) *splitPoints = EnumerateSplitPlaces(std::move(places)).Detach();
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/polycurves/Polyline.h"
+#include "geometry/segments/AnySegment.h"
+
+namespace ZEPH {
+
+static ComPtr<PolyBase> Polycurve(const char* text) { return OwnPolycurve(FromText(text).Get()); }
+static std::string TextOf(const ComPtr<PolyBase>& polycurve) { return ToText(ComPtr<IGeometry>(polycurve->This())); }
+
+static constexpr const char* kTwoParts = "MULTILINESTRING ((0 0, 10 0), (20 0, 30 0))";
+
+TEST(Polycurve, Splits) {
+    const struct {
+        const char* name;
+        double distance;
+        bool createPart;
+        const char* after;
+        bool happened;
+        int32_t part, vertex;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"in the middle", 4, false, "MULTILINESTRING ((0 0, 4 0, 10 0), (20 0, 30 0))", true, 0, 1},
+        {"a part begins there", 14, true, "MULTILINESTRING ((0 0, 10 0), (20 0, 24 0), (24 0, 30 0))", true, 2, 0},
+        {"at the start", 0, true, kTwoParts, false, 0, 0},
+        {"at the end", 20, true, kTwoParts, false, 1, 1},
+        {"between the parts", 10, true, kTwoParts, false, 0, 1},
+        {"beyond the end", 21, false, kTwoParts, false, 0, 0, GEOMETRY_E_SPLIT_OUTSIDE_CURVE},
+    };
+    for (const auto& c : cases) {
+        const auto line = Polycurve(kTwoParts);
+        VARIANT_BOOL happened = VARIANT_FALSE;
+        int32_t part = 0, vertex = 0;
+        EXPECT_EQ(
+            line->SplitAtDistance(c.distance, VARIANT_FALSE, ToVariantBool(c.createPart), &happened, &part, &vertex),
+            c.result)
+            << c.name;
+        EXPECT_EQ(TextOf(line), c.after) << c.name;
+        EXPECT_EQ(happened != VARIANT_FALSE, c.happened) << c.name;
+        EXPECT_EQ(part, c.part) << c.name;
+        EXPECT_EQ(vertex, c.vertex) << c.name;
+    }
+
+    const auto line = Polycurve("LINESTRING M (0 0 0, 10 0 100)");
+    const double distances[] = {7, 2, 5, 5};
+    ComPtr<IEnumSplitPoint> places;
+    EXPECT_EQ(line->SplitAtDistances(4, distances, VARIANT_FALSE, VARIANT_FALSE, places.Receive()), S_OK);
+    EXPECT_EQ(TextOf(line), "LINESTRING M (0 0 0, 2 0 20, 5 0 50, 7 0 70, 10 0 100)");
+    ASSERT_TRUE(places);
+
+    // A point beside the curve takes the new vertex with it.
+    const auto points = Query<IPointCollection>(FromText("MULTIPOINT (3 1, 9 50)"));
+    ComPtr<IEnumVertex> vertices;
+    ASSERT_EQ(points->GetEnumVertices(vertices.Receive()), S_OK);
+    EXPECT_EQ(line->SplitAtPoints(vertices.Get(), VARIANT_FALSE, VARIANT_TRUE, 5, nullptr), S_OK);
+    EXPECT_EQ(TextOf(line), "MULTILINESTRING M ((0 0 0, 2 0 20, 3 1 30), (3 1 30, 5 0 50, 7 0 70, 10 0 100))");
+}
+
+TEST(Polycurve, Densifies) {
+    const struct {
+        const char* before;
+        double maxLength;
+        const char* after;
+    } cases[] = {
+        {"LINESTRING (0 0, 9 0)", 3, "LINESTRING (0 0, 2.25 0, 4.5 0, 6.75 0, 9 0)"},
+        {"LINESTRING (0 0, 9 0)", 9, "LINESTRING (0 0, 9 0)"},
+        {"MULTILINESTRING ((0 0, 4 0), (5 5, 5 5), (7 0, 8 0))", 3, "MULTILINESTRING ((0 0, 2 0, 4 0), (7 0, 8 0))"},
+        {"LINESTRING Z (0 0 0, 0 0 5, 4 0 5)", 3, "LINESTRING Z (0 0 0, 0 0 5, 2 0 5, 4 0 5)"},
+    };
+    for (const auto& c : cases) {
+        const auto line = Polycurve(c.before);
+        EXPECT_EQ(line->Densify(c.maxLength, 0), S_OK);
+        EXPECT_EQ(TextOf(line), c.after);
+    }
+    const auto line = Polycurve(kTwoParts);
+    EXPECT_EQ(line->Densify(1e-300, 0), E_INVALIDARG);
+    EXPECT_EQ(TextOf(line), kTwoParts);
+
+    int32_t count = 0;
+    DensifySource* sources = nullptr;
+    ASSERT_EQ(line->DensifyWithSources(6, 0, VARIANT_FALSE, &count, &sources), S_OK);
+    ASSERT_EQ(count, 2);
+    EXPECT_EQ(sources[1].partIndex, 1);
+    EXPECT_EQ(sources[1].firstSegment, 2);
+    EXPECT_EQ(sources[1].segmentCount, 2);
+    for (int32_t i = 0; i < count; ++i) sources[i].segment->Release();
+    CoTaskMemFree(sources);
+}
+
+TEST(Polycurve, PlacesAndHits) {
+    const auto line = Polycurve(kTwoParts);
+    const auto point = Create<Point>();
+    const struct {
+        double distance;
+        const char* point;
+    } places[] = {{5, "POINT (5 0)"}, {10, "POINT (10 0)"}, {15, "POINT (25 0)"}, {25, "POINT (30 0)"}};
+    for (const auto& c : places) {
+        EXPECT_EQ(line->QueryPoint(0, c.distance, VARIANT_FALSE, point.Get()), S_OK);
+        EXPECT_EQ(ToText(point), c.point);
+    }
+    double along = 0, from = 0;
+    EXPECT_EQ(line->QueryPointAndDistance(0, Create<Point>(WKSPoint{24, 3}).Get(), VARIANT_TRUE, point.Get(), &along,
+                                          &from, nullptr),
+              S_OK);
+    EXPECT_EQ(along, 0.7);
+    EXPECT_EQ(from, 3);
+
+    const struct {
+        uint32_t parts;
+        double radius;
+        HRESULT result;
+        double distance;
+        int32_t part, index;
+    } hits[] = {
+        {HitVertex, -1, S_OK, 5, 1, 0},   {HitVertex, 5, S_OK, 5, 1, 0},    {HitVertex, 4.9, S_FALSE, 0, 0, 0},
+        {HitMidpoint, -1, S_OK, 3, 1, 0}, {HitBoundary, -1, S_OK, 3, 1, 0}, {HitEndpoint, -1, S_OK, 5, 1, 0},
+    };
+    for (const auto& c : hits) {
+        const double x = c.parts == HitMidpoint || c.parts == HitBoundary ? 25 : 24, y = 3;
+        double distance = 0;
+        int32_t part = 0, index = 0;
+        EXPECT_EQ(line->HitTest(Create<Point>(WKSPoint{x, y}).Get(), c.radius, c.parts, nullptr, &distance, &part,
+                                &index, nullptr, nullptr),
+                  c.result)
+            << c.parts;
+        EXPECT_EQ(distance, c.distance) << c.parts;
+        EXPECT_EQ(part, c.part) << c.parts;
+        EXPECT_EQ(index, c.index) << c.parts;
+    }
+
+    ComPtr<ICurve> piece;
+    EXPECT_EQ(line->GetSubcurve(15, 5, VARIANT_FALSE, piece.Receive()), S_OK);
+    EXPECT_EQ(ToText(piece), "MULTILINESTRING ((25 0, 20 0), (10 0, 5 0))");
+}
+
+// An enumerator goes on where it was when the polycurve has got segment objects in the meantime.
+TEST(Polycurve, EnumeratorsFollowTheForm) {
+    const auto line = Polycurve("LINESTRING (0 0, 1 0, 2 0, 3 0)");
+    ComPtr<IEnumSegment> segments;
+    ASSERT_EQ(line->GetEnumSegments(segments.Receive()), S_OK);
+    VARIANT_BOOL reuses = VARIANT_FALSE;
+    EXPECT_EQ(segments->ReusesSegments(&reuses), S_OK);
+    ComPtr<ISegment> first, second, third;
+    int32_t part = 0, index = 0;
+    EXPECT_EQ(segments->Next(first.Receive(), &part, &index), S_OK);
+    EXPECT_EQ(segments->Next(second.Receive(), &part, &index), S_OK);
+    EXPECT_EQ(first, second);
+    ComPtr<ISegment> stored;
+    ASSERT_EQ(line->GetSegment(2, stored.Receive()), S_OK);
+    EXPECT_EQ(segments->ReusesSegments(&reuses), S_FALSE);
+    EXPECT_EQ(segments->Next(third.Receive(), &part, &index), S_OK);
+    EXPECT_EQ(index, 2);
+    EXPECT_EQ(third, stored);
+    EXPECT_EQ(segments->Next(third.Receive(), &part, &index), S_FALSE);
+}
+
+TEST(Polycurve, Attributes) {
+    const auto line = Polycurve("LINESTRING ZM (0 0 1 5, 1 0 nan 6, 1 0 3 4)");
+    double low = 0, high = 0;
+    VARIANT_BOOL answer = VARIANT_FALSE;
+    EXPECT_EQ(line->HasValidZs(&answer), S_FALSE);
+    EXPECT_EQ(line->SetNonSimpleZs(9), S_OK);
+    EXPECT_EQ(line->GetZVertical(&answer), S_OK);
+    EXPECT_EQ(line->MultiplyZs(-2), S_OK);
+    EXPECT_EQ(line->GetZMin(&low), S_OK);
+    EXPECT_EQ(line->GetZMax(&high), S_OK);
+    EXPECT_EQ(low, -18);
+    EXPECT_EQ(high, -2);
+    uint32_t steps = 0;
+    EXPECT_EQ(line->GetMMonotonicity(&steps), S_OK);
+    EXPECT_EQ(steps, SomeMsRise | SomeMsFall);
+    EXPECT_EQ(line->PutMAware(VARIANT_FALSE), S_OK);
+    EXPECT_EQ(line->GetMMin(&low), GEOMETRY_E_NOT_M_AWARE);
+    EXPECT_EQ(TextOf(line), "LINESTRING Z (0 0 -2, 1 0 -18, 1 0 -6)");
+    EXPECT_EQ(line->PutMAware(VARIANT_TRUE), S_OK);  // the values are still there
+    EXPECT_EQ(TextOf(line), "LINESTRING ZM (0 0 -2 5, 1 0 -18 6, 1 0 -6 4)");
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,98 @@
+// What a ray meets of a polyline or polygon.
+
+#include "geometry/base/HitAnswers.h"
+#include "geometry/base/SightLine.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "geometry/primitives/RayHits.h"
+#include "math/lines/Intersections3D.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr Failure kCurvesInSpace{GEOMETRY_E_CURVES_IN_3D, 500};
+
+// A missing height counts as 0.
+static WKSPointZ PlaceOf(const PolycurveView& view, size_t vertex) {
+    WKSPointZ place = view.PointZ(vertex);
+    if (!HasValue(place.z)) place.z = 0;
+    return place;
+}
+
+// Far from zero a short step along the ray would lose its direction to rounding.
+static WKSPointZ PointAhead(const SightLine& line) { return line.origin + (Length(line.origin) + 1) * line.direction; }
+
+// Vertices of all parts, or the ends of paths.
+static std::optional<Sighting> SeeVertex(const SightLine& line, double maxAngle, const PolycurveView& view,
+                                         bool endsOnly, double tolerance) {
+    std::vector<size_t> ends;
+    if (endsOnly) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.Part(part).empty()) continue;
+            ends.insert(ends.end(), {view.PartStart(part), view.PartEnd(part) - 1});
+        }
+    }
+    const auto vertexAt = [&](size_t i) { return endsOnly ? ends[i] : i; };
+    auto seen = NearestInSight(line, maxAngle, tolerance, endsOnly ? ends.size() : view.points.size(),
+                               [&](size_t i) { return PlaceOf(view, vertexAt(i)); });
+    if (seen) seen->index = vertexAt(seen->index);
+    return seen;
+}
+
+HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
+                             int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
+    if (!ray) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+        const SightLine line = ReadSightLine(*ray);
+        const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
+        const PolycurveView& view = View();
+        if (hitPart == HitVertex || hitPart == HitBoundary) {
+            if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
+            if (view.HasCurves()) return Report<ICurve3D>(kCurvesInSpace);
+        }
+        if (hitPart == HitSurface && IsPolygon()) return E_NOTIMPL;  // needs its triangles
+        if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
+            const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);
+            if (!seen) return S_FALSE;
+            const size_t part = view.PartOfVertex(seen->index), index = seen->index - view.PartStart(part);
+            // An end names the segment that it belongs to.
+            const bool isLastEnd = hitPart == HitEndpoint && index > 0;
+            return answers.TellOfRay(seen->place, seen->aside, static_cast<int32_t>(part),
+                                     static_cast<int32_t>(index - isLastEnd));
+        }
+        if (hitPart != HitBoundary) return S_FALSE;
+
+        std::optional<RayHit> best;
+        PolySegment bestSegment;
+        const double reach = std::tan(maxAngle);
+        for (const PolySegment& segment : Segments(view)) {
+            const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1),
+                                             line.origin, PointAhead(line), tolerances);
+            if (!seen || !(seen->miss <= reach) || (best && !(seen->miss < best->miss))) continue;
+            best = seen;
+            bestSegment = segment;
+        }
+        if (!best) return S_FALSE;
+        return answers.TellOfRay(best->onSegment, best->miss, static_cast<int32_t>(bestSegment.part),
+                                 static_cast<int32_t>(bestSegment.index));
+    });
+}
+
+// For rays that ask any geometry. Heights that are missing count as 0.
+std::vector<SightHit> HitsOnPolyline(const SightLine& ray, IGeometry& polyline, const Tolerances& tolerances) {
+    const GeometryView view = ViewOf(polyline);
+    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
+    std::vector<SightHit> hits;
+    for (const PolySegment& segment : Segments(view)) {
+        const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1), ray.origin,
+                                         PointAhead(ray), tolerances);
+        if (!seen) continue;
+        const double distance = Dot(seen->onSegment - ray.origin, ray.direction);
+        const SightHit hit{distance, Distance(seen->onSegment, ray.origin + distance * ray.direction), seen->onSegment};
+        if (hit.IsNear()) hits.push_back(hit);
+    }
+    return hits;
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,335 @@
+// Simplicity of polylines and polygons, and what can be made of one of them; overlays with others are the common
+// operator bodies'.
+
+#include "geometry/polycurves/PolycurveTopology.h"
+
+#include <cmath>
+
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "math/base/ConvexHull.h"
+#include "math/polycurves/ClipLines.h"
+#include "math/polycurves/MissingHeights.h"
+#include "spatialref/precision/Precision.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Containers.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
+
+// Simplicity
+
+HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
+    if (reason) *reason = NonSimpleReason::None;
+    if (const HRESULT known = IsKnownSimple(isSimple); known != S_FALSE) return known;
+    return AtBoundary([&] {
+        const NonSimpleReason found = operators::FindNonSimpleReason(View(), reference_.Get());
+        if (reason) *reason = found;
+        store_.knownSimple = found == NonSimpleReason::None;
+        return Answer(isSimple, store_.knownSimple);
+    });
+}
+
+// On failure it stays as it was.
+static void SimplifyPlanar(PolyBase& polycurve) {
+    if (polycurve.Parts().knownSimple || polycurve.Parts().PointCount() == 0) return;
+    std::optional<PolycurveData> simple = operators::SimpleFormOf(polycurve.View(), polycurve.Reference());
+    if (simple) {
+        simple->PutAttributes(polycurve.Awareness());
+        polycurve.Become(std::move(*simple));
+    }
+    polycurve.Parts().knownSimple = true;
+}
+
+HRESULT PolyBase::Simplify() {
+    return isPolygon_ ? Done([&] { SimplifyPlanar(*this); }) : PolyBase::SimplifyEx(!(Awareness() & kVertexM));
+}
+
+// Lines with measures are routes, which may cross themselves and run back.
+HRESULT PolyBase::SimplifyEx(VARIANT_BOOL planar) {
+    if (!planar && !store_.knownSimple && store_.PointCount() > 0) return SimplifyNonPlanar();
+    return Done([&] { SimplifyPlanar(*this); });
+}
+
+// IPolygon, IPolygon3. Rings keep their start where the simple form has a vertex there.
+
+static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedStarts) {
+    const PolycurveView view = rings.View();
+    PolycurveData turned{.attributes = rings.attributes, .areas = true};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const size_t first = view.PartStart(part), count = view.SegmentCountOfPart(part);
+        const auto isStart = [&](const WKSPoint& p) {
+            return std::ranges::binary_search(sortedStarts, p, LexicographicLess);
+        };
+        const std::span<const WKSPoint> ring = view.points.subspan(first, count);
+        const auto start =
+            static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % std::max<size_t>(count, 1);
+        turned.StartPart();
+        for (size_t i = 0; i <= count; ++i) {
+            const size_t vertex = first + (start + i) % std::max<size_t>(count, 1);
+            if (const CurveRecord* const curve = i < count ? view.CurveAt(vertex) : nullptr) {
+                turned.curves.push_back(*curve);
+                turned.curves.back().start = static_cast<int32_t>(turned.points.size());
+            }
+            turned.Add(view.points[vertex], view.AttributesAt(vertex));
+        }
+    }
+    rings = std::move(turned);
+}
+
+HRESULT PolyBase::SimplifyEx(VARIANT_BOOL preserveFromPoints, VARIANT_BOOL) {
+    if (!preserveFromPoints || store_.knownSimple) return Done([&] { SimplifyPlanar(*this); });
+    return Done([&] {
+        std::vector<WKSPoint> starts;
+        const PolycurveView& view = View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.PartStart(part) < view.PartEnd(part)) starts.push_back(view.points[view.PartStart(part)]);
+        }
+        std::ranges::sort(starts, LexicographicLess);
+        SimplifyPlanar(*this);
+        PolycurveData turned = CopyOf(View());
+        TurnToStarts(turned, starts);
+        Become(std::move(turned), Simplicity::Known);
+    });
+}
+HRESULT PolyBase::SimplifyPreserveFromTo() { return SimplifyEx(VARIANT_TRUE, VARIANT_TRUE); }
+HRESULT PolyBase::SimplifyPlain() { return SimplifyEx(VARIANT_FALSE, VARIANT_FALSE); }
+
+HRESULT PolyBase::SimplifyWithZ() {
+    if (Awareness() & kVertexZ) {
+        if (const HRESULT filled = CalculateNonSimpleZs(); Failed(filled)) return filled;
+    }
+    return isPolygon_ ? SimplifyPreserveFromTo() : SimplifyNonPlanarKeepParts();
+}
+
+// Buffers
+
+namespace {
+
+// A polygon that is not known to be simple is buffered as a simple copy.
+class SimpleView {
+public:
+    SimpleView(PolyBase& polycurve, bool isKnownSimple) : view_(polycurve.View()) {
+        if (isKnownSimple || !polycurve.IsPolygon()) return;
+        simple_ = operators::SimpleFormOf(view_, polycurve.Reference());
+        if (simple_) view_ = simple_->View();
+    }
+    const PolycurveView& Get() const { return view_; }
+
+private:
+    PolycurveView view_;
+    std::optional<PolycurveData> simple_;
+};
+
+}  // namespace
+
+HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
+    return GiveMade(buffer, [&] {
+        const SimpleView simple(*this, store_.knownSimple);
+        PolycurveData around{.areas = true};
+        if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
+        return ComPtr<IGeometry>(NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known)->This());
+    });
+}
+
+HRESULT PolyBase::BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) {
+    if (!buffers || (count > 0 && !distances)) return E_POINTER;
+    *buffers = nullptr;
+    if (!store_.knownSimple && store_.PointCount() > 0) return Report<ITopologicalOperator>(kNotSimple);
+    return GiveMade(buffers, [&] {
+        const auto bag = NewGeometry(CLSID_GeometryBag, reference_.Get());
+        const auto members = RequiredInterface<IGeometryCollection>(bag);
+        for (int32_t i = 0; i < count; ++i) {
+            ComPtr<IGeometry> buffer;
+            Check(Buffer(distances[i], buffer.Receive()));
+            Check(members->AddGeometry(buffer.Get(), nullptr, nullptr));
+        }
+        return RequiredInterface<IEnumGeometry>(bag);
+    });
+}
+
+// Hull and boundary
+
+static PolycurveData Pick(const PolycurveView& view, std::span<const int32_t> vertices, bool areas) {
+    PolycurveData picked{.attributes = view.Attributes(), .areas = areas};
+    picked.StartPart();
+    for (int32_t i : vertices) {
+        picked.Add(view.points[static_cast<size_t>(i)], view.AttributesAt(static_cast<size_t>(i)));
+    }
+    return picked;
+}
+
+// A polygon, the line between the ends of a row of points, or the point at which all lie.
+HRESULT PolyBase::ConvexHull(IGeometry** hull) {
+    if (!hull) return E_POINTER;
+    *hull = nullptr;
+    if (store_.PointCount() == 0) return GEOMETRY_S_EMPTY;
+    return GiveMade(hull, [&]() -> ComPtr<IGeometry> {
+        const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
+        PolycurveData lines;
+        PolycurveView view = View();
+        if (view.HasCurves()) {
+            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+            view = lines.View();
+        }
+        std::vector<WKSPoint> places(view.points.begin(), view.points.end());
+        std::vector<int32_t> order(places.size());
+        const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);
+        if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
+        if (corners == 1) {
+            const auto vertex = static_cast<size_t>(order[0]);
+            const auto point = Create<Point>(view.points[vertex], view.AttributesAt(vertex), reference_.Get());
+            return ComPtr<IGeometry>(point->This());
+        }
+        order.resize(corners);
+        if (corners > 2) order.push_back(order[0]);
+        const auto outline = NewPolycurve(Pick(view, order, corners > 2), reference_.Get(), Simplicity::Known);
+        return ComPtr<IGeometry>(outline->This());
+    });
+}
+
+// The rings of a polygon as lines; the ends of a polyline, where an odd number of them meet.
+HRESULT PolyBase::Boundary(IGeometry** boundary) {
+    if (!boundary) return E_POINTER;
+    *boundary = nullptr;
+    if (!isPolygon_ && !store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
+    return GiveMade(boundary, [&]() -> ComPtr<IGeometry> {
+        const PolycurveView& view = View();
+        if (isPolygon_) {
+            PolycurveData lines = CopyOf(view);
+            lines.areas = false;
+            return ComPtr<IGeometry>(NewPolycurve(std::move(lines), reference_.Get())->This());
+        }
+        const auto ends = Create<Multipoint>();
+        Check(ends->PutSpatialReference(reference_.Get()));
+        Check(ends->PutAttributeAwareness(Awareness()));
+        VertexArrays vertices;
+        std::vector<VertexRecord> records;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.PartEnd(part) == view.PartStart(part)) continue;
+            for (size_t vertex : {view.PartStart(part), view.PartEnd(part) - 1}) {
+                const VertexAttributeRecord values = view.AttributesAt(vertex);
+                records.push_back({view.points[vertex].x, view.points[vertex].y, values.z, values.m, values.id});
+            }
+        }
+        ends->Points().Assign(VertexArrays(records));
+        Check(ends->Simplify());
+        return ComPtr<IGeometry>(ends->This());
+    });
+}
+
+// Clips
+
+static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, double maxSegmentLength,
+                             bool keepsBorder) {
+    const ToleranceScope tolerances(polycurve.This(), polycurve.Awareness());
+    const PolycurveView& view = polycurve.View();
+    const WKSEnvelope& extent = polycurve.Extent();
+    const double border = view.areas || keepsBorder ? 0 : std::max(tolerances.xy, 0.0);
+    if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
+    if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
+    if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
+    PolycurveData clipped = operators::ClippedArea(view, window, maxSegmentLength, polycurve.Reference());
+    double lowest = kNoValue;
+    for (double z : view.zs) lowest = std::fmin(lowest, z);
+    FillMissingHeights(clipped, lowest);
+    return clipped;
+}
+
+static HRESULT ClipInto(PolyBase& polycurve, IEnvelope* envelope, IGeometry* target, double maxSegmentLength = 0,
+                        bool keepsBorder = false) {
+    if (!envelope || !target) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        constexpr Failure kNoArea{GEOMETRY_E_UNDEFINED, 214};
+        const WKSEnvelope window = RectOf(envelope);
+        const bool hasArea = (window.xMax - window.xMin) * (window.yMax - window.yMin) > 0;
+        if (!hasArea) {
+            const Failure& failure = IsEmpty(window) ? kEmptyGeometry : kNoArea;
+            return PostError(polycurve.kClass, ITopologicalOperator::Id, failure);
+        }
+        PolycurveData clipped = Clipped(polycurve, window, std::fabs(maxSegmentLength), keepsBorder);
+        clipped.PutAttributes(polycurve.Awareness());
+        const auto simplicity = polycurve.IsPolygon() ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown;
+        if (OwnPolycurve(target) == &polycurve) {
+            polycurve.Become(std::move(clipped), simplicity);
+            return S_OK;
+        }
+        const auto result = NewPolycurve(std::move(clipped), polycurve.Reference(), simplicity);
+        return RequiredInterface<IClone>(target)->Assign(result.Get());
+    });
+}
+
+HRESULT PolyBase::Clip(IEnvelope* envelope) { return ClipInto(*this, envelope, This()); }
+HRESULT PolyBase::ClipDense(IEnvelope* envelope, double maxSegmentLength) {
+    return ClipInto(*this, envelope, This(), maxSegmentLength);
+}
+HRESULT PolyBase::QueryClipped(IEnvelope* envelope, IGeometry* result) { return ClipInto(*this, envelope, result); }
+HRESULT PolyBase::QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) {
+    return ClipInto(*this, envelope, result, maxSegmentLength);
+}
+HRESULT PolyBase::ClipWithBoundary(IEnvelope* envelope, VARIANT_BOOL keepBoundary) {
+    return isPolygon_ ? E_NOTIMPL : ClipInto(*this, envelope, This(), 0, keepBoundary != VARIANT_FALSE);
+}
+
+// To what the spatial reference can hold, with a margin.
+HRESULT PolyBase::ClipToDomain() {
+    static constexpr double kMarginInSteps = 100;
+    const Grid grid = PrecisionOf(reference_.Get()).grid;
+    if (!grid.HasXY()) return S_OK;
+    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
+    return AtBoundary([&] { return Clip(Create<Envelope>(domain).Get()); });
+}
+
+// Cuts
+
+HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces) {
+    if (!isPolygon_) return E_NOTIMPL;
+    if (!cutter || !pieces) return E_POINTER;
+    *pieces = nullptr;
+    if (!store_.knownSimple && store_.PointCount() > 0) return Report<IPolygon>(kNotSimple);
+    return AtBoundary([&]() -> HRESULT {
+        constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
+        const GeometryView lines = ViewOf(*cutter);
+        if (lines.SegmentCount() == 0) return Report<IPolygon>(kEmptyGeometry);
+        if (ZEPH::Length(lines) == 0) return Report<ITopologicalOperator4>(kNotDivided);
+        std::vector<PolycurveData> found = operators::PiecesOf(View(), lines, reference_.Get());
+        const auto bag = RequiredInterface<IGeometryCollection>(NewGeometry(CLSID_GeometryBag, reference_.Get()));
+        const bool isDivided = found.size() > 1;
+        for (PolycurveData& piece : found) {
+            piece.PutAttributes(Awareness());
+            const auto polygon = NewPolycurve(std::move(piece), reference_.Get(), Simplicity::Known);
+            Check(bag->AddGeometry(polygon->This(), nullptr, nullptr));
+        }
+        *pieces = ComPtr<IGeometryCollection>(bag).Detach();  // also when it has just one
+        return isDivided ? S_OK : Report<ITopologicalOperator4>(kNotDivided);
+    });
+}
+
+// Overlays
+
+HRESULT PolyBase::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
+    return operators::ConstructUnion(leaveCut, This(), geometries);
+}
+HRESULT PolyBase::IntersectEx(IGeometry* other, VARIANT_BOOL leaveCut, GeometryDimension dimension,
+                              IGeometry** result) {
+    return operators::Intersect(leaveCut, This(), other, dimension, result);
+}
+HRESULT PolyBase::UnionEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
+    return operators::Union(leaveCut, This(), other, result);
+}
+HRESULT PolyBase::IntersectToBagEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
+    return operators::IntersectToBag(leaveCut, This(), other, result);
+}
+HRESULT PolyBase::DifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
+    return operators::Difference(leaveCut, This(), other, result);
+}
+HRESULT PolyBase::SymmetricDifferenceEx(IGeometry* other, VARIANT_BOOL leaveCut, IGeometry** result) {
+    return operators::SymmetricDifference(leaveCut, This(), other, result);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,28 @@
+// What polylines and polygons have made of themselves by the planar core. The operators define it. Failures have posted
+// their texts for ITopologicalOperator, and leave as FailedCall. The reference may be null.
+
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "math/polycurves/PolycurveData.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH::operators {
+
+NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference);
+// Nothing for what is simple as it stands.
+std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference);
+
+// With true arcs. The view must be simple if it is a polygon.
+PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference);
+
+PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
+                          ISpatialReference* reference);
+
+// The pieces of a polygon between the lines, the smallest first.
+std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
+                                    ISpatialReference* reference);
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,24 @@
+#include "geometry/polycurves/editform/PlaceAnswers.h"
+
+#include "geometry/segments/SegmentAttributes.h"
+
+namespace ZEPH {
+
+void NearestAnswers::Clear() const {
+    if (distanceAlong) *distanceAlong = kNoValue;
+    if (distanceFrom) *distanceFrom = kNoValue;
+    if (rightSide) *rightSide = VARIANT_FALSE;
+}
+
+HRESULT NearestAnswers::Tell(const PolycurveView& view, const NearestOnPolycurve& found, double unit,
+                             ISpatialReference* reference, const Tolerances& tolerances) const {
+    const double inSegment = found.ratio == 0 ? 0 : found.ratio * found.length;
+    if (distanceAlong) *distanceAlong = (found.distanceAlong + inSegment) / unit;
+    if (distanceFrom) *distanceFrom = found.distance;
+    if (rightSide) *rightSide = ToVariantBool(found.right);
+    if (!point) return S_OK;
+    const auto values = Interpolate(AttributesOf(view, found.segment), found.ratio, view.Attributes(), tolerances);
+    return PutResult(point, found.point, reference, values);
+}
+
+}  // namespace ZEPH

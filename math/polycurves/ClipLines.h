@@ -1,0 +1,13 @@
+// The stretches of paths that lie in a rectangle.
+
+#pragma once
+
+#include "math/polycurves/PolycurveData.h"
+
+namespace ZEPH {
+
+// Heights and measures are interpolated where a path is cut. What runs along the border belongs to it only if asked.
+PolycurveData ClipLines(const PolycurveView& paths, const WKSEnvelope& rectangle, bool keepsBorder,
+                        const Tolerances& tolerances);
+
+}  // namespace ZEPH

@@ -1,0 +1,93 @@
+#include "math/polycurves/PolycurveSplits.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace ZEPH {
+
+std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> places, bool createParts,
+                                 double tolerance, const Tolerances& tolerances) {
+    // The end of a segment is the start of the next one, where there is one.
+    const PolycurveView view = data.View();
+    for (SplitRequest& place : places) {
+        if (tolerance >= place.distance) place.distance = 0;
+        else if (tolerance >= place.length - place.distance) place.distance = place.length;
+        const bool isLast = place.segment + 1 == view.SegmentCountOfPart(place.part);
+        if (place.distance == place.length && !isLast && place.length > 0) {
+            ++place.segment;
+            place.distance = 0;
+            place.length = 0;  // no longer asked for
+        }
+    }
+    std::vector<size_t> order(places.size());
+    std::iota(order.begin(), order.end(), size_t{0});
+    std::ranges::stable_sort(order, [&](size_t a, size_t b) {
+        const SplitRequest &first = places[a], &second = places[b];
+        return std::tie(first.part, first.segment, first.distance) <
+               std::tie(second.part, second.segment, second.distance);
+    });
+
+    std::vector<SplitResult> results(places.size());
+    PolycurveData split{.attributes = data.attributes, .areas = data.areas};
+    split.points.reserve(view.points.size() + places.size());
+    auto next = order.begin();
+    // Each new place becomes the last vertex of what is there so far.
+    const auto answer = [&](size_t request, bool isNewVertex, bool isInside) {
+        SplitResult& result = results[request];
+        const auto start = static_cast<size_t>(split.partStarts.back());
+        const bool beginsPart = createParts && isInside && split.points.size() > start + 1;
+        result.happened = isNewVertex || beginsPart;
+        if (beginsPart) {
+            const WKSPoint point = split.points.back();
+            const VertexAttributeRecord values = split.View().AttributesAt(split.points.size() - 1);
+            split.StartPart();
+            split.Add(point, values);
+        }
+        result.part = static_cast<uint32_t>(split.partStarts.size() - 1);
+        result.vertex = static_cast<uint32_t>(split.points.size() - 1 - static_cast<size_t>(split.partStarts.back()));
+    };
+
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        split.StartPart();
+        if (view.PartStart(part) == view.PartEnd(part)) continue;
+        split.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
+        for (const PolySegment& segment : Segments(view, part, part + 1)) {
+            const auto isHere = [&] {
+                return next != order.end() && places[*next].part == part && places[*next].segment == segment.index;
+            };
+            for (; isHere() && places[*next].distance == 0; ++next) answer(*next, false, segment.index > 0);
+            if (!isHere()) {
+                if (segment.curve) {
+                    split.curves.push_back({static_cast<int32_t>(split.points.size()) - 1, segment.curve->content});
+                }
+                split.Add(segment.to, view.AttributesAt(segment.vertex + 1));
+                continue;
+            }
+            const SegmentAttributeBlock attributes = AttributesOf(view, segment);
+            VisitCore(segment, tolerances, [&](const auto& core) {
+                SegmentPlace start{0, core.from};
+                double last = 0;
+                for (; isHere(); ++next) {
+                    const SplitRequest& place = places[*next];
+                    if (place.distance == place.length) break;
+                    const bool isNew = place.distance - last > tolerance;
+                    if (isNew) {
+                        const double ratio = place.distance / place.length, parameter = core.ParameterAt(ratio);
+                        const SegmentPlace end{parameter, core.PointAt(parameter)};
+                        split.AddCurve(core.Stretch(start, end),
+                                       Interpolate(attributes, ratio, view.Attributes(), tolerances));
+                        start = end;
+                        last = place.distance;
+                    }
+                    answer(*next, isNew, true);
+                }
+                split.AddCurve(start.parameter == 0 ? core : core.Stretch(start, {1, core.to}), attributes.to);
+            });
+            for (; isHere(); ++next) answer(*next, false, false);  // at the end of the part
+        }
+    }
+    data = std::move(split);
+    return results;
+}
+
+}  // namespace ZEPH

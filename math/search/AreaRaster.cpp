@@ -1,0 +1,66 @@
+#include "math/search/AreaRaster.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ZEPH {
+
+AreaRaster::AreaRaster(const IndexedShape& areas, const Tolerances& tolerances) : reach_(tolerances.XYInForceOr(0)) {
+    const WKSEnvelope& box = areas.tree.Root().box;
+    const double wanted = std::clamp(4.0 * static_cast<double>(areas.view.points.size()), 1024.0, double{kMostCells});
+    // Long and thin areas get square cells too.
+    const double side = std::max(std::sqrt(Area(box) / wanted), MaxDimension(box) / wanted);
+    // Rounding must not carry a segment into a cell that does not know of it.
+    margin_ = reach_ + 1e-6 * side;
+    extent_ = Expanded(box, 2 * margin_);
+    cellsPerUnit_ = 1 / side;
+    columns_ = static_cast<int32_t>(Width(extent_) * cellsPerUnit_) + 1;
+    rows_ = static_cast<int32_t>(Height(extent_) * cellsPerUnit_) + 1;
+    cells_.resize(static_cast<size_t>(columns_) * static_cast<size_t>(rows_));
+
+    for (const PolySegment& segment : Segments(areas.view)) {
+        if (segment.IsLine()) MarkLine(segment.from, segment.to);
+        else Mark(VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); }));
+    }
+    // No border lies between neighbours without a mark: one question answers for all of them.
+    for (int32_t row = 0; row < rows_; ++row) {
+        Cell* const cells = &cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_)];
+        for (int32_t column = 0; column < columns_; ++column) {
+            if (cells[column] == Cell::Unknown) continue;
+            if (column > 0 && cells[column - 1] != Cell::Unknown) {
+                cells[column] = cells[column - 1];
+                continue;
+            }
+            const WKSPoint center{extent_.xMin + (column + 0.5) * side, extent_.yMin + (row + 0.5) * side};
+            if (Locate(areas, center, tolerances) == Location::Interior) cells[column] = Cell::Interior;
+        }
+    }
+}
+
+void AreaRaster::Mark(const WKSEnvelope& box) {
+    const auto cellOf = [&](double distance, int32_t count) {
+        return std::clamp(static_cast<int32_t>(distance * cellsPerUnit_), 0, count - 1);
+    };
+    const int32_t left = cellOf(box.xMin - margin_ - extent_.xMin, columns_);
+    const int32_t right = cellOf(box.xMax + margin_ - extent_.xMin, columns_);
+    const int32_t top = cellOf(box.yMax + margin_ - extent_.yMin, rows_);
+    for (int32_t row = cellOf(box.yMin - margin_ - extent_.yMin, rows_); row <= top; ++row) {
+        Cell* const cells = &cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_)];
+        std::fill(cells + left, cells + right + 1, Cell::Unknown);
+    }
+}
+
+void AreaRaster::MarkLine(const WKSPoint& from, const WKSPoint& to) {
+    const WKSEnvelope box = EnvelopeOf(from, to);
+    const double side = 1 / cellsPerUnit_;
+    if (Height(box) <= side || Width(box) <= side) return Mark(box);
+    // Slice by slice, each as high as a row.
+    const double slope = (to.x - from.x) / (to.y - from.y);
+    for (double low = box.yMin; low < box.yMax; low += side) {
+        const double high = std::min(low + side, box.yMax);
+        const double x0 = from.x + (low - from.y) * slope, x1 = from.x + (high - from.y) * slope;
+        Mark({std::min(x0, x1), low, std::max(x0, x1), high});
+    }
+}
+
+}  // namespace ZEPH

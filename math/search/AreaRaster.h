@@ -1,0 +1,38 @@
+// A grid of cells over areas, each wholly inside, wholly outside, or in need of a closer look: it answers for most points
+// without looking at a single segment.
+
+#pragma once
+
+#include "math/search/IndexedShape.h"
+
+namespace ZEPH {
+
+class AreaRaster {
+public:
+    static constexpr size_t kMostCells = 1 << 18;
+
+    // Good for questions within this tolerance, or a smaller one.
+    AreaRaster(const IndexedShape& areas, const Tolerances& tolerances);
+
+    // Never the boundary; nothing where only the segments can tell.
+    enum class Cell : uint8_t { Exterior, Interior, Unknown };
+    Cell At(const WKSPoint& p, double tolerance) const {
+        const double column = (p.x - extent_.xMin) * cellsPerUnit_, row = (p.y - extent_.yMin) * cellsPerUnit_;
+        if (!(tolerance <= reach_)) return Cell::Unknown;
+        if (!(column >= 0 && column < columns_ && row >= 0 && row < rows_)) return Cell::Exterior;
+        return cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_) + static_cast<size_t>(column)];
+    }
+
+    size_t BytesInUse() const { return cells_.capacity(); }
+
+private:
+    void Mark(const WKSEnvelope& box);
+    void MarkLine(const WKSPoint& from, const WKSPoint& to);
+
+    WKSEnvelope extent_;
+    double cellsPerUnit_, reach_, margin_;
+    int32_t columns_, rows_;
+    std::vector<Cell> cells_;
+};
+
+}  // namespace ZEPH

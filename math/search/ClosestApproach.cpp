@@ -1,0 +1,268 @@
+#include "math/search/ClosestApproach.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "math/lines/Distances3D.h"
+
+namespace ZEPH {
+
+using Node = SegmentTree::Node;
+
+// Segments
+
+// Lines that run through one another, or touch with an end. The point lies on both but for rounding.
+static std::optional<WKSPoint> CommonPoint(const PolySegment& a, const PolySegment& b) {
+    const int aStart = Orientation(b.from, b.to, a.from), aEnd = Orientation(b.from, b.to, a.to);
+    if (aStart * aEnd > 0) return std::nullopt;
+    const int bStart = Orientation(a.from, a.to, b.from), bEnd = Orientation(a.from, a.to, b.to);
+    if (bStart * bEnd > 0) return std::nullopt;
+    // On one line, or without length, they share an end of one of them if anything: the caller's distances tell.
+    if (aStart == 0 && aEnd == 0) return std::nullopt;
+    if (aStart == 0) return a.from;
+    if (aEnd == 0) return a.to;
+    if (bStart == 0) return b.from;
+    if (bEnd == 0) return b.to;
+    const WKSPoint along = a.to - a.from, across = b.to - b.from;
+    const double ratio = Cross(b.from - a.from, across) / Cross(along, across);
+    return a.from + std::clamp(ratio, 0.0, 1.0) * along;
+}
+
+static SegmentDistance DistanceOfLines(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances) {
+    if (Intersects(EnvelopeOf(a.from, a.to), EnvelopeOf(b.from, b.to))) {
+        if (const auto common = CommonPoint(a, b)) return {0, *common, *common};
+    }
+    double squared = kNoLimit;
+    SegmentDistance best;
+    const auto tryEnd = [&](const WKSPoint& end, const PolySegment& other, bool isOfA) {
+        const NearestOnLine nearest = ProjectPointOnLine(end, other.from, other.to, Extension::None, tolerances);
+        if (!(nearest.squaredDistance < squared)) return;
+        squared = nearest.squaredDistance;
+        best.onA = isOfA ? end : nearest.point;
+        best.onB = isOfA ? nearest.point : end;
+    };
+    tryEnd(b.from, a, false);
+    tryEnd(b.to, a, false);
+    tryEnd(a.from, b, true);
+    tryEnd(a.to, b, true);
+    best.distance = std::sqrt(squared);
+    return best;
+}
+
+SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, const Tolerances& tolerances) {
+    if (a.IsLine() && b.IsLine()) return DistanceOfLines(a, b, tolerances);
+    const auto fromPoint = [&](const WKSPoint& p, const PolySegment& curve) {
+        return VisitCore(curve, tolerances,
+                         [&](const auto& core) { return core.Nearest(p, Extension::None, tolerances); });
+    };
+    if (a.from == a.to && a.IsLine()) {
+        const NearestPlace place = fromPoint(a.from, b);
+        return {place.distance, a.from, place.point};
+    }
+    if (b.from == b.to && b.IsLine()) {
+        const NearestPlace place = fromPoint(b.from, a);
+        return {place.distance, place.point, b.from};
+    }
+    return std::visit(
+        [&](const auto& first, const auto& second) -> SegmentDistance {
+            if constexpr (requires { DistanceBetween(first, second, tolerances); }) {
+                return DistanceBetween(first, second, tolerances);
+            } else if constexpr (requires { DistanceBetween(second, first, tolerances); }) {
+                const SegmentDistance exchanged = DistanceBetween(second, first, tolerances);
+                return {exchanged.distance, exchanged.onB, exchanged.onA};
+            } else {
+                return DistanceLineSegments(first.from, first.to, second.from, second.to, tolerances);
+            }
+        },
+        CoreOf(a, tolerances), CoreOf(b, tolerances));
+}
+
+// The walk
+
+namespace {
+
+double SquaredDistance(const WKSEnvelope& a, const WKSEnvelope& b) {
+    const double x = std::max({a.xMin - b.xMax, b.xMin - a.xMax, 0.0});
+    const double y = std::max({a.yMin - b.yMax, b.yMin - a.yMax, 0.0});
+    return x * x + y * y;
+}
+
+// What a walk measures between two elements. The trees lie in the plane: no place is nearer in space than seen from above.
+
+struct PlaneMetric {
+    using Point = WKSPoint;
+    static constexpr bool kAreasHaveInsides = true;
+
+    const Tolerances& tolerances;
+
+    double Slack() const { return 0; }
+    SegmentDistance Measure(const PolySegment& a, const PolySegment& b) const {
+        return DistanceOfSegments(a, b, tolerances);
+    }
+};
+
+struct SpaceMetric {
+    using Point = WKSPointZ;
+    static constexpr bool kAreasHaveInsides = false;
+
+    const IndexedShape &a, &b;
+    const Tolerances& given;
+    bool withinTolerance;
+    Tolerances tolerances = given.WithScaledZ(given.zToXYRatio);
+
+    // By how much a distance may shrink.
+    double Slack() const {
+        const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
+        return withinTolerance ? std::max(orNone(tolerances.xy), orNone(tolerances.z)) : 0;
+    }
+    WKSPointZ Place(const IndexedShape& shape, size_t vertex) const {
+        return ScaledZ(shape.view.PointZ(vertex), given.zToXYRatio);
+    }
+    Distance3D Measure(const PolySegment& first, const PolySegment& second) const {
+        const size_t endA = first.vertex + (a.kind != IndexedShape::Kind::Points);
+        const size_t endB = second.vertex + (b.kind != IndexedShape::Kind::Points);
+        Distance3D found = DistanceSegments(Place(a, first.vertex), Place(a, endA), Place(b, second.vertex),
+                                            Place(b, endB), tolerances);
+        if (withinTolerance) {
+            const double tolerance = DirectionalTolerance(found.onSecond - found.onFirst, tolerances.xy, tolerances.z);
+            found.distance = std::max(found.distance - tolerance, 0.0);
+        }
+        found.onFirst = ScaledZ(found.onFirst, 1 / given.zToXYRatio);
+        found.onSecond = ScaledZ(found.onSecond, 1 / given.zToXYRatio);
+        return found;
+    }
+};
+
+template <class Metric>
+class Walk {
+public:
+    Walk(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal, const Tolerances& tolerances,
+         const Metric& metric)
+        : a_(a),
+          b_(b),
+          tolerances_(tolerances),
+          metric_(metric),
+          firstWithin_(goal.firstWithin),
+          firstCounts_(a.kind == IndexedShape::Kind::Points || b.kind == IndexedShape::Kind::Points) {
+        SetLimit(goal.limit);
+    }
+
+    ApproachOf<typename Metric::Point> Run() {
+        if (a_.tree.IsEmpty() || b_.tree.IsEmpty() || IsTooFar(a_.tree.Root().box, b_.tree.Root().box)) return best_;
+        if constexpr (Metric::kAreasHaveInsides) {
+            if (StartsInside(a_, b_) || StartsInside(b_, a_)) return best_;
+        }
+        Visit(a_.tree.Root(), b_.tree.Root());
+        return best_;
+    }
+
+private:
+    bool IsDone() const { return best_ && (firstWithin_ || best_.distance == 0); }
+
+    void SetLimit(double limit) {
+        limit_ = limit;
+        // No box is passed over because of rounding.
+        squaredLimit_ = (limit + metric_.Slack()) * (limit + metric_.Slack()) * (1 + 1e-12);
+    }
+    bool IsTooFar(const WKSEnvelope& a, const WKSEnvelope& b) const { return SquaredDistance(a, b) > squaredLimit_; }
+
+    // A part that does not meet the border of the areas lies inside them with all of itself or with nothing.
+    bool StartsInside(const IndexedShape& areas, const IndexedShape& other) {
+        if (areas.kind != IndexedShape::Kind::Areas) return false;
+        const auto isInside = [&](const WKSPoint& start) {
+            if (!Contains(areas.tree.Root().box, start)) return false;
+            if (Locate(areas, start, tolerances_) != Location::Interior) return false;
+            best_ = {0, start, start};
+            return true;
+        };
+        if (other.kind == IndexedShape::Kind::Points) return std::ranges::any_of(other.view.points, isInside);
+        for (size_t part = 0; part < other.view.PartCount(); ++part) {
+            if (other.view.SegmentCountOfPart(part) > 0 && isInside(other.view.Part(part).front())) return true;
+        }
+        return false;
+    }
+
+    void Visit(const Node& a, const Node& b) {
+        if (a.isLeaf && b.isLeaf) return Compare(a, b);
+        // Of the two, the larger one is opened, and its children are visited from the nearest on.
+        const bool openA = !a.isLeaf && (b.isLeaf || MaxDimension(a.box) >= MaxDimension(b.box));
+        struct Entry {
+            double squaredDistance;
+            const Node* child;
+        };
+        Entry entries[SegmentTree::kFanOut];
+        int count = 0;
+        for (const Node& child : (openA ? a_ : b_).tree.Children(openA ? a : b)) {
+            const double distance = SquaredDistance(child.box, (openA ? b : a).box);
+            if (distance > squaredLimit_) continue;
+            int at = count++;
+            for (; at > 0 && entries[at - 1].squaredDistance > distance; --at) entries[at] = entries[at - 1];
+            entries[at] = {distance, &child};
+        }
+        for (int i = 0; i < count && !IsDone(); ++i) {
+            if (entries[i].squaredDistance > squaredLimit_) return;
+            openA ? Visit(*entries[i].child, b) : Visit(a, *entries[i].child);
+        }
+    }
+
+    struct Candidate {
+        PolySegment segment;
+        WKSEnvelope box;
+    };
+    int Collect(const IndexedShape& shape, const Node& leaf, const WKSEnvelope& other, Candidate* candidates) const {
+        int count = 0;
+        for (uint32_t i = 0; i < leaf.count; ++i) {
+            const PolySegment segment = shape.Element(shape.tree.ElementAt(leaf.first + i));
+            const WKSEnvelope box =
+                segment.IsLine() ? EnvelopeOf(segment.from, segment.to)
+                                 : VisitCore(segment, tolerances_, [](const auto& core) { return core.Envelope(); });
+            if (!IsTooFar(box, other)) candidates[count++] = {segment, box};
+        }
+        return count;
+    }
+
+    void Compare(const Node& a, const Node& b) {
+        Candidate ofA[SegmentTree::kFanOut], ofB[SegmentTree::kFanOut];
+        const int countA = Collect(a_, a, b.box, ofA);
+        const int countB = countA > 0 ? Collect(b_, b, a.box, ofB) : 0;
+        for (int i = 0; i < countA; ++i) {
+            for (int k = 0; k < countB; ++k) {
+                if (IsTooFar(ofA[i].box, ofB[k].box)) continue;
+                const auto [distance, onA, onB] = metric_.Measure(ofA[i].segment, ofB[k].segment);
+                Take({distance, onA, onB, ofA[i].segment.vertex, ofB[k].segment.vertex});
+                if (IsDone()) return;
+            }
+        }
+    }
+
+    void Take(const ApproachOf<typename Metric::Point>& found) {
+        if (!(found.distance <= limit_)) return;
+        if (best_ && found.distance == best_.distance) {
+            const bool isLater = std::pair(found.elementA, found.elementB) > std::pair(best_.elementA, best_.elementB);
+            if (isLater == firstCounts_) return;
+        }
+        best_ = found;
+        SetLimit(found.distance);
+    }
+
+    const IndexedShape &a_, &b_;
+    const Tolerances& tolerances_;
+    const Metric metric_;
+    const bool firstWithin_, firstCounts_;
+    double limit_, squaredLimit_;
+    ApproachOf<typename Metric::Point> best_;
+};
+
+}  // namespace
+
+Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
+                         const Tolerances& tolerances) {
+    return Walk(a, b, goal, tolerances, PlaneMetric{tolerances}).Run();
+}
+
+ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
+                                 const Tolerances& tolerances) {
+    return Walk(a, b, goal, tolerances, SpaceMetric{a, b, tolerances, goal.firstWithin}).Run();
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,61 @@
+// Where a geometry keeps its index for the questions to come.
+
+#pragma once
+
+#include <atomic>
+#include <memory>
+
+#include "math/search/AreaRaster.h"
+
+namespace ZEPH {
+
+// Several threads may ask at once. Reset belongs to changes of the geometry, which nobody may ask meanwhile. Copies start
+// without an index.
+class TreeSlot {
+public:
+    TreeSlot() = default;
+    TreeSlot(const TreeSlot&) {}
+    TreeSlot& operator=(const TreeSlot&) {
+        Reset();
+        return *this;
+    }
+    ~TreeSlot() { Reset(); }
+
+    const SegmentTree& For(const PolycurveView& view, const Tolerances& tolerances) {
+        return IndexFor(view, tolerances).tree;
+    }
+
+    // As ZEPH::Locate. After many questions a raster answers most of them.
+    Location Locate(const PolycurveView& areas, const WKSPoint& p, const Tolerances& tolerances);
+
+    void Reset() noexcept { delete index_.exchange(nullptr, std::memory_order_acq_rel); }
+
+    size_t BytesInUse() const;
+
+private:
+    struct Index {
+        Index(const PolycurveView& view, const Tolerances& tolerances) : tree(view, tolerances) {}
+        ~Index() { delete raster.load(); }
+
+        const SegmentTree tree;
+        std::atomic<uint32_t> questions{0};
+        std::atomic<const AreaRaster*> raster{nullptr};
+    };
+
+    // The first one that is ready counts; threads that made another at the same time drop it.
+    template <class T, class Make>
+    static T& Settle(std::atomic<T*>& place, Make&& make) {
+        T* present = place.load(std::memory_order_acquire);
+        if (present) return *present;
+        std::unique_ptr<T> made = make();
+        return place.compare_exchange_strong(present, made.get(), std::memory_order_acq_rel) ? *made.release()
+                                                                                             : *present;
+    }
+    Index& IndexFor(const PolycurveView& view, const Tolerances& tolerances) {
+        return Settle(index_, [&] { return std::make_unique<Index>(view, tolerances); });
+    }
+
+    std::atomic<Index*> index_ = nullptr;
+};
+
+}  // namespace ZEPH

@@ -1,0 +1,48 @@
+// One run of a buffer construction: reads all inputs, and hands out their buffers pass by pass.
+
+#pragma once
+
+#include "operators/buffer/BufferConstruction.h"
+#include "operators/topological/Operands.h"
+#include "platform/topology/buffer/Buffer.h"
+
+namespace ZEPH {
+
+// The greatest height of arcs over the lines that stand for them, where the caller sets none.
+double ChordHeightFor(double distance);
+
+class BufferRun {
+public:
+    BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink);
+
+    // Throws FailedCall for what others refuse, and statuses of the planar core.
+    void Run();
+
+private:
+    struct Input {
+        uint32_t id;
+        ComPtr<IGeometry> geometry;
+        GeometryDimension dimension;
+        double distance;
+    };
+    static constexpr auto kOfSeveral = static_cast<uint32_t>(-1);
+
+    void ReadInputs();
+    void FindUnits();
+    void RunPass(double offset);
+    PolycurveData BufferOf(std::span<const Input> inputs, double offset) const;
+    topology::BufferStyle StyleFor(double distance) const;
+    void HandOut(uint32_t id, PolycurveData buffer);
+    void TellProgress();
+
+    const BufferOptions& options_;
+    IGeometricBufferSourceSink& sourceSink_;
+    std::vector<Input> inputs_;  // by dimension
+    std::vector<size_t> ends_;   // of the dimensions
+    std::vector<double> offsets_;
+    ComPtr<ISpatialReference> reference_;
+    double unitRatio_ = 1;  // units of the coordinates in one of the distances
+    int32_t position_ = 0, total_ = 0;
+};
+
+}  // namespace ZEPH

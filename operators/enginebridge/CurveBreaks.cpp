@@ -1,0 +1,155 @@
+#include "operators/enginebridge/CurveBreaks.h"
+
+#include "math/curves/SegmentIntersections.h"
+#include "platform/topology/base/Buckets.h"
+#include "platform/topology/base/Raster.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+using topology::Box;
+
+struct Curve {
+    uint32_t view;
+    PolySegment segment;
+    AnySegment core;
+    WKSEnvelope extent;
+};
+
+bool IsEllipticArc(const PolySegment& segment) {
+    return segment.curve && segment.curve->Kind() == EllipticArcCore::kRecordKind;
+}
+
+std::vector<Curve> CurvesOf(std::span<const PolycurveView> views, const Tolerances& tolerances) {
+    std::vector<Curve> curves;
+    for (uint32_t v = 0; v < views.size(); ++v) {
+        if (!views[v].HasCurves()) continue;
+        for (const PolySegment& segment : Segments(views[v])) {
+            if (segment.IsLine() || IsEllipticArc(segment)) continue;
+            AnySegment core = CoreOf(segment, tolerances);
+            const WKSEnvelope extent = std::visit([](const auto& c) { return c.Envelope(); }, core);
+            if (!IsEmpty(extent)) curves.push_back({v, segment, std::move(core), Expanded(extent, tolerances.xy)});
+        }
+    }
+    return curves;
+}
+
+// Finds the curves near a place. Each comes once for each question.
+class CurveIndex {
+public:
+    explicit CurveIndex(std::span<const Curve> curves)
+        : curves_(curves),
+          extent_(ExtentOf(curves)),
+          raster_(extent_, static_cast<double>(curves.size()), 0),
+          askedBy_(curves.size(), topology::kNone) {
+        cells_.Fill(raster_.Cells(), [&](auto put) {
+            for (uint32_t i = 0; i < curves.size(); ++i) {
+                ForEachCell(curves[i].extent, [&](size_t cell) { put(cell, i); });
+            }
+        });
+    }
+
+    template <class Visit>
+    void ForEachNear(const WKSEnvelope& extent, Visit&& visit) {
+        if (!Box{extent.xMin, extent.yMin, extent.xMax, extent.yMax}.Meets(extent_)) return;
+        ++question_;
+        ForEachCell(extent, [&](size_t cell) {
+            for (uint32_t i : cells_[cell]) {
+                if (askedBy_[i] == question_) continue;
+                askedBy_[i] = question_;
+                if (Intersects(curves_[i].extent, extent)) visit(i);
+            }
+        });
+    }
+
+private:
+    static Box ExtentOf(std::span<const Curve> curves) {
+        Box box = Box::Empty();
+        for (const Curve& curve : curves) {
+            const WKSEnvelope& e = curve.extent;
+            box.Add({e.xMin, e.yMin, e.xMax, e.yMax});
+        }
+        return box;
+    }
+
+    // A level line across the middle, as wide as the extent is high, covers it.
+    template <class Visit>
+    void ForEachCell(const WKSEnvelope& extent, Visit&& visit) const {
+        const double middle = (extent.yMin + extent.yMax) / 2;
+        raster_.ForEachCell({extent.xMin, middle}, {extent.xMax, middle}, (extent.yMax - extent.yMin) / 2, visit);
+    }
+
+    std::span<const Curve> curves_;
+    Box extent_;
+    topology::Raster raster_;
+    topology::Buckets cells_;
+    std::vector<uint32_t> askedBy_;
+    uint32_t question_ = 0;
+};
+
+class BreakSearch {
+public:
+    BreakSearch(std::span<const PolycurveView> views, double tolerance)
+        : views_(views), tolerances_{.xy = tolerance, .xyInForce = true}, breaks_(views.size()) {}
+
+    std::vector<std::vector<CurveBreak>> Run() {
+        const std::vector<Curve> curves = CurvesOf(views_, tolerances_);
+        if (curves.empty()) return std::move(breaks_);
+        CurveIndex index(curves);
+        for (uint32_t i = 0; i < curves.size(); ++i) {
+            index.ForEachNear(curves[i].extent, [&](uint32_t other) {
+                if (other > i) Meet(curves[i], curves[other]);
+            });
+        }
+        for (uint32_t v = 0; v < views_.size(); ++v) {
+            for (const PolySegment& line : Segments(views_[v])) {
+                if (!line.IsLine()) continue;
+                index.ForEachNear(EnvelopeOf(line.from, line.to), [&](uint32_t curve) {
+                    Meet({v, line, LineCore{line.from, line.to}, {}}, curves[curve]);
+                });
+            }
+        }
+        for (std::vector<CurveBreak>& own : breaks_) Thin(own);
+        return std::move(breaks_);
+    }
+
+private:
+    void Meet(const Curve& a, const Curve& b) {
+        const SegmentIntersections meetings =
+            IntersectAny(a.core, Extension::None, b.core, Extension::None, tolerances_);
+        for (const SegmentIntersection& meeting : meetings.Found()) {
+            Break(a, meeting.parameterA, meeting.point);
+            Break(b, meeting.parameterB, meeting.point);
+        }
+    }
+
+    void Break(const Curve& curve, double parameter, const WKSPoint& point) {
+        const auto isNear = [&](const WKSPoint& end) { return Distance(end, point) <= tolerances_.xy; };
+        if (!(parameter > 0 && parameter < 1) || isNear(curve.segment.from) || isNear(curve.segment.to)) return;
+        breaks_[curve.view].push_back({curve.segment.vertex, parameter, point});
+    }
+
+    void Thin(std::vector<CurveBreak>& breaks) const {
+        std::ranges::sort(breaks, {}, &CurveBreak::Place);
+        size_t kept = 0;
+        for (const CurveBreak& next : breaks) {
+            const bool repeats = kept && breaks[kept - 1].vertex == next.vertex &&
+                                 Distance(breaks[kept - 1].point, next.point) <= tolerances_.xy;
+            if (!repeats) breaks[kept++] = next;
+        }
+        breaks.resize(kept);
+    }
+
+    std::span<const PolycurveView> views_;
+    Tolerances tolerances_;
+    std::vector<std::vector<CurveBreak>> breaks_;
+};
+
+}  // namespace
+
+std::vector<std::vector<CurveBreak>> FindCurveBreaks(std::span<const PolycurveView> views, double tolerance) {
+    return BreakSearch(views, tolerance).Run();
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,24 @@
+// Where true curves meet other segments. The planar core sees lines in the place of curves, and lines that follow two
+// curves would cross beside the place where the curves do. A vertex there beforehand makes both agree.
+
+#pragma once
+
+#include <vector>
+
+#include "math/polycurves/PolycurveView.h"
+
+namespace ZEPH::operators {
+
+struct CurveBreak {
+    uint32_t vertex;  // where the segment starts that gets a new vertex
+    double parameter;
+    WKSPoint point;
+
+    std::pair<uint32_t, double> Place() const { return {vertex, parameter}; }
+};
+
+// In order along each view, and none within the tolerance of another one or of an end of its segment. Elliptic arcs are
+// left out: the lines that follow them decide.
+std::vector<std::vector<CurveBreak>> FindCurveBreaks(std::span<const PolycurveView> views, double tolerance);
+
+}  // namespace ZEPH::operators

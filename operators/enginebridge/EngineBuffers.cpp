@@ -1,0 +1,126 @@
+#include "operators/enginebridge/EngineBuffers.h"
+
+#include <cmath>
+
+namespace ZEPH::operators {
+
+namespace {
+
+bool IsOn(const topology::Circle& circle, WKSPoint p, double tolerance) {
+    return std::fabs(Distance(circle.centre, p) - circle.radius) <= tolerance;
+}
+
+// Where two circles meet, or a circle and the line between two places: the point nearest to p.
+WKSPoint MeetingOf(const topology::Circle& a, const topology::Circle& b, WKSPoint p) {
+    const WKSPoint between = b.centre - a.centre;
+    const double distance2 = SquaredLength(between);
+    const double along = (a.radius * a.radius - b.radius * b.radius + distance2) / (2 * distance2);
+    const double aside2 = a.radius * a.radius / distance2 - along * along;
+    if (!(aside2 >= 0)) return p;
+    const WKSPoint middle = a.centre + along * between, aside = std::sqrt(aside2) * WKSPoint{between.y, -between.x};
+    return SquaredDistance(p, middle + aside) < SquaredDistance(p, middle - aside) ? middle + aside : middle - aside;
+}
+WKSPoint MeetingOf(const topology::Circle& circle, WKSPoint other, WKSPoint p) {
+    const WKSPoint along = Unit(p - other);
+    const double foot = Dot(circle.centre - other, along), height = Cross(along, circle.centre - other);
+    const double half2 = circle.radius * circle.radius - height * height;
+    if (!(half2 >= 0)) return p;
+    const double way = Distance(other, p), half = std::sqrt(half2);
+    return other + (std::fabs(foot + half - way) < std::fabs(foot - half - way) ? foot + half : foot - half) * along;
+}
+
+// The core knows arcs as lines, which cross a little inside of their circles.
+class ArcEnds {
+public:
+    // What lies on the circle within the tolerance is the end that the arc was drawn with.
+    ArcEnds(topology::BufferShape& buffer, double tolerance, double reach)
+        : buffer_(buffer), tolerance_(tolerance), reach_(reach) {}
+
+    void Sharpen() {
+        std::vector<topology::CurvePiece>& pieces = buffer_.shape.curves;
+        auto next = pieces.begin();
+        for (const topology::Part& part : buffer_.shape.parts) {
+            const auto first = next;
+            while (next != pieces.end() && next->first < part.first + part.count) ++next;
+            for (auto piece = first; piece != next; ++piece) {
+                const uint32_t end = piece->first + piece->count, last = part.first + part.count - 1;
+                const auto& after = piece + 1 != next ? *(piece + 1) : *first;
+                const uint32_t start = end == last ? part.first : end;
+                const bool meetsArc = after.first == start;
+                const topology::Circle &circle = CircleOf(*piece), &other = CircleOf(after);
+                if (meetsArc) {
+                    const bool isDrawn = IsOn(circle, Point(end), tolerance_) && IsOn(other, Point(end), tolerance_);
+                    if (!isDrawn) MoveTo(part, end, MeetingOf(circle, other, Point(end)));
+                } else if (!IsOn(circle, Point(end), tolerance_)) {
+                    MoveTo(part, end, MeetingOf(circle, Point(start + 1), Point(end)));
+                }
+                if (!HasArcBefore(first, next, part, *piece) && !IsOn(circle, Point(piece->first), tolerance_)) {
+                    const uint32_t before = piece->first == part.first ? last - 1 : piece->first - 1;
+                    MoveTo(part, piece->first, MeetingOf(circle, Point(before), Point(piece->first)));
+                }
+            }
+        }
+    }
+
+private:
+    using Piece = std::vector<topology::CurvePiece>::iterator;
+
+    const topology::Circle& CircleOf(const topology::CurvePiece& piece) const {
+        return buffer_.circles[static_cast<size_t>(piece.curve)];
+    }
+    WKSPoint& Point(uint32_t i) const { return buffer_.shape.points[i]; }
+
+    static bool HasArcBefore(Piece first, Piece end, const topology::Part& part, const topology::CurvePiece& piece) {
+        const uint32_t last = part.first + part.count - 1, place = piece.first == part.first ? last : piece.first;
+        return std::any_of(first, end, [&](const topology::CurvePiece& p) { return p.first + p.count == place; });
+    }
+
+    // A ring has its first point twice.
+    void MoveTo(const topology::Part& part, uint32_t i, WKSPoint place) {
+        const uint32_t last = part.first + part.count - 1;
+        if (!IsFinite(place) || !(Distance(place, Point(i)) <= reach_)) return;
+        Point(i) = place;
+        if (i == part.first || i == last) Point(part.first) = Point(last) = place;
+    }
+
+    topology::BufferShape& buffer_;
+    const double tolerance_, reach_;
+};
+
+}  // namespace
+
+// The arcs between the ends of their pieces.
+static EngineCurves ArcsOf(const topology::BufferShape& buffer) {
+    EngineCurves arcs;
+    arcs.reserve(buffer.shape.curves.size());
+    for (const topology::CurvePiece& piece : buffer.shape.curves) {
+        const std::span points = std::span(buffer.shape.points).subspan(piece.first, piece.count + 1);
+        const WKSPoint centre = buffer.circles[static_cast<size_t>(piece.curve)].centre;
+        const bool isCounterClockwise = piece.from > piece.to;
+        arcs.push_back(points.front() == points.back()
+                           ? FullCircle(centre, points.front(), isCounterClockwise)
+                           : ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false));
+    }
+    return arcs;
+}
+
+PolycurveData EngineBuffer(std::span<const EngineOperand> inputs, std::span<const double> distances,
+                           ISpatialReference* reference, const topology::BufferStyle& style,
+                           const topology::Progress& progress) {
+    double farthest = 0;
+    for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
+    const EngineJob job(reference, inputs, 0, farthest);
+    topology::BufferShape buffer =
+        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
+    ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
+    const EngineCurves arcs = ArcsOf(buffer);
+    for (size_t i = 0; i < arcs.size(); ++i) {
+        topology::CurvePiece& piece = buffer.shape.curves[i];
+        piece.curve = static_cast<int32_t>(i);
+        piece.from = 0;
+        piece.to = 1;
+    }
+    return FromEngine(std::move(buffer.shape), arcs, 0, true);
+}
+
+}  // namespace ZEPH::operators

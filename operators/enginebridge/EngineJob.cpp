@@ -1,0 +1,50 @@
+#include "operators/enginebridge/EngineJob.h"
+
+#include "math/base/Envelopes.h"
+#include "spatialref/precision/DefaultReferences.h"
+
+namespace ZEPH::operators {
+
+topology::Frame EngineFrame(const Precision& given, const WKSEnvelope& extent) {
+    const bool fits = given.grid.HasXY() && (IsEmpty(extent) || Contains(given.grid.XYDomain(), extent));
+    const Precision precision = fits ? given : DefaultPrecision(extent);
+    const double tolerance = precision.Tolerance(Ordinate::XY);
+    return {precision.grid.x, precision.grid.y, precision.grid.xyScale,
+            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY)};
+}
+
+static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
+    WKSEnvelope extent = kEmptyEnvelope;
+    for (const EngineOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view.points));
+    return extent;
+}
+
+EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
+                     double margin)
+    : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
+    // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
+    const double deviation = frame_.tolerance / 2;
+    std::vector<std::vector<CurveBreak>> breaks;
+    if (std::ranges::any_of(operands, [](const EngineOperand& operand) { return operand.view.HasCurves(); })) {
+        std::vector<PolycurveView> views;
+        for (const EngineOperand& operand : operands) views.push_back(operand.view);
+        breaks = FindCurveBreaks(views, frame_.tolerance);
+        hasCurveBreaks_ = std::ranges::any_of(breaks, [](const auto& own) { return !own.empty(); });
+    }
+    shapes_.reserve(operands.size());
+    features_.reserve(operands.size());
+    for (size_t i = 0; i < operands.size(); ++i) {
+        const std::span<const CurveBreak> own = breaks.empty() ? std::span<const CurveBreak>() : breaks[i];
+        shapes_.emplace_back(operands[i].view, attributes, own, deviation, curves_);
+        // The lines that follow a curve may cross where it comes close to itself.
+        const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();
+        features_.push_back({operands[i].kind, shapes_.back().Paths(), isSimple});
+    }
+}
+
+topology::Feature EngineJob::Outline(size_t operand) const {
+    const topology::Kind kind = features_[operand].kind;
+    return {kind == topology::Kind::Area ? topology::Kind::Lines : kind, features_[operand].paths};
+}
+
+}  // namespace ZEPH::operators

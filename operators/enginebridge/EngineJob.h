@@ -1,0 +1,60 @@
+// What every planar operation on geometries has in common: the grid of the spatial reference, the operands in the form
+// that the planar core takes, and the way back. Nothing here changes an operand or its reference.
+
+#pragma once
+
+#include "operators/enginebridge/EngineShapes.h"
+#include "spatialref/precision/Precision.h"
+
+namespace ZEPH::operators {
+
+struct EngineOperand {
+    PolycurveView view;  // of points: one part that has them all
+    topology::Kind kind;
+    bool isSimple = false;  // an area that is known to be, outer rings clockwise
+
+    explicit EngineOperand(const PolycurveView& view, bool isSimple = false)
+        : view(view), kind(view.areas ? topology::Kind::Area : topology::Kind::Lines), isSimple(isSimple) {}
+    EngineOperand(const PolycurveView& view, topology::Kind kind) : view(view), kind(kind) {}
+};
+
+// The reference's grid and tolerance, or if the extent does not fit there, those that suit it.
+topology::Frame EngineFrame(const Precision& precision, const WKSEnvelope& extent);
+
+class EngineJob {
+public:
+    // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null. The
+    // result may reach out beyond the operands by a margin.
+    EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
+              double margin = 0);
+
+    const topology::Frame& Frame() const { return frame_; }
+    const topology::Progress& Progress() const { return progress_; }
+
+    std::span<const topology::Feature> Features() const { return features_; }
+    // Whether a true curve meets another segment elsewhere than at common vertices.
+    bool HasCurveBreaks() const { return hasCurveBreaks_; }
+
+    // One operand as a list of its own, as operations on two lists want it.
+    std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
+    // An area as the lines round it.
+    topology::Feature Outline(size_t operand) const;
+
+    PolycurveData Take(topology::Shape&& result, topology::Kind kind, uint32_t attributes) const {
+        return FromEngine(std::move(result), curves_, attributes, kind == topology::Kind::Area);
+    }
+    PolycurveData Take(topology::Shape&& result, topology::Kind kind) const {
+        return Take(std::move(result), kind, attributes_);
+    }
+
+private:
+    uint32_t attributes_;
+    topology::Frame frame_;
+    topology::Progress progress_;
+    bool hasCurveBreaks_ = false;
+    EngineCurves curves_;
+    std::vector<EngineShape> shapes_;
+    std::vector<topology::Feature> features_;
+};
+
+}  // namespace ZEPH::operators

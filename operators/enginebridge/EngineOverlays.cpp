@@ -1,0 +1,59 @@
+#include "operators/enginebridge/EngineOverlays.h"
+
+#include "platform/topology/operations/Overlay.h"
+
+namespace ZEPH::operators {
+
+using topology::Kind;
+using topology::Operation;
+
+PolycurveData EngineUnionPolygons(AreaMode mode, ISpatialReference* reference, std::span<const EngineOperand> polygons,
+                                  uint32_t attributes) {
+    const EngineJob job(reference, polygons, attributes);
+    if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
+    const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
+    return job.Take(
+        topology::Overlay(job.Frame(), operation, job.Feature(0), job.Feature(1), Kind::Area, job.Progress()).areas,
+        Kind::Area);
+}
+
+static Operation OperationOf(EngineOperation operation) {
+    switch (operation) {
+        case EngineOperation::Intersection: return Operation::Intersection;
+        case EngineOperation::Difference: return Operation::Difference;
+        case EngineOperation::SymmetricDifference: return Operation::SymmetricDifference;
+    }
+    throw topology::kWrongKind;
+}
+
+PolycurveData EngineIntersect(const EngineOverlay& overlay, ISpatialReference* reference, const EngineOperand& first,
+                              const EngineOperand& second) {
+    const EngineOperand operands[] = {first, second};
+    const EngineJob job(reference, operands, overlay.attributes);
+    const topology::Joining joining =
+        overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
+    const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
+        return topology::Overlay(job.Frame(), OperationOf(overlay.operation), a, b, lowest, job.Progress(), joining);
+    };
+    const auto take = [&](topology::Shape&& shape, Kind kind) {
+        return job.Take(std::move(shape), kind, overlay.kept);
+    };
+    const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
+    switch (overlay.dimension) {
+        case GeometryDimension::Areas:
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
+        case GeometryDimension::Curves: {
+            const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
+            if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Lines).lines, Kind::Lines);
+        }
+        default: break;
+    }
+    const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
+    if (overlay.operation != EngineOperation::Intersection || hasPoints) {
+        return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
+    }
+    return take(topology::MeetingPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()), Kind::Points);
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,41 @@
+// Polylines and polygons on their way into the planar core and back. What has no true curves is handed over as it
+// stands; lines take the place of the others, and the result gets its curves back.
+
+#pragma once
+
+#include "math/polycurves/PolycurveData.h"
+#include "operators/enginebridge/CurveBreaks.h"
+#include "platform/topology/base/Records.h"
+
+namespace ZEPH::operators {
+
+// The true curves of one job, by the numbers that runs and results carry.
+using EngineCurves = std::vector<AnySegment>;
+
+class EngineShape {
+public:
+    // Of the attributes, those in the mask come along. The view's arrays have to stay.
+    EngineShape(const PolycurveView& view, uint32_t attributes, std::span<const CurveBreak> breaks, double deviation,
+                EngineCurves& curves);
+    EngineShape(EngineShape&&) = default;
+
+    std::span<const topology::Path> Paths() const { return paths_; }
+
+    // With lines in the place of curves.
+    struct Straightened {
+        PolycurveData lines;
+        std::vector<topology::CurveRun> runs;
+        std::vector<size_t> runEnds;  // by part
+    };
+
+private:
+    void AddPaths(const PolycurveView& view, uint32_t attributes);
+
+    Straightened straightened_;  // empty when the view's own arrays serve
+    std::vector<topology::Path> paths_;
+};
+
+// A result of the core with its curves, and with arrays for just the attributes of the mask.
+PolycurveData FromEngine(topology::Shape&& shape, const EngineCurves& curves, uint32_t attributes, bool areas);
+
+}  // namespace ZEPH::operators

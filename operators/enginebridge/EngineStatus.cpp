@@ -1,0 +1,31 @@
+#include "operators/enginebridge/EngineStatus.h"
+
+#include <algorithm>
+
+#include "runtime/ErrorReporter.h"
+
+namespace ZEPH::operators {
+
+Failure FailureOf(const topology::Status& status) {
+    static constexpr struct {
+        topology::Status status;
+        Failure failure;
+    } kFailures[] = {
+        {topology::kWrongKind, kWrongGeometryKind},
+        {topology::kToleranceTooLarge, {GEOMETRY_E_CLUSTER_TOLERANCE, 316}},
+        {topology::kOutOfBounds, kOutOfBounds},
+        {topology::kBothPoles, {GEOMETRY_E_BUFFER_COVERS_POLES, 525}},
+        {topology::kBeyondGlobe, {GEOMETRY_E_OUTSIDE_GLOBE, 526}},
+        {topology::kTooManyNodes, {E_INVALIDARG, 0}},
+        {topology::kCancelled, {GEOMETRY_E_CANCELLED, 0}},
+    };
+    const auto found = std::ranges::find(kFailures, status, [](const auto& row) { return row.status; });
+    if (found != std::end(kFailures)) return found->failure;
+    return {status.category == -1 ? status.code : E_FAIL, 0};
+}
+
+HRESULT PostEngineFailure(const GUID& interfaceId, const topology::Status& status) {
+    return PostOperatorError(interfaceId, FailureOf(status));
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,119 @@
+// Distances on the spheroid, between geometries in longitudes and latitudes.
+
+#include "geometry/base/GeometryObject.h"
+#include "math/polycurves/PolycurveData.h"
+#include "operators/environment/EnvironmentBodies.h"
+#include "operators/proximity/GeodesicSearch.h"
+#include "operators/proximity/NearestPlaces.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/GeodeticFrame.h"
+#include "spatialref/systems/ProjectionPairs.h"
+
+namespace ZEPH::operators {
+
+using Type = GeometryTypeCode;
+
+static bool IsServed(Type type) { return (type >= Type::Point && type <= Type::Polygon) || type == Type::Line; }
+
+static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, projection::CurveType type) {
+    std::vector<GeodeticSegment> segments;
+    if (operand.ArePoints()) {
+        for (const WKSPoint& p : operand.Points()) {
+            const WKSPoint place = frame.ToRadians(p);
+            segments.push_back({place, place, type});
+        }
+    } else {
+        for (const PolySegment& segment : Segments(operand.View())) {
+            segments.push_back({frame.ToRadians(segment.from), frame.ToRadians(segment.to), type});
+        }
+    }
+    return GeodesicTree(frame.Ellipsoid(), std::move(segments));
+}
+
+// The sides of areas as they run on the spheroid, drawn in longitudes and latitudes.
+static PolycurveData Densified(const GeodeticFrame& frame, const PolycurveView& view, projection::CurveType type) {
+    constexpr double kStep = 1000;  // metres
+    PolycurveData data{.areas = view.areas};
+    std::vector<GeodeticVertex> line;
+    double lastX = kNoValue;
+    for (const PolySegment& segment : Segments(view)) {
+        if (segment.index == 0) {
+            data.StartPart();
+            lastX = kNoValue;
+        }
+        line.clear();
+        DensifyGeodetic(frame, segment.from, segment.to, type, kStep, lastX, line);
+        if (!line.empty() && !segment.isLast) line.pop_back();  // the next segment begins there
+        for (const GeodeticVertex& vertex : line) data.Add(vertex.point);
+    }
+    return data;
+}
+
+// A place that they share when drawn, areas with their insides.
+static std::optional<WKSPoint> SharedPlace(const GeodeticFrame& frame, Operand& a, Operand& b, bool densify,
+                                           projection::CurveType type, const Tolerances& tolerances) {
+    if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
+    const ApproachGoal contact{tolerances.XYInForceOr(0), true};
+    Approach found;
+    if (densify) {
+        const auto draw = [&](Operand& operand) {
+            return operand.ArePoints() ? PolycurveData{.points = {operand.Points().begin(), operand.Points().end()}}
+                                       : Densified(frame, operand.View(), type);
+        };
+        const PolycurveData drawnA = draw(a), drawnB = draw(b);
+        const PolycurveView viewA = drawnA.View(), viewB = drawnB.View();
+        const auto treeOf = [&](const Operand& operand, const PolycurveView& view) {
+            return operand.ArePoints() ? SegmentTree(view.points) : SegmentTree(view, tolerances);
+        };
+        const SegmentTree treeA = treeOf(a, viewA), treeB = treeOf(b, viewB);
+        found = ClosestApproach({viewA, treeA, a.GetKind()}, {viewB, treeB, b.GetKind()}, contact, tolerances);
+    } else {
+        found = ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), contact, tolerances);
+    }
+    return found ? std::optional(found.onA) : std::nullopt;
+}
+
+HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeometry* a, IGeometry* b,
+                         int32_t disjointHint, IPoint* onA, IPoint* onB, bool densify, GeodeticType segmentType,
+                         GeodeticType distanceType, double* distance) {
+    constexpr int32_t kUnknown = -1, kDisjoint = 1;
+    if (!reference || !a || !b || !distance) return E_POINTER;
+    for (const GeodeticType type : {segmentType, distanceType}) {
+        if (type != GeodeticType::Geodesic && type != GeodeticType::GreatEllipse) return E_INVALIDARG;
+    }
+    return AtBoundary([&]() -> HRESULT {
+        const Type typeA = GeometryTypeOf(*a), typeB = GeometryTypeOf(*b);
+        if (!IsServed(typeA) || !IsServed(typeB)) return PostOperatorError(IProximityOperator::Id, kWrongGeometryKind);
+        const auto geographic = GeographicSystemOf(reference);
+        if (!geographic) return GEOMETRY_E_NO_SPATIAL_REFERENCE;
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        const auto segments = static_cast<projection::CurveType>(segmentType);
+        const auto way = static_cast<projection::CurveType>(distanceType);
+        const ToleranceScope tolerances(a, b);
+        Operand first(*a, typeA), second(*b, typeB);
+        const auto give = [&](double length, const WKSPoint& placeA, const WKSPoint& placeB) {
+            if (onA && !IsEmpty(placeA)) Check(onA->PutCoords(placeA.x, placeA.y));
+            if (onB && !IsEmpty(placeB)) Check(onB->PutCoords(placeB.x, placeB.y));
+            return Give(distance, length);
+        };
+
+        const bool hasAreas = first.AreAreas() || second.AreAreas();
+        if (hasAreas && disjointHint != kDisjoint) {
+            const auto shared = SharedPlace(frame, first, second, densify, segments, tolerances);
+            if (shared || disjointHint != kUnknown) {
+                const bool isPoint = first.ArePoints() || second.ArePoints();
+                const WKSPoint any = shared.value_or(kEmptyPoint);
+                const WKSPoint place = !(onA || onB) || isPoint ? any : CommonPlace(*a, *b, any);
+                return give(0, place, place);
+            }
+        }
+        const double limit = searchBound >= 0 ? searchBound : kNoLimit;
+        if (hasAreas && limit == 0) return give(kNoLimit, kEmptyPoint, kEmptyPoint);
+        const auto found = NearestOnEllipsoid(frame.Ellipsoid(), TreeOf(frame, first, segments),
+                                              TreeOf(frame, second, segments), way, limit);
+        const auto back = [&](const WKSPoint& p) { return IsEmpty(p) ? p : frame.FromRadians(p); };
+        return give(found.distance, back(found.first), back(found.second));
+    });
+}
+
+}  // namespace ZEPH::operators

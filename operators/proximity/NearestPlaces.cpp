@@ -1,0 +1,56 @@
+#include "operators/proximity/NearestPlaces.h"
+
+#include <algorithm>
+
+namespace ZEPH::operators {
+
+// For each point in order, within what has been found so far.
+static Approach FromPoints(Operand& points, Operand& other, double limit, const Tolerances& tolerances) {
+    Approach best;
+    const Choice choice = other.ArePoints() ? Choice::Nearest : Choice::LastNearest;
+    const IndexedShape shape = other.Shape(tolerances);
+    for (uint32_t i = 0; i < points.Points().size(); ++i) {
+        const WKSPoint& p = points.Points()[i];
+        if (other.AreAreas() && other.Locate(p, tolerances) != Location::Exterior) {
+            return {0, p, p, i, Approach::kNoElement};
+        }
+        const NearestElement found = FindNearest(shape, p, limit, tolerances, choice);
+        if (!found || (other.ArePoints() && best && found.distance == best.distance)) continue;
+        best = {found.distance, p, found.point, i, found.element};
+        limit = found.distance;
+        if (limit == 0) break;
+    }
+    return best;
+}
+
+// Along an axis on which the ranges overlap, the middle of what they share is as near as any place.
+static Approach BetweenBoxes(const WKSEnvelope& a, const WKSEnvelope& b) {
+    Approach result;
+    const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {
+        if (aMin > bMax) {
+            onA = aMin;
+            onB = bMax;
+        } else if (bMin > aMax) {
+            onA = aMax;
+            onB = bMin;
+        } else {
+            onA = onB = (std::max(aMin, bMin) + std::min(aMax, bMax)) / 2;
+        }
+    };
+    along(a.xMin, a.xMax, b.xMin, b.xMax, result.onA.x, result.onB.x);
+    along(a.yMin, a.yMax, b.yMin, b.yMax, result.onA.y, result.onB.y);
+    result.distance = Distance(result.onA, result.onB);
+    return result;
+}
+
+Approach NearestPlaces(Operand& a, Operand& b, double limit, const Tolerances& tolerances) {
+    if (a.IsEnvelope() && b.IsEnvelope()) {
+        const Approach found = BetweenBoxes(a.Extent(), b.Extent());
+        return found.distance <= limit ? found : Approach();
+    }
+    if (a.ArePoints()) return FromPoints(a, b, limit, tolerances);
+    if (b.ArePoints()) return FromPoints(b, a, limit, tolerances).Exchanged();
+    return ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), {limit}, tolerances);
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,69 @@
+#include "operators/relational/Operand.h"
+
+#include "geometry/base/GeometryObject.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/Collections.h"
+
+namespace ZEPH::operators {
+
+Operand::Operand(IGeometry& geometry) : Operand(geometry, GeometryTypeOf(geometry)) {}
+
+Operand::Operand(IGeometry& geometry, GeometryTypeCode type) : type_(type) {
+    switch (type) {
+        case GeometryTypeCode::Point:
+            point_ = PositionOf(RequiredInterface<IPoint>(&geometry).Get());
+            if (!IsEmpty(point_)) view_.points = {&point_, 1};
+            return;
+        case GeometryTypeCode::Multipoint:
+            if (auto* const own = Own<Multipoint>(&geometry)) {
+                view_.points = own->Points().Vertices().places;
+                return;
+            } else {
+                const auto collection = RequiredInterface<IPointCollection>(&geometry);
+                int32_t count = 0;
+                Check(collection->PointCount(&count));
+                copiedPoints_.resize(static_cast<size_t>(std::max(count, 0)));
+                if (count > 0) Check(collection->QueryWKSPoints(0, count, copiedPoints_.data()));
+                view_.points = copiedPoints_;
+                return;
+            }
+        default: break;
+    }
+    if (PolyBase* const own = OwnPolycurve(&geometry)) {
+        view_ = own->View();
+        extent_ = own->Extent();
+        keptSlot_ = &own->Parts().Index();
+    } else {
+        held_.emplace(ViewOf(geometry));
+        view_ = *held_;
+    }
+    kind_ = view_.areas ? Kind::Areas : Kind::Curves;
+}
+
+const WKSEnvelope& Operand::Extent() {
+    if (IsEmpty(extent_)) extent_ = ArePoints() ? EnvelopeOf(view_.points) : EnvelopeOf(view_);
+    return extent_;
+}
+
+IndexedShape Operand::Shape(const Tolerances& tolerances) {
+    if (!ArePoints()) return {view_, Slot().For(view_, tolerances), kind_};
+    if (!pointTree_) pointTree_.emplace(view_.points);
+    return {view_, *pointTree_, kind_};
+}
+
+IndexedShape Operand::Outline(const Tolerances& tolerances) {
+    const IndexedShape shape = Shape(tolerances);
+    return {shape.view, shape.tree, AreAreas() ? Kind::Curves : kind_};
+}
+
+ComPtr<IGeometry> InPlane(IGeometry& geometry) {
+    if (GeometryTypeOf(geometry) != GeometryTypeCode::MultiPatch) return ComPtr<IGeometry>(&geometry);
+    ComPtr<IGeometry> footprint;
+    Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr, footprint.Receive()));
+    return footprint;
+}
+
+}  // namespace ZEPH::operators

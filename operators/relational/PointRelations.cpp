@@ -1,0 +1,233 @@
+#include "operators/relational/PointRelations.h"
+
+#include <algorithm>
+
+#include "math/curves/CurvePlaces.h"
+
+namespace ZEPH::operators {
+
+static double ReachOf(const Tolerances& tolerances) { return tolerances.XYInForceOr(0); }
+
+static WKSEnvelope BoxAround(const WKSPoint& p, double reach) {
+    return {p.x - reach, p.y - reach, p.x + reach, p.y + reach};
+}
+
+bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& tolerances) {
+    // Of two sets of points, the larger one has the index.
+    const bool pointsAreInA = a.ArePoints() && (!b.ArePoints() || a.Points().size() <= b.Points().size());
+    if (!pointsAreInA && !b.ArePoints()) {
+        return bool(ClosestApproach(a.Shape(tolerances), b.Shape(tolerances), {reach, true}, tolerances));
+    }
+    Operand &points = pointsAreInA ? a : b, &other = pointsAreInA ? b : a;
+    if (other.ArePoints() && other.Points().size() == 1) {
+        return std::ranges::any_of(points.Points(),
+                                   [&](const WKSPoint& p) { return reach >= Distance(p, other.Points().front()); });
+    }
+    const WKSEnvelope near = Expanded(other.Extent(), reach);
+    return std::ranges::any_of(points.Points(), [&](const WKSPoint& p) {
+        if (!Contains(near, p)) return false;
+        if (other.AreAreas() && other.Locate(p, tolerances) != Location::Exterior) return true;
+        if (other.AreAreas() && reach <= ReachOf(tolerances)) return false;  // or it would lie on the boundary
+        return bool(FindNearest(other.Shape(tolerances), p, reach, tolerances, Choice::First));
+    });
+}
+
+// Points on lines
+
+namespace {
+
+enum class LinePosition : uint8_t { Off, End, Along };
+// A path that runs straight up has no length in the plane. Where heights count, such segments are passed over.
+enum class UprightSegments : uint8_t { Count, PassedOver };
+
+bool HasNoExtent(const PolySegment& segment, double reach) {
+    return segment.IsLine() && MaxDimension(EnvelopeOf(segment.from, segment.to)) <= reach;
+}
+
+class LineLocator {
+public:
+    LineLocator(Operand& line, UprightSegments upright, const Tolerances& tolerances)
+        : shape_(line.Shape(tolerances)),
+          passesOver_(upright == UprightSegments::PassedOver && !line.View().zs.empty()),
+          reach_(ReachOf(tolerances)),
+          tolerances_(tolerances) {}
+
+    LinePosition Find(const WKSPoint& p) const {
+        const NearestElement first = FindNearest(shape_, p, reach_, tolerances_, Choice::First);
+        if (!first) return LinePosition::Off;
+        if (!passesOver_) return PositionAt(first.element, first.parameter);
+        for (const uint32_t element : ElementsNear(shape_, BoxAround(p, reach_))) {
+            const PolySegment segment = shape_.Element(element);
+            if (HasNoExtent(segment, reach_)) continue;
+            const NearestPlace place = VisitCore(
+                segment, tolerances_, [&](const auto& core) { return core.Nearest(p, Extension::None, tolerances_); });
+            if (reach_ >= place.distance) return PositionAt(element, place.parameter);
+        }
+        return LinePosition::Off;
+    }
+
+private:
+    LinePosition PositionAt(uint32_t element, double parameter) const {
+        const bool isEnd = (parameter == 0 && IsFirst(element)) || (parameter == 1 && IsLast(element));
+        return isEnd && !HasNoExtent(shape_.Element(element), reach_) ? LinePosition::End : LinePosition::Along;
+    }
+    bool IsFirst(uint32_t element) const {
+        const size_t start = shape_.view.PartStart(shape_.view.PartOfVertex(element));
+        while (element > start && passesOver_ && HasNoExtent(shape_.Element(element - 1), reach_)) --element;
+        return element == start;
+    }
+    bool IsLast(uint32_t element) const {
+        const size_t last = shape_.view.PartEnd(shape_.view.PartOfVertex(element)) - 2;
+        while (element < last && passesOver_ && HasNoExtent(shape_.Element(element + 1), reach_)) ++element;
+        return element == last;
+    }
+
+    const IndexedShape shape_;
+    const bool passesOver_;
+    const double reach_;
+    const Tolerances& tolerances_;
+};
+
+}  // namespace
+
+// Touching points
+
+bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    // Answers with exterior, boundary or interior.
+    const auto touch = [&](auto&& locate) {
+        bool touches = false;
+        for (const WKSPoint& p : points.Points()) {
+            const Location location = locate(p);
+            if (location == Location::Interior) return false;
+            touches |= location == Location::Boundary;
+        }
+        return touches;
+    };
+    if (other.IsEnvelope()) {
+        const WKSEnvelope outer = Expanded(other.Extent(), reach), inner = Expanded(other.Extent(), -reach);
+        return touch([&](const WKSPoint& p) {
+            return Contains(inner, p)   ? Location::Interior
+                   : Contains(outer, p) ? Location::Boundary
+                                        : Location::Exterior;
+        });
+    }
+    if (other.AreAreas()) return touch([&](const WKSPoint& p) { return other.Locate(p, tolerances); });
+    const LineLocator line(other, UprightSegments::PassedOver, tolerances);
+    return touch([&](const WKSPoint& p) {
+        const LinePosition position = line.Find(p);
+        return position == LinePosition::Off   ? Location::Exterior
+               : position == LinePosition::End ? Location::Boundary
+                                               : Location::Interior;
+    });
+}
+
+// Containing points
+
+// All points lie in the container, and as many in its interior as the mode asks for.
+template <class Locate>
+static bool ContainsAll(std::span<const WKSPoint> points, ContainsMode mode, Locate&& locate) {
+    bool reachesInterior = mode == ContainsMode::Closed;
+    for (const WKSPoint& p : points) {
+        const Location location = locate(p);
+        if (location == Location::Exterior) return false;
+        if (location == Location::Boundary && mode == ContainsMode::Strict) return false;
+        reachesInterior |= location == Location::Interior;
+    }
+    return reachesInterior;
+}
+
+bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    if (container.ArePoints()) {
+        if (container.Points().size() == 1) {
+            return std::ranges::all_of(
+                points.Points(), [&](const WKSPoint& p) { return reach >= Distance(p, container.Points().front()); });
+        }
+        const IndexedShape shape = container.Shape(tolerances);
+        return std::ranges::all_of(points.Points(), [&](const WKSPoint& p) {
+            return bool(FindNearest(shape, p, reach, tolerances, Choice::First));
+        });
+    }
+    if (container.IsEnvelope()) {
+        if (points.Type() == GeometryTypeCode::Multipoint) return BoxContains(container, points, mode, tolerances);
+        const WKSPoint& p = points.Points().front();
+        return mode == ContainsMode::Closed ? Contains(container.Extent(), p) : ProperlyContains(container.Extent(), p);
+    }
+    if (container.AreAreas()) {
+        const bool isRing = container.Type() == GeometryTypeCode::Ring;
+        return ContainsAll(points.Points(), mode, [&](const WKSPoint& p) {
+            if (isRing && !Contains(container.Extent(), p)) return Location::Exterior;
+            return container.Locate(p, tolerances);
+        });
+    }
+    const LineLocator line(
+        container, mode == ContainsMode::Closed ? UprightSegments::Count : UprightSegments::PassedOver, tolerances);
+    return ContainsAll(points.Points(), mode, [&](const WKSPoint& p) {
+        const LinePosition position = line.Find(p);
+        return position == LinePosition::Off   ? Location::Exterior
+               : position == LinePosition::End ? Location::Boundary
+                                               : Location::Interior;
+    });
+}
+
+// Rectangles
+
+// Areas count as their rectangles.
+bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    const WKSEnvelope &outer = box.Extent(), &extent = content.Extent();
+    if (!Contains(Expanded(outer, reach), extent)) return false;
+    const WKSEnvelope inner = Expanded(outer, -reach);
+    if (mode == ContainsMode::Closed || Contains(inner, extent)) return true;
+    if (mode == ContainsMode::Strict) return false;
+    if (content.AreAreas()) return MinDimension(extent) > 2 * reach;
+    if (IsInverted(inner)) return false;
+    if (content.ArePoints()) {
+        return std::ranges::any_of(content.Points(), [&](const WKSPoint& p) { return Contains(inner, p); });
+    }
+    // Some stretch of the line runs inside.
+    PolycurveData rectangle{.areas = true};
+    rectangle.StartPart();
+    for (const WKSPoint& corner : CornerRing(inner)) rectangle.Add(corner);
+    const PolycurveView view = rectangle.View();
+    const SegmentTree tree(view, tolerances);
+    return Meet({view, tree}, content.Shape(tolerances), tolerances);
+}
+
+// Whether a line has more than a border in common with the rectangle.
+static bool RunsThrough(const PolySegment& segment, const WKSEnvelope& box, const Tolerances& tolerances) {
+    if (!segment.IsLine()) {
+        return VisitCore(segment, tolerances, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, LineCore>) return false;
+            else return !Disjoint(box, core, Tolerances{});
+        });
+    }
+    const WKSEnvelope extent = EnvelopeOf(segment.from, segment.to);
+    if (Disjoint(extent, box)) return false;
+    int left = 0, right = 0;
+    for (const WKSPoint& corner : Corners(box)) {
+        const int side = Orientation(segment.from, segment.to, corner);
+        left += side >= 0;
+        right += side <= 0;
+    }
+    return left > 0 && right > 0;
+}
+
+bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    const WKSEnvelope& extent = box.Extent();
+    if (!Contains(Expanded(polygon.Extent(), reach), extent)) return false;
+    const Location center = polygon.Locate(Center(extent), tolerances);
+    if (center == Location::Exterior || (mode != ContainsMode::Closed && center == Location::Boundary)) return false;
+    const IndexedShape sides = polygon.Outline(tolerances);
+    const WKSEnvelope inner = Expanded(extent, -reach);
+    if (!IsInverted(inner)) {
+        for (const uint32_t element : ElementsNear(sides, inner)) {
+            if (RunsThrough(sides.Element(element), inner, tolerances)) return false;
+        }
+    }
+    return mode != ContainsMode::Strict || !Meet(sides, box.Outline(tolerances), tolerances);
+}
+
+}  // namespace ZEPH::operators

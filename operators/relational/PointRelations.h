@@ -1,0 +1,24 @@
+// Relations that need no planar core: those of points and rectangles, and distances in the plane.
+
+#pragma once
+
+#include "operators/relational/Operand.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH::operators {
+
+// Whether two operands of any kinds come so near to each other. Areas count with their insides.
+bool ComeWithin(Operand& a, Operand& b, double reach, const Tolerances& tolerances);
+
+// The border of an area is what comes within the tolerance of its sides, and that of a line are the ends of its paths.
+// A closed path has ends too. Where a point comes near several segments, the first one counts.
+
+// Some point lies on the border, and none in the interior.
+bool PointsTouch(Operand& other, Operand& points, const Tolerances& tolerances);
+bool ContainsPoints(Operand& container, Operand& points, ContainsMode mode, const Tolerances& tolerances);
+
+// For envelopes, on either side.
+bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolerances& tolerances);
+bool ContainsBox(Operand& polygon, Operand& box, ContainsMode mode, const Tolerances& tolerances);
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,274 @@
+// Touches, contains, disjoint, crosses, overlaps, and relations given as text. Questions end at their first proof:
+// rectangles, then single points, then a search along both indexes, and the planar core last.
+
+#include "geometry/base/GeometryObject.h"
+#include "geometry/base/OperatorBodies.h"
+#include "operators/relational/EngineRelations.h"
+#include "operators/relational/PointRelations.h"
+#include "operators/relational/RelationsInSpace.h"
+#include "platform/base/Text.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
+#include "zeph/GeometryEnvironment.h"
+
+namespace ZEPH::operators {
+
+using Type = GeometryTypeCode;
+using topology::Relation;
+
+static constexpr Failure kWrongFirstKind = InvalidArgument(366), kWrongKinds = InvalidArgument(368),
+                         kDimensionTooHigh = InvalidArgument(369);
+
+static HRESULT Refuse(const Failure& failure) { return PostOperatorError(IRelationalOperatorImpl::Id, failure); }
+
+// What no relation of this name is defined for: mostly no failure, but no.
+static HRESULT RefuseUnlessLenient(const Failure& failure) {
+    return ThreadSettings::Current().lenientOperands ? S_FALSE : Refuse(failure);
+}
+
+static bool IsPolycurve(Type type) { return type == Type::Polyline || type == Type::Polygon; }
+static bool IsPoints(Type type) { return type == Type::Point || type == Type::Multipoint; }
+// Of lines and areas.
+static bool IsExtended(Type type) { return IsPolycurve(type) || type == Type::Envelope; }
+static bool IsSegment(Type type) { return type >= Type::Line && type <= Type::EllipticArc; }
+
+static double ReachOf(const Tolerances& tolerances) { return tolerances.XYInForceOr(0); }
+
+static bool AreApart(Operand& a, Operand& b, const Tolerances& tolerances) {
+    return ZEPH::Disjoint(Expanded(a.Extent(), ReachOf(tolerances)), b.Extent());
+}
+
+HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
+    if (!a || !b || !result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        const ToleranceScope tolerances(a, b);
+        if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b)))
+            return S_OK;  // which still says no
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        if (!(IsPoints(typeA) && IsExtended(typeB)) && !(IsExtended(typeA) && (IsPoints(typeB) || IsExtended(typeB)))) {
+            return RefuseUnlessLenient(kWrongKinds);
+        }
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (first.ArePoints()) return Answer(result, PointsTouch(second, first, tolerances));
+        if (second.ArePoints()) return Answer(result, PointsTouch(first, second, tolerances));
+        if (first.IsEnvelope() && second.IsEnvelope()) {
+            return Answer(result, ZEPH::Touches(first.Extent(), second.Extent()));
+        }
+        return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
+                                  EngineRelates(Relation::Touches, first, second, reference.Get()));
+    });
+}
+
+// Contains
+
+// Whether lines or areas cover a line or an area. Most answers need no look at how the two run along each other.
+static bool Covers(Operand& a, Operand& b, ContainsMode mode, ISpatialReference* reference,
+                   const Tolerances& tolerances) {
+    const double reach = ReachOf(tolerances);
+    if (!ZEPH::Contains(Expanded(a.Extent(), 2 * reach), b.Extent())) return false;
+    if (a.AreAreas()) {
+        for (const WKSPoint& vertex : b.Points()) {
+            if (a.Locate(vertex, tolerances) == Location::Exterior) return false;
+        }
+        if (!Meet(a.Outline(tolerances), b.Outline(tolerances), tolerances)) {
+            // All of b lies in the interior, unless it surrounds a hole.
+            if (!b.AreAreas()) return true;
+            const PolycurveView& rings = a.View();
+            for (size_t part = 0; part < rings.PartCount(); ++part) {
+                if (rings.SegmentCountOfPart(part) > 0 &&
+                    b.Locate(rings.Part(part).front(), tolerances) == Location::Interior) {
+                    return false;
+                }
+            }
+            return true;
+        }
+    } else {
+        const IndexedShape lines = a.Shape(tolerances);
+        for (const WKSPoint& vertex : b.Points()) {
+            if (!FindNearest(lines, vertex, reach, tolerances, Choice::First)) return false;
+        }
+    }
+    return EngineRelates(mode == ContainsMode::Closed ? Relation::Within : Relation::In, b, a, reference);
+}
+
+HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VARIANT_BOOL* result) {
+    if (!container || !content || !result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        IGeometry *a = container, *b = content;
+        auto dimensionA = GeometryDimension::Unknown, dimensionB = GeometryDimension::Unknown;
+        Check(a->Dimension(&dimensionA));
+        Check(b->Dimension(&dimensionB));
+        if (dimensionB > dimensionA) return RefuseUnlessLenient(kDimensionTooHigh);
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        const ToleranceScope tolerances(a, b);
+        if (IsEmptyGeometry(*a)) return S_FALSE;
+        if (IsEmptyGeometry(*b)) return Answer(result, true);
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+
+        // Bags ask their members.
+        if (typeB == Type::GeometryBag && (IsPoints(typeA) || IsPolycurve(typeA))) {
+            return RequiredInterface<IRelationalOperator>(planarB)->Within(planarA.Get(), result);
+        }
+        if (typeA == Type::GeometryBag && (IsPoints(typeB) || IsPolycurve(typeB))) {
+            return RequiredInterface<IRelationalOperator>(planarA)->Contains(planarB.Get(), result);
+        }
+        const bool isServed = (IsPoints(typeB) && (IsPoints(typeA) || IsExtended(typeA))) ||
+                              (typeA == Type::Ring && typeB == Type::Point) ||
+                              (typeA == Type::Polyline && typeB == Type::Polyline) ||
+                              ((typeA == Type::Polygon || typeA == Type::Envelope) && IsExtended(typeB));
+        if (!isServed) return Refuse(kWrongKinds);
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (second.ArePoints()) return Answer(result, ContainsPoints(first, second, mode, tolerances));
+        if (first.IsEnvelope()) return Answer(result, BoxContains(first, second, mode, tolerances));
+        if (second.IsEnvelope()) return Answer(result, ContainsBox(first, second, mode, tolerances));
+        return Answer(result, Covers(first, second, mode, reference.Get(), tolerances));
+    });
+}
+
+// Disjoint
+
+// Segments are asked of points, envelopes and each other; lines of all that polylines are asked of.
+static bool IsDisjointServed(Type a, Type b) {
+    const auto isPlain = [](Type type) { return IsPoints(type) || IsExtended(type); };
+    if (IsSegment(b) && !IsSegment(a)) std::swap(a, b);
+    if (!IsSegment(a)) return isPlain(a) && isPlain(b);
+    if (a == Type::Line || b == Type::Line) return isPlain(b) || IsSegment(b);
+    if (IsSegment(b)) return a != Type::EllipticArc && b != Type::EllipticArc;
+    return b == Type::Point || b == Type::Envelope;
+}
+
+HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) {
+    if (!a || !b || !result) return E_POINTER;
+    *result = VARIANT_TRUE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
+        if (space == Space::ThreeDimensions) return AnswerDisjointInSpace(*a, *b, result);
+        const ToleranceScope tolerances(a, b);
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        if (!IsDisjointServed(typeA, typeB)) return Refuse(kWrongKinds);
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (AreApart(first, second, tolerances)) return Answer(result, true);
+        return Answer(result, !ComeWithin(first, second, ReachOf(tolerances), tolerances));
+    });
+}
+
+// Crosses and overlaps
+
+HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
+    if (!a || !b || !result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const ToleranceScope tolerances(planarA.Get(), planarB.Get());
+        if (ZEPH::Disjoint(Expanded(ExtentOf(planarA.Get()), ReachOf(tolerances)), ExtentOf(planarB.Get()))) {
+            return S_FALSE;
+        }
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const bool isServed =
+            IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
+        if (!isServed) return RefuseUnlessLenient(kWrongKinds);
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
+                                  EngineRelates(Relation::Crosses, first, second, reference.Get()));
+    });
+}
+
+HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
+    if (!a || !b || !result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const auto isArea = [](Type type) { return type == Type::Polygon || type == Type::Envelope; };
+        const bool isServed = (typeA == Type::Multipoint && typeB == Type::Multipoint) ||
+                              (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
+        if (!isServed) return RefuseUnlessLenient(kWrongKinds);
+        const ToleranceScope tolerances(planarA.Get(), planarB.Get());
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (first.ArePoints()) {
+            return Answer(result, ComeWithin(first, second, ReachOf(tolerances), tolerances) &&
+                                      !ContainsPoints(first, second, ContainsMode::Closed, tolerances) &&
+                                      !ContainsPoints(second, first, ContainsMode::Closed, tolerances));
+        }
+        if (first.IsEnvelope() && second.IsEnvelope()) {
+            return Answer(result, ZEPH::Overlaps(first.Extent(), second.Extent()));
+        }
+        return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
+                                  EngineRelates(Relation::Overlaps, first, second, reference.Get()));
+    });
+}
+
+// Relations given as text
+
+HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result) {
+    if (!a || !b || !relation || !result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    return AtRelationBoundary([&]() -> HRESULT {
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const auto isServed = [](Type type) { return IsPoints(type) || IsExtended(type); };
+        if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongFirstKind);
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        const topology::Matrix matrix = EngineMatrix(first, second, reference.Get());
+        try {
+            return Answer(result, matrix.Matches(ToUtf8(relation)));
+        } catch (const topology::Status&) {
+            return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_UNKNOWN, 0});
+        }
+    });
+}
+
+// Within a distance
+
+HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space space, VARIANT_BOOL* result) {
+    if (!result) return E_POINTER;
+    *result = VARIANT_FALSE;
+    if (distance == 0) {
+        VARIANT_BOOL apart = VARIANT_TRUE;
+        const HRESULT asked = Disjoint(a, b, space, &apart);
+        return Failed(asked) ? asked : Answer(result, !apart);
+    }
+    if (!a || !b) return E_POINTER;
+    return AtRelationBoundary([&]() -> HRESULT {
+        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        const Type givenA = GeometryTypeOf(*a), givenB = GeometryTypeOf(*b);
+        // Inwards there is a distance only from the side of an area.
+        const bool isPointsAndPolygon =
+            (IsPoints(givenA) && givenB == Type::Polygon) || (IsPoints(givenB) && givenA == Type::Polygon);
+        if (distance < 0 && !isPointsAndPolygon) return GEOMETRY_E_NEGATIVE_DISTANCE;
+        if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
+        if (space == Space::ThreeDimensions) return AnswerWithinInSpace(*a, *b, distance, result);
+        const ToleranceScope tolerances(a, b);
+        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const auto isServed = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
+        if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongKinds);
+        if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside
+        Operand first(*planarA, typeA), second(*planarB, typeB);
+        const double reach = distance + ReachOf(tolerances);
+        if (ZEPH::Disjoint(Expanded(first.Extent(), reach), second.Extent())) return S_FALSE;
+        return Answer(result, ComeWithin(first, second, reach, tolerances));
+    });
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,194 @@
+#include <gtest/gtest.h>
+
+#include "geometry/bag/GeometryBag.h"
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
+#include "runtime/ThreadSettings.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH {
+
+// Geometries of a row; "ENVELOPE (x y, x y)" names two corners.
+static ComPtr<IGeometry> Read(std::string_view text) {
+    if (!text.starts_with("ENVELOPE")) return FromText(text);
+    const auto corners = FromText("MULTIPOINT" + std::string(text.substr(8)));
+    ComPtr<IEnvelope> envelope;
+    corners->GetEnvelope(envelope.Receive());
+    return Query<IGeometry>(envelope);
+}
+
+// The letters of the relations that hold: Touches, Contains, Within, Disjoint, cRosses, Overlaps.
+static std::string RelationsOf(IGeometry& a, IGeometry& b) {
+    const auto relations = Query<IRelationalOperator>(&a);
+    std::string holding;
+    const auto ask = [&](char letter, HRESULT (IRelationalOperator::*method)(IGeometry*, VARIANT_BOOL*)) {
+        VARIANT_BOOL holds = VARIANT_FALSE;
+        EXPECT_FALSE(Failed((relations.Get()->*method)(&b, &holds))) << letter;
+        if (holds) holding += letter;
+    };
+    ask('T', &IRelationalOperator::Touches);
+    ask('C', &IRelationalOperator::Contains);
+    ask('W', &IRelationalOperator::Within);
+    ask('D', &IRelationalOperator::Disjoint);
+    ask('R', &IRelationalOperator::Crosses);
+    ask('O', &IRelationalOperator::Overlaps);
+    return holding;
+}
+
+TEST(Relations, OfAllKinds) {
+    const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
+    const char* const ring = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0), (3 3, 7 3, 7 7, 3 7, 3 3))";
+    const struct {
+        const char *name, *a, *b, *relations;
+        double distance;
+    } cases[] = {
+        {"point on point", "POINT (1 1)", "POINT (1 1)", "CW", 0},
+        {"point in a set", "MULTIPOINT (1 1, 2 2)", "POINT (2 2)", "C", 0},
+        {"sets that share a point", "MULTIPOINT (1 1, 2 2)", "MULTIPOINT (2 2, 5 6)", "O", 0},
+        {"sets apart", "MULTIPOINT (0 0, 9 9)", "MULTIPOINT (3 4, 30 40)", "D", 5},
+        {"point at the end of a line", "LINESTRING (0 0, 5 0, 9 0)", "POINT (9 0)", "T", 0},
+        {"point at a vertex of a line", "LINESTRING (0 0, 5 0, 9 0)", "POINT (5 0)", "C", 0},
+        {"point in a polygon", square, "POINT (4 4)", "C", 0},
+        {"point on its side", square, "POINT (0 4)", "T", 0},
+        {"point in a hole", ring, "POINT (5 6)", "D", 1},
+        {"points on the side and inside", square, "MULTIPOINT (0 4, 4 4)", "C", 0},
+        {"lines that cross", "LINESTRING (0 0, 4 4)", "LINESTRING (0 4, 4 0)", "R", 0},
+        {"lines end to end", "LINESTRING (0 0, 4 4)", "LINESTRING (4 4, 9 4)", "T", 0},
+        {"lines with a common stretch", "LINESTRING (0 0, 6 0)", "LINESTRING (4 0, 9 0)", "O", 0},
+        {"a part of the line", "LINESTRING (0 0, 6 0)", "LINESTRING (1 0, 3 0)", "C", 0},
+        {"lines apart", "LINESTRING (0 0, 6 0)", "LINESTRING (1 2, 3 3)", "D", 2},
+        {"line within a polygon", "LINESTRING (1 1, 8 8)", square, "W", 0},
+        {"line through a polygon", "LINESTRING (-1 5, 12 5)", square, "R", 0},
+        {"line along the side", "LINESTRING (0 2, 0 5)", square, "T", 0},
+        {"line over a hole", "LINESTRING (1 5, 9 5)", ring, "R", 0},
+        {"polygon in polygon", square, "POLYGON ((2 2, 2 4, 4 4, 2 2))", "C", 0},
+        {"polygon that fills the hole", ring, "POLYGON ((3 3, 3 7, 7 7, 7 3, 3 3))", "T", 0},
+        {"polygon round the hole", ring, "POLYGON ((2 2, 2 8, 8 8, 8 2, 2 2))", "O", 0},
+        {"polygon in the hole", ring, "POLYGON ((4 4, 4 6, 6 6, 4 4))", "D", 1},
+        {"the same polygon", square, "POLYGON ((0 10, 10 10, 10 0, 0 0, 0 10))", "CW", 0},
+        {"polygons side by side", square, "POLYGON ((10 2, 10 5, 15 5, 10 2))", "T", 0},
+        {"envelope in a polygon", square, "ENVELOPE (2 2, 5 5)", "C", 0},
+        {"envelope over a hole", ring, "ENVELOPE (2 2, 5 5)", "O", 0},
+        {"envelopes apart", "ENVELOPE (0 0, 1 1)", "ENVELOPE (4 5, 6 6)", "D", 5},
+        {"envelopes with a common side", "ENVELOPE (0 0, 1 1)", "ENVELOPE (1 0, 6 1)", "T", 0},
+        {"line through an envelope", "LINESTRING (-1 5, 12 5)", "ENVELOPE (0 0, 9 9)", "R", 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto a = Read(c.a), b = Read(c.b);
+        std::string exchanged = c.relations;
+        if (exchanged == "C" || exchanged == "W") exchanged = exchanged == "C" ? "W" : "C";
+        EXPECT_EQ(RelationsOf(*a, *b), c.relations);
+        EXPECT_EQ(RelationsOf(*b, *a), exchanged);
+
+        double distance = -1;
+        EXPECT_EQ(Query<IProximityOperator>(a)->ReturnDistance(b.Get(), &distance), S_OK);
+        EXPECT_EQ(distance, c.distance);
+        const bool areServed = !std::string_view(c.a).starts_with("E") && !std::string_view(c.b).starts_with("E");
+        for (const double reach : {c.distance / 2, c.distance * 2}) {
+            if (!areServed) break;
+            VARIANT_BOOL within = VARIANT_FALSE;
+            Query<IRelationalOperator2>(a)->IsWithinDistance(b.Get(), reach, &within);
+            EXPECT_EQ(within != VARIANT_FALSE, reach >= c.distance);
+        }
+    }
+}
+
+TEST(Relations, ModesOfContainment) {
+    const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
+    const struct {
+        const char *name, *a, *b;
+        bool closed, interior, strict;
+    } cases[] = {
+        {"point on the side", square, "POINT (0 5)", true, false, false},
+        {"points on the side and inside", square, "MULTIPOINT (0 5, 5 5)", true, true, false},
+        {"end of a line", "LINESTRING (0 0, 9 0)", "POINT (0 0)", true, false, false},
+        {"line along the side", square, "LINESTRING (0 2, 0 5)", true, false, false},
+        {"line from the side inwards", square, "LINESTRING (0 2, 5 5)", true, true, true},
+        {"envelope that touches from within", square, "ENVELOPE (0 2, 5 5)", true, true, false},
+        {"the same envelope", "ENVELOPE (0 0, 9 9)", "ENVELOPE (0 0, 9 9)", true, true, false},
+        {"line on the edge of an envelope", "ENVELOPE (0 0, 9 9)", "LINESTRING (0 2, 0 5)", true, false, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto a = Read(c.a), b = Read(c.b);
+        for (const auto& [mode, expected] : {std::pair(ContainsMode::Closed, c.closed),
+                                             std::pair(ContainsMode::Interior, c.interior),
+                                             std::pair(ContainsMode::Strict, c.strict)}) {
+            VARIANT_BOOL contains = VARIANT_FALSE;
+            Query<IRelationalOperator2>(a)->ContainsWithMode(b.Get(), mode, &contains);
+            EXPECT_EQ(contains != VARIANT_FALSE, expected) << static_cast<int>(mode);
+        }
+    }
+}
+
+TEST(Relations, GivenAsText) {
+    const auto a = Read("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"), b = Read("LINESTRING (-5 5, 5 5)");
+    const struct {
+        const char16_t* relation;
+        HRESULT result;
+    } cases[] = {
+        {u"T********", S_OK}, {u"1010F0102", S_OK}, {u"FF*******", S_FALSE}, {u"T****", GEOMETRY_E_UNKNOWN},
+        {u"contains", GEOMETRY_E_UNKNOWN},
+    };
+    for (const auto& c : cases) {
+        VARIANT_BOOL holds = VARIANT_FALSE;
+        EXPECT_EQ(Query<IRelationalOperator>(a)->Relation(b.Get(), c.relation, &holds), c.result);
+        EXPECT_EQ(holds != VARIANT_FALSE, c.result == S_OK);
+    }
+}
+
+TEST(Relations, EmptyAndUnfitOperands) {
+    const auto point = Read("POINT (1 1)"), empty = Read("POLYGON EMPTY"), line = Read("LINESTRING (0 0, 1 1)");
+    const auto relations = Query<IRelationalOperator>(point);
+    VARIANT_BOOL result = VARIANT_TRUE;
+    EXPECT_EQ(relations->Touches(empty.Get(), &result), S_FALSE);
+    EXPECT_EQ(relations->Disjoint(empty.Get(), &result), S_OK);
+    EXPECT_EQ(result, VARIANT_TRUE);
+    EXPECT_EQ(relations->Touches(nullptr, &result), E_POINTER);
+    double distance = 0;
+    EXPECT_EQ(Query<IProximityOperator>(point)->ReturnDistance(empty.Get(), &distance), GEOMETRY_E_EMPTY);
+    EXPECT_FALSE(HasValue(distance));
+
+    EXPECT_EQ(relations->Contains(line.Get(), &result), S_FALSE);
+    ThreadSettings::Current().lenientOperands = VARIANT_FALSE;
+    EXPECT_EQ(relations->Contains(line.Get(), &result), E_INVALIDARG);
+    EXPECT_EQ(relations->Overlaps(point.Get(), &result), E_INVALIDARG);
+    ThreadSettings::Current().lenientOperands = VARIANT_TRUE;
+    EXPECT_EQ(relations->Disjoint(Create<GeometryBag>()->This(), &result), S_OK) << "an empty bag";
+}
+
+TEST(Relations, BetweenBags) {
+    const auto bagOf = [](std::initializer_list<const char*> texts) {
+        auto bag = Create<GeometryBag>();
+        for (const char* text : texts) bag->AddGeometry(Read(text).Get(), nullptr, nullptr);
+        return bag;
+    };
+    const auto areas = bagOf({"POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", "POLYGON ((4 0, 4 4, 8 4, 8 0, 4 0))"});
+    const auto places = bagOf({"POINT (1 1)", "POINT EMPTY", "POINT (4 1)", "LINESTRING (5 1, 6 1)", "POINT (20 20)"});
+    const struct {
+        GeometryRelation relation;
+        std::vector<RelationPair> pairs;
+    } cases[] = {
+        {GeometryRelation::Intersection, {{0, 0}, {0, 2}, {1, 2}, {1, 3}}},
+        {GeometryRelation::Touch, {{0, 2}, {1, 2}}},
+        {GeometryRelation::Disjoint, {{0, 3}, {0, 4}, {1, 0}, {1, 4}}},
+    };
+    for (const auto& c : cases) {
+        ComPtr<IRelationResult> result;
+        ASSERT_EQ(areas->RelateNxM(places->This(), c.relation, result.Receive()), S_OK);
+        int32_t count = 0;
+        result->GetCount(&count);
+        std::vector<RelationPair> pairs(static_cast<size_t>(count));
+        for (int32_t i = 0; i < count; ++i) {
+            RelationPair& pair = pairs[static_cast<size_t>(i)];
+            result->GetPair(i, &pair.left, &pair.right);
+        }
+        EXPECT_EQ(pairs, c.pairs) << static_cast<int>(c.relation);
+    }
+    VARIANT_BOOL holds = VARIANT_FALSE;
+    EXPECT_EQ(areas->Contains(Read("POINT (5 1)").Get(), &holds), S_OK);
+    EXPECT_EQ(areas->Disjoint(Read("POINT (50 1)").Get(), &holds), S_OK);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,55 @@
+#include "operators/topological/Operands.h"
+
+#include "geometry/base/GeometryObject.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH::operators {
+
+static GeometryDimension DimensionOf(IGeometry& geometry) {
+    GeometryDimension dimension = GeometryDimension::Unknown;
+    Check(geometry.Dimension(&dimension));
+    return dimension;
+}
+
+OverlayOperand::OverlayOperand(IGeometry* geometry)
+    : geometry(geometry),
+      type(GeometryTypeOf(*geometry)),
+      dimension(DimensionOf(*geometry)),
+      awareness(AttributeAwareness(geometry)),
+      isEmpty(IsEmptyGeometry(*geometry)) {}
+
+bool OverlayOperand::IsKnownSimple() const {
+    VARIANT_BOOL isKnown = VARIANT_FALSE;
+    return RequiredInterface<ITopologicalOperator>(geometry)->IsKnownSimple(&isKnown) == S_OK;
+}
+
+WKSEnvelope OverlayOperand::Extent() const {
+    ComPtr<IEnvelope> envelope;
+    Check(geometry->GetEnvelope(envelope.Receive()));
+    return RectOf(envelope.Get());
+}
+
+GeometryView EngineInput::ViewOfOperand(const OverlayOperand& operand) {
+    if (!operand.IsPoints()) return ViewOf(*operand.geometry);
+    PointSet points(*operand.geometry);
+    PolycurveData data;
+    data.StartPart();
+    data.attributes = points.awareness;
+    for (size_t i = 0; i < points.Count(); ++i) {
+        if (!IsEmpty(points.vertices.places[i])) {
+            data.Add(points.vertices.places[i], points.vertices.AttributesAt(i, points.awareness));
+        }
+    }
+    return GeometryView(std::move(data));
+}
+
+static EngineOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
+    if (operand.IsPoints()) return {view, topology::Kind::Points};
+    return EngineOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsKnownSimple());
+}
+
+EngineInput::EngineInput(const OverlayOperand& operand)
+    : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,41 @@
+// The operands of the topological operators: what each of them is, and the form in which the planar core takes it.
+
+#pragma once
+
+#include "geometry/polycurves/ViewOf.h"
+#include "operators/enginebridge/EngineJob.h"
+#include "operators/topological/PointSets.h"
+#include "zeph/ComPtr.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH::operators {
+
+struct OverlayOperand {
+    IGeometry* geometry;
+    GeometryTypeCode type;
+    GeometryDimension dimension;
+    uint32_t awareness;  // mask of VertexAttributeType
+    bool isEmpty;
+
+    explicit OverlayOperand(IGeometry* geometry);
+    bool Is(GeometryTypeCode code) const { return type == code; }
+    bool IsPoints() const { return dimension == GeometryDimension::Points; }
+    bool IsKnownSimple() const;  // throws without a topological operator
+    WKSEnvelope Extent() const;
+};
+
+// Holds the arrays of an operand for as long as the core works on them.
+class EngineInput {
+public:
+    explicit EngineInput(const OverlayOperand& operand);
+
+    const EngineOperand& Get() const { return operand_; }
+
+private:
+    static GeometryView ViewOfOperand(const OverlayOperand& operand);
+
+    GeometryView view_;
+    EngineOperand operand_;
+};
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,329 @@
+// Intersections, unions and differences of two geometries of any kinds. Points among themselves, and points with lines
+// or areas, are looked up one by one; all else is the planar core's.
+
+#include <algorithm>
+#include <cmath>
+
+#include "geometry/base/GeometryObject.h"
+#include "geometry/base/OperatorBodies.h"
+#include "geometry/formats/AnyGeometry.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/MissingHeights.h"
+#include "operators/enginebridge/EngineOverlays.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topological/Operands.h"
+#include "operators/topological/PointsOnShapes.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
+#include "zeph/Containers.h"
+#include "zeph/VertexAttributes.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+using enum GeometryTypeCode;
+
+struct Operands {
+    OverlayOperand a, b;
+    ComPtr<ISpatialReference> reference;  // that holds for both, or null
+
+    Operands(IGeometry* first, IGeometry* second) : a(first), b(second) {
+        if (a.Is(GeometryBag) || b.Is(GeometryBag)) throw FailedCall{E_NOTIMPL};
+    }
+
+    void RequireOneReference() {
+        if (!SpatialReferencesMatch(a.geometry, b.geometry, &reference)) {
+            throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
+        }
+    }
+    void RequireKnownSimple() const {
+        if (!a.IsKnownSimple() || !b.IsKnownSimple()) throw FailedCall{GEOMETRY_E_NOT_SIMPLE};
+    }
+
+    bool ArePoints() const { return a.IsPoints() && b.IsPoints(); }
+    bool Are(GeometryTypeCode first, GeometryTypeCode second) const { return a.Is(first) && b.Is(second); }
+    bool AreFarApart(double tolerance) const {
+        return !Intersects(Expanded(a.Extent(), tolerance > 0 ? tolerance : 0), b.Extent());
+    }
+    GeometryDimension LowerDimension() const { return std::min(a.dimension, b.dimension); }
+};
+
+// For a pair of geometries: those of their heights and measures too.
+struct PairScope : ToleranceScope {
+    explicit PairScope(const Operands& operands)
+        : ToleranceScope(operands.a.geometry, operands.b.geometry, operands.a.awareness | operands.b.awareness) {}
+};
+
+ComPtr<IGeometry> WithReference(ComPtr<IGeometry> result, ISpatialReference* reference) {
+    if (!result) throw FailedCall{E_FAIL};
+    Check(result->PutSpatialReference(reference));
+    return result;
+}
+
+ComPtr<IGeometry> CopyOf(const OverlayOperand& operand) {
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(operand.geometry)->Clone(copy.Receive()));
+    return RequiredInterface<IGeometry>(copy);
+}
+
+// Of the planar core. Points come as one part.
+ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, ISpatialReference* reference) {
+    if (dimension != GeometryDimension::Points) {
+        return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
+    }
+    PointSet points(result.attributes);
+    points.vertices.places = std::move(result.points);
+    points.vertices.zs = std::move(result.zs);
+    points.vertices.ms = std::move(result.ms);
+    points.vertices.ids = std::move(result.ids);
+    return points.ToMultipoint(reference);
+}
+
+double LowestHeight(const PolycurveView& view) {
+    double lowest = kNoValue;
+    for (double z : view.zs) lowest = std::fmin(lowest, z);
+    return lowest;
+}
+
+// The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
+// or where there are none, from the lowest of the first.
+ComPtr<IGeometry> OverlayInEngine(EngineOperation operation, const Operands& operands, GeometryDimension dimension,
+                                  bool leaveCut) {
+    const EngineOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
+                                operands.a.awareness};
+    const EngineInput a(operands.a), b(operands.b);
+    PolycurveData result = InEngine<ITopologicalOperator>(
+        [&] { return EngineIntersect(overlay, operands.reference.Get(), a.Get(), b.Get()); });
+    if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view));
+    return ToGeometry(std::move(result), dimension, operands.reference.Get());
+}
+
+// Points
+
+// The points of a that b has too, or that it has not.
+PointSet Compared(const PointSet& a, const PointSet& b, bool keepsShared, const Tolerances& tolerances) {
+    const std::vector<bool> shared = FindShared(a, b, tolerances);
+    PointSet result(a.awareness);
+    std::vector<int32_t> kept = SortedByPlace(a);
+    std::erase_if(kept, [&](int32_t i) { return shared[static_cast<size_t>(i)] != keepsShared; });
+    result.vertices = a.vertices.Pick(kept);
+    return result;
+}
+
+ComPtr<IGeometry> MarkedSimple(ComPtr<IGeometry> result) {
+    if (const auto marks = Query<ITopologicalOperator2>(result)) Check(marks->PutIsKnownSimple(VARIANT_TRUE));
+    return result;
+}
+
+ComPtr<IGeometry> Simplified(ComPtr<IGeometry> result) {
+    Check(RequiredInterface<ITopologicalOperator>(result)->Simplify());
+    return result;
+}
+
+// A point stays a point.
+ComPtr<IGeometry> ToPoints(const PointSet& points, bool asPoint, ISpatialReference* reference) {
+    return asPoint ? points.ToPoint(reference) : MarkedSimple(points.ToMultipoint(reference));
+}
+
+ComPtr<IGeometry> IntersectPoints(const Operands& operands, const Tolerances& tolerances) {
+    const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
+    const bool asPoint = operands.a.Is(Point) || operands.b.Is(Point);
+    return ToPoints(Compared(a, b, true, tolerances), asPoint, operands.reference.Get());
+}
+
+// Of points that occur several times, a single point takes away only the last.
+PointSet WithoutPoint(const PointSet& points, const PointSet& point, const Tolerances& tolerances) {
+    const std::vector<bool> shared = FindShared(points, point, tolerances);
+    const auto last = std::find(shared.rbegin(), shared.rend(), true);
+    PointSet result = points;
+    if (last != shared.rend()) result.vertices.Replace(static_cast<size_t>(shared.rend() - last) - 1, 1, {});
+    return result;
+}
+
+ComPtr<IGeometry> SubtractPoints(const Operands& operands, const Tolerances& tolerances) {
+    const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
+    const bool takesOne = operands.Are(Multipoint, Point);
+    const PointSet rest = takesOne ? WithoutPoint(a, b, tolerances) : Compared(a, b, false, tolerances);
+    return takesOne ? rest.ToMultipoint(operands.reference.Get())
+                    : ToPoints(rest, operands.a.Is(Point), operands.reference.Get());
+}
+
+ComPtr<IGeometry> UnitePoints(const Operands& operands) {
+    PointSet both(*operands.a.geometry);
+    both.Append(PointSet(*operands.b.geometry));
+    return Simplified(both.ToMultipoint(operands.reference.Get()));
+}
+
+ComPtr<IGeometry> ExclusivePoints(const Operands& operands, const Tolerances& tolerances) {
+    const PointSet a(*operands.a.geometry), b(*operands.b.geometry);
+    PointSet result = Compared(a, b, false, tolerances);
+    result.Append(Compared(b, a, false, tolerances));
+    return MarkedSimple(result.ToMultipoint(operands.reference.Get()));
+}
+
+// Points with lines or areas: the shape's own attributes count when it comes first.
+ComPtr<IGeometry> PickPoints(const Operands& operands, bool keepsShared, const Tolerances& tolerances) {
+    const bool shapeFirst = !operands.a.IsPoints();
+    const OverlayOperand &points = shapeFirst ? operands.b : operands.a, &shape = shapeFirst ? operands.a : operands.b;
+    const PointSet given(*points.geometry);
+    const GeometryView view = ViewOf(*shape.geometry);
+    const PointSet result = keepsShared
+                                ? PointsOn(view, given, shapeFirst ? shape.awareness : 0, shapeFirst, tolerances)
+                                : PointsBeside(view, given, tolerances);
+    return ToPoints(result, points.Is(Point), operands.reference.Get());
+}
+
+ComPtr<IGeometry> EmptyLike(const OverlayOperand& operand, ISpatialReference* reference) {
+    return WithReference(NewGeometryOfType(operand.type), reference);
+}
+
+}  // namespace
+
+// Intersection
+
+static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeometry* second,
+                                        GeometryDimension dimension) {
+    Operands operands(first, second);
+    operands.RequireOneReference();
+    const auto [da, db] = std::pair(operands.a.dimension, operands.b.dimension);
+    if (dimension == GeometryDimension::Unknown) {
+        dimension = operands.LowerDimension();
+    } else {
+        const bool areAreas = da == GeometryDimension::Areas && db == GeometryDimension::Areas;
+        const bool fits = leaveCut ? !areAreas && dimension <= std::max(da, db) : dimension <= std::min(da, db);
+        if (!fits) throw FailedCall{GEOMETRY_E_UNSUITABLE_ARGUMENTS};
+    }
+    if (operands.a.isEmpty || operands.b.isEmpty) {
+        const OverlayOperand& lower = da < db ? operands.a : operands.b;
+        auto result = EmptyLike(lower, operands.reference.Get());
+        const auto heights = Query<IZAware>(result);
+        if (heights && operands.a.awareness & kVertexZ) Check(heights->PutZAware(VARIANT_TRUE));
+        return result;
+    }
+    if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
+    const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
+    const bool inEngine = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
+    if (inEngine) return OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
+    const PairScope tolerances(operands);
+    const auto isKnown = [](const OverlayOperand& o) {
+        return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
+    };
+    if (!isKnown(operands.a) || !isKnown(operands.b)) throw FailedCall{E_NOTIMPL};
+    if (operands.ArePoints()) return IntersectPoints(operands, tolerances);
+    return PickPoints(operands, true, tolerances);
+}
+
+HRESULT Intersect(bool leaveCut, IGeometry* a, IGeometry* b, GeometryDimension dimension, IGeometry** result) {
+    if (!a || !b || !result) return E_POINTER;
+    *result = nullptr;
+    const bool isDimension = dimension == GeometryDimension::Unknown || dimension == GeometryDimension::Points ||
+                             dimension == GeometryDimension::Curves || dimension == GeometryDimension::Areas;
+    if (!isDimension) return E_INVALIDARG;
+    return GiveMade(result, [&] { return IntersectionOf(leaveCut, a, b, dimension); });
+}
+
+HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
+    if (!a || !b || !result) return E_POINTER;
+    return GiveMade(result, [&] {
+        Operands operands(a, b);
+        operands.RequireOneReference();
+        if (operands.LowerDimension() == GeometryDimension::Points) {
+            return IntersectionOf(leaveCut, a, b, GeometryDimension::Points);
+        }
+        auto bag = NewGeometry(CLSID_GeometryBag, operands.reference.Get());
+        if (operands.a.isEmpty || operands.b.isEmpty) return bag;
+        const PairScope tolerances(operands);
+        if (operands.AreFarApart(tolerances.xy)) return bag;
+        operands.RequireKnownSimple();
+        if (!operands.Are(Polyline, Polygon) && !operands.Are(Polygon, Polyline)) throw FailedCall{E_NOTIMPL};
+        const auto members = RequiredInterface<IGeometryCollection>(bag);
+        for (const GeometryDimension dimension : {GeometryDimension::Points, GeometryDimension::Curves}) {
+            const auto found = OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
+            if (!IsEmptyGeometry(*found)) Check(members->AddGeometry(found.Get(), nullptr, nullptr));
+        }
+        return bag;
+    });
+}
+
+// Union
+
+static ComPtr<IGeometry> UnionOfPolygons(const Operands& operands, AreaMode mode) {
+    const uint32_t shared = operands.a.awareness & operands.b.awareness & (kVertexZ | kVertexM);
+    const uint32_t ids = (operands.a.awareness | operands.b.awareness) & kVertexID;
+    const EngineInput a(operands.a), b(operands.b);
+    const EngineOperand polygons[] = {a.Get(), b.Get()};
+    PolycurveData result = InEngine<ITopologicalOperator>(
+        [&] { return EngineUnionPolygons(mode, operands.reference.Get(), polygons, shared | ids); });
+    return ToGeometry(std::move(result), GeometryDimension::Areas, operands.reference.Get());
+}
+
+// All parts of both. Unless they are to stay as they are, lines are cut where they meet, and each stretch stays once.
+static ComPtr<IGeometry> UnionOfPolylines(const Operands& operands, bool leaveCut) {
+    PolycurveData both{.attributes = operands.a.awareness};
+    both.Append(ViewOf(*operands.a.geometry));
+    both.Append(ViewOf(*operands.b.geometry));
+    const auto result = NewPolycurve(std::move(both), operands.reference.Get());
+    if (!leaveCut) Check(result->SimplifyEx(VARIANT_TRUE));
+    return MarkedSimple(ComPtr<IGeometry>(result->This()));
+}
+
+HRESULT Union(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
+    if (!a || !b || !result) return E_POINTER;
+    return GiveMade(result, [&]() -> ComPtr<IGeometry> {
+        constexpr Failure kDifferentDimensions{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 229};
+        Operands operands(a, b);
+        operands.RequireOneReference();
+        if (operands.a.dimension != operands.b.dimension) {
+            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kDifferentDimensions)};
+        }
+        operands.RequireKnownSimple();
+        if (operands.ArePoints()) return UnitePoints(operands);
+        if (operands.Are(Polyline, Polyline)) return UnionOfPolylines(operands, leaveCut);
+        if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(operands, AreaMode::Dissolve);
+        throw FailedCall{E_INVALIDARG};
+    });
+}
+
+// Difference
+
+HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
+    if (!a || !b || !result) return E_POINTER;
+    return GiveMade(result, [&]() -> ComPtr<IGeometry> {
+        Operands operands(a, b);
+        if (operands.a.isEmpty || operands.b.isEmpty) return CopyOf(operands.a);
+        operands.RequireOneReference();
+        const PairScope tolerances(operands);
+        if (operands.AreFarApart(tolerances.xy)) return CopyOf(operands.a);
+        if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
+        const auto isShape = [](const OverlayOperand& operand) { return operand.Is(Polyline) || operand.Is(Polygon); };
+        if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
+        if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
+        if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
+            return OverlayInEngine(EngineOperation::Difference, operands, operands.a.dimension, leaveCut);
+        }
+        constexpr Failure kNoSuchDifference{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 0};
+        throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNoSuchDifference)};
+    });
+}
+
+HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result) {
+    if (!a || !b || !result) return E_POINTER;
+    return GiveMade(result, [&]() -> ComPtr<IGeometry> {
+        Operands operands(a, b);
+        operands.RequireOneReference();
+        if (operands.a.dimension == operands.b.dimension) {
+            operands.RequireKnownSimple();
+            if (operands.ArePoints()) return ExclusivePoints(operands, PairScope(operands));
+            if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(operands, AreaMode::Create);
+            if (operands.Are(Polyline, Polyline)) {
+                return OverlayInEngine(EngineOperation::SymmetricDifference, operands, GeometryDimension::Curves,
+                                       leaveCut);
+            }
+        }
+        throw FailedCall{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE};
+    });
+}
+
+}  // namespace ZEPH::operators

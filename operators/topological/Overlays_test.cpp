@@ -1,0 +1,115 @@
+// Overlays through the interfaces that callers have.
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/Containers.h"
+
+namespace ZEPH {
+
+enum class Overlaid { Intersection, Union, Difference, SymmetricDifference };
+
+static ComPtr<IGeometry> Simple(const char* text) {
+    auto geometry = FromText(text);
+    if (const auto marks = Query<ITopologicalOperator2>(geometry)) Check(marks->PutIsKnownSimple(VARIANT_TRUE));
+    return geometry;
+}
+
+static std::string Overlay(Overlaid operation, const char* first, const char* second,
+                           GeometryDimension dimension = GeometryDimension::Unknown) {
+    const auto a = Simple(first), b = Simple(second);
+    const auto topology = RequiredInterface<ITopologicalOperator>(a);
+    ComPtr<IGeometry> result;
+    const HRESULT answer = [&] {
+        switch (operation) {
+            case Overlaid::Intersection: return topology->Intersect(b.Get(), dimension, result.Receive());
+            case Overlaid::Union: return topology->Union(b.Get(), result.Receive());
+            case Overlaid::Difference: return topology->Difference(b.Get(), result.Receive());
+            case Overlaid::SymmetricDifference: return topology->SymmetricDifference(b.Get(), result.Receive());
+        }
+        return E_FAIL;
+    }();
+    return answer == S_OK ? ToText(result) : std::to_string(static_cast<uint32_t>(answer));
+}
+
+TEST(Overlays, OfTwoGeometries) {
+    using enum Overlaid;
+    constexpr auto kAny = GeometryDimension::Unknown, kPoints = GeometryDimension::Points,
+                   kCurves = GeometryDimension::Curves;
+    const char *square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", *right = "POLYGON ((5 0, 5 10, 15 10, 15 0, 5 0))";
+    // clang-format off
+    const struct {
+        const char* name; Overlaid operation; const char *a, *b; GeometryDimension dimension; const char* expected;
+    } cases[] = {
+        {"two polygons", Union, square, right, kAny, "POLYGON ((0 0, 0 10, 5 10, 10 10, 15 10, 15 0, 10 0, 5 0, 0 0))"},
+        {"polygons apart", Union, square, "POLYGON ((20 0, 20 1, 21 1, 20 0))", kAny,
+         "MULTIPOLYGON (((0 0, 0 10, 10 10, 10 0, 0 0)), ((20 0, 20 1, 21 1, 20 0)))"},
+        {"what both cover", Intersection, square, right, kAny, "POLYGON ((5 10, 10 10, 10 0, 5 0, 5 10))"},
+        {"where the borders cross", Intersection, "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))",
+         "POLYGON ((5 5, 5 15, 15 15, 15 5, 5 5))", kPoints, "MULTIPOINT (5 10, 10 5)"},
+        {"one inside the other leaves a hole", Difference, square, "POLYGON ((2 2, 2 4, 4 4, 4 2, 2 2))", kAny,
+         "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0), (2 4, 2 2, 4 2, 4 4, 2 4))"},
+        {"what just one covers", SymmetricDifference, square, right, kAny,
+         "MULTIPOLYGON (((0 0, 0 10, 5 10, 5 0, 0 0)), ((10 0, 10 10, 15 10, 15 0, 10 0)))"},
+        {"a line keeps its own measures in a polygon", Intersection, "LINESTRING M (-10 5 0, 20 5 30)", square, kAny,
+         "LINESTRING M (0 5 10, 10 5 20)"},
+        {"the same the other way round has none", Intersection, square, "LINESTRING M (-10 5 0, 20 5 30)", kCurves,
+         "LINESTRING (0 5, 10 5)"},
+        {"a line without what a polygon covers", Difference, "LINESTRING (-10 5, 20 5)", square, kAny,
+         "MULTILINESTRING ((-10 5, 0 5), (10 5, 20 5))"},
+        {"heights only where both have them", Union, "POLYGON Z ((0 0 1, 0 1 1, 1 1 1, 0 0 1))",
+         "POLYGON ((5 0, 5 1, 6 1, 5 0))", kAny,
+         "MULTIPOLYGON (((0 0, 0 1, 1 1, 0 0)), ((5 0, 5 1, 6 1, 5 0)))"},
+        {"a point in a polygon", Intersection, "POINT (5 5)", square, kAny, "POINT (5 5)"},
+        {"points beside a polygon", Difference, "MULTIPOINT (5 5, 10 5, 12 5)", square, kAny, "MULTIPOINT (12 5)"},
+        {"a point takes its height from the line that comes first", Intersection, "LINESTRING Z (0 0 0, 10 0 10)",
+         "POINT (5 0)", kAny, "POINT Z (5 0 5)"},
+        {"points of both", Union, "POINT (1 1)", "MULTIPOINT (1 1, 0 0)", kAny, "MULTIPOINT (0 0, 1 1)"},
+        {"points of just one", SymmetricDifference, "MULTIPOINT (0 0, 1 1)", "MULTIPOINT (1 1, 2 2)", kAny,
+         "MULTIPOINT (0 0, 2 2)"},
+        {"a polygon without a line is no question", Difference, square, "LINESTRING (0 0, 1 1)", kAny, "2147746345"},
+        {"a line and a polygon have no union", Union, square, "LINESTRING (0 0, 1 1)", kAny, "2147746345"},
+    };
+    // clang-format on
+    for (const auto& c : cases) EXPECT_EQ(Overlay(c.operation, c.a, c.b, c.dimension), c.expected) << c.name;
+}
+
+static ComPtr<IGeometry> Disc(const WKSPoint& centre, double radius) {
+    auto disc = NewGeometry(CLSID_Polygon, nullptr);
+    Check(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(centre).Get(), radius));
+    Check(RequiredInterface<ITopologicalOperator2>(disc)->PutIsKnownSimple(VARIANT_TRUE));
+    return disc;
+}
+
+// Two discs of radius 5 whose centres are 6 apart meet at (3, 4) and (3, -4).
+TEST(Overlays, TrueCurvesComeThrough) {
+    const auto a = Disc({0, 0}, 5), b = Disc({6, 0}, 5);
+    const double lens = 2 * (25 * std::acos(0.6) - 12), disc = 25 * std::numbers::pi;
+    for (const auto& [isUnion, area] : {std::pair(true, 2 * disc - lens), std::pair(false, lens)}) {
+        ComPtr<IGeometry> result;
+        const auto topology = RequiredInterface<ITopologicalOperator>(a);
+        ASSERT_EQ(isUnion ? topology->Union(b.Get(), result.Receive())
+                          : topology->Intersect(b.Get(), GeometryDimension::Areas, result.Receive()),
+                  S_OK);
+        const GeometryView view = ViewOf(*result);
+        EXPECT_EQ(view.curves.size(), view.SegmentCount());
+        EXPECT_LE(view.SegmentCount(), 4u);
+        EXPECT_NEAR(Area(view), area, 1e-6);
+    }
+}
+
+TEST(Overlays, OfManyGeometriesIntoOneOfThem) {
+    const auto bag = NewGeometry(CLSID_GeometryBag, nullptr);
+    const auto members = RequiredInterface<IGeometryCollection>(bag);
+    const auto target = Simple("POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0))");
+    Check(members->AddGeometry(target.Get(), nullptr, nullptr));
+    for (const char* text : {"POLYGON ((1 0, 1 1, 2 1, 2 0, 1 0))", "POLYGON ((2 0, 2 1, 3 1, 3 0, 2 0))"}) {
+        Check(members->AddGeometry(Simple(text).Get(), nullptr, nullptr));
+    }
+    const auto all = RequiredInterface<IEnumGeometry>(bag);
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(target)->ConstructUnion(all.Get()), S_OK);
+    EXPECT_EQ(ToText(target), "POLYGON ((0 0, 0 1, 1 1, 2 1, 3 1, 3 0, 2 0, 1 0, 0 0))");
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,85 @@
+#include "operators/topological/PointSets.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "geometry/points/Multipoint.h"
+#include "geometry/points/Point.h"
+#include "math/base/Points.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH::operators {
+
+PointSet::PointSet(IGeometry& geometry) : awareness(AttributeAwareness(&geometry)) {
+    if (Multipoint* const own = Own<Multipoint>(&geometry)) {
+        vertices = own->Points().Vertices();
+        return;
+    }
+    std::vector<ComPtr<IPoint>> points;
+    if (const auto single = Query<IPoint>(&geometry)) {
+        if (!IsEmptyGeometry(geometry)) points.push_back(single);
+    } else {
+        const auto collection = Query<IPointCollection>(&geometry);
+        if (!collection) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+        int32_t count = 0;
+        Check(collection->PointCount(&count));
+        for (int32_t i = 0; i < count; ++i) Check(collection->GetPoint(i, points.emplace_back().Receive()));
+    }
+    vertices = VerticesOf(points);
+}
+
+void PointSet::Add(const PointSet& source, size_t point) {
+    const VertexRecord vertex = source.vertices[point];
+    vertices.Replace(Count(), 0, VertexArrays(std::span(&vertex, 1)));
+}
+
+void PointSet::Append(const PointSet& source) { vertices.Replace(Count(), 0, source.vertices); }
+
+ComPtr<IGeometry> PointSet::ToPoint(ISpatialReference* reference) const {
+    VertexAttributeRecord attributes{.presence = static_cast<uint8_t>(awareness)};
+    if (Count() > 0) attributes = vertices.AttributesAt(0, awareness);
+    const ComPtr<Point> point = Create<Point>(Count() > 0 ? vertices.Place(0) : kEmptyPoint, attributes, reference);
+    return ComPtr<IGeometry>(point->This());
+}
+
+ComPtr<IGeometry> PointSet::ToMultipoint(ISpatialReference* reference) const {
+    const ComPtr<Multipoint> points = Create<Multipoint>();
+    Check(points->PutSpatialReference(reference));
+    points->Points().PutAwareness(awareness);
+    points->Points().Assign(vertices);
+    return ComPtr<IGeometry>(points->This());
+}
+
+std::vector<int32_t> SortedByPlace(const PointSet& points) {
+    std::vector<int32_t> order(points.Count());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, [&](int32_t a, int32_t b) {
+        return LexicographicLess(points.vertices.places[a], points.vertices.places[b]);
+    });
+    return order;
+}
+
+std::vector<bool> FindShared(const PointSet& first, const PointSet& second, const Tolerances& tolerances) {
+    const double reach = tolerances.xy > 0 ? tolerances.xy : 0;
+    const std::vector<WKSPoint>& places = second.vertices.places;
+    std::vector<int32_t> order = SortedByPlace(second);
+    std::erase_if(order, [&](int32_t i) { return IsEmpty(places[i]); });
+    const auto xOf = [&](int32_t i) { return places[i].x; };
+    const auto isShared = [&](size_t i) {
+        const WKSPoint p = first.vertices.places[i];
+        if (IsEmpty(p)) return false;
+        const VertexAttributeRecord attributes = first.vertices.AttributesAt(i, first.awareness);
+        auto near = std::ranges::lower_bound(order, p.x - reach, {}, xOf);
+        for (; near != order.end() && xOf(*near) <= p.x + reach; ++near) {
+            if (p != places[*near] && !(reach >= Distance(p, places[*near]))) continue;
+            const auto theirs = second.vertices.AttributesAt(static_cast<size_t>(*near), second.awareness);
+            if (EqualsTolerant(attributes, theirs, tolerances)) return true;
+        }
+        return false;
+    };
+    std::vector<bool> shared(first.Count());
+    for (size_t i = 0; i < shared.size(); ++i) shared[i] = isShared(i);
+    return shared;
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,61 @@
+#include "geometry/polycurves/PolycurveTopology.h"
+
+#include "math/polycurves/PolycurveMeasures.h"
+#include "operators/enginebridge/EngineBuffers.h"
+#include "operators/enginebridge/EngineClip.h"
+#include "operators/enginebridge/EngineCut.h"
+#include "operators/enginebridge/EngineSimplify.h"
+#include "operators/enginebridge/EngineStatus.h"
+
+namespace ZEPH::operators {
+
+NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference* reference) {
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.SegmentCountOfPart(part) == 0) return NonSimpleReason::EmptyPart;
+    }
+    if (view.areas && !AllPartsClosed(view)) return NonSimpleReason::OpenRing;
+    return InEngine<ITopologicalOperator>([&] { return EngineValidateShape(view, reference); });
+}
+
+static PolycurveData Closed(const PolycurveView& view) {
+    PolycurveData closed{.attributes = view.Attributes(), .areas = true};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        closed.AppendParts(view, part, part + 1);
+        closed.ClosePart();
+    }
+    return closed;
+}
+
+std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
+    if (view.areas && !AllPartsClosed(view)) {
+        PolycurveData closed = Closed(view);
+        std::optional<PolycurveData> simple = SimpleFormOf(closed.View(), reference);
+        return simple ? std::move(simple) : std::move(closed);
+    }
+    return InEngine<ITopologicalOperator>([&] { return EngineSimplifyShape(view, reference); });
+}
+
+PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {
+    const EngineOperand operand(view, true);
+    return InEngine<ITopologicalOperator>([&] {
+        return EngineBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
+    });
+}
+
+PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
+                          ISpatialReference* reference) {
+    return InEngine<ITopologicalOperator>(
+        [&] { return EngineClipArea(polygon, rectangle, maxSegmentLength, reference); });
+}
+
+std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
+                                    ISpatialReference* reference) {
+    std::vector<PolycurveData> pieces = InEngine<ITopologicalOperator>([&] {
+        return EngineCutPolygonWithLines(EngineOperand(polygon), EngineOperand(cutter), reference,
+                                         polygon.Attributes());
+    });
+    std::ranges::stable_sort(pieces, {}, [](const PolycurveData& piece) { return Area(piece.View()); });
+    return pieces;
+}
+
+}  // namespace ZEPH::operators

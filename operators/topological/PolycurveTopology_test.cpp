@@ -1,0 +1,90 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/Containers.h"
+
+namespace ZEPH {
+
+TEST(PolycurveTopology, SimpleForms) {
+    const struct {
+        const char *name, *given, *simple;
+        NonSimpleReason reason;
+    } cases[] = {
+        {"simple as it stands", "POLYGON ((0 0, 0 1, 1 1, 0 0))", "POLYGON ((0 0, 0 1, 1 1, 0 0))",
+         NonSimpleReason::None},
+        {"a ring that runs the wrong way", "POLYGON ((0 0, 1 1, 0 1, 0 0))", "POLYGON ((1 1, 0 0, 0 1, 1 1))",
+         NonSimpleReason::Crossing},
+        {"an open ring", "POLYGON ((0 0, 0 1, 1 1))", "POLYGON ((0 0, 0 1, 1 1, 0 0))", NonSimpleReason::OpenRing},
+        {"a figure of eight", "POLYGON ((0 0, 0 2, 2 0, 2 2, 0 0))",
+         "MULTIPOLYGON (((0 0, 0 2, 1 1, 0 0)), ((2 0, 1 1, 2 2, 2 0)))", NonSimpleReason::Crossing},
+        {"lines that cross", "MULTILINESTRING ((0 0, 2 2), (0 2, 2 0))",
+         "MULTILINESTRING ((0 0, 1 1, 2 2), (0 2, 1 1, 2 0))", NonSimpleReason::Crossing},
+    };
+    for (const auto& [name, given, simple, reason] : cases) {
+        const auto geometry = FromText(given);
+        const auto topology = RequiredInterface<ITopologicalOperator3>(geometry);
+        NonSimpleReason found{};
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        EXPECT_GE(topology->IsSimpleEx(&found, &isSimple), 0) << name;
+        EXPECT_EQ(found, reason) << name;
+        EXPECT_EQ(topology->Simplify(), S_OK) << name;
+        EXPECT_EQ(ToText(geometry), simple) << name;
+        EXPECT_EQ(topology->IsKnownSimple(&isSimple), S_OK) << name;
+    }
+}
+
+TEST(PolycurveTopology, Clips) {
+    const struct {
+        const char *name, *given, *clipped;
+    } cases[] = {
+        {"a polygon across one side", "POLYGON ((5 2, 5 4, 15 4, 15 2, 5 2))", "POLYGON ((5 2, 5 4, 10 4, 10 2, 5 2))"},
+        {"the window inside a polygon", "POLYGON ((-5 -5, -5 15, 15 15, 15 -5, -5 -5))",
+         "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"},
+        {"new vertices get heights", "POLYGON Z ((5 2 0, 5 4 0, 15 4 10, 15 2 10, 5 2 0))",
+         "POLYGON Z ((5 2 0, 5 4 0, 10 4 5, 10 2 5, 5 2 0))"},
+        {"a line that leaves and comes back", "LINESTRING M (5 5 0, 15 5 10, 15 7 12, 5 7 22)",
+         "MULTILINESTRING M ((5 5 0, 10 5 5), (10 7 17, 5 7 22))"},
+        {"a line along the border is outside", "LINESTRING (0 0, 10 0)", "LINESTRING EMPTY"},
+    };
+    const auto window = Create<Envelope>(WKSEnvelope{0, 0, 10, 10});
+    for (const auto& [name, given, clipped] : cases) {
+        const auto geometry = FromText(given);
+        EXPECT_EQ(RequiredInterface<ITopologicalOperator>(geometry)->Clip(window.Get()), S_OK) << name;
+        EXPECT_EQ(ToText(geometry), clipped) << name;
+    }
+}
+
+// A line of length 10 at distance 1: two half discs and a rectangle.
+TEST(PolycurveTopology, BuffersHaveTrueArcs) {
+    ComPtr<IGeometry> buffer;
+    const auto line = FromText("LINESTRING (0 0, 10 0)");
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(line)->Buffer(1, buffer.Receive()), S_OK);
+    const GeometryView view = ViewOf(*buffer);
+    EXPECT_EQ(view.curves.size(), 2u);
+    EXPECT_EQ(view.SegmentCount(), 4u);
+    EXPECT_NEAR(Area(view), 20 + std::numbers::pi, 1e-9);
+}
+
+TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
+    const auto polygon = FromText(
+        "MULTIPOLYGON (((0 0, 0 10, 10 10, 10 0, 0 0)), ((20 0, 20 1, 21 1, 20 0)), ((30 0, 30 1, 31 1, 30 0)))");
+    const auto topology = RequiredInterface<ITopologicalOperator4>(polygon);
+    Check(topology->Simplify());
+    ComPtr<IGeometryCollection> pieces;
+    const auto cutter = RequiredInterface<IPolyline>(FromText("LINESTRING (-1 4, 11 4)"));
+    ASSERT_EQ(topology->CutIntoPieces(cutter.Get(), pieces.Receive()), S_OK);
+    const char* expected[] = {"MULTIPOLYGON (((20 0, 20 1, 21 1, 20 0)), ((30 0, 30 1, 31 1, 30 0)))",
+                              "POLYGON ((0 0, 0 4, 10 4, 10 0, 0 0))", "POLYGON ((0 4, 0 10, 10 10, 10 4, 0 4))"};
+    int32_t count = 0;
+    Check(pieces->GeometryCount(&count));
+    ASSERT_EQ(count, 3);
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IGeometry> piece;
+        Check(pieces->GetGeometry(i, piece.Receive()));
+        EXPECT_EQ(ToText(piece), expected[i]);
+    }
+}
+
+}  // namespace ZEPH
