@@ -9,8 +9,6 @@
 
 namespace ZEPH {
 
-static constexpr Failure kTooSmall{GEOMETRY_E_TOO_SMALL, 323};
-
 namespace {
 
 // Takes stretches of segments in order, and ends paths and polylines where the division wants it.
@@ -68,8 +66,8 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
         const GeometryView view = ViewOf(*curve);
         if (asRatio) separation *= Length(view, tolerances);
         PieceBuilder pieces(AttributeAwareness(curve) & kAllVertexAttributes, division);
-        double done = 0;   // where the segment starts
-        double cuts = 1;   // the next one, so many separations from the start
+        double done = 0;  // where the segment starts
+        double cuts = 1;  // the next one, so many separations from the start
         for (const PolySegment& segment : Segments(view)) {
             if (segment.index == 0) pieces.EndPath();
             VisitCore(segment, tolerances, [&](const auto& core) {

@@ -20,8 +20,6 @@
 
 namespace ZEPH {
 
-static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
-
 // Simplicity
 
 HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {

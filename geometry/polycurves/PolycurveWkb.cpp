@@ -10,7 +10,6 @@
 namespace ZEPH {
 
 static constexpr uint32_t kWkbCountBytes = 4, kWkbListBytes = kWkbHeadBytes + kWkbCountBytes;
-static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
 
 // Reading
 

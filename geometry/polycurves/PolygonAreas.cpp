@@ -7,7 +7,6 @@
 
 namespace ZEPH {
 
-static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
 static constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
 
 static void PutPlace(IPoint& point, const WKSPoint& place, ISpatialReference* reference) {

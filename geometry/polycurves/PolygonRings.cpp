@@ -7,8 +7,6 @@
 
 namespace ZEPH {
 
-static constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
-static constexpr Failure kPartNotFound{GEOMETRY_E_PART_NOT_FOUND, 272};
 static constexpr Failure kExteriorRingGiven{GEOMETRY_E_NO_INTERIOR_PART, 221};
 static constexpr Failure kWrongItemCount{GEOMETRY_E_INVALID_COUNT, 238};
 static constexpr int32_t kMostRings = 0x10000000;

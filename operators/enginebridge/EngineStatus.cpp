@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "runtime/ErrorReporter.h"
+#include "runtime/WorkLimits.h"
 
 namespace ZEPH::operators {
 
@@ -25,6 +26,7 @@ Failure FailureOf(const topology::Status& status) {
 }
 
 HRESULT PostEngineFailure(const GUID& interfaceId, const topology::Status& status) {
+    if (status == topology::kTooManyNodes) WorkLimits::Current().reached = WorkLimits::Kind::Vertices;
     return PostOperatorError(interfaceId, FailureOf(status));
 }
 

@@ -259,7 +259,7 @@ bool JsonReader::ReadNumbers(std::span<double> numbers, size_t& count) {
         if (!at) break;
         ++count;
         if (*at == ']') {
-            const bool isNextArray = at[1] == ',' && at[2] == '[' && !InObject();
+            const bool isNextArray = at[1] == ',' && at[2] == '[' && depth_ > 0 && !InObject();
             at_ += at + (isNextArray ? 2 : 1) - at_;
             return isNextArray || EndValue();
         }

@@ -88,6 +88,16 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
     for (const auto& c : cases) EXPECT_EQ(Again(c.text), c.result) << c.text.substr(0, 100);
 }
 
+TEST(JsonConverter, CutTextsAreRefused) {
+    const std::string text =
+        R"({"hasZ":true,"curveRings":[[[1,0,5],{"c":[[3,0,5],[2,1]]},{"b":[[1,1,null],[4,5],[6,7]]},)"
+        R"({"a":[[1,0],[0,0],false,true,0.5,2,0.5]}]],"spatialReference":{"wkt":"\u00e9\n","wkid":4326}})";
+    ASSERT_EQ(Again(text, Options({{u"writeCurves", 1}}).Get()).find("curveRings"), 14u);
+    for (size_t size = 0; size < text.size(); ++size) {
+        ASSERT_EQ(Again(text.substr(0, size)), Number(GEOMETRY_E_JSON_SYNTAX)) << text.substr(0, size);
+    }
+}
+
 TEST(JsonConverter, Curves) {
     const char* const texts[] = {
         R"({"curvePaths":[[[0,0],{"c":[[2,0],[1,1]]},[3,0]],[[5,5],[6,6]]]})",
