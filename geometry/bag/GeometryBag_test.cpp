@@ -86,7 +86,9 @@ TEST(GeometryBag, DividesCurvesByLength) {
     } cases[] = {
         {"cut segments", 3, CurveDivision::CutSegments, {"LINESTRING (0 0, 3 0, 6 0, 9 0, 10 0)"}},
         {"paths", 5, CurveDivision::OnePathPerPiece, {"MULTILINESTRING ((0 0, 5 0), (5 0, 10 0))"}},
-        {"polylines", 4, CurveDivision::OnePolylinePerPiece,
+        {"polylines",
+         4,
+         CurveDivision::OnePolylinePerPiece,
          {"LINESTRING (0 0, 4 0)", "LINESTRING (4 0, 8 0)", "LINESTRING (8 0, 10 0)"}},
     };
     const auto bag = Create<GeometryBag>();

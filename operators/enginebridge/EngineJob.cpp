@@ -23,8 +23,11 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
 EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
                      double margin)
     : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
-    frame_.mostNodes = WorkLimits::Current().mostVertices;
-    progress_ = [](double) { return !WorkLimits::Current().IsTimeUp(); };
+    WorkLimits& limits = WorkLimits::Current();
+    frame_.mostNodes = limits.mostVertices;
+    if (limits.deadline != WorkLimits::Clock::time_point::max()) {
+        progress_ = [&limits](double) { return !limits.IsTimeUp(); };
+    }
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
     const double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;

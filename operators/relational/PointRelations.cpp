@@ -192,7 +192,7 @@ bool BoxContains(Operand& box, Operand& content, ContainsMode mode, const Tolera
     for (const WKSPoint& corner : CornerRing(inner)) rectangle.Add(corner);
     const PolycurveView view = rectangle.View();
     const SegmentTree tree(view, tolerances);
-    return Meet({view, tree}, content.Shape(tolerances), tolerances);
+    return bool(ClosestApproach({view, tree}, content.Shape(tolerances), {0, true}, tolerances));
 }
 
 // Whether a line has more than a border in common with the rectangle.

@@ -128,7 +128,7 @@ TEST(Relations, GivenAsText) {
         const char16_t* relation;
         HRESULT result;
     } cases[] = {
-        {u"T********", S_OK}, {u"1010F0102", S_OK}, {u"FF*******", S_FALSE}, {u"T****", GEOMETRY_E_UNKNOWN},
+        {u"T********", S_OK}, {u"1020F1102", S_OK}, {u"FF*******", S_FALSE}, {u"T****", GEOMETRY_E_UNKNOWN},
         {u"contains", GEOMETRY_E_UNKNOWN},
     };
     for (const auto& c : cases) {

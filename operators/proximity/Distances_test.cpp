@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "geometry/formats/TestGeometries.h"
+#include "operators/environment/EnvironmentBodies.h"
+#include "operators/proximity/GeodesicSearch.h"
+
+namespace ZEPH {
+
+TEST(Distances, NearestPointsAndTheirElements) {
+    const struct {
+        const char *name, *a, *b, *onA, *onB;
+        int32_t indexOnA, indexOnB;
+        double distance;
+    } cases[] = {
+        {"point and line", "POINT (2 3)", "LINESTRING (0 0, 1 0, 9 0)", "POINT (2 3)", "POINT (2 0)", 0, 1, 3},
+        {"the last of two segments at a vertex", "POINT (5 -3)", "LINESTRING (0 5, 5 0, 9 5)", "POINT (5 -3)",
+         "POINT (5 0)", 0, 1, 3},
+        {"the first of equally near points", "MULTIPOINT (0 0, 4 0)", "MULTIPOINT (2 0, 9 9)", "POINT (0 0)",
+         "POINT (2 0)", 0, 0, 2},
+        {"inside a polygon", "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", "POINT (4 4)", "POINT (4 4)", "POINT (4 4)", -1, 0,
+         0},
+        {"segments count over all parts", "MULTILINESTRING ((0 0, 1 0), (0 5, 3 5, 3 9))", "LINESTRING (6 0, 6 5.5)",
+         "POINT (3 5.5)", "POINT (6 5.5)", 2, 0, 3},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto onA = NewPoint(), onB = NewPoint();
+        int32_t indexOnA = 7, indexOnB = 7;
+        double distance = 0;
+        EXPECT_EQ(operators::NearestPoints(-1, FromText(c.a).Get(), FromText(c.b).Get(), operators::Space::Plane, -1,
+                                           onA.Get(), onB.Get(), &indexOnA, &indexOnB, &distance),
+                  S_OK);
+        EXPECT_EQ(distance, c.distance);
+        EXPECT_EQ(ToText(onA), c.onA);
+        EXPECT_EQ(ToText(onB), c.onB);
+        EXPECT_EQ(indexOnA, c.indexOnA);
+        EXPECT_EQ(indexOnB, c.indexOnB);
+    }
+}
+
+TEST(Distances, InSpace) {
+    const struct {
+        const char *name, *a, *b;
+        double distance;
+    } cases[] = {
+        {"points", "POINT Z (0 0 0)", "POINT Z (3 4 12)", 13},
+        {"a point over a line", "POINT Z (5 0 4)", "LINESTRING Z (0 0 0, 9 0 0)", 4},
+        {"lines that only cross in the plane", "LINESTRING Z (0 0 0, 4 4 0)", "LINESTRING Z (0 4 3, 4 0 3)", 3},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto a = FromText(c.a), b = FromText(c.b);
+        double distance = 0;
+        EXPECT_EQ(operators::Distance(a.Get(), b.Get(), operators::Space::ThreeDimensions, &distance), S_OK);
+        EXPECT_DOUBLE_EQ(distance, c.distance);
+        VARIANT_BOOL apart = VARIANT_FALSE;
+        EXPECT_EQ(operators::Disjoint(a.Get(), b.Get(), operators::Space::ThreeDimensions, &apart), S_OK);
+    }
+}
+
+TEST(GeodesicSearch, FindsWhatAllPairsWouldGive) {
+    using projection::CurveType;
+    const projection::Ellipsoid ellipsoid{6378137, 1 / 298.257223563};
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> place(-1, 1), step(-0.02, 0.02);
+    for (const CurveType type : {CurveType::Geodesic, CurveType::GreatEllipse}) {
+        const auto walk = [&] {
+            std::vector<GeodeticSegment> segments;
+            WKSPoint at{place(random), place(random)};
+            for (int i = 0; i < 20; ++i) {
+                const WKSPoint next = at + WKSPoint{step(random), step(random)};
+                segments.push_back({at, next, type});
+                at = next;
+            }
+            return segments;
+        };
+        for (int i = 0; i < 3; ++i) {
+            const auto a = walk(), b = walk();
+            double expected = 1e300;
+            for (const auto& first : a) {
+                for (const auto& second : b) {
+                    expected = std::min(expected, NearestOnSegments(ellipsoid, first, second, type).distance);
+                }
+            }
+            const auto found =
+                NearestOnEllipsoid(ellipsoid, GeodesicTree(ellipsoid, a), GeodesicTree(ellipsoid, b), type);
+            EXPECT_EQ(found.distance, expected);
+        }
+    }
+}
+
+}  // namespace ZEPH
