@@ -110,7 +110,7 @@ TEST(Json, ReadsArraysOfNumbers) {
         double last;
     } cases[] = {
         {"[1,-2.5]", 2, -2.5}, {"[ 1 ,\n 2 , 3 ]", 3, 3}, {"[7,null]", 2, kNoValue}, {"[1, 2]", 2, 2},
-        {"[]", 0, 0},          {"[1,2,3,4]", 4, 0},         {"[1,[2]]", 4, 0},         {"[1,2", 4, 0},
+        {"[]", 0, 0},          {"[1,2,3,4]", 4, 0},       {"[1,[2]]", 4, 0},         {"[1,2", 4, 0},
     };
     for (const auto& c : cases) {  // 4: it cannot be read
         double numbers[3] = {0, 0, 0};
@@ -121,7 +121,7 @@ TEST(Json, ReadsArraysOfNumbers) {
         ASSERT_EQ(isRead, c.count < 4) << c.text;
         if (!isRead) continue;
         EXPECT_EQ(count, c.count) << c.text;
-        if (count > 0) EXPECT_TRUE(numbers[count - 1] == c.last || std::isnan(c.last)) << c.text;
+        EXPECT_TRUE(count == 0 || numbers[count - 1] == c.last || std::isnan(c.last)) << c.text;
         EXPECT_TRUE(reader.ReadNumbers(numbers, count) && numbers[0] == 5 && reader.SkipToken()) << c.text;
     }
 }

@@ -19,6 +19,9 @@ namespace ZEPH {
 
 const ClassRow kJSONConverterGeometryClass = RowOf<JSONConverterGeometry>();
 
+JSONConverterGeometry::JSONConverterGeometry() = default;
+JSONConverterGeometry::~JSONConverterGeometry() = default;
+
 // Between interfaces and functions
 
 // Lets `write(writer, name)` write to the caller's writer.
