@@ -6,7 +6,7 @@
 //     ComPtr<IGeometry> berlin;
 //     converter->ReadGeometry(reader.Get(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE, berlin.Receive());
 //
-// Readers, writers and objects are those of zeph/Json.h. A null name writes the item of an array or the outermost value.
+// Readers, writers and objects are those of zeph/Json.h. A null name writes an item of an array or the outermost value.
 // Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. One converter serves one caller at a time.
 
 #pragma once
@@ -33,7 +33,7 @@ inline constexpr GeometryTypeCode kAnyGeometryType{7};
 //
 //     written   "SkipSpatialRef", "returnGeometryZ", "returnGeometryM", "writeCurves" (else curves are refused),
 //               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances),
-//               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each as the step from the one before)
+//               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each the step from the one before)
 //     read      "readDeltaEncoded104" and "deltaTransformation2D", the inverse of the writer's
 struct IJSONSerializer : Interface<IJSONSerializer> {
     static constexpr GUID Id = Uuid("AB718CDF-0C06-4D18-9AA4-A6C54B2BC28C");
