@@ -94,7 +94,7 @@ constexpr auto kIndex = [] {
     return index;
 }();
 
-constexpr std::u16string_view kProgIdPrefix = u"zephGeometry.";
+constexpr std::u16string_view kProgIdPrefix = u"zephGeometry.", kProgIdVersion = u".1";
 
 }  // namespace
 
@@ -153,11 +153,12 @@ HRESULT ProgIDFromCLSID(const GUID& classId, char16_t** progId) {
     const ClassEntry* entry = FindClass(classId);
     if (!entry) return REGDB_E_CLASSNOTREG;
     const std::u16string_view name = entry->name;
-    const size_t length = kProgIdPrefix.size() + name.size();
+    const size_t length = kProgIdPrefix.size() + name.size() + kProgIdVersion.size();
     auto* text = static_cast<char16_t*>(CoTaskMemAlloc((length + 1) * sizeof(char16_t)));
     if (!text) return E_OUTOFMEMORY;
-    std::copy(name.begin(), name.end(), std::copy(kProgIdPrefix.begin(), kProgIdPrefix.end(), text));
-    text[length] = 0;
+    char16_t* end = text;
+    for (const std::u16string_view part : {kProgIdPrefix, name, kProgIdVersion}) end = std::ranges::copy(part, end).out;
+    *end = 0;
     *progId = text;
     return S_OK;
 }
@@ -168,7 +169,7 @@ HRESULT CLSIDFromProgID(const char16_t* progId, GUID* classId) {
     std::u16string_view name = progId;
     if (!EqualNoCase(name.substr(0, kProgIdPrefix.size()), kProgIdPrefix)) return REGDB_E_CLASSNOTREG;
     name.remove_prefix(kProgIdPrefix.size());
-    if (name.ends_with(u".1")) name.remove_suffix(2);
+    if (name.ends_with(kProgIdVersion)) name.remove_suffix(kProgIdVersion.size());
     for (const ClassEntry& entry : kClasses) {
         if (EqualNoCase(name, entry.name)) return Give(classId, entry.classId);
     }

@@ -66,7 +66,7 @@ TEST(Objects, LiveAsLongAsWhatTheyHaveHandedOut) {
     EXPECT_NE(Query<ISupportErrorInfo>(support), support);
     TextHolder progId;
     EXPECT_EQ(Query<IClassID>(support)->GetProgID(progId.Receive()), S_OK);
-    EXPECT_EQ(progId.View(), u"zephGeometry.Vector3D");
+    EXPECT_EQ(progId.View(), u"zephGeometry.Vector3D.1");
     support = nullptr;
     EXPECT_EQ(liveObjects, before);
 

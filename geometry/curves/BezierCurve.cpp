@@ -115,7 +115,7 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
             return Report<IBezierCurve>(kDifferentSpatialReferences);
         }
         places[i] = PositionOf(points[i]);
-        if (ZEPH::IsEmpty(places[i])) return ReportNone();
+        if (IsEmptyGeometry(*points[i])) return ReportNone();
         if (IsFinite(places[i])) continue;
         SetEmpty();
         return Report<ICurve2>(kUndefinedControlPoint);
@@ -161,8 +161,8 @@ HRESULT BezierCurve::QueryControlPoint(int32_t index, IPoint* point) {
 HRESULT BezierCurve::PutControlPoint(int32_t index, IPoint* point) {
     if (!point) return E_POINTER;
     if (index < 0 || index > 3) return Report<IGeometryCollection>(kIndexOutOfRange);
+    if (IsEmptyGeometry(*point)) return S_FALSE;
     const WKSPoint p = PositionOf(point);
-    if (ZEPH::IsEmpty(p)) return S_FALSE;
     if (!IsFinite(p)) {
         SetEmpty();
         return Report<IBezierCurve>(kUndefinedControlPoint);

@@ -1,5 +1,6 @@
 #include "geometry/curves/EllipticArc.h"
 
+#include "geometry/points/Point.h"
 #include "math/base/Numbers.h"
 #include "runtime/ClassTable.h"
 
@@ -110,7 +111,11 @@ HRESULT EllipticArc::PutCoords(VARIANT_BOOL relativeToAxis, IPoint* center, IPoi
 
 HRESULT EllipticArc::QueryCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* center, double* fromAngle,
                                         double* centralAngle, double* rotation, double* semiMajor, double* ratio) {
-    if (center) QueryCenterPoint(center);
+    if (center) {  // which stays aware of what it was aware of
+        center->SetEmpty();
+        center->PutSpatialReference(reference_.Get());
+        if (!core_.IsEmpty()) center->PutCoords(core_.ellipse.center.x, core_.ellipse.center.y);
+    }
     if (core_.IsEmpty()) return ReportNone();
     if (fromAngle) {
         const double fromAxis = WithinTurn(SeenAngle(core_.ellipse.ratio, core_.AngleAt(0)));
@@ -144,7 +149,10 @@ HRESULT EllipticArc::PutCoordsByAngle(VARIANT_BOOL relativeToAxis, IPoint* cente
 }
 
 HRESULT EllipticArc::GetCenterPoint(IPoint** center) {
-    return NewPoint([](EllipticArc& self, IPoint* made) { return self.QueryCenterPoint(made); }, center);
+    if (center) *center = nullptr;
+    if (center && core_.IsEmpty()) return ReportNone();
+    return GiveMade(center,
+                    [&] { return Create<Point>(core_.ellipse.center, VertexAttributeRecord{}, reference_.Get()); });
 }
 
 HRESULT EllipticArc::QueryCenterPoint(IPoint* center) {
@@ -233,7 +241,8 @@ HRESULT EllipticArc::PutIsCounterClockwise(VARIANT_BOOL isCounterClockwise) {
 }
 
 HRESULT EllipticArc::PutIsMinor(VARIANT_BOOL isMinor) {
-    const bool stays = !core_.IsEmpty() && core_.IsMinor() == (isMinor != VARIANT_FALSE);
+    const bool isHalf = std::abs(core_.sweep) == pi;  // neither is the smaller one
+    const bool stays = !core_.IsEmpty() && (isHalf || core_.IsMinor() == (isMinor != VARIANT_FALSE));
     return stays ? S_OK : Complement();
 }
 

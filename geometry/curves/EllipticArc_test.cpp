@@ -95,6 +95,15 @@ TEST(EllipticArc, Angles) {
         {"no axes", [](EllipticArc& arc) { return arc.PutAxes(4, 2); }, GEOMETRY_E_UNSUITABLE_AXES, {}},
         {"the rest", [](EllipticArc& arc) { return arc.PutIsMinor(VARIANT_FALSE); }, S_OK,
          ArcOfEllipse(kLying, 0, -3 * pi / 2)},
+        {"the other half of a half would be no smaller",
+         [](EllipticArc& arc) { return arc.PutCentralAngle(pi), arc.PutIsMinor(VARIANT_FALSE); }, S_OK,
+         ArcOfEllipse(kLying, 0, pi)},
+        {"a whole ellipse turned round, twice",
+         [](EllipticArc& arc) {
+             return arc.PutCentralAngle(2 * pi), arc.PutIsCounterClockwise(VARIANT_FALSE),
+                    arc.PutIsCounterClockwise(VARIANT_TRUE);
+         },
+         S_OK, ArcOfEllipse(kLying, 0, 2 * pi)},
         {"the rest of the rest",
          [](EllipticArc& arc) { return arc.Complement(), arc.PutIsCounterClockwise(VARIANT_TRUE); }, S_OK,
          Quarter()->Core()},

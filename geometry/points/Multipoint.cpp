@@ -198,8 +198,11 @@ HRESULT Multipoint::QueryVertexCheck(NonSimpleReason* reason) {
 }
 
 HRESULT Multipoint::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {
-    constexpr uint64_t kObject = 488;  // what callers have always been told
-    return AtBoundary([&] { return GiveMemory(bytes, kObject + store_.MemoryInUse(), withoutSpatialReference); });
+    // What callers have always been told, as if every point were an object in a list with room for half as many more.
+    constexpr uint64_t kObject = 488, kPoint = 316, kPointAttributes = 48;
+    const uint64_t count = store_.Count(), room = count ? std::max<uint64_t>(8, count * 3 / 2) : 0;
+    const uint64_t each = kPoint + (store_.Awareness() ? kPointAttributes : 0);
+    return GiveMemory(bytes, kObject + count * each + room * sizeof(void*), withoutSpatialReference);
 }
 
 }  // namespace ZEPH

@@ -213,17 +213,4 @@ void PointStore::RemoveEmpty() noexcept {
     ForgetSummaries();
 }
 
-uint64_t PointStore::MemoryInUse() const {
-    uint64_t bytes = vertices_.places.capacity() * sizeof(WKSPoint) + vertices_.zs.capacity() * sizeof(double) +
-                     vertices_.ms.capacity() * sizeof(double) + vertices_.ids.capacity() * sizeof(int32_t) +
-                     objects_.capacity() * sizeof(void*);
-    for (const auto& point : objects_) {
-        uint64_t own = 0;
-        const auto estimator = Query<IGeometryMemoryEstimatorImpl>(point);
-        if (estimator) Check(estimator->EstimateMemory(VARIANT_TRUE, 0, &own));
-        bytes += own;
-    }
-    return bytes;
-}
-
 }  // namespace ZEPH

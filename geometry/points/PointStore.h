@@ -72,8 +72,6 @@ public:
     void PutAwareness(uint32_t mask);
     void ShareReference();  // after the owner has got another one
 
-    uint64_t MemoryInUse() const;
-
 private:
     IPoint* ObjectAt(size_t i) const { return objects_.empty() ? nullptr : objects_[i].Get(); }
     void Publish();

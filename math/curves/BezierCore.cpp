@@ -52,8 +52,8 @@ bool BezierCore::Equals(const BezierCore& other, const Tolerances& tolerances) c
 // Places
 
 WKSPoint BezierCore::PointAt(double t) const {
-    if (t <= 0) return from;
-    if (t >= 1) return to;
+    if (t == 0) return from;
+    if (t == 1) return to;
     // From the nearer end, so that the curve runs into both without a step.
     const double s = 1 - t;
     const WKSPoint& near = t <= 0.5 ? from : to;
@@ -61,11 +61,10 @@ WKSPoint BezierCore::PointAt(double t) const {
            3 * s * t * t * (toControl - near) + t * t * t * (to - near);
 }
 
-WKSPoint BezierCore::VelocityAt(double t) const { return 3 * Steps(*this).At(Clamp(t, 0, 1)); }
+WKSPoint BezierCore::VelocityAt(double t) const { return 3 * Steps(*this).At(t); }
 
 WKSPoint BezierCore::DirectionAt(double t) const {
     const Steps steps(*this);
-    t = Clamp(t, 0, 1);
     // Where it stands still, the next derivative leads on; it arrives at its end against it.
     const double negligible = 1e-12 * Size();
     const WKSPoint velocity = steps.At(t);
@@ -76,7 +75,6 @@ WKSPoint BezierCore::DirectionAt(double t) const {
 
 double BezierCore::CurvatureAt(double t) const {
     const Steps steps(*this);
-    t = Clamp(t, 0, 1);
     const WKSPoint velocity = steps.At(t), slope = steps.HalfSlopeAt(t);
     const double left = velocity.x * slope.y, right = velocity.y * slope.x, speed = ZEPH::Length(velocity);
     if (speed == 0) {

@@ -152,7 +152,7 @@ void EllipticArcCore::PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo) {
 }
 
 void EllipticArcCore::Complement() {
-    *this = MakeArc(ellipse, from, to, AngleAt(0), sweep - std::copysign(2 * pi, sweep));
+    *this = MakeArc(ellipse, from, to, AngleAt(0), std::copysign(2 * pi - std::abs(sweep), -sweep));
 }
 
 void EllipticArcCore::Reverse() {

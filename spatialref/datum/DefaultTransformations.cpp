@@ -92,10 +92,11 @@ Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
 }  // namespace
 
 Chain DefaultTransformation(const projection::GeogCS& from, const projection::GeogCS& to) {
-    const auto table = from.code > 0 && to.code > 0 ? SharedTable() : nullptr;
+    const int source = projection::TransformationCode(from), target = projection::TransformationCode(to);
+    const auto table = source > 0 && target > 0 ? SharedTable() : nullptr;
     if (!table) return {};
-    Chain chain = ChainBetween(*table, from.code, to.code);
-    if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(from.code), PreviousFactoryCode(to.code));
+    Chain chain = ChainBetween(*table, source, target);
+    if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(source), PreviousFactoryCode(target));
     return chain;
 }
 

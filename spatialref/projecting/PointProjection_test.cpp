@@ -87,6 +87,27 @@ TEST(PointProjection, LongitudesComeWithinTheRangeOfTheTarget) {
     EXPECT_EQ(places[0].x, -170);
 }
 
+// The places are those of another library, with the most accurate transformation that it has there.
+TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
+    const DefaultTransformations wanted;
+    const struct {
+        const char* name;
+        int from, to;
+        WKSPoint place, image;
+        double tolerance;
+    } cases[] = {
+        {"not a superseded one", 28992, 4326, {155000, 463000}, {5.3872035, 52.1551723}, 2e-5},
+        {"nor a misprint", 4727, 4326, {-177.37, 28.21}, {-177.3689874, 28.2132183}, 1e-6},
+        {"no data file where two steps can do without", 27572, 2154, {600000, 2200000}, {649398.87, 6633524.19}, 5},
+        {"the United States, not Canada", 4267, 4326, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
+    };
+    for (const auto& c : cases) {
+        WKSPoint place = c.place;
+        EXPECT_EQ(PointProjection(Reference(c.from).Get(), Reference(c.to).Get()).Run({&place, 1}), 1u) << c.name;
+        EXPECT_LT(Distance(place, c.image), c.tolerance) << c.name << ' ' << place.x << ' ' << place.y;
+    }
+}
+
 // From a map on one datum to a map on another, each step by the oracle's formulas. Lost points do not stop the others.
 TEST(PointProjection, CrossesDatumsByTheDefaultTransformation) {
     const DefaultTransformations wanted;

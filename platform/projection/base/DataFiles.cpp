@@ -34,12 +34,20 @@ bool IsFile(const fs::path& path) {
     return fs::is_regular_file(path, error);
 }
 
-// Wherever the library was installed, its data lies in the same place beside it.
-fs::path InstalledFolder() {
+// Wherever the library was installed, its data lies in the same place beside it. What runs in the folder in which it was
+// built takes the sources' data.
+fs::path OwnFolder() {
     Dl_info library{};
     if (!dladdr(reinterpret_cast<const void*>(&SetDataFolder), &library) || !library.dli_fname) return {};
     std::error_code error;
-    return fs::canonical(library.dli_fname, error).parent_path() / ZEPH_DATA_FROM_LIBRARY;
+    const fs::path folder = fs::canonical(library.dli_fname, error).parent_path();
+    const fs::path built = fs::canonical(ZEPH_BUILD_FOLDER, error);
+    return !error && folder == built ? fs::path(ZEPH_SOURCE_DATA) : folder / ZEPH_DATA_FROM_LIBRARY;
+}
+
+bool EqualWithoutCase(std::string_view a, std::string_view b) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c; };
+    return std::ranges::equal(a, b, {}, lower, lower);
 }
 
 }  // namespace
@@ -50,7 +58,7 @@ void SetDataFolder(const fs::path& folder) {
 }
 
 std::vector<fs::path> DataFolders() {
-    std::vector<fs::path> folders{InstalledFolder(), ZEPH_BUILT_DATA};
+    std::vector<fs::path> folders{OwnFolder()};
     std::lock_guard lock(Given().mutex);
     if (!Given().path.empty()) folders.insert(folders.begin(), Given().path);
     return folders;
@@ -63,11 +71,18 @@ fs::path FindDataFile(std::string_view base, std::string_view extension) {
     for (const fs::path& folder : DataFolders()) {
         if (IsFile(folder / name)) return folder / name;
         std::error_code error;
-        std::set<fs::path> below;  // in order of name, so that two files of one name give the same answer every time
-        for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
-            if (IsFile(entry->path() / name)) below.insert(entry->path() / name);
+        std::set<fs::path> found;  // in order of name, so that two files of one name give the same answer every time
+        constexpr auto options =
+            fs::directory_options::follow_directory_symlink | fs::directory_options::skip_permission_denied;
+        for (fs::recursive_directory_iterator entry(folder, options, error), end; !error && entry != end;
+             entry.increment(error)) {
+            if (entry.depth() == 1) entry.disable_recursion_pending();
+            if (EqualWithoutCase(entry->path().filename().native(), name) && IsFile(entry->path())) {
+                found.insert(entry->path());
+            }
         }
-        if (!below.empty()) return *below.begin();
+        const auto exact = std::ranges::find(found, fs::path(name), &fs::path::filename);
+        if (!found.empty()) return exact != found.end() ? *exact : *found.begin();
     }
     return {};
 }

@@ -138,7 +138,7 @@ size_t Nest(const File& file, std::vector<SubGrid> subGrids, std::vector<GridTab
 }
 
 std::shared_ptr<const Grid> ReadNTv2(File& file) {
-    enum Record { kRecords, kSubGrids = 2, kUnit };
+    enum Record { kRecords, kSubGrids = 2, kUnit, kMajorFrom = 7, kMajorTo = 9 };
     file.SetBigEndian(file.Get<int32_t>(ValueAt(0, kRecords)) != 11);
     const std::string unitName = NTv2Text(file, ValueAt(0, kUnit));
     const double unit = unitName.starts_with("SECONDS") ? kSecond : unitName.starts_with("MINUTES") ? 1. / 60 : 1;
@@ -151,7 +151,10 @@ std::shared_ptr<const Grid> ReadNTv2(File& file) {
     for (int32_t i = 0; i < count; ++i) subGrids.push_back(ReadSubGrid(file, at, unit));
     std::vector<GridTable> tables;
     const size_t top = Nest(file, std::move(subGrids), tables);
-    return std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});  // shifts count to the west
+    auto grid = std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});  // to the west
+    grid->semiMajorFrom = file.Get<double>(ValueAt(0, kMajorFrom));
+    grid->semiMajorTo = file.Get<double>(ValueAt(0, kMajorTo));
+    return grid;
 }
 
 // Several tables over the same nodes, one for each component, become one.
@@ -255,7 +258,7 @@ std::shared_ptr<const Grid> ReadGtx(File& file) {
     file.SetSize(table, columns, rows, kHeader, 4);
     for (size_t i = 0; i < table.columns * table.rows; ++i) {
         const float value = file.Get<float>(kHeader + i * 4);
-        table.values.push_back(value > -88.89f && value < -88.88f ? kNoNode : value);
+        table.values.push_back(value == -88.8888f ? kNoNode : value);
     }
     return Join(file, {std::move(table)}, {1}, Grid::Interpolation::Linear);
 }

@@ -97,8 +97,10 @@ static constexpr struct {
 };
 
 static std::filesystem::path FindGridFile(std::string_view name) {
-    for (const std::string_view extension : {"", "gsb", "las"}) {
-        if (auto path = FindDataFile(name, extension); !path.empty()) return path;
+    for (const std::string& known : {std::string(name), std::string(kDatasetPrefix) + std::string(name)}) {
+        for (const std::string_view extension : {"", "gsb", "las"}) {
+            if (auto path = FindDataFile(known, extension); !path.empty()) return path;
+        }
     }
     const auto other = std::ranges::find(kOtherNames, name, [](const auto& pair) { return pair.registryName; });
     return other == std::end(kOtherNames) ? std::filesystem::path() : FindDataFile(other->name);

@@ -39,6 +39,9 @@ public:
     // a node in reach has none. `margin` is how far outside the nearest value still holds, in degrees.
     Values At(double longitude, double latitude, double margin = 0) const;
 
+    // Of the two spheroids between which the file says that it shifts, in metres; 0 where it says nothing.
+    double semiMajorFrom = 0, semiMajorTo = 0;
+
 private:
     const GridTable* Find(double& longitude, double& latitude, double margin) const;
 

@@ -57,11 +57,11 @@ void AddTable(Bytes& file, const char* name, const char* parent, double south, d
     }
 }
 
-std::string NTv2(bool big) {
+std::string NTv2(bool big, double semiMajorFrom = 0, double semiMajorTo = 0) {
     Bytes file(big);
     file.Text("NUM_OREC", 8).Add(int32_t{11}).Add(int32_t{0}).Text("NUM_SREC", 8).Add(int32_t{11}).Add(int32_t{0});
     file.Text("NUM_FILE", 8).Add(int32_t{2}).Add(int32_t{0}).Text("GS_TYPE SECONDS ", 16);
-    for (int i = 4; i < 11; ++i) file.Text("", 16);
+    for (int i = 4; i < 11; ++i) file.Text("", 8).Add(i == 7 ? semiMajorFrom : i == 9 ? semiMajorTo : 0);
     AddTable(file, "FINE", "COARSE", 41, 1, 0.25, 10);
     AddTable(file, "COARSE", "NONE", 40, 0, 1, 0);
     return file.text;
@@ -213,6 +213,14 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
         EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged.gsb"), &problem), GridState::Unavailable);
         EXPECT_NE(problem.find("damaged.gsb"), problem.npos) << problem;
     }
+    // From the second system to the first.
+    const auto ends = ByGrid("NTv2", "damaged.gsb");
+    Write("damaged.gsb", NTv2(false, ends->to->datum->spheroid->semiMajor, ends->from->datum->spheroid->semiMajor));
+    EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged.gsb")), GridState::Unavailable);
+    // Under the name that a missing file is told by, and in any case.
+    Write("Dataset_Whole.GSB", whole);
+    EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "Dataset_whole")), GridState::Loaded);
+
     std::string problem;
     const auto missing = ByGrid("NTv2", "missing");
     EXPECT_EQ(LoadGrid(*missing, &problem), GridState::Unavailable);

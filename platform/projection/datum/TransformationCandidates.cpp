@@ -131,6 +131,10 @@ double Coverage(const Region& region, const Region& by) {
     return size > 0 ? std::min(1., SizeOf(*common) / size) : 1;  // a point is covered whole
 }
 
+int TransformationCode(const GeogCS& system) {
+    return system.code || !ValueOf(system.datum).code ? system.code : ValueOf(SystemOn(system)).code;
+}
+
 std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& query) {
     if (Equal(from, to)) return {};
     const auto customs = CustomTransformations(query.customFolder);

@@ -36,6 +36,10 @@ struct CandidateQuery {
     std::filesystem::path customFolder;  // with transformations that users have saved
 };
 
+// The code under which transformations lead from and to a system: its own, or that of the registry's system on the same
+// datum, with the same meridian and unit. 0 when there is none.
+int TransformationCode(const GeogCS&);
+
 // Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider
 // coverage comes first, then the better accuracy, then the lower code. Nothing without any coverage.
 std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& = {});

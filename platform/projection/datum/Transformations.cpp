@@ -72,7 +72,15 @@ std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
             const Vector offsets = VectorAt(t, kOffsetsPlace);
             return MakeOffsets({offsets.x * kArcSecond, offsets.y * kArcSecond, offsets.z});
         }
-        case Formula::Grid: return MakeGridShift(GridOf(t));
+        case Formula::Grid: {
+            auto grid = GridOf(t);
+            // Some files run the other way than the transformation that names them.
+            const auto isOf = [](double semiMajor, const Ellipsoid& e) { return std::abs(semiMajor - e.semiMajor) < 0.01; };
+            if (isOf(grid->semiMajorFrom, to) && isOf(grid->semiMajorTo, from) && !isOf(grid->semiMajorTo, to)) {
+                throw std::runtime_error("The grid file " + t.dataset + " is of no use: it shifts the other way round.");
+            }
+            return MakeGridShift(std::move(grid));
+        }
         default: return nullptr;
     }
 }

@@ -23,7 +23,9 @@ bool EqualLetters(std::string_view a, std::string_view b) {
 
 TextTree::TextTree(std::string_view text) {
     items_.push_back({{}, 0, true, false});
-    bool good = text.size() <= kMaxInput;
+    // XML could not hold a name with such a character.
+    const auto isControl = [](char c) { return c >= 0 && c < ' ' && c != '\t' && c != '\r' && c != '\n'; };
+    bool good = text.size() <= kMaxInput && std::ranges::none_of(text, isControl);
     while (good) {
         good = Parse(text, 0);
         SkipBlanks(text);

@@ -65,6 +65,15 @@ TEST(Definitions, TextsOfOtherOrigin) {
         {"names that say nothing, but a code that fits", 4171,
          R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.257222101]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
+        {"a shorter name of the datum", 4313,
+         R"~(GEOGCS["GCS_Belge_1972",DATUM["D_Belge_1972",SPHEROID["International_1924",6378388.0,297.0]],
+            PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"the first of several versions, named before there were others", 4171,
+         R"~(GEOGCS["GCS_RGF_1993",DATUM["D_RGF_1993",SPHEROID["GRS_1980",6378137.0,298.257222101]],
+            PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"another datum under the system's name", 0,
+         R"~(GEOGCS["Tokyo",DATUM["Deutsches_Hauptdreiecksnetz",SPHEROID["Bessel 1841",6377397.155,299.1528128]],
+            PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4301"]])~"},
         {"a code that does not fit", 0,
          R"~(GEOGCS["France",DATUM["France",SPHEROID["GRS 1980",6378137,298.25]],PRIMEM["Greenwich",0],
             UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4171"]])~"},
@@ -115,6 +124,7 @@ TEST(Definitions, RefusedTexts) {
     const std::string cases[] = {
         "", "\"", "UNIT", "UNIT[", "UNIT[\"Meter\",1.0", "UNIT[\"Meter\",1.0)", degree + "]", degree + "," + degree,
         "UNIT[\"Meter\",0.0]", "UNIT[\"Meter\",-1.0]", "UNIT[\"Meter\",nan]", "UNIT[\"Meter\",1e999]",
+        "UNIT[\"Meter\",1e308]", std::string("UNIT[\"Me\0ter\",1.0]", 18),
         "SPHEROID[\"WGS_84\",6378137.0,298.257223563]",
         std::string(100000, '['), "UNIT[\"" + std::string(100000, 'x') + "\",1.0]",
         [] { std::string nested; for (int i = 0; i < 10000; ++i) nested += "A["; return nested; }(),
@@ -144,10 +154,38 @@ TEST(Definitions, ChangedOnesLoseTheirCode) {
     EXPECT_EQ(MakeSpheroid("WGS 84", 6378137, 1 / 298.25)->code, 0);
     EXPECT_EQ(MakeSpheroid("Our own", 6378137, 1 / 298.257223563)->code, 0);
 
+    const auto tokyo = ByCode<GeogCS>(4301);
+    EXPECT_EQ(MakeGeogCS(tokyo->name, ByCode<Datum>(6314), tokyo->primeMeridian, tokyo->unit)->code, 0);
+
     const Authority surveyors{"Surveyors", 12, "b"};
     const auto named = WithAuthority(*feet, surveyors);
     EXPECT_EQ(AuthorityOf(*FromText<ProjCS>(ToText(*named, TextForm::WithAuthority))), surveyors);
     EXPECT_TRUE(Equal(*named, *feet));
+}
+
+TEST(Definitions, FollowTheAxesOfATextButNotThoseOfAPole) {
+    const struct {
+        int code;
+        const char* axes;
+        double x, y;  // the sign of each beside the registry's system
+    } cases[] = {
+        {3857, "AXIS[\"Westing\",WEST],AXIS[\"Southing\",SOUTH]", -1, -1},
+        {3857, "AXIS[\"Northing\",NORTH],AXIS[\"Easting\",EAST]", 1, 1},
+        {3857, "AXIS[\"Westing\",WEST],AXIS[\"Northing\",NORTH]", -1, 1},
+        {5041, "AXIS[\"Easting\",SOUTH],AXIS[\"Northing\",SOUTH]", 1, 1},
+    };
+    for (const auto& c : cases) {
+        const auto registered = ByCode<ProjCS>(c.code);
+        std::string text = ToText(*registered);
+        text.insert(text.size() - 1, std::string(",") + c.axes);
+        const auto system = FromText<ProjCS>(text);
+        ASSERT_TRUE(system) << c.axes;
+        WKSPoint ours{12, 80}, theirs = ours;
+        Forward(*system, {&ours, 1});
+        Forward(*registered, {&theirs, 1});
+        EXPECT_NEAR(ours.x, c.x * theirs.x, 1e-8) << c.axes;
+        EXPECT_NEAR(ours.y, c.y * theirs.y, 1e-8) << c.axes;
+    }
 }
 
 // Feet, grads and an axis that counts west: the same places on the ground, through several blocks.

@@ -71,6 +71,29 @@ uint64_t NameKey(std::string_view name) {
     return hash;
 }
 
+std::vector<std::string> WordsOf(std::string_view name) {
+    std::vector<std::string> words;
+    ForEachWord(name, [&](std::string_view run) {
+        while (!run.empty()) {
+            const bool isNumber = IsDigit(run.front());
+            const auto end = std::ranges::find_if(run, [&](char c) { return IsDigit(c) != isNumber; });
+            std::string word(run.begin(), end);
+            run.remove_prefix(word.size());
+            if (isNumber && word.size() == 4 && word.starts_with("19")) word.erase(0, 2);
+            for (char& c : word) c = IsLetter(c) ? static_cast<char>(c | 0x20) : c;
+            if (word == "1" && !words.empty() && words.back() == "v") {
+                words.pop_back();
+            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble") {
+                words.push_back(std::move(word));
+            }
+        }
+    });
+    std::ranges::sort(words);
+    const auto repeated = std::ranges::unique(words);
+    words.erase(repeated.begin(), repeated.end());
+    return words;
+}
+
 void NameIndex::Finish() {
     std::ranges::sort(entries_);
     const auto repeated = std::ranges::unique(entries_);

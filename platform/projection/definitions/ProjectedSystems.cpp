@@ -106,6 +106,20 @@ bool LaysOwnAxes(const Method& method) {
            ParameterAt(method, kXScale);
 }
 
+// A text can name the directions in which its numbers grow. Two that are the same belong to a map of a pole, where each
+// direction leads to the south or north; the order of the two says nothing here.
+void FollowAxes(const TextNode& text, const Method& method, Places& values) {
+    std::vector<std::string> directions;
+    for (const TextNode& part : text.Parts()) {
+        if (part.Is("AXIS")) directions.push_back(part.Text(1));
+    }
+    if (directions.size() != 2 || NameKey(directions[0]) == NameKey(directions[1]) || LaysOwnAxes(method)) return;
+    for (const std::string& direction : directions) {
+        if (SameName(direction, "WEST") && !IsGiven(values[kXScale])) values[kXScale] = -1;
+        if (SameName(direction, "SOUTH") && !IsGiven(values[kYScale])) values[kYScale] = -1;
+    }
+}
+
 std::shared_ptr<const ProjCS> FromRow(const Row& row) {
     auto system = std::make_shared<ProjCS>();
     const Method* method = FindMethod(row.Integer(kMethodCode));
@@ -267,6 +281,7 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     if (alias && method == kPolarByParallel && IsGiven(values[kScaleFactor]) && values[kScaleFactor] != 1) {
         projection = Find(Of<Projection>{}, kPolarByScale);
     }
+    if (const Method* known = FindMethod(ValueOf(projection).code)) FollowAxes(text, *known, values);
     return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
                 Read(Of<Unit>{}, text.Part("UNIT")), std::move(authority));
 }

@@ -39,6 +39,9 @@ std::shared_ptr<const GeogCS> Find(Of<GeogCS>, int code);
 std::shared_ptr<const ProjCS> Find(Of<ProjCS>, int code);
 std::shared_ptr<const VertCS> Find(Of<VertCS>, int code);
 
+// The registry's system with the datum, the meridian and the unit of one that bears another name; null when there is none.
+std::shared_ptr<const GeogCS> SystemOn(const GeogCS&);
+
 // From one part of a text; null when it describes nothing of the kind.
 std::shared_ptr<const Unit> Read(Of<Unit>, const TextNode&);
 std::shared_ptr<const AreaUnit> Read(Of<AreaUnit>, const TextNode&);

@@ -9,60 +9,61 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "platform/base/Text.h"
 #include "platform/projection/base/DataFiles.h"
 #include "platform/projection/base/Lazy.h"
+#include "zeph/Automation.h"
+#include "zeph/ComPtr.h"
 
 namespace ZEPH::projection {
 
 namespace {
 
-// In the order of TableFile. The rows beside a name are the library's own, for what the registry lacks;
-// their codes lie above the registry's.
-struct Source {
-    const char* name;
-    const char* ownRows;
+// In the order of TableFile
+constexpr const char* kNames[kTableFiles] = {
+    "areas",           "compound_crs",    "concatenated_transformations",
+    "datums",          "geodetic_3d_crs", "geographic_crs",
+    "methods",         "parameters",      "prime_meridians",
+    "projected_crs",   "spheroids",       "supersessions",
+    "transformations", "units",           "vertical_datums",
+    "vertical_crs",
 };
-// clang-format off
-constexpr Source kSources[kTableFiles] = {
-    {"areas", ""},
-    {"compound_crs", ""},
-    {"concatenated_transformations", ""},
-    {"datums", ""},
-    {"geodetic_3d_crs", ""},
-    {"geographic_crs", "37225\tCarthage (grad)\t6223\t9105\tNE\t1236\t\t\t0\n"},
-    {"methods", ""},
-    {"parameters", ""},
-    {"prime_meridians", ""},
-    {"projected_crs", ""},
-    {"spheroids", ""},
-    {"supersessions", ""},
-    {"transformations", "108047\tNAD83(NSRS2007) to NAD83(2011) (GEOCON)\t4759\t6318\t109603\t\t"
-                        "8657=nadcon5.nad83_2007.nad83_2011.conus.lat.trn.20160901.b\t\t0.05\t4516\t0\n"
-                        "108048\tCarthage (grad) to Carthage (1)\t37225\t4223\t109601\t\t\t\t0\t1236\t0\n"},
-    {"units", "110001\tinch\tlinear\t0.0254\t0\n"
-              "110002\tdecimetre\tlinear\t0.1\t0\n"},
-    {"vertical_datums", ""},
-    {"vertical_crs", ""},
-};
-// clang-format on
 
-std::string Read(const Source& source) {
+// Empty when it cannot be read.
+std::string ContentOf(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
+    if (size <= 0 || size >= std::numeric_limits<int32_t>::max()) return {};
+    std::string content(static_cast<size_t>(size), '\0');
+    file.seekg(0);
+    if (!file.read(content.data(), size)) return {};
+    if (content.back() != '\n') content += '\n';
+    return content;
+}
+
+// Callers know no more than that something failed. This tells them why.
+void PostProblem(const std::string& problem) {
+    ComPtr<ICreateErrorInfo> error;
+    if (Failed(CreateErrorInfo(error.Receive()))) return;
+    std::u16string text = ToUtf16(problem);
+    error->SetDescription(text.data());
+    SetErrorInfo(0, Query<IErrorInfo>(error).Get());
+}
+
+// The registry's rows, and behind them the library's own for what the registry lacks; their codes lie above the others.
+std::string Read(const std::string& name) {
     std::string tried;
     for (const std::filesystem::path& folder : DataFolders()) {
-        const std::filesystem::path path = folder / "epsg" / (std::string(source.name) + ".tsv");
-        std::ifstream file(path, std::ios::binary | std::ios::ate);
-        const std::streamoff size = file ? static_cast<std::streamoff>(file.tellg()) : -1;
-        if (size > 0 && size < std::numeric_limits<int32_t>::max()) {
-            std::string content(static_cast<size_t>(size), '\0');
-            file.seekg(0);
-            if (file.read(content.data(), size)) {
-                if (content.back() != '\n') content += '\n';
-                return content += source.ownRows;
-            }
+        const std::filesystem::path path = folder / "epsg" / (name + ".tsv");
+        if (std::string content = ContentOf(path); !content.empty()) {
+            const std::string own = ContentOf(folder / "own" / (name + ".tsv"));
+            return content.append(own, std::min(own.find('\n') + 1, own.size()));
         }
         tried += " " + path.string();
     }
-    throw std::runtime_error("cannot read the registry's table" + tried);
+    const std::string problem = "cannot read the registry's table" + tried;
+    PostProblem(problem);
+    throw std::runtime_error(problem);
 }
 
 std::string_view Field(std::string_view line, size_t column) {
@@ -90,7 +91,7 @@ double Row::Number(size_t column) const { return Parse(Text(column), std::numeri
 const Table& Table::Of(TableFile file) {
     static const auto& tables = *new std::array<Lazy<Table>, kTableFiles>;
     const auto index = static_cast<size_t>(file);
-    return tables[index].Get([&] { return Read(kSources[index]); });
+    return tables[index].Get([&] { return Read(kNames[index]); });
 }
 
 Table::Table(std::string content) : content_(std::move(content)) {

@@ -70,7 +70,8 @@ std::string SquareName(int unitCode) { return "Square " + ShownNameOf(unitCode);
 template <class T>
 std::shared_ptr<const T> Make(std::string_view name, double factor, uint32_t kinds,
                               std::shared_ptr<const Authority> authority = nullptr) {
-    if (!(factor > 0) || !std::isfinite(factor)) return nullptr;
+    constexpr double kMost = 1e30;  // beyond it, conversions and squares would overflow
+    if (!(factor >= 1 / kMost && factor <= kMost)) return nullptr;
     T unit;
     unit.kinds = kinds;
     unit.name = CutName(name, kMaxName);
