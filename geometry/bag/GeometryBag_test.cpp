@@ -46,15 +46,16 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
 }
 
 TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {
-    const auto bag = BagOf({"POINT (1 2)", "POLYGON ((0 0, 0 1, 1 1, 0 0))", "MULTIPOINT (1 2, 3 4)"});
+    const auto bag = BagOf({"POINT (1 2)", "LINESTRING (0 0, 0 1, 1 1)", "MULTIPOINT (1 2, 3 4)"});
     const Texts texts = TextsOf(*bag);
     ComPtr<IClone> loaded = LoadObject<IClone>(*StreamOf(SavedBytes(bag->This())));
     EXPECT_EQ(TextsOf(*Own<GeometryBag>(loaded)), texts);
     VARIANT_BOOL equal = VARIANT_FALSE;
     EXPECT_EQ(bag->IsEqual(loaded.Get(), &equal), S_OK);
 
+    Query<ITopologicalOperator2>(bag->All()[1])->PutIsKnownSimple(VARIANT_TRUE);  // or it has no such form
     uint32_t size = 0, read = 0;
-    bag->QueryWkbSize(&size);
+    ASSERT_EQ(bag->QueryWkbSize(&size), S_OK);
     std::vector<uint8_t> wkb(size);
     EXPECT_EQ(bag->WriteWkb(&size, wkb.data()), S_OK);
     const auto fromWkb = Create<GeometryBag>();

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
@@ -48,6 +49,15 @@ TEST(XmlLayer, GeometriesAsElementsOrBytes) {
          "PointArray=ArrayOfPoint{Point=PointN{X=1 Y=2 Z=5} Point=PointN{X=3 Y=4 Z=nan}} "
          "SpatialReference=UnknownCoordinateSystem{HighPrecision=-1}}",
          "MultipointB{Bytes=104 bytes SpatialReference=UnknownCoordinateSystem{HighPrecision=-1}}"},
+        {Query<IXMLSerialize>(FromText("LINESTRING M (1 2 5, 3 4 6)")),
+         "PolylineN{HasID=0 HasZ=0 HasM=-1 Extent=EnvelopeN{XMin=1 YMin=2 XMax=3 YMax=4 MMin=5 MMax=6} "
+         "PathArray=ArrayOfPath{Path=Path{PointArray=ArrayOfPoint{Point=PointN{X=1 Y=2 M=5} Point=PointN{X=3 Y=4 "
+         "M=6}}}}}",
+         "PolylineB{Bytes=112 bytes}"},
+        {Query<IXMLSerialize>(FromText("POLYGON EMPTY")),
+         "PolygonN{HasID=0 HasZ=0 HasM=0 Extent=EnvelopeN{XMin=nan YMin=nan XMax=nan YMax=nan} "
+         "RingArray=ArrayOfRing{}}",
+         "PolygonB{Bytes=44 bytes}"},
     };
     for (const auto& c : cases) {
         for (const bool asBytes : {false, true}) {

@@ -62,8 +62,8 @@ TEST(Path, EditsOfPointsAndSegments) {
          "LINESTRING (8 8, 9 9, 0 0, 1 0, 2 0, 3 0, 4 0)"},
         {"a second point makes a line", "LINESTRING (5 5)", [&](PathBase& p) { return p.InsertWKSPoints(0, 2, two); },
          "LINESTRING (8 8, 9 9, 5 5)"},
-        {"its own points are added", "LINESTRING (0 0, 1 1)",
-         [](PathBase& p) { return p.AddPointCollection(&p); }, "LINESTRING (0 0, 1 1, 0 0, 1 1)"},
+        {"its own points are added", "LINESTRING (0 0, 1 1)", [](PathBase& p) { return p.AddPointCollection(&p); },
+         "LINESTRING (0 0, 1 1, 0 0, 1 1)"},
         {"it is set from itself", kLine, [](PathBase& p) { return p.SetPointCollection(&p); }, kLine},
         {"and from its own segments", kLine, [](PathBase& p) { return p.SetSegmentCollection(&p); }, kLine},
         {"and assigned to itself", kLine, [](PathBase& p) { return p.Assign(&p); }, kLine},
@@ -83,8 +83,8 @@ TEST(Path, EditsOfPointsAndSegments) {
          "LINESTRING (5 5, 0 0, 1 0)"},
         {"reversed", kLine, [](PathBase& p) { return p.ReverseOrientation(); }, "LINESTRING (4 0, 3 0, 2 0, 1 0, 0 0)"},
         {"stretched about two anchors", kLine,
-         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(2, 2)); },
-         "LINESTRING (0 0, 1 1, 2 2, 3 1, 4 0)"},
+         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(3, 0)); },
+         "LINESTRING (0 0, 1.5 0, 3 0, 3.5 0, 4 0)"},
     };
     for (const auto& c : cases) {
         for (const bool holdsSegments : {false, true}) {
@@ -130,8 +130,12 @@ TEST(Path, PlacesAlongIt) {
         uint32_t extension;
         const char* point;
     } cases[] = {
-        {4, 0, "POINT Z (4 0 4)"},    {10, 0, "POINT Z (10 0 10)"},   {15, 0, "POINT Z (10 5 15)"},
-        {25, 0, "POINT Z (10 10 20)"}, {25, ExtendTangentAtEnd, "POINT Z (10 15 25)"}, {-5, 0, "POINT Z (0 0 0)"},
+        {4, 0, "POINT Z (4 0 4)"},
+        {10, 0, "POINT Z (10 0 10)"},
+        {15, 0, "POINT Z (10 5 15)"},
+        {25, 0, "POINT Z (10 10 20)"},
+        {25, ExtendTangentAtEnd, "POINT Z (10 15 25)"},
+        {-5, 0, "POINT Z (0 0 0)"},
     };
     const auto point = Create<Point>();
     for (const auto& c : cases) {
@@ -144,13 +148,16 @@ TEST(Path, PlacesAlongIt) {
         double along, from;
         bool right;
     } nearest[] = {
-        {{4, 3}, 4, 3, false}, {{4, -3}, 4, 3, true}, {{13, -4}, 10, 5, true}, {{10, 12}, 20, 2, false},
+        {{4, 3}, 4, 3, false},
+        {{4, -3}, 4, 3, true},
+        {{13, -4}, 10, 5, true},
+        {{10, 12}, 20, 2, false},
     };
     for (const auto& c : nearest) {
         double along = 0, from = 0;
         VARIANT_BOOL right = VARIANT_FALSE;
-        EXPECT_EQ(path->QueryPointAndDistance(0, Create<Point>(c.query).Get(), VARIANT_FALSE, point.Get(), &along, &from,
-                                              &right),
+        EXPECT_EQ(path->QueryPointAndDistance(0, Create<Point>(c.query).Get(), VARIANT_FALSE, point.Get(), &along,
+                                              &from, &right),
                   S_OK);
         EXPECT_EQ(along, c.along) << c.query.x;
         EXPECT_EQ(from, c.from) << c.query.x;
@@ -258,7 +265,7 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 2 0, 3 5, 4 0)");
     const auto ring = PathOf("POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))");
     EXPECT_EQ(ring->Generalize(100), S_OK);
-    EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 0 9, 9 9, 0 0))");  // no less than a triangle
+    EXPECT_EQ(TextOf(*ring), "POLYGON ((0 0, 9 9, 9 0, 0 0))");  // no less than a triangle
 
     EXPECT_EQ(path->Smooth(0), S_OK);
     const auto before = Create<Point>(), after = Create<Point>();
@@ -301,9 +308,9 @@ TEST(Ring, AreaAndClosing) {
     };
     for (const auto& c : pieces) {
         ComPtr<ICurve> piece;
-        EXPECT_EQ(ring->GetSubcurveEx(c.from, c.to, VARIANT_FALSE, c.counterClockwise, c.keepOrientation,
-                                      piece.Receive()),
-                  S_OK);
+        EXPECT_EQ(
+            ring->GetSubcurveEx(c.from, c.to, VARIANT_FALSE, c.counterClockwise, c.keepOrientation, piece.Receive()),
+            S_OK);
         EXPECT_EQ(ToText(piece), c.piece) << c.from << " " << c.counterClockwise;
     }
     EXPECT_EQ(ring->Assign(Create<Path>().Get()), GEOMETRY_E_WRONG_KIND);

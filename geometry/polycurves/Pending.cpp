@@ -3,13 +3,9 @@
 #include "geometry/polycurves/PolyBase.h"
 
 namespace ZEPH {
-void PolyBase::WriteElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
-void PolyBase::ReadElements(IXMLSerializeData&) { throw FailedCall{E_NOTIMPL}; }
 
 // IGeometry
 HRESULT PolyBase::Project(ISpatialReference*) { return E_NOTIMPL; }
-HRESULT PolyBase::NormalizeLongitude() { return E_NOTIMPL; }
-HRESULT PolyBase::NormalizeLongitudeFrom(double) { return E_NOTIMPL; }
 
 // IGeometry2
 HRESULT PolyBase::ProjectWithTransformation(ISpatialReference*, TransformDirection, IUnknown*, VARIANT_BOOL, double,
@@ -200,11 +196,5 @@ HRESULT PolyBase::GetSubcurveBetweenMs3D(double, double, IPolyline**) { return E
 HRESULT PolyBase::GetSubcurveBetweenMsEx3D(double, double, uint32_t*, uint32_t*, IPolyline**) { return E_NOTIMPL; }
 HRESULT PolyBase::ExtrapolateMs3D(Extrapolation, int32_t, int32_t, int32_t, int32_t) { return E_NOTIMPL; }
 HRESULT PolyBase::SetMsAsDistance3D(VARIANT_BOOL) { return E_NOTIMPL; }
-
-// INetworkShape
-HRESULT PolyBase::GetNetworkShape(NetworkVertex*) { return E_NOTIMPL; }
-
-// INetworkShape3D
-HRESULT PolyBase::GetNetworkShape3D(NetworkVertexZ*) { return E_NOTIMPL; }
 
 }  // namespace ZEPH

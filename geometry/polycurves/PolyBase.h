@@ -1,7 +1,8 @@
 // What polylines and polygons have in common: nearly everything. Their parts: PartStore.h.
 //
 //   PolyBase.cpp             life, extent, comparison, the marks that callers ask about
-//   PolycurveShapes.cpp      shape buffers, streams, XML
+//   PolycurveShapes.cpp      shape buffers, streams
+//   PolycurveXml.cpp         the elements of its XML form
 //   PolycurveWkb.cpp         well-known binary
 //   PolycurvePoints.cpp      the polycurve as a list of points
 //   PolycurveParts.cpp       as a list of paths or rings

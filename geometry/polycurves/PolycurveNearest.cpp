@@ -17,8 +17,8 @@ namespace {
 struct NearPlace {
     PolySegment segment;
     WKSPoint point;
-    double ratio;          // along the segment; beyond its ends on an extension
-    double segmentStart;   // from the start of the polycurve
+    double ratio;         // along the segment; beyond its ends on an extension
+    double segmentStart;  // from the start of the polycurve
     double segmentLength;
     bool right;
 

@@ -1,4 +1,4 @@
-// Polylines and polygons as shape buffers, in streams and as XML.
+// Polylines and polygons as shape buffers and in streams.
 
 #include "geometry/polycurves/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"

@@ -102,6 +102,7 @@ HRESULT PolyBase::ReshapeParts(Shape&& shape) {
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         PolycurveData reshaped{.attributes = view.Attributes(), .areas = view.areas};
+        reshaped.points.reserve(view.points.size());
         for (size_t part = 0; part < view.PartCount(); ++part) reshaped.Append(shape(view, part, tolerances).View());
         store_.PutData(std::move(reshaped), PolycurveChange::Anything);
     });

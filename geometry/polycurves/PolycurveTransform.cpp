@@ -4,7 +4,9 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
@@ -81,6 +83,30 @@ HRESULT PolyBase::SnapMs() {
         const HRESULT result = part.SnapToSpatialReference();
         settings.mSnapInProgress = before;
         return result;
+    });
+}
+
+// Longitudes
+
+HRESULT PolyBase::NormalizeLongitude() { return SnapEx(nullptr, 0); }
+
+HRESULT PolyBase::NormalizeLongitudeFrom(double longitude) {
+    return AtBoundary([&] {
+        const WKSEnvelope& extent = store_.Extent();
+        if (ZEPH::IsEmpty(extent)) return GEOMETRY_S_EMPTY;
+        const auto longitudes = LongitudesOf(reference_.Get());
+        if (!longitudes) return Report<IGeometry>(kNoSpatialReference);
+        if (!std::isfinite(longitude)) return E_INVALIDARG;
+        const auto [half, smallAngle] = *longitudes;
+        const double above = longitude + half - (half + smallAngle);
+        const double cut = longitude + half - (above > 0 ? std::ceil(above / (2 * half)) * 2 * half : 0);
+        if (extent.xMin >= -half && !(extent.xMin < cut && cut < extent.xMax)) return S_OK;
+        const bool wasSimple = store_.knownSimple;
+        store_.EditData(PolycurveChange::Shape, [&](PolycurveData& data) {
+            if (!RaiseLongitudes(data, cut, half, CurrentTolerances())) throw FailedCall{E_FAIL};
+        });
+        store_.knownSimple = wasSimple;
+        return S_OK;
     });
 }
 
@@ -183,8 +209,12 @@ HRESULT PolyBase::Move3D(double dx, double dy, double dz) {
     };
     return AtBoundary([&] {
         if (!IsAwareOf(kVertexZ)) return Report<ITransform3D>(kNotZAware);
-        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move,
-                                                            [=](PathBase& part) { return part.Move3D(dx, dy, dz); });
+        // A vertex without a height gets none.
+        const auto movePart = [=](PathBase& part) {
+            const HRESULT moved = part.Move(dx, dy);
+            return Failed(moved) ? moved : part.OffsetAttribute(kVertexZ, dz);
+        };
+        const HRESULT result = ChangeVertices<ITransform3D>(PolycurveChange::Anything, move, movePart);
         store_.knownSimple = wasSimple;
         return result;
     });

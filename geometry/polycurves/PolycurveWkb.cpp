@@ -53,9 +53,8 @@ static void TakeRecord(ByteReader& reader, PolycurveData& data) {
 HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
     if (!bytesRead || !buffer) return E_POINTER;
     *bytesRead = 0;
-    return AtBoundary([&] {
-        Check(SetEmpty());
-        isEditForm_ = false;
+    isEditForm_ = false;
+    const HRESULT result = AtBoundary([&] {
         ByteReader reader({buffer, INT32_MAX});
         ByteReader head = reader;
         PolycurveData data{.areas = isPolygon_};
@@ -70,6 +69,8 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
         store_.knownSimple = store_.ringsGrouped = true;
         return Give(bytesRead, static_cast<uint32_t>(reader.Position()));
     });
+    if (Failed(result)) SetEmpty();
+    return result;
 }
 
 // Writing
@@ -86,6 +87,7 @@ ComPtr<PolyBase> PolyBase::AsWkb() {
 HRESULT PolyBase::QueryWkbSize(uint32_t* size) {
     return !size ? E_POINTER : AtBoundary([&] {
         const ComPtr<PolyBase> source = AsWkb();
+        if (isPolygon_) source->GroupRings();
         const PolycurveView& view = source->View();
         const size_t parts = view.PartCount();
         const size_t records = !isPolygon_ ? parts : parts < 2 ? 1 : source->Rings().exteriorCount;
@@ -129,7 +131,7 @@ HRESULT PolyBase::WriteWkb(uint32_t* size, uint8_t* buffer) {
             writer.Put(static_cast<uint32_t>(rings.exteriorCount));
         }
         for (size_t first = 0, end = 0; first < parts; first = end) {
-            for (end = first + 1; end < parts && !rings.IsExterior(end);) ++end;
+            for (end = first + 1; end < parts && rings.IsHole(end);) ++end;
             PutWkbHead(writer, WkbType::Polygon);
             writer.Put(static_cast<uint32_t>(end - first));
             for (size_t i = first; i < end; ++i) PutPoints(writer, view.Part(i), true);

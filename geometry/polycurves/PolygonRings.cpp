@@ -39,7 +39,7 @@ size_t PolyBase::IndexOfRing(IRing& ring) {
 // One past the last hole of an exterior ring, once the rings are grouped.
 static size_t EndOfHoles(const RingGroups& rings, size_t exterior) {
     size_t end = exterior + 1;
-    while (end < rings.areas.size() && !(rings.areas[end] > 0)) ++end;
+    while (end < rings.areas.size() && rings.IsHole(end)) ++end;
     return end;
 }
 
@@ -62,7 +62,7 @@ HRESULT PolyBase::FindExteriorRing(IRing* interior, IRing** exterior) {
         RequireSimple();
         const size_t ring = IndexOfRing(*interior);
         const RingGroups& rings = Rings();
-        if (rings.areas[ring] > 0) return Report<IPolygon>(kExteriorRingGiven);
+        if (!rings.IsHole(ring)) return Report<IPolygon>(kExteriorRingGiven);
         if (rings.owners.empty()) return Report<IPolygon>(kNotSimple);
         *exterior = Query<IRing>(store_.PartAt(rings.owners[ring]).AsGeometry()).Detach();
         return S_OK;
@@ -85,7 +85,7 @@ HRESULT PolyBase::QueryExteriorRingsEx(int32_t count, IRing** rings) {
         if (static_cast<size_t>(count) > groups.exteriorCount) return Report<IPolygon2>(kWrongItemCount);
         std::fill_n(rings, count, nullptr);
         for (size_t i = 0; count > 0; ++i) {
-            if (!(groups.areas[i] > 0)) continue;
+            if (groups.IsHole(i)) continue;
             *rings++ = Query<IRing>(store_.PartAt(i).AsGeometry()).Detach();
             --count;
         }
@@ -173,7 +173,7 @@ HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, I
         const RingGroups& rings = Rings();
         std::vector<size_t> exteriors;
         for (size_t i = 0; i < rings.areas.size(); ++i) {
-            if (rings.areas[i] > 0) exteriors.push_back(i);
+            if (!rings.IsHole(i)) exteriors.push_back(i);
         }
         if (exteriors.size() < rings.areas.size()) {
             std::ranges::stable_sort(exteriors, std::greater(), [&](size_t i) { return rings.areas[i]; });

@@ -10,35 +10,65 @@ double PathLength(std::span<const WKSPoint> path) {
     return length.Value();
 }
 
+// Sums run in lanes, which are added up at the end: each step of a single sum would wait for the one before.
+
+using Lanes = double __attribute__((vector_size(2 * sizeof(double))));
+constexpr size_t kLanes = 2;
+
+static double ValueOf(const KahanSumOf<Lanes>& lanes, KahanSum rest) {
+    const Lanes values = lanes.Value();
+    for (size_t lane = 0; lane < kLanes; ++lane) rest += values[lane];
+    return rest.Value();
+}
+
+template <double WKSPoint::*kCoordinate>
+static Lanes Load(const WKSPoint* p) {
+    return Lanes{p[0].*kCoordinate, p[1].*kCoordinate};
+}
+
 double RingArea(std::span<const WKSPoint> ring) {
     if (ring.size() < 3) return 0;
     // Heights count from the first vertex: with coordinates in the millions, x * y summed as it stands would
     // cancel a small parcel to nothing. The first vertex itself has no height then, whether it is repeated or not.
     const double base = ring[0].y;
     const size_t last = ring.size() - 1;
-    KahanSum twiceArea;
-    for (size_t i = 1; i < last; ++i) twiceArea += (ring[i + 1].x - ring[i - 1].x) * (ring[i].y - base);
-    twiceArea += (ring[0].x - ring[last - 1].x) * (ring[last].y - base);
-    return twiceArea.Value() / 2;
+    const WKSPoint* const p = ring.data();
+    KahanSumOf<Lanes> lanes;
+    size_t i = 1;
+    for (; i + kLanes <= last; i += kLanes) {
+        lanes += (Load<&WKSPoint::x>(p + i + 1) - Load<&WKSPoint::x>(p + i - 1)) * (Load<&WKSPoint::y>(p + i) - base);
+    }
+    KahanSum rest;
+    for (; i < last; ++i) rest += (p[i + 1].x - p[i - 1].x) * (p[i].y - base);
+    rest += (p[0].x - p[last - 1].x) * (p[last].y - base);
+    return ValueOf(lanes, rest) / 2;
 }
 
 RingMomentSums RingMoments(std::span<const WKSPoint> ring, const WKSPoint& origin) {
     if (ring.size() < 3) return {};
     // The ring as a fan of triangles about its first vertex.
     const WKSPoint center = ring[0];
-    KahanSum weight, x, y;
-    WKSPoint previous = ring[1] - center;
-    for (size_t i = 2; i < ring.size(); ++i) {
-        const WKSPoint next = ring[i] - center;
-        const double twiceArea = Cross(next, previous);
+    KahanSumOf<Lanes> weights, xs, ys;
+    const auto add = [center](const auto& x, const auto& y, const auto& nextX, const auto& nextY, auto& weight,
+                              auto& momentX, auto& momentY) {
+        const auto ax = x - center.x, ay = y - center.y, bx = nextX - center.x, by = nextY - center.y;
+        const auto twiceArea = bx * ay - by * ax;
         weight += twiceArea;
-        x += twiceArea * (previous.x + next.x);
-        y += twiceArea * (previous.y + next.y);
-        previous = next;
+        momentX += twiceArea * (ax + bx);
+        momentY += twiceArea * (ay + by);
+    };
+    const WKSPoint* const p = ring.data();
+    const size_t last = ring.size() - 1;
+    size_t i = 1;
+    for (; i + kLanes <= last; i += kLanes) {
+        add(Load<&WKSPoint::x>(p + i), Load<&WKSPoint::y>(p + i), Load<&WKSPoint::x>(p + i + 1),
+            Load<&WKSPoint::y>(p + i + 1), weights, xs, ys);
     }
-    const double area = weight.Value() / 2;
+    KahanSum weight, x, y;
+    for (; i < last; ++i) add(p[i].x, p[i].y, p[i + 1].x, p[i + 1].y, weight, x, y);
+    const double area = ValueOf(weights, weight) / 2;
     const WKSPoint offset = center - origin;
-    return {area, x.Value() / 6 + area * offset.x, y.Value() / 6 + area * offset.y};
+    return {area, ValueOf(xs, x) / 6 + area * offset.x, ValueOf(ys, y) / 6 + area * offset.y};
 }
 
 WKSPoint RingCentroid(std::span<const WKSPoint> ring) {

@@ -18,7 +18,7 @@ TEST(KeptVertices, Cases) {
          {0, 2, 3, 5, 6}},
         {"vertices on a line go", {{0, 0}, {1, 0}, {1, 0}, {3, 0}}, 0, {0, 3}},
         {"beyond an end the distance from it counts", {{0, 0}, {-3, 0}, {5, 0}}, 2, {0, 1, 2}},
-        {"a ring keeps a triangle", {{0, 0}, {0, 9}, {9, 9}, {9, 0}, {0, 0}}, 100, {0, 1, 2, 4}},
+        {"a ring keeps a triangle", {{0, 0}, {0, 9}, {9, 9}, {9, 0}, {0, 0}}, 100, {0, 2, 3, 4}},
         {"of a ring without extent nothing is left", {{1, 1}, {1, 1}, {1, 1}}, 0, {}},
         {"there and back stays so", {{0, 0}, {5, 0}, {0, 0}}, 1, {0, 1, 2}},
     };

@@ -1,8 +1,7 @@
 #include "math/polycurves/PolycurvePlaces.h"
 
 #include <cmath>
-
-#include "math/lines/Distances3D.h"
+#include <limits>
 
 namespace ZEPH {
 
@@ -81,28 +80,47 @@ static std::optional<bool> SideAtVertex(const PolycurveView& view, const Nearest
     return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
 }
 
+// Whether the line lies farther away than a known distance, by its rectangle alone.
+static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squaredDistance) {
+    const auto [xMin, xMax] = std::minmax(line.from.x, line.to.x);
+    const auto [yMin, yMax] = std::minmax(line.from.y, line.to.y);
+    const double dx = std::max({xMin - p.x, p.x - xMax, 0.0}), dy = std::max({yMin - p.y, p.y - yMax, 0.0});
+    return dx * dx + dy * dy > squaredDistance;
+}
+
+// Summed up as PlaceAtDistance does, so that the place is found again: rounding must not move the end of one part to the
+// start of the next.
+static double LengthBefore(const PolycurveView& view, const PolySegment& end, Measure measure,
+                           const Tolerances& tolerances) {
+    double length = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        if (segment.vertex == end.vertex) break;
+        length += LengthOf(view, segment, measure, tolerances);
+    }
+    return length;
+}
+
 std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances) {
     std::optional<NearestOnPolycurve> best;
-    double along = 0;
-    const auto consider = [&](const PolySegment& segment, uint32_t ownExtension, double length) {
-        const NearestPlace found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
-        if (best && !(found.distance < best->distance)) return;
-        best = {segment, found.point, found.parameter, along, length, found.distance, found.right};
-    };
+    double squaredBest = std::numeric_limits<double>::infinity();
     const size_t count = extension ? view.SegmentCount() : 0;
     size_t i = 0;
     for (const PolySegment& segment : Segments(view)) {
-        const double length = LengthOf(view, segment, measure, tolerances);
         uint32_t ownExtension = Extension::None;
         if (extension && i == 0) ownExtension |= extension & 3;
         if (extension && i + 1 == count) ownExtension |= extension & 12;
-        consider(segment, ownExtension, length);
-        along += length;
         ++i;
+        if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
+        const NearestPlace found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
+        if (best && !(found.distance < best->distance)) continue;
+        best = {segment, found.point, found.parameter, 0, 0, found.distance, found.right};
+        squaredBest = found.distance * found.distance * (1 + 1e-9);
     }
-    const bool atVertex = best && (best->ratio == 0 || best->ratio == 1);
-    if (atVertex && !extension) {
+    if (!best) return best;
+    best->length = LengthOf(view, best->segment, measure, tolerances);
+    best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
+    if ((best->ratio == 0 || best->ratio == 1) && !extension) {
         if (const auto right = SideAtVertex(view, *best, p, measure, tolerances)) best->right = *right;
     }
     return best;

@@ -55,7 +55,7 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
     for (size_t i = 0; i < count; ++i) {
         groups.areas[i] = AreaOfPart(view, i, tolerances);
         groups.owners[i] = static_cast<uint32_t>(i);
-        if (groups.areas[i] > 0) exteriors.push_back({static_cast<uint32_t>(i), groups.areas[i], kEmptyEnvelope});
+        if (!groups.IsHole(i)) exteriors.push_back({static_cast<uint32_t>(i), groups.areas[i], kEmptyEnvelope});
     }
     groups.exteriorCount = exteriors.size();
     if (exteriors.size() == count) return groups;
@@ -67,7 +67,7 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
     for (ExteriorRing& ring : exteriors) ring.extent = EnvelopeOf(view.PartView(ring.index), tolerances);
     std::ranges::stable_sort(exteriors, {}, &ExteriorRing::area);
     for (size_t hole = 0; hole < count; ++hole) {
-        if (groups.areas[hole] > 0) continue;
+        if (!groups.IsHole(hole)) continue;
         const WKSEnvelope extent = EnvelopeOf(view.PartView(hole), tolerances);
         const auto isAround = [&](const ExteriorRing& ring) {
             return Contains(ring.extent, extent) && Surrounds(view, ring.index, hole);
@@ -86,7 +86,7 @@ RingGroups GroupRings(const PolycurveView& view, const Tolerances& tolerances) {
 bool RingGroups::AreGrouped() const {
     size_t current = 0;
     for (size_t i = 0; i < owners.size(); ++i) {
-        if (IsExterior(i)) current = i;
+        if (!IsHole(i)) current = i;
         else if (owners[i] != current) return false;
     }
     return true;
@@ -95,7 +95,7 @@ bool RingGroups::AreGrouped() const {
 std::vector<uint32_t> RingGroups::Order() const {
     std::vector<uint32_t> order(owners.size());
     std::iota(order.begin(), order.end(), 0u);
-    std::ranges::sort(order, {}, [this](uint32_t i) { return std::tuple(owners[i], !IsExterior(i), i); });
+    std::ranges::sort(order, {}, [this](uint32_t i) { return std::tuple(owners[i], IsHole(i), i); });
     return order;
 }
 

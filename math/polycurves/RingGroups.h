@@ -19,7 +19,8 @@ struct RingGroups {
     std::vector<uint32_t> owners;  // the exterior ring of each ring; its own index for one that is exterior
     size_t exteriorCount = 0;
 
-    bool IsExterior(size_t ring) const { return owners[ring] == ring; }
+    // A ring that has shrunk to a line stands for itself.
+    bool IsHole(size_t ring) const { return areas[ring] < 0; }
     // Every exterior ring comes before its own holes, and no other ring in between.
     bool AreGrouped() const;
     // The rings in such an order: exterior ones keep theirs among themselves, as do the holes of each.

@@ -35,8 +35,8 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
         const HRESULT checked = CheckOperands(*a, *b);
         if (Failed(checked)) return checked;
         if (space == Space::ThreeDimensions) return GiveDistanceInSpace(*a, *b, distance);
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         RequireServed(typeA, space);
         RequireServed(typeB, space);
         const ToleranceScope tolerances(a, b);
@@ -92,8 +92,8 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         if (Failed(checked)) return checked;
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
         if (space == Space::ThreeDimensions) return GiveNearestInSpace(*a, *b, limit, onA, onB, distance);
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         RequireServed(typeA, space);
         RequireServed(typeB, space);
         const ToleranceScope tolerances(a, b);

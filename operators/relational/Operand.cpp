@@ -14,7 +14,8 @@ Operand::Operand(IGeometry& geometry) : Operand(geometry, GeometryTypeOf(geometr
 Operand::Operand(IGeometry& geometry, GeometryTypeCode type) : type_(type) {
     switch (type) {
         case GeometryTypeCode::Point:
-            point_ = PositionOf(RequiredInterface<IPoint>(&geometry).Get());
+            if (const Point* const own = Own<Point>(&geometry)) point_ = own->Position();
+            else point_ = PositionOf(RequiredInterface<IPoint>(&geometry).Get());
             if (!IsEmpty(point_)) view_.points = {&point_, 1};
             return;
         case GeometryTypeCode::Multipoint:
@@ -59,11 +60,12 @@ IndexedShape Operand::Outline(const Tolerances& tolerances) {
     return {shape.view, shape.tree, AreAreas() ? Kind::Curves : kind_};
 }
 
-ComPtr<IGeometry> InPlane(IGeometry& geometry) {
-    if (GeometryTypeOf(geometry) != GeometryTypeCode::MultiPatch) return ComPtr<IGeometry>(&geometry);
-    ComPtr<IGeometry> footprint;
-    Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr, footprint.Receive()));
-    return footprint;
+PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(GeometryTypeOf(geometry)) {
+    if (type_ != GeometryTypeCode::MultiPatch) return;
+    Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr, footprint_.Receive()));
+    if (!footprint_) throw FailedCall{E_FAIL};
+    geometry_ = footprint_.Get();
+    type_ = GeometryTypeOf(*geometry_);
 }
 
 }  // namespace ZEPH::operators

@@ -49,7 +49,20 @@ private:
     std::optional<SegmentTree> pointTree_;
 };
 
-// What a surface covers, seen from above; any other geometry stays what it is.
-ComPtr<IGeometry> InPlane(IGeometry& geometry);
+// A geometry in the plane: what a surface covers, seen from above, or any other geometry itself.
+class PlanarForm {
+public:
+    explicit PlanarForm(IGeometry& geometry);
+
+    IGeometry* Get() const { return geometry_; }
+    IGeometry& operator*() const { return *geometry_; }
+    GeometryTypeCode Type() const { return type_; }
+
+private:
+    IGeometry* geometry_;
+    GeometryTypeCode type_;
+    ComPtr<IGeometry> footprint_;
+};
+inline ComPtr<IGeometry> InPlane(IGeometry& geometry) { return ComPtr<IGeometry>(PlanarForm(geometry).Get()); }
 
 }  // namespace ZEPH::operators

@@ -49,8 +49,8 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         const ToleranceScope tolerances(a, b);
         if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b)))
             return S_OK;  // which still says no
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         if (!(IsPoints(typeA) && IsExtended(typeB)) && !(IsExtended(typeA) && (IsPoints(typeB) || IsExtended(typeB)))) {
             return RefuseUnlessLenient(kWrongKinds);
         }
@@ -111,15 +111,15 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         const ToleranceScope tolerances(a, b);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
 
         // Bags ask their members.
         if (typeB == Type::GeometryBag && (IsPoints(typeA) || IsPolycurve(typeA))) {
-            return RequiredInterface<IRelationalOperator>(planarB)->Within(planarA.Get(), result);
+            return RequiredInterface<IRelationalOperator>(planarB.Get())->Within(planarA.Get(), result);
         }
         if (typeA == Type::GeometryBag && (IsPoints(typeB) || IsPolycurve(typeB))) {
-            return RequiredInterface<IRelationalOperator>(planarA)->Contains(planarB.Get(), result);
+            return RequiredInterface<IRelationalOperator>(planarA.Get())->Contains(planarB.Get(), result);
         }
         const bool isServed = (IsPoints(typeB) && (IsPoints(typeA) || IsExtended(typeA))) ||
                               (typeA == Type::Ring && typeB == Type::Point) ||
@@ -154,8 +154,8 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
         if (space == Space::ThreeDimensions) return AnswerDisjointInSpace(*a, *b, result);
         const ToleranceScope tolerances(a, b);
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         if (!IsDisjointServed(typeA, typeB)) return Refuse(kWrongKinds);
         Operand first(*planarA, typeA), second(*planarB, typeB);
         if (AreApart(first, second, tolerances)) return Answer(result, true);
@@ -172,12 +172,12 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         ComPtr<ISpatialReference> reference;
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
+        const PlanarForm planarA(*a), planarB(*b);
         const ToleranceScope tolerances(planarA.Get(), planarB.Get());
         if (ZEPH::Disjoint(Expanded(ExtentOf(planarA.Get()), ReachOf(tolerances)), ExtentOf(planarB.Get()))) {
             return S_FALSE;
         }
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         const bool isServed =
             IsExtended(typeA) && IsExtended(typeB) && (typeA == Type::Polyline || typeB == Type::Polyline);
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
@@ -194,8 +194,8 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         ComPtr<ISpatialReference> reference;
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         const auto isArea = [](Type type) { return type == Type::Polygon || type == Type::Envelope; };
         const bool isServed = (typeA == Type::Multipoint && typeB == Type::Multipoint) ||
                               (typeA == Type::Polyline && typeB == Type::Polyline) || (isArea(typeA) && isArea(typeB));
@@ -221,8 +221,8 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
     if (!a || !b || !relation || !result) return E_POINTER;
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         const auto isServed = [](Type type) { return IsPoints(type) || IsExtended(type); };
         if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongFirstKind);
         ComPtr<ISpatialReference> reference;
@@ -259,8 +259,8 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
         if (space == Space::ThreeDimensions) return AnswerWithinInSpace(*a, *b, distance, result);
         const ToleranceScope tolerances(a, b);
-        const auto planarA = InPlane(*a), planarB = InPlane(*b);
-        const Type typeA = GeometryTypeOf(*planarA), typeB = GeometryTypeOf(*planarB);
+        const PlanarForm planarA(*a), planarB(*b);
+        const Type typeA = planarA.Type(), typeB = planarB.Type();
         const auto isServed = [](Type type) { return IsPoints(type) || IsPolycurve(type); };
         if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongKinds);
         if (!(distance > 0)) return S_FALSE;  // no point is nearer to a polygon than its inside

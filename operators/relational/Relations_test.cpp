@@ -112,9 +112,9 @@ TEST(Relations, ModesOfContainment) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto a = Read(c.a), b = Read(c.b);
-        for (const auto& [mode, expected] : {std::pair(ContainsMode::Closed, c.closed),
-                                             std::pair(ContainsMode::Interior, c.interior),
-                                             std::pair(ContainsMode::Strict, c.strict)}) {
+        for (const auto& [mode, expected] :
+             {std::pair(ContainsMode::Closed, c.closed), std::pair(ContainsMode::Interior, c.interior),
+              std::pair(ContainsMode::Strict, c.strict)}) {
             VARIANT_BOOL contains = VARIANT_FALSE;
             Query<IRelationalOperator2>(a)->ContainsWithMode(b.Get(), mode, &contains);
             EXPECT_EQ(contains != VARIANT_FALSE, expected) << static_cast<int>(mode);
@@ -128,7 +128,10 @@ TEST(Relations, GivenAsText) {
         const char16_t* relation;
         HRESULT result;
     } cases[] = {
-        {u"T********", S_OK}, {u"1020F1102", S_OK}, {u"FF*******", S_FALSE}, {u"T****", GEOMETRY_E_UNKNOWN},
+        {u"T********", S_OK},
+        {u"1020F1102", S_OK},
+        {u"FF*******", S_FALSE},
+        {u"T****", GEOMETRY_E_UNKNOWN},
         {u"contains", GEOMETRY_E_UNKNOWN},
     };
     for (const auto& c : cases) {

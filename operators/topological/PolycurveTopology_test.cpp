@@ -67,6 +67,18 @@ TEST(PolycurveTopology, BuffersHaveTrueArcs) {
     EXPECT_NEAR(Area(view), 20 + std::numbers::pi, 1e-9);
 }
 
+// Discs of radius 1; two of them have their centres 1 apart.
+TEST(PolycurveTopology, BuffersOfPointsAreUnitedDiscs) {
+    const double pi = std::numbers::pi, lens = 2 * pi / 3 - std::sqrt(3) / 2;
+    const std::pair<const char*, double> cases[] = {
+        {"POINT (1 2)", pi}, {"MULTIPOINT (0 0, 1 0, 10 0)", 3 * pi - lens}, {"MULTIPOINT EMPTY", 0}};
+    for (const auto& [points, area] : cases) {
+        ComPtr<IGeometry> buffer;
+        ASSERT_EQ(RequiredInterface<ITopologicalOperator>(FromText(points))->Buffer(1, buffer.Receive()), S_OK);
+        EXPECT_NEAR(Area(ViewOf(*buffer)), area, 1e-9) << points;
+    }
+}
+
 TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
     const auto polygon = FromText(
         "MULTIPOLYGON (((0 0, 0 10, 10 10, 10 0, 0 0)), ((20 0, 20 1, 21 1, 20 0)), ((30 0, 30 1, 31 1, 30 0)))");

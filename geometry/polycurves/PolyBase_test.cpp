@@ -1,0 +1,211 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/paths/Ring.h"
+#include "geometry/polycurves/Polygon.h"
+#include "geometry/polycurves/Polyline.h"
+#include "geometry/segments/Line.h"
+#include "zeph/SpatialReferenceEnvironment.h"
+
+namespace ZEPH {
+
+static ComPtr<PolyBase> Made(std::string_view text, ISpatialReference* reference = nullptr) {
+    return ComPtr<PolyBase>(OwnPolycurve(FromText(text, reference).Get()));
+}
+
+static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y}); }
+
+static VARIANT Index(int32_t index) {
+    VARIANT place{};
+    place.vt = VT_I4;
+    place.lVal = index;
+    return place;
+}
+
+TEST(PolyBase, VerticesAreCountedThroughAllParts) {
+    const char* const two = "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))";
+    const VARIANT one = Index(1), second = Index(2);
+    const struct {
+        const char* name;
+        std::function<HRESULT(PolyBase&)> edit;
+        const char* text;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"at the end", [](PolyBase& p) { return p.AddPoint(At(9, 9).Get(), nullptr, nullptr); },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 9 9))"},
+        {"after the last vertex of a part", [&](PolyBase& p) { return p.AddPoint(At(9, 9).Get(), nullptr, &one); },
+         "MULTILINESTRING ((0 0, 1 0, 9 9), (5 0, 6 0, 7 0))"},
+        {"before the first vertex of the next",
+         [&](PolyBase& p) { return p.AddPoint(At(9, 9).Get(), &second, nullptr); },
+         "MULTILINESTRING ((0 0, 1 0), (9 9, 5 0, 6 0, 7 0))"},
+        {"before and after", [&](PolyBase& p) { return p.AddPoint(At(9, 9).Get(), &one, &one); }, two,
+         DISP_E_BADPARAMCOUNT},
+        {"another place", [](PolyBase& p) { return p.UpdatePoint(-1, At(9, 9).Get()); },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 9 9))"},
+        {"no such vertex", [](PolyBase& p) { return p.UpdatePoint(5, At(9, 9).Get()); }, two, GEOMETRY_E_INDEX},
+        {"away, with a whole part", [](PolyBase& p) { return p.RemovePoints(0, 3); }, "LINESTRING (6 0, 7 0)"},
+        {"all away", [](PolyBase& p) { return p.RemovePoints(0, -1); }, "LINESTRING EMPTY"},
+        {"its own points once more", [](PolyBase& p) { return p.AddPointCollection(&p); },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 0 0, 1 0, 5 0, 6 0, 7 0))"},
+        {"its own points, in one part", [](PolyBase& p) { return p.SetPointCollection(&p); },
+         "LINESTRING (0 0, 1 0, 5 0, 6 0, 7 0)"},
+        {"its own parts once more", [](PolyBase& p) { return p.AddGeometryCollection(&p); },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0), (0 0, 1 0), (5 0, 6 0, 7 0))"},
+        {"a segment less, gap closed", [](PolyBase& p) { return p.RemoveSegments(1, 1, VARIANT_FALSE); },
+         "MULTILINESTRING ((0 0, 1 0), (6 0, 7 0))"},
+        {"a ring is no path", [](PolyBase& p) { return p.AddGeometry(Create<Ring>()->AsGeometry(), nullptr, nullptr); },
+         two, GEOMETRY_E_WRONG_KIND},
+    };
+    for (const auto& c : cases) {
+        const auto polyline = Made(two);
+        EXPECT_EQ(c.edit(*polyline), c.result) << c.name;
+        EXPECT_EQ(ToText(polyline), c.text) << c.name;
+    }
+}
+
+// Whoever holds a part, or a segment of one, changes the polycurve through it.
+TEST(PolyBase, PartsAndSegmentsAreShared) {
+    const auto polyline = Made("MULTILINESTRING ((0 0, 1 0), (5 0, 6 0))");
+    ComPtr<IGeometry> part, again;
+    ASSERT_EQ(polyline->GetGeometry(1, part.Receive()), S_OK);
+    ASSERT_EQ(polyline->GetGeometry(1, again.Receive()), S_OK);
+    EXPECT_EQ(part, again);
+    Query<IPointCollection>(part)->AddPoint(At(7, 7).Get(), nullptr, nullptr);
+    EXPECT_EQ(ToText(polyline), "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 7))");
+
+    ComPtr<ISegment> segment;
+    ASSERT_EQ(polyline->GetSegment(0, segment.Receive()), S_OK);
+    segment->PutToPoint(At(1, 8).Get());
+    polyline->SegmentsChanged();
+    EXPECT_EQ(ToText(polyline), "MULTILINESTRING ((0 0, 1 8), (5 0, 6 0, 7 7))");
+    WKSEnvelope extent;
+    polyline->QueryWKSEnvelope(&extent);
+    EXPECT_EQ(extent, (WKSEnvelope{0, 0, 7, 8}));
+
+    ComPtr<IClone> copy;
+    polyline->Clone(copy.Receive());
+    polyline->Move(1, 1);
+    EXPECT_EQ(ToText(copy), "MULTILINESTRING ((0 0, 1 8), (5 0, 6 0, 7 7))");
+    EXPECT_EQ(ToText(part), "LINESTRING (6 1, 7 1, 8 8)");
+}
+
+TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {
+    const auto polyline = Create<Polyline>();
+    const auto point = At(0, 0);
+    constexpr int32_t kCount = 1'000'000;
+    for (int32_t i = 0; i < kCount; ++i) {
+        point->PutCoords(i, i % 7);
+        ASSERT_EQ(polyline->AddPoint(point.Get(), nullptr, nullptr), S_OK);
+    }
+    int32_t count = 0;
+    polyline->PointCount(&count);
+    EXPECT_EQ(count, kCount);
+    double sum = 0;
+    for (int32_t i = 0; i < kCount; ++i) {
+        polyline->QueryPointAt(i, point.Get());
+        sum += point->Position().x;
+    }
+    EXPECT_EQ(sum, 0.5 * kCount * (kCount - 1.0));
+}
+
+TEST(Polygon, RingsAndComponents) {
+    // Land with a lake, an island in the lake, and other land; the lake stands last.
+    const auto polygon = Made(
+        "MULTIPOLYGON (((0 0, 0 9, 9 9, 9 0, 0 0)), ((4 4, 4 5, 5 5, 4 4)), ((20 0, 20 9, 29 9, 20 0), "
+        "(2 2, 8 2, 8 8, 2 8, 2 2)))");
+    int32_t count = 0;
+    EXPECT_EQ(polygon->GetExteriorRingCount(&count), GEOMETRY_E_NOT_SIMPLE);
+    polygon->PutIsKnownSimple(VARIANT_TRUE);
+    EXPECT_EQ(polygon->GetExteriorRingCount(&count), S_OK);
+    EXPECT_EQ(count, 3);
+
+    ComPtr<IPolygon> components[3];
+    ASSERT_EQ(polygon->QueryConnectedComponents(3, &*components[0].Receive()), S_OK);
+    EXPECT_EQ(ToText(components[0]), "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (2 2, 8 2, 8 8, 2 8, 2 2))");
+    EXPECT_EQ(ToText(components[1]), "POLYGON ((4 4, 4 5, 5 5, 4 4))");
+
+    ComPtr<IRing> rings[3], exterior, hole;
+    ASSERT_EQ(polygon->QueryExteriorRings(&*rings[0].Receive()), S_OK);
+    EXPECT_EQ(polygon->GetInteriorRingCount(rings[0].Get(), &count), S_OK);
+    EXPECT_EQ(count, 1);
+    ASSERT_EQ(polygon->QueryInteriorRings(rings[0].Get(), hole.Receive()), S_OK);
+    EXPECT_EQ(polygon->FindExteriorRing(hole.Get(), exterior.Receive()), S_OK);
+    EXPECT_EQ(exterior, rings[0]);
+    EXPECT_EQ(polygon->FindExteriorRing(rings[1].Get(), exterior.Receive()), GEOMETRY_E_NO_INTERIOR_PART);
+}
+
+TEST(Polygon, AreaCentroidAndLabel) {
+    const struct {
+        const char* text;
+        double area;
+        const char *centroid, *label;
+    } cases[] = {
+        {"POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 16, "POINT (2 2)", "POINT (2 2)"},
+        {"POLYGON ((0 0, 0 4, 8 4, 8 0, 0 0), (1 1, 7 1, 7 3, 1 3, 1 1))", 20, "POINT (4 2)", "POINT (0.5 2)"},
+        {"POLYGON EMPTY", 0, "POINT EMPTY", "null"},
+    };
+    for (const auto& c : cases) {
+        const auto polygon = Made(c.text);
+        double area = -1;
+        ComPtr<IPoint> centroid, label;
+        EXPECT_EQ(polygon->GetArea(&area), S_OK);
+        EXPECT_EQ(area, c.area);
+        polygon->GetCentroid(centroid.Receive());
+        polygon->GetLabelPoint(label.Receive());
+        EXPECT_EQ(ToText(centroid), c.centroid) << c.text;
+        EXPECT_EQ(ToText(label), c.label) << c.text;
+    }
+}
+
+TEST(PolyBase, TransformationsKeepRingsClockwise) {
+    const struct {
+        const char* name;
+        std::function<HRESULT(PolyBase&)> transform;
+        const char* text;
+        bool staysSimple;
+    } cases[] = {
+        {"moved", [](PolyBase& p) { return p.Move(1, 2); }, "POLYGON ((1 2, 1 3, 3 3, 1 2))", true},
+        {"scaled", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), 2, 3); }, "POLYGON ((0 0, 0 3, 4 3, 0 0))", true},
+        {"mirrored", [](PolyBase& p) { return p.Scale(At(0, 0).Get(), -1, 1); }, "POLYGON ((0 0, -2 1, 0 1, 0 0))",
+         false},
+    };
+    for (const auto& c : cases) {
+        for (const bool inParts : {false, true}) {
+            SCOPED_TRACE(c.name);
+            const auto polygon = Made("POLYGON ((0 0, 0 1, 2 1, 0 0))");
+            polygon->PutIsKnownSimple(VARIANT_TRUE);
+            ComPtr<IGeometry> part;
+            if (inParts) polygon->GetGeometry(0, part.Receive());
+            EXPECT_EQ(c.transform(*polygon), S_OK);
+            EXPECT_EQ(ToText(polygon), c.text);
+            EXPECT_EQ(polygon->IsKnownSimple(nullptr), E_POINTER);
+            VARIANT_BOOL isSimple;
+            EXPECT_EQ(polygon->IsKnownSimple(&isSimple), c.staysSimple ? S_OK : S_FALSE);
+        }
+    }
+}
+
+TEST(PolyBase, LongitudesBecomeContinuous) {
+    const auto environment = CreateObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment);
+    ComPtr<IGeographicCoordinateSystem> globe;
+    environment->CreateGeographicCoordinateSystem(4326, globe.Receive());
+    const struct {
+        const char* text;
+        double longitude;
+        HRESULT result;
+        const char* expected;
+    } cases[] = {
+        {"LINESTRING (-190 0, -170 0)", 0, S_OK, "LINESTRING (170 0, 190 0)"},
+        {"LINESTRING (10 0, 20 0)", 0, S_OK, "LINESTRING (10 0, 20 0)"},
+        {"LINESTRING (170 0, -170 0)", 180, S_OK, "LINESTRING (170 0, 190 0)"},
+        {"LINESTRING (-10 0, 10 0)", 180, E_FAIL, "LINESTRING (-10 0, 10 0)"},
+        {"LINESTRING EMPTY", 0, GEOMETRY_S_EMPTY, "LINESTRING EMPTY"},
+    };
+    for (const auto& c : cases) {
+        const auto line = Made(c.text, globe.Get());
+        EXPECT_EQ(line->NormalizeLongitudeFrom(c.longitude), c.result) << c.text;
+        EXPECT_EQ(ToText(line), c.expected);
+    }
+}
+
+}  // namespace ZEPH
