@@ -21,7 +21,7 @@ inline std::vector<WalkedRing> RingsInOrder(const PolycurveView& view) {
     }
     std::vector<WalkedRing> rings;
     for (const uint32_t ring : groups.Order()) {
-        rings.push_back({ring, groups.IsExterior(ring), groups.areas[ring] > 0});
+        rings.push_back({ring, groups.owners[ring] == ring, groups.areas[ring] > 0});
     }
     return rings;
 }
