@@ -1,4 +1,4 @@
-// Real layers as JSON and GeoJSON, through the interfaces: beside simdjson, which only parses the text, RapidJSON, which
+// Real layers as JSON and GeoJSON, through the interfaces: beside simdjson, which only parses text, RapidJSON, which
 // writes the same numbers, and GEOS. The folder with the layers, as well-known binary, is named by ZEPH_BENCH_DATA.
 
 #include <benchmark/benchmark.h>

@@ -12,7 +12,7 @@ struct ISequentialStream;
 
 inline constexpr GUID CLSID_XMLAttributes = Uuid("176EDC78-13AD-474C-9F42-083D86FFBA33");
 inline constexpr GUID CLSID_XMLNamespaces = Uuid("95547DD2-8871-498B-918B-CF10EAF50F63");
-inline constexpr GUID CLSID_XMLSerializeFlags = NameUuid("XMLSerializeFlags");
+inline constexpr GUID CLSID_XMLSerializeFlags = Uuid("AB2BA0A2-6A01-5344-B6C1-D7912417694D");
 
 // An attribute without a prefix is found whatever namespace is asked for.
 struct IXMLAttributes : Interface<IXMLAttributes> {

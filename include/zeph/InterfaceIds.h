@@ -25,11 +25,6 @@ inline constexpr GUID IID_ITriangles = Uuid("5100F09F-CF23-11D5-9FA1-00C04F6BDF0
 inline constexpr GUID IID_ILinePolygonHelper = Uuid("C7AC18FB-782E-47F1-A9BC-CF7953DDA963");
 inline constexpr GUID IID_ITexturePersistenceProperties = Uuid("E46BC8FF-56CA-4F70-A4A4-70F7BE5F5B2B");
 
-// Texts
-inline constexpr GUID IID_IJSONSerializer = Uuid("AB718CDF-0C06-4D18-9AA4-A6C54B2BC28C");
-inline constexpr GUID IID_IJSONDeserializer = Uuid("1E6DC0EB-5C8A-4401-A8AF-BB5602DDFB7E");
-inline constexpr GUID IID_IGeoJSONConverterGeometry = Uuid("3A3ADEC3-6FE6-4DFA-926F-47EE8CCA0365");
-
 // The geometry service
 inline constexpr GUID IID_IGeometryServer = Uuid("CB6DB57F-CA37-485D-B0A5-0931FA62AB84");
 inline constexpr GUID IID_IGeometryServer2 = Uuid("F3B51E61-2B28-4033-9615-D93A76171A85");

@@ -6,7 +6,7 @@
 //     ComPtr<IGeometry> berlin;
 //     converter->ReadGeometry(reader.Get(), kAnyGeometryType, VARIANT_FALSE, VARIANT_FALSE, berlin.Receive());
 //
-// Readers, writers and objects are those of zeph/Json.h. A null name writes the item of an array or the outermost value.
+// Readers, writers and objects are those of zeph/Json.h. A null name writes an item of an array or the outermost value.
 // Text that is no such object fails with GEOMETRY_E_JSON_SYNTAX. One converter serves one caller at a time.
 
 #pragma once
@@ -33,7 +33,7 @@ inline constexpr GeometryTypeCode kAnyGeometryType{7};
 //
 //     written   "SkipSpatialRef", "returnGeometryZ", "returnGeometryM", "writeCurves" (else curves are refused),
 //               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances),
-//               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each as the step from the one before)
+//               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each the step from the one before)
 //     read      "readDeltaEncoded104" and "deltaTransformation2D", the inverse of the writer's
 struct IJSONSerializer : Interface<IJSONSerializer> {
     static constexpr GUID Id = Uuid("AB718CDF-0C06-4D18-9AA4-A6C54B2BC28C");
@@ -56,7 +56,7 @@ struct IJSONDeserializer : Interface<IJSONDeserializer> {
 
 // Whole objects to and from documents. Geometries, spatial references, geographic transformations and linear units.
 struct IJSONConverter : Interface<IJSONConverter> {
-    static constexpr GUID Id = NameUuid("IJSONConverter");
+    static constexpr GUID Id = Uuid("833CCFBB-E9A9-5C92-83FA-BBD1FFAA0481");
 
     virtual HRESULT ToJSONObject(IUnknown* object, IOptionSet* options, IJSONObject* target) = 0;
     virtual HRESULT FromJSONObject(IJSONObject* source, IOptionSet* options, IUnknown** object) = 0;
@@ -104,7 +104,7 @@ struct IJSONConverterGeometry : Interface<IJSONConverterGeometry> {
 };
 
 struct IJSONConverterGeometry2 : Interface<IJSONConverterGeometry2, IJSONConverterGeometry> {
-    static constexpr GUID Id = NameUuid("IJSONConverterGeometry2");
+    static constexpr GUID Id = Uuid("E6C27902-1FA5-5027-8B00-BF55C311D09C");
 
     virtual HRESULT WriteUnitToObject(IUnit* unit, IJSONObject* object) = 0;
     virtual HRESULT ReadUnitFromObject(IJSONObject* object, IUnit** unit) = 0;
@@ -130,7 +130,7 @@ struct IGeoJSONConverterGeometry : Interface<IGeoJSONConverterGeometry> {
 
 // For the library's own classes.
 struct IJSONConverterGeometryImpl : Interface<IJSONConverterGeometryImpl> {
-    static constexpr GUID Id = NameUuid("IJSONConverterGeometryImpl");
+    static constexpr GUID Id = Uuid("145548BC-C745-5F3B-B699-662287F7D7E9");
 
     virtual HRESULT PushGeometryPrecision() = 0;
     virtual HRESULT PutGeometryPrecision(int32_t precision) = 0;

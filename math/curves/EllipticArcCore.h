@@ -136,11 +136,6 @@ constexpr ArcOrientation OrientationOf(bool isCounterClockwise) {
 EllipticArcCore ArcOfEllipse(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to,
                              ArcOrientation orientation);
 
-// The same for an ellipse from outside, which may miss the ends or have its axes exchanged. What makes no ellipse through
-// both ends is the line between them.
-EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, const WKSPoint& to,
-                                  bool isCounterClockwise, bool isMinor, const Tolerances& tolerances);
-
 // The line from end to end, as an ellipse without a minor axis.
 EllipticArcCore StraightEllipticArc(const WKSPoint& from, const WKSPoint& to, bool isCounterClockwise);
 

@@ -10,6 +10,11 @@ namespace ZEPH {
 
 EllipticArcCore EllipticArcOf(const CircularArcCore& arc);
 
+// Along an ellipse from outside, which may miss the ends or have its axes exchanged. Ends that are one make a full ellipse
+// unless the arc is minor. What makes no ellipse through both ends is the line between them.
+EllipticArcCore ArcOfGivenEllipse(const Ellipse& given, const WKSPoint& from, const WKSPoint& to,
+                                  bool isCounterClockwise, bool isMinor, const Tolerances& tolerances);
+
 // From the first point to the second, through the others, as far as one ellipse passes them. Five points tell it. Of
 // the ellipses through four, one along the axes comes first, else a slanted one; three make a circle.
 struct EllipticArcFit {

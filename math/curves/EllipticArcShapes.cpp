@@ -1,6 +1,6 @@
 // How elliptic arcs are made: from ellipses, from one another, and from stored records.
 
-#include "math/curves/EllipticArcCore.h"
+#include "math/curves/EllipticArcFitting.h"
 #include "math/base/Numbers.h"
 
 namespace ZEPH {

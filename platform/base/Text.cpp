@@ -67,10 +67,32 @@ void Append(std::string& text, char32_t code) {
     }
 }
 
+constexpr size_t kBlock = 32;  // of constant size, so that the compiler takes many characters at once
+
+constexpr bool IsPlain(auto c) { return std::make_unsigned_t<decltype(c)>(c) <= 0x7F; }
+
 // ASCII characters at the start.
 template <class Text>
 size_t PlainLength(Text text) {
-    return std::find_if(text.begin(), text.end(), [](auto c) { return c < 0 || c > 0x7F; }) - text.begin();
+    size_t length = 0;
+    for (; text.size() - length >= kBlock; length += kBlock) {
+        std::make_unsigned_t<typename Text::value_type> all = 0;
+        for (size_t i = 0; i < kBlock; ++i) all |= text[length + i];
+        if (!IsPlain(all)) break;
+    }
+    while (length < text.size() && IsPlain(text[length])) ++length;
+    return length;
+}
+
+template <class Text, class Character>
+void CopyPlain(Text text, Character* to) {
+    size_t i = 0;
+    for (; text.size() - i >= kBlock; i += kBlock) {
+        Character block[kBlock];
+        for (size_t k = 0; k < kBlock; ++k) block[k] = static_cast<Character>(text[i + k]);
+        std::copy_n(block, kBlock, to + i);
+    }
+    for (; i < text.size(); ++i) to[i] = static_cast<Character>(text[i]);
 }
 
 template <class Result, class Text>
@@ -80,7 +102,7 @@ Result Convert(Text text) {
     for (;;) {
         const size_t plain = PlainLength(text), at = result.size();
         result.resize(at + plain);
-        std::copy_n(text.begin(), plain, result.begin() + at);
+        CopyPlain(text.substr(0, plain), result.data() + at);
         text.remove_prefix(plain);
         if (text.empty()) return result;
 

@@ -21,6 +21,9 @@ constexpr auto kPowers = [] {
     return powers;
 }();
 
+constexpr double kExactPowers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,  1e9,
+                                   1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17, 1e18, 1e19};
+
 constexpr auto kPairs = [] {  // "00", "01" to "99"
     std::array<char, 200> pairs{};
     for (int i = 0; i < 200; ++i) pairs[i] = static_cast<char>('0' + (i % 2 ? i / 2 % 10 : i / 20));
@@ -168,7 +171,81 @@ const char* ReadNumber(const char* text, const char* end, double& value) {
     return stop;
 }
 
+namespace {
+
+// d * 2^shift lies in [2^63, 2^64), and `reciprocal` is what 2^128 / (d * 2^shift) exceeds 2^64 by.
+struct Divisor {
+    uint64_t scaled, reciprocal;
+    int shift;
+};
+constexpr auto kDivisors = [] {
+    std::array<Divisor, kPowers.size()> divisors{};
+    for (size_t i = 0; i < divisors.size(); ++i) {
+        const int shift = std::countl_zero(kPowers[i]);
+        const uint64_t scaled = kPowers[i] << shift;
+        divisors[i] = {scaled, static_cast<uint64_t>(~Wide{0} / scaled), shift};
+    }
+    return divisors;
+}();
+
+// The double nearest to digits / 10^decimals, ties to even. The division of 128 by 64 bits is that of Moller and
+// Granlund, by a reciprocal: exact, and several times as fast as the processor's own.
+double Quotient(uint64_t digits, size_t decimals) {
+    const auto& [divisor, reciprocal, shift] = kDivisors[decimals];
+    const int digitShift = std::countl_zero(digits);
+    const Wide dividend = Wide{digits << digitShift} << 63;
+    const auto high = static_cast<uint64_t>(dividend >> 64), low = static_cast<uint64_t>(dividend);
+    const Wide estimate = Wide{reciprocal} * high + dividend;
+    // What follows is a matter of luck each time, so there are no branches.
+    uint64_t quotient = static_cast<uint64_t>(estimate >> 64) + 1;
+    uint64_t rest = low - quotient * divisor;
+    const uint64_t isTooLarge = -uint64_t{rest > static_cast<uint64_t>(estimate)};
+    quotient += isTooLarge;
+    rest += divisor & isTooLarge;
+    const bool isTooSmall = rest >= divisor;
+    quotient += isTooSmall;
+    const bool isExact = rest == (isTooSmall ? divisor : 0);
+
+    const int extra = 11 - std::countl_zero(quotient);  // bits that a double has no room for
+    const uint64_t half = uint64_t{1} << (extra - 1), below = quotient & (2 * half - 1);
+    const uint64_t fraction = quotient >> extra;
+    const bool roundsUp = (below > half) | ((below == half) & ((fraction & 1) | uint64_t{!isExact}));
+    const int exponent = extra - 63 + shift - digitShift;
+    return static_cast<double>(static_cast<int64_t>(fraction + roundsUp)) *
+           std::bit_cast<double>(static_cast<uint64_t>(1023 + exponent) << 52);
+}
+
+// Numbers without an exponent and with up to 19 digits, which most are. Null for all others.
+const char* ReadPlainNumber(const char* text, const char* end, double& value) {
+    const bool isNegative = text != end && *text == '-';
+    const char* const first = text + isNegative;
+    uint64_t digits = 0;
+    const auto takeDigits = [&](const char* at) {
+        for (; at != end && IsDigit(*at); ++at) digits = digits * 10 + static_cast<uint64_t>(*at - '0');
+        return at;
+    };
+    const char* stop = takeDigits(first);
+    size_t decimals = 0;
+    if (stop == first || (*first == '0' && stop - first > 1)) return nullptr;
+    if (stop != end && *stop == '.') {
+        const char* const fraction = stop + 1;
+        stop = takeDigits(fraction);
+        decimals = static_cast<size_t>(stop - fraction);
+        if (decimals == 0) return nullptr;
+    }
+    if (stop - first > 19 + (decimals > 0) || (stop != end && (*stop == 'e' || *stop == 'E'))) return nullptr;
+    // Where both are doubles, their quotient is rounded once, and so is right to the last bit.
+    const double size = digits < (uint64_t{1} << 53)
+                            ? static_cast<double>(static_cast<int64_t>(digits)) / kExactPowers[decimals]
+                            : Quotient(digits, decimals);
+    value = isNegative ? -size : size;
+    return stop;
+}
+
+}  // namespace
+
 const char* ReadJsonNumber(const char* text, const char* end, double& value) {
+    if (const char* const stop = ReadPlainNumber(text, end, value)) return stop;
     const char* const first = text + (text != end && *text == '-');
     if (first == end || !IsDigit(*first)) return nullptr;
     if (*first == '0' && first + 1 != end && IsDigit(first[1])) return nullptr;

@@ -130,4 +130,25 @@ TEST(Numbers, CoordinatesAsTheStandardLibraryWritesThem) {
     }
 }
 
+// Up to 19 digits go a way of their own. Halves between two doubles are the hard ones.
+TEST(Numbers, ReadToTheLastBit) {
+    std::mt19937_64 random(1);
+    std::vector<std::string> texts = {"9007199254740993", "9007199254740995", "900719925474.09935", "0.5000000000000000001"};
+    for (int i = 0; i < 20'000; ++i) {
+        std::string digits = std::to_string(random());
+        digits.resize(1 + random() % std::min<size_t>(digits.size(), 19));
+        texts.push_back(digits.insert(1 + random() % digits.size(), ".") + "5");
+        texts.push_back("-0." + std::string(random() % 3, '0') + digits.substr(digits.find('.') + 1) + "5");
+        // Exactly between a number of 15 digits and its neighbour.
+        texts.push_back(std::to_string((uint64_t{1} << 53) + 2 * (random() % (uint64_t{1} << 52)) + 1));
+    }
+    for (const std::string& text : texts) {
+        double value = 0, expected = 0;
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), expected);
+        if (text[0] == '0' && text[1] != '.') continue;
+        ASSERT_EQ(ReadJsonNumber(text.data(), text.data() + text.size(), value), end) << text;
+        ASSERT_EQ(std::bit_cast<uint64_t>(value), std::bit_cast<uint64_t>(expected)) << text;
+    }
+}
+
 }  // namespace ZEPH

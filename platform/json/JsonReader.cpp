@@ -259,8 +259,9 @@ bool JsonReader::ReadNumbers(std::span<double> numbers, size_t& count) {
         if (!at) break;
         ++count;
         if (*at == ']') {
-            at_ += at + 1 - at_;
-            return EndValue();
+            const bool isNextArray = at[1] == ',' && at[2] == '[' && depth_ > 0 && !InObject();
+            at_ += at + (isNextArray ? 2 : 1) - at_;
+            return isNextArray || EndValue();
         }
         if (*at != ',') break;
         at += at[1] == ' ' ? 2 : 1;

@@ -6,6 +6,7 @@
 #include "platform/json/JsonReader.h"
 #include "platform/json/JsonValue.h"
 #include "platform/json/JsonWriter.h"
+#include "zeph/Coordinates.h"
 
 namespace ZEPH {
 
@@ -100,6 +101,29 @@ TEST(Json, ReadsTheKindThatIsAskedFor) {
     EXPECT_EQ(number, 7);
     EXPECT_TRUE(reader.ReadDouble(number));
     EXPECT_EQ(number, 2.5);
+}
+
+TEST(Json, ReadsArraysOfNumbers) {
+    const struct {
+        const char* text;
+        size_t count;
+        double last;
+    } cases[] = {
+        {"[1,-2.5]", 2, -2.5}, {"[ 1 ,\n 2 , 3 ]", 3, 3}, {"[7,null]", 2, kNoValue}, {"[1, 2]", 2, 2},
+        {"[]", 0, 0},          {"[1,2,3,4]", 4, 0},       {"[1,[2]]", 4, 0},         {"[1,2", 4, 0},
+    };
+    for (const auto& c : cases) {  // 4: it cannot be read
+        double numbers[3] = {0, 0, 0};
+        size_t count = 0;
+        JsonReader reader(std::string("[") + c.text + ",[5]]");
+        ASSERT_TRUE(reader.SkipToken());
+        const bool isRead = reader.ReadNumbers(numbers, count);
+        ASSERT_EQ(isRead, c.count < 4) << c.text;
+        if (!isRead) continue;
+        EXPECT_EQ(count, c.count) << c.text;
+        EXPECT_TRUE(count == 0 || numbers[count - 1] == c.last || std::isnan(c.last)) << c.text;
+        EXPECT_TRUE(reader.ReadNumbers(numbers, count) && numbers[0] == 5 && reader.SkipToken()) << c.text;
+    }
 }
 
 TEST(Json, ReadsMembersAndSkipsOthers) {

@@ -1,16 +1,13 @@
-#include <array>
-
 #include "geometry/points/Envelope.h"
-#include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "platform/base/Text.h"
 #include "platform/com/Holders.h"
-#include "platform/foundation/FoundationClasses.h"
 #include "platform/xml/XmlStreams.h"
 #include "platform/xml/XmlValues.h"
 #include "serialize/RingWalk.h"
 #include "serialize/gml/GmlText.h"
+#include "zeph/Collections.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {

@@ -52,7 +52,7 @@ static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry,
 }
 
 static std::string Read(const GUID& classId, std::string text, Numbers options) {
-    text.insert(text.find_first_of(" >"), " xmlns:gml=\"http://www.opengis.net/gml\"");
+    if (text.find("xmlns") == text.npos) text.insert(text.find_first_of(" >/"), " xmlns:gml=\"http://www.opengis.net/gml\"");
     ComPtr<IXMLReader> reader;
     CreateXmlReader(ToUtf16(text).c_str(), reader.Receive());
     const auto element = CreateObject<IXMLObjectElement>(classId);
@@ -72,6 +72,7 @@ TEST(Gml, BothWays) {
         const char* geometry;
         Numbers options;
         const char* text;
+        const char* read = nullptr;  // rings may start elsewhere once they are simplified
     } cases[] = {
         {CLSID_GMLPoint,
          "POINT (1 2)",
@@ -88,19 +89,70 @@ TEST(Gml, BothWays) {
          R"(<gml:MultiCurve srsName="EPSG:4326"><gml:curveMember><gml:LineString><gml:posList>0 0 1 2</gml:posList>)"
          R"(</gml:LineString></gml:curveMember></gml:MultiCurve>)"},
         {CLSID_GMLPolygon,
-         "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0), (1 1, 2 1, 2 2, 1 1))",
+         "POLYGON ((9 0, 0 0, 0 9, 9 9, 9 0), (2 2, 1 1, 2 1, 2 2))",
          {kOld, kShort, kEastingFirst},
          R"(<gml:MultiPolygon srsName="EPSG:4326"><gml:polygonMember><gml:Polygon><gml:outerBoundaryIs><gml:LinearRing>)"
-         R"(<gml:coordinates>0,0 9,0 9,9 0,9 0,0</gml:coordinates></gml:LinearRing></gml:outerBoundaryIs><gml:innerBoundaryIs>)"
-         R"(<gml:LinearRing><gml:coordinates>1,1 2,2 2,1 1,1</gml:coordinates></gml:LinearRing></gml:innerBoundaryIs>)"
-         R"(</gml:Polygon></gml:polygonMember></gml:MultiPolygon>)"},
+         R"(<gml:coordinates>9,0 9,9 0,9 0,0 9,0</gml:coordinates></gml:LinearRing></gml:outerBoundaryIs><gml:innerBoundaryIs>)"
+         R"(<gml:LinearRing><gml:coordinates>2,2 2,1 1,1 2,2</gml:coordinates></gml:LinearRing></gml:innerBoundaryIs>)"
+         R"(</gml:Polygon></gml:polygonMember></gml:MultiPolygon>)",
+         "POLYGON ((9 9, 9 0, 0 0, 0 9, 9 9), (2 1, 2 2, 1 1, 2 1))"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
-        // Until they can be simplified, lines and areas are not read.
-        if (c.classId == CLSID_GMLPoint || c.classId == CLSID_GMLMultiPoint) {
-            EXPECT_EQ(Read(c.classId, c.text, c.options), c.geometry);
-        }
+        EXPECT_EQ(Read(c.classId, c.text, c.options), c.read ? c.read : c.geometry);
+    }
+}
+
+TEST(Gml, AsOthersWriteIt) {
+    const std::string refused = ErrorNumber(E_INVALIDARG);
+    const struct {
+        const GUID& classId;
+        const char* text;
+        std::string result;
+    } cases[] = {
+        {CLSID_GMLPoint,
+         R"(<gml:Point srsName="http://www.opengis.net/def/crs/EPSG/0/32633"><gml:pos>1 2</gml:pos></gml:Point>)",
+         "POINT (1 2)"},
+        {CLSID_GMLPoint,
+         R"(<gml:Point srsName="x:32633"><gml:coord><gml:X>1</gml:X><gml:Y>2</gml:Y></gml:coord></gml:Point>)",
+         "POINT (1 2)"},
+        {CLSID_GMLPoint, R"(<gml:Point srsName="x:32633"><gml:pos>1 2 3</gml:pos></gml:Point>)", refused},
+        {CLSID_GMLPoint, R"(<gml:Point srsName="32633"><gml:pos>1 2</gml:pos></gml:Point>)", refused},
+        {CLSID_GMLPoint, R"(<gml:Point><gml:pos>1 2</gml:pos></gml:Point>)", refused},
+        {CLSID_GMLPoint, R"(<gml:Point srsName="x:4326"><gml:pos>1 2</gml:pos></gml:Point>)", refused},  // in which order?
+        {CLSID_GMLMultiPoint, R"(<gml:MultiPoint srsName="x:32633"/>)", refused},
+        {CLSID_GMLPolyline, R"(<gml:LineString srsName="x:32633"><gml:posList>1 2 3</gml:posList></gml:LineString>)",
+         refused},
+        {CLSID_GMLPolyline,
+         R"(<gml:LineString srsName="x:32633" srsDimension="3"><gml:posList>1 2 3 4 5 6</gml:posList></gml:LineString>)",
+         refused},
+        {CLSID_GMLPolygon, R"(<gml:MultiSurface srsName="x:32633"/>)", "POLYGON EMPTY"},
+        {CLSID_GMLPolygon,
+         R"(<gml:Polygon srsName="x:32633"><gml:exterior><gml:LinearRing><gml:posList>0 0 9 0 9 9</gml:posList>)"
+         R"(</gml:LinearRing></gml:exterior></gml:Polygon>)",
+         refused},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Read(c.classId, c.text, {}), c.result) << c.text;
+}
+
+TEST(Gml, Envelopes) {
+    const auto envelope = CreateObject<IEnvelope>(CLSID_Envelope);
+    envelope->PutCoords(0, 1, 10, 11);
+    envelope->PutSpatialReference(Reference(32633).Get());
+    const struct {
+        Numbers options;
+        const char* text;
+    } cases[] = {
+        {{{u"requestSRSFormat", 1}},
+         R"(<gml:Envelope xmlns:gml="http://www.opengis.net/gml" srsName="EPSG:32633"><gml:lowerCorner>0 1</gml:lowerCorner>)"
+         R"(<gml:upperCorner>10 11</gml:upperCorner></gml:Envelope>)"},
+        {{{u"requestSRSFormat", 0}, {u"geometryFormat", 0}},
+         R"(<gml:Box xmlns:gml="http://www.opengis.net/gml" srsName="urn:ogc:def:crs:EPSG:6.9:32633">)"
+         R"(<gml:coordinates>0,1 10,11</gml:coordinates></gml:Box>)"},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Write(CLSID_GMLEnvelope, Query<IGeometry>(envelope), c.options), c.text);
+        EXPECT_EQ(Read(CLSID_GMLEnvelope, c.text, c.options), "POLYGON ((0 1, 0 11, 10 11, 10 1, 0 1))");
     }
 }
 

@@ -9,6 +9,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "platform/base/Text.h"
 #include "serialize/RingWalk.h"
 #include "spatialref/components/Described.h"
@@ -223,10 +224,9 @@ namespace {
 
 // The positions of a "coordinates" member, which may come before the type that tells what they are.
 struct Coordinates {
-    int levels = 0;  // of arrays within one another: 1 for a single position
-    PolycurveData parts{.attributes = kVertexZ};
+    int levels = 0;                     // of arrays within one another: 1 for a single position
+    PolycurveData parts;                // with heights once a position has one
     std::vector<size_t> polygonStarts;  // the first ring of each
-    bool hasZ = false;
 
     void Read(JsonSource& source) { levels = ReadLevel(source); }
 
@@ -253,7 +253,7 @@ private:
         source.Require(source.Reader().ReadNumbers(numbers, count));
         if (count == 0) return 0;
         if (count == 1) ThrowSyntaxError();
-        hasZ = hasZ || count > 2;
+        if (count > 2 && !parts.attributes) parts.PutAttributes(kVertexZ);
         parts.Add({numbers[0], numbers[1]}, {.z = count > 2 ? numbers[2] : kNoValue});
         return 1;
     }
@@ -272,42 +272,50 @@ constexpr struct {
 }  // namespace
 
 // Here exterior rings run clockwise, and there the other way, or whichever way older programs left them.
-static PolycurveData RingsOf(const Coordinates& coordinates) {
-    const PolycurveData& read = coordinates.parts;
-    PolycurveData rings{.attributes = read.attributes, .areas = true};
-    size_t polygon = 0;
-    for (size_t part = 0; part < read.partStarts.size(); ++part) {
-        const bool isExterior =
-            polygon < coordinates.polygonStarts.size() && coordinates.polygonStarts[polygon] == part;
+static void OrientRings(Coordinates& coordinates) {
+    PolycurveData& rings = coordinates.parts;
+    rings.areas = true;
+    auto polygon = coordinates.polygonStarts.begin();
+    for (size_t part = 0; part < rings.partStarts.size(); ++part) {
+        const bool isExterior = polygon != coordinates.polygonStarts.end() && *polygon == part;
         polygon += isExterior;
-        const bool isClockwise = RingArea(read.View().Part(part)) > 0;
-        if (isClockwise == isExterior) rings.AppendParts(read.View(), part, part + 1);
-        else rings.AppendReversedPart(read.View(), part, {});
-        rings.ClosePart();
+        const PolycurveView view = rings.View();
+        const size_t start = view.PartStart(part), end = view.PartEnd(part);
+        if ((RingArea(view.Part(part)) > 0) == isExterior) continue;
+        const auto reverse = [&](auto& column) {
+            if (!column.empty()) std::reverse(column.begin() + start, column.begin() + end);
+        };
+        reverse(rings.points);
+        reverse(rings.zs);
     }
-    return rings;
+    if (AllPartsClosed(rings.View())) return;
+    PolycurveData closed{.attributes = rings.attributes, .areas = true};
+    for (size_t part = 0; part < rings.partStarts.size(); ++part) {
+        closed.AppendParts(rings.View(), part, part + 1);
+        closed.ClosePart();
+    }
+    rings = std::move(closed);
 }
 
 static ComPtr<IGeometry> MakeGeometry(GeometryTypeCode type, Coordinates coordinates, ISpatialReference* reference) {
     PolycurveData& parts = coordinates.parts;
-    const uint32_t awareness = kVertexZ * coordinates.hasZ;
+    const uint32_t awareness = parts.attributes;
     if (type == GeometryTypeCode::Point) {
         const bool isEmpty = parts.points.empty();
         VertexAttributeRecord values{.presence = static_cast<uint8_t>(awareness)};
-        if (!isEmpty) values.z = parts.zs[0];
+        if (awareness) values.z = parts.zs[0];
         return Query<IGeometry>(Create<Point>(isEmpty ? kEmptyPoint : parts.points[0], values, reference));
     }
     if (type == GeometryTypeCode::Multipoint) {
         VertexArrays vertices(std::move(parts.points));
-        if (awareness) vertices.zs = std::move(parts.zs);
+        vertices.zs = std::move(parts.zs);
         const auto multipoint = Create<Multipoint>();
         Check(multipoint->PutSpatialReference(reference));
         multipoint->Points().PutAwareness(awareness);
         multipoint->Points().Assign(std::move(vertices));
         return Query<IGeometry>(multipoint);
     }
-    if (type == GeometryTypeCode::Polygon) parts = RingsOf(coordinates);
-    parts.PutAttributes(awareness);
+    if (type == GeometryTypeCode::Polygon) OrientRings(coordinates);
     return ComPtr<IGeometry>(NewPolycurve(std::move(parts), reference)->This());
 }
 

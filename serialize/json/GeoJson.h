@@ -1,6 +1,7 @@
 // Geometries as GeoJSON (RFC 7946), with the "crs" member of the GeoJSON before it:
 //
-//     {"type":"Point","coordinates":[500000,5800000],"crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:EPSG::32633"}}}
+//     {"type":"Point","coordinates":[500000,5800000],
+//      "crs":{"type":"name","properties":{"name":"urn:ogc:def:crs:EPSG::32633"}}}
 //
 // Longitude and latitude on WGS 84 need none, and are what coordinates without one are taken for. There are no
 // measures.

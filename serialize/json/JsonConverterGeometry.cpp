@@ -19,6 +19,9 @@ namespace ZEPH {
 
 const ClassRow kJSONConverterGeometryClass = RowOf<JSONConverterGeometry>();
 
+JSONConverterGeometry::JSONConverterGeometry() = default;
+JSONConverterGeometry::~JSONConverterGeometry() = default;
+
 // Between interfaces and functions
 
 // Lets `write(writer, name)` write to the caller's writer.
@@ -81,6 +84,16 @@ static HRESULT GiveReadFromObject(IJSONObject* object, I** out, Read&& read) {
 
 static DefaultAwareness AwarenessFrom(VARIANT_BOOL hasZ, VARIANT_BOOL hasM) {
     return {hasZ != VARIANT_FALSE, hasM != VARIANT_FALSE};
+}
+
+// A single transformation or a list. Whatever else comes out is no geographic transformation.
+static ComPtr<IGeoTransformation> ReadGeographic(JsonSource& source) {
+    ComPtr<IGeoTransformation> transformation;
+    try {
+        transformation = Query<IGeoTransformation>(ReadTransformation(source));
+    } catch (const FailedCall&) {}
+    if (!transformation) ThrowSyntaxError();
+    return transformation;
 }
 
 // Options. One that is absent, or of a type that cannot be converted, leaves the value as it is.
@@ -197,10 +210,10 @@ HRESULT JSONConverterGeometry::ReadObject(const GUID& interfaceId, IOptionSet* o
         });
     }
     if (interfaceId == ISpatialReference::Id) return give([](JsonSource& source) { return ReadReference(source); });
-    if (interfaceId != IGeoTransformation::Id) return object ? Give(object, nullptr), E_INVALIDARG : E_POINTER;
-    ComPtr<IGeoTransformation> transformation;
-    const HRESULT result = ReadGeoTransformation(reader_.Get(), transformation.Receive());
-    return Failed(result) ? result : Give(object, Query<IUnknown>(transformation).Detach());
+    if (interfaceId == IGeoTransformation::Id) return give(ReadGeographic);
+    if (!object) return E_POINTER;
+    *object = nullptr;
+    return E_INVALIDARG;
 }
 
 // IJSONConverterGeometry2: writing
@@ -295,16 +308,6 @@ HRESULT JSONConverterGeometry::WriteUnitToObject(IUnit* unit, IJSONObject* objec
 
 HRESULT JSONConverterGeometry::ReadSpatialReference(IJSONReader* reader, ISpatialReference** reference) {
     return GiveRead(reader, reference, [](JsonSource& source) { return ReadReference(source); });
-}
-
-// A single transformation or a list. Whatever else comes out is no geographic transformation.
-static ComPtr<IGeoTransformation> ReadGeographic(JsonSource& source) {
-    ComPtr<IGeoTransformation> transformation;
-    try {
-        transformation = Query<IGeoTransformation>(ReadTransformation(source));
-    } catch (const FailedCall&) {}
-    if (!transformation) ThrowSyntaxError();
-    return transformation;
 }
 
 HRESULT JSONConverterGeometry::ReadGeoTransformation(IJSONReader* reader, IGeoTransformation** transformation) {

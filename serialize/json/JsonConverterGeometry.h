@@ -24,6 +24,9 @@ class JSONConverterGeometry final
 public:
     static constexpr ClassInfo kClass = kJsonConverter;
 
+    JSONConverterGeometry();
+    ~JSONConverterGeometry();
+
     // IJSONSerializer, IJSONDeserializer, IJSONConverter
     HRESULT WriteObject(IUnknown* object, IOptionSet* options) override;
     HRESULT GetWriter(IJSONWriter** writer) override;

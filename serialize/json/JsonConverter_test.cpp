@@ -42,6 +42,8 @@ TEST(JsonConverter, GeometriesComeBack) {
         R"({"paths":[[[0.1,0.2],[1e+300,5e-324]],[[3,4],[5,6],[7,8]]]})",
         R"({"hasZ":true,"hasM":true,"rings":[[[0,0,1,5],[0,1,2,6],[1,1,null,null],[0,0,1,5]]]})",
         R"({"hasM":true,"paths":[],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
+        R"({"geometries":[{"x":1,"y":2},{"geometries":[{"paths":[[[3,4],[5,6]]]}]}],"spatialReference":{"wkid":4326,"latestWkid":4326}})",
+        R"({"geometries":[]})",
     };
     for (const char* const text : texts) EXPECT_EQ(Again(text), text);
 }
@@ -86,6 +88,16 @@ TEST(JsonConverter, GeometriesAsOthersWriteThem) {
         {"{\"geometries\":[" + std::string(100'000, '[') + "]}", syntaxError},
     };
     for (const auto& c : cases) EXPECT_EQ(Again(c.text), c.result) << c.text.substr(0, 100);
+}
+
+TEST(JsonConverter, CutTextsAreRefused) {
+    const std::string text =
+        R"({"hasZ":true,"curveRings":[[[1,0,5],{"c":[[3,0,5],[2,1]]},{"b":[[1,1,null],[4,5],[6,7]]},)"
+        R"({"a":[[1,0],[0,0],false,true,0.5,2,0.5]}]],"spatialReference":{"wkt":"\u00e9\n","wkid":4326}})";
+    ASSERT_EQ(Again(text, Options({{u"writeCurves", 1}}).Get()).find("curveRings"), 14u);
+    for (size_t size = 0; size < text.size(); ++size) {
+        ASSERT_EQ(Again(text.substr(0, size)), Number(GEOMETRY_E_JSON_SYNTAX)) << text.substr(0, size);
+    }
 }
 
 TEST(JsonConverter, Curves) {

@@ -6,9 +6,7 @@
 
 namespace ZEPH {
 
-static constexpr Failure kSyntaxError{GEOMETRY_E_JSON_SYNTAX, 529};
-
-void ThrowSyntaxError() { throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, kSyntaxError)}; }
+void ThrowSyntaxError() { throw FailedCall{PostError(kJsonConverter, IJSONDeserializer::Id, kJsonSyntax)}; }
 
 void JsonSource::ThrowUnread() {
     const std::u16string text = ToUtf16(reader_.Error());

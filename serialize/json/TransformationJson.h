@@ -1,8 +1,8 @@
 // Datum transformations as JSON objects:
 //
-//     {"wkid":1623,"latestWkid":1623,"name":"..."}                                 a single one; without a code, its "wkt"
-//     {"geoTransforms":[{"wkid":1623,...,"transformForward":false,...},...]}       a list of them
-//     {"hvTransforms":[...],"srIn":{...},"srOut":{...}}                            a chain that carries heights
+//     {"wkid":1623,"latestWkid":1623,"name":"..."}                            a single one; without a code, its "wkt"
+//     {"geoTransforms":[{"wkid":1623,...,"transformForward":false,...},...]}  a list of them
+//     {"hvTransforms":[...],"srIn":{...},"srOut":{...}}                       a chain that carries heights
 
 #pragma once
 

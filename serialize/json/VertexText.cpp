@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "math/curves/EllipticArcFitting.h"
 #include "platform/base/Text.h"
 
 namespace ZEPH {

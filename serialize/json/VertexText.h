@@ -31,7 +31,7 @@ struct VertexText {
 
 VertexText ReadPoints(JsonSource& source, const JsonSettings& settings);
 
-// Rings that are open are closed, and parts that are too short repeat their last vertex. With curves, an object may take
+// Open rings are closed, and parts that are too short repeat their last vertex. With curves, an object may take
 // the place of a vertex:
 //
 //     {"b":[end,[x1,y1],[x2,y2]]}                      a Bezier curve and its control points
