@@ -61,13 +61,17 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
 
 TEST(Multipoint, KeepsThePointObjectsThatNobodyElseHolds) {
     const auto multipoint = MultipointOf({{0, 0}, {1, 1}});
+    uint64_t before = 0, bytes = 0;
+    multipoint->EstimateMemory(VARIANT_TRUE, 0, &before);
     PointAt(*multipoint, 1)->PutX(5);
+    multipoint->EstimateMemory(VARIANT_TRUE, 0, &bytes);
+    EXPECT_EQ(before, 488u + 2 * 316 + 8 * sizeof(void*));
+    EXPECT_EQ(bytes, before) << "asking for a point costs nothing";
     EXPECT_EQ(PlacesOf(*multipoint)[1], (WKSPoint{5, 1}));
     VARIANT_BOOL changed;
     Query<IGeometry3>(PointAt(*multipoint, 1))->GetChangedFlag(&changed);
     EXPECT_EQ(changed, VARIANT_TRUE);
 
-    uint64_t bytes;
     multipoint->SetEmpty();
     multipoint->EstimateMemory(VARIANT_TRUE, 0, &bytes);
     EXPECT_EQ(bytes, 488u) << "all memory is given back";

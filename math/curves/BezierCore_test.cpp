@@ -69,6 +69,13 @@ TEST(BezierCore, Measures) {
     }
 }
 
+TEST(BezierCore, RunsOnBeyondItsEnds) {
+    const BezierCore cubic{{0, 0}, {1, 0}, {2, 0}, {3, 1}};  // x = 3t, y = t^3
+    EXPECT_EQ(cubic.PointAt(2), (WKSPoint{6, 8}));
+    EXPECT_EQ(cubic.PointAt(-1), (WKSPoint{-3, -1}));
+    EXPECT_EQ(cubic.VelocityAt(2), (WKSPoint{3, 12}));
+}
+
 TEST(BezierCore, DirectionsWhereItStandsStill) {
     const struct {
         const char* name;

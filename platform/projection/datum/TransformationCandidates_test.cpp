@@ -18,6 +18,17 @@ std::string Text(const Chain& chain) {
     return text;
 }
 
+// Whatever a system is called, its datum, meridian and unit say which transformations fit.
+TEST(TransformationCandidates, KnowASystemByItsDatum) {
+    const auto ours = [](const char* name) {
+        return FromText<GeogCS>(std::string("GEOGCS[\"Ours\",DATUM[\"") + name +
+                                "\",SPHEROID[\"International_1924\",6378388.0,297.0]],PRIMEM[\"Greenwich\",0.0],"
+                                "UNIT[\"Degree\",0.0174532925199433]]");
+    };
+    EXPECT_EQ(TransformationCode(*ours("D_Belge_1972")), 4313);
+    EXPECT_EQ(TransformationCode(*ours("Belge")), 0) << "of 1950 or of 1972";
+}
+
 TEST(TransformationCandidates, BestFirst) {
     const struct {
         const char* name;
