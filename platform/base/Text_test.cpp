@@ -133,7 +133,8 @@ TEST(Numbers, CoordinatesAsTheStandardLibraryWritesThem) {
 // Up to 19 digits go a way of their own. Halves between two doubles are the hard ones.
 TEST(Numbers, ReadToTheLastBit) {
     std::mt19937_64 random(1);
-    std::vector<std::string> texts = {"9007199254740993", "9007199254740995", "900719925474.09935", "0.5000000000000000001"};
+    std::vector<std::string> texts = {"9007199254740993", "9007199254740995", "900719925474.09935",
+                                      "0.5000000000000000001"};
     for (int i = 0; i < 20'000; ++i) {
         std::string digits = std::to_string(random());
         digits.resize(1 + random() % std::min<size_t>(digits.size(), 19));

@@ -52,7 +52,8 @@ static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry,
 }
 
 static std::string Read(const GUID& classId, std::string text, Numbers options) {
-    if (text.find("xmlns") == text.npos) text.insert(text.find_first_of(" >/"), " xmlns:gml=\"http://www.opengis.net/gml\"");
+    if (text.find("xmlns") == text.npos)
+        text.insert(text.find_first_of(" >/"), " xmlns:gml=\"http://www.opengis.net/gml\"");
     ComPtr<IXMLReader> reader;
     CreateXmlReader(ToUtf16(text).c_str(), reader.Receive());
     const auto element = CreateObject<IXMLObjectElement>(classId);
@@ -119,7 +120,8 @@ TEST(Gml, AsOthersWriteIt) {
         {CLSID_GMLPoint, R"(<gml:Point srsName="x:32633"><gml:pos>1 2 3</gml:pos></gml:Point>)", refused},
         {CLSID_GMLPoint, R"(<gml:Point srsName="32633"><gml:pos>1 2</gml:pos></gml:Point>)", refused},
         {CLSID_GMLPoint, R"(<gml:Point><gml:pos>1 2</gml:pos></gml:Point>)", refused},
-        {CLSID_GMLPoint, R"(<gml:Point srsName="x:4326"><gml:pos>1 2</gml:pos></gml:Point>)", refused},  // in which order?
+        {CLSID_GMLPoint, R"(<gml:Point srsName="x:4326"><gml:pos>1 2</gml:pos></gml:Point>)",
+         refused},  // in which order?
         {CLSID_GMLMultiPoint, R"(<gml:MultiPoint srsName="x:32633"/>)", refused},
         {CLSID_GMLPolyline, R"(<gml:LineString srsName="x:32633"><gml:posList>1 2 3</gml:posList></gml:LineString>)",
          refused},
