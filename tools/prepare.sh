@@ -29,9 +29,10 @@ configure() {
     cmake -S . -B "$folder" -G Ninja -DZEPH_WERROR="${ZEPH_WERROR:-OFF}" "$@" >"$folder.log" 2>&1 || { cat "$folder.log"; return 1; }
 }
 
-# build FOLDER [TARGET...]: starts nothing more while the machine is overloaded
+# build FOLDER [TARGET...]: starts nothing more while other work overloads the machine, unless this is CI's turn
 build() {
-    local folder=$1
+    local folder=$1 restraint=(-l $((4 * $(nproc))))
     shift
-    cmake --build "$folder" --target "${@:-all}" -- -l $((4 * $(nproc)))
+    [ -z "${CI:-}" ] || restraint=()
+    cmake --build "$folder" --target "${@:-all}" -- "${restraint[@]}"
 }
