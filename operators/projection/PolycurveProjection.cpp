@@ -131,6 +131,14 @@ public:
         Finish(job);
     }
 
+    // With shapes kept: how far an image may stray, in the target's units and in the source's.
+    double MostDeviation() const { return fineness_->deviation; }
+    double MostSourceDeviation() const {
+        if (!source_) return fineness_->globeDeviation;
+        const double radians = fineness_->globeDeviation / (2 * sourceAngles_.half) * 2 * pi;
+        return radians * systems_.from->datum->spheroid->semiMajor / source_->System().unit->factor;
+    }
+
 private:
     bool Clips() const { return hint_ == ProjectionHintTrial || hint_ & ProjectionHintClip; }
     bool Normalizes() const {
@@ -374,8 +382,7 @@ private:
         const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
         const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
         const WKSEnvelope extent = job.Extent();
-        constexpr double kMostTurns = 1000;
-        if (Width(extent) > kMostTurns * turn) throw FailedCall{E_INVALIDARG};
+        CheckTurns(job.data, extent, turn);
         if (!horizon.surrounds) {
             const double first = std::ceil((extent.xMin - ring.xMax) / turn);
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
@@ -469,6 +476,40 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
+// Whether every segment of the image, curves included, follows what it stands for.
+bool StaysNear(const PolycurveView& image, const PolycurveView& source, const PointProjection& projection,
+               double deviation, const Tolerances& tolerances) {
+    std::vector<WKSPoint> places;
+    for (const PolySegment& segment : Segments(source)) {
+        VisitCore(segment, tolerances, [&](const auto& core) {
+            for (const double ratio : kSampleRatios) places.push_back(core.PointAt(core.ParameterAt(ratio)));
+        });
+    }
+    if (projection.Run(places) < places.size()) return false;
+    auto place = places.begin();
+    for (const PolySegment& segment : Segments(image)) {
+        const bool isNear = VisitCore(segment, tolerances, [&](const auto& core) {
+            return std::all_of(place, place + std::size(kSampleRatios), [&](const WKSPoint& p) {
+                return deviation >= core.Nearest(p, Extension::None, {}).distance;
+            });
+        });
+        if (!isNear) return false;
+        place += std::size(kSampleRatios);
+    }
+    return true;
+}
+
+// What the grid of the target cannot hold is cut off, and a little more: results must still fit after rounding.
+void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
+    constexpr double kStepsInside = 100;
+    const Grid grid = PrecisionOf(&target).grid;
+    if (!grid.HasXY() || data.IsEmpty()) return;
+    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kStepsInside / grid.xyScale);
+    if (Contains(domain, EnvelopeOf(data.points))) return;
+    data = CutOut(data.View(), domain);
+    if (data.areas) PutHolesBehindShells(data);
+}
+
 }  // namespace
 
 ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpatialReference& from,
@@ -483,9 +524,22 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         data =
             Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
     }
-    // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
     if (preservation && data.View().HasCurves()) {
-        data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+        // A curve can stay one where a curve of the same kind follows its image as nearly as is asked for.
+        PolycurveData image = data;
+        bool isImageSimple = isKnownSimple;
+        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
+        const bool isWhole = report == ProjectionReport::Whole && image.curves.size() == data.curves.size() &&
+                             image.points.size() == data.points.size();
+        if (isWhole && StaysNear(image.View(), data.View(), PointProjection(&from, &to, choices),
+                                 projection.MostDeviation(), tolerances)) {
+            data = std::move(image);
+            isKnownSimple = isImageSimple;
+            return report;
+        }
+        Fineness fineness = FinenessFor(0, 0, false, tolerances);
+        fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
+        data = CurvesAsLines(data.View(), fineness, tolerances);
     }
     std::optional<CurveImages> curves;
     PolycurveData original;
@@ -511,6 +565,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             projection.Run(job);
         }
     }
+    if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
 }
