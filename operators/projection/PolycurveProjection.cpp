@@ -17,6 +17,7 @@
 #include "geometry/polycurves/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "geometry/polycurves/editform/Densify.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
@@ -470,17 +471,21 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
         return tolerance >= std::abs(p.x - data.points[0].x) && tolerance >= std::abs(p.y - data.points[0].y);
     };
     if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
-    if (!(tolerance >= MaxDimension(EnvelopeOf(data.points)))) return false;
+    if (!(tolerance >= MaxDimension(EnvelopeOf(data.View()))))
+        return false;  // a full circle has one place for vertices
     if (data.zs.empty()) return true;
     const auto [low, high] = std::ranges::minmax(data.zs);
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// Whether every segment of the image, curves included, follows what it stands for.
-bool StaysNear(const PolycurveView& image, const PolycurveView& source, const PointProjection& projection,
-               double deviation, const Tolerances& tolerances) {
+enum class Tested { Curves, All };
+
+// Whether the segments of the image follow what they stand for.
+bool StaysNear(const PolycurveView& image, const PolycurveView& source, Tested tested,
+               const PointProjection& projection, double deviation, const Tolerances& tolerances) {
     std::vector<WKSPoint> places;
     for (const PolySegment& segment : Segments(source)) {
+        if (tested == Tested::Curves && segment.IsLine()) continue;
         VisitCore(segment, tolerances, [&](const auto& core) {
             for (const double ratio : kSampleRatios) places.push_back(core.PointAt(core.ParameterAt(ratio)));
         });
@@ -488,6 +493,7 @@ bool StaysNear(const PolycurveView& image, const PolycurveView& source, const Po
     if (projection.Run(places) < places.size()) return false;
     auto place = places.begin();
     for (const PolySegment& segment : Segments(image)) {
+        if (tested == Tested::Curves && segment.IsLine()) continue;
         const bool isNear = VisitCore(segment, tolerances, [&](const auto& core) {
             return std::all_of(place, place + std::size(kSampleRatios), [&](const WKSPoint& p) {
                 return deviation >= core.Nearest(p, Extension::None, {}).distance;
@@ -531,7 +537,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
         const bool isWhole = report == ProjectionReport::Whole && image.curves.size() == data.curves.size() &&
                              image.points.size() == data.points.size();
-        if (isWhole && StaysNear(image.View(), data.View(), PointProjection(&from, &to, choices),
+        if (isWhole && StaysNear(image.View(), data.View(), Tested::All, PointProjection(&from, &to, choices),
                                  projection.MostDeviation(), tolerances)) {
             data = std::move(image);
             isKnownSimple = isImageSimple;
@@ -554,11 +560,15 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
         const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
                              data.points.size() == original.points.size();
-        const bool arrived =
-            isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
+        const PointProjection points(&from, &to, choices);
+        bool arrived = isWhole && points.Run(curves->Points()) == curves->Points().size();
         if (arrived) {
             data.curves = curves->Between(data.points, there);
-        } else {
+            // Between vertices on one side of a seam, a curve can reach across it.
+            arrived = StaysNear(data.View(), original.View(), Tested::Curves, points,
+                                MaxDimension(EnvelopeOf(data.View())), tolerances);
+        }
+        if (!arrived) {
             data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             job.isClipped = job.isCut = job.mustClean = false;
             job.extent.reset();

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/points/EnvelopeProjection.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -233,6 +234,29 @@ TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
     }
 }
 
+// Of a full circle, the vertices tell neither its size nor what it reaches.
+TEST(ProjectPolycurve, CirclesAreMoreThanTheirVertices) {
+    const struct {
+        const char* name;
+        WKSPoint center;
+        int to;
+        size_t parts;
+    } cases[] = {
+        {"far from every edge", {10, 50}, 3857, 1},
+        {"across the antimeridian", {179.5, 50}, 4269, 2},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data{.areas = true};
+        const WKSPoint start = c.center - WKSPoint{1, 0};
+        data.StartPart();
+        data.Add(start);
+        data.AddCurve(FullCircle(c.center, start, false));
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(4326), *Reference(c.to), {});
+        EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
+    }
+}
+
 // What the target's grid cannot hold does not arrive.
 TEST(ProjectPolycurve, EndsAtTheDomainWhereShapesAreKept) {
     const auto to = Reference(3857);
@@ -270,7 +294,8 @@ TEST(EnvelopeProjection, ReachesTheBulgeOfItsSides) {
 
 // The boxes of the two halves of Russia's north on a map that is torn between them, or one box when no more may be made.
 TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
-    const auto box = Create<Envelope>(WKSEnvelope{160, 60, 200, 70});
+    const auto box = Create<Envelope>();
+    ASSERT_EQ(box->PutCoords(160, 60, 200, 70), S_OK);
     ASSERT_EQ(box->PutSpatialReference(Reference(4326).Get()), S_OK);
     for (const int32_t most : {8, 1}) {
         ComPtr<IGeometryBag> bag;

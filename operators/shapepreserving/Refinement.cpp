@@ -14,7 +14,7 @@ namespace ZEPH::operators {
 namespace {
 
 constexpr size_t kSampleCount = std::size(kSampleRatios);
-constexpr size_t kMostVertices = 20'000'000;  // more come from a wrong unit, not from a map
+constexpr size_t kMostVertices = 5'000'000;  // more come from a wrong unit, not from a map
 
 // A segment, running from its smaller end, so that its direction makes no difference.
 struct Line {
