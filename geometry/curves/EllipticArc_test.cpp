@@ -160,7 +160,7 @@ TEST(EllipticArc, AnglesComeBackAsTheyWerePut) {
 TEST(EllipticArc, CentersAndTheirAwareness) {
     const auto arc = Create<EllipticArc>();
     ASSERT_EQ(arc->PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), 0, 1, 0, 2, 0.5), S_OK);
-    ASSERT_EQ(Query<IZAware>(arc)->PutZAware(VARIANT_TRUE), S_OK);
+    ASSERT_EQ(arc->PutAttributeAwareness(kVertexZ), S_OK);
     const auto isAware = [](auto point) {
         VARIANT_BOOL aware = VARIANT_FALSE;
         Query<IZAware>(point)->GetZAware(&aware);
