@@ -156,6 +156,27 @@ TEST(EllipticArc, AnglesComeBackAsTheyWerePut) {
     }
 }
 
+// A point that is filled becomes aware of what the arc is aware of; a new one has a place and no more.
+TEST(EllipticArc, CentersAndTheirAwareness) {
+    const auto arc = Create<EllipticArc>();
+    ASSERT_EQ(arc->PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), 0, 1, 0, 2, 0.5), S_OK);
+    ASSERT_EQ(arc->PutAttributeAwareness(kVertexZ), S_OK);
+    const auto isAware = [](auto point) {
+        VARIANT_BOOL aware = VARIANT_FALSE;
+        Query<IZAware>(point)->GetZAware(&aware);
+        return aware != VARIANT_FALSE;
+    };
+    ComPtr<IPoint> made;
+    const auto filled = At(0, 0), angled = At(0, 0);
+    EXPECT_EQ(arc->GetCenterPoint(made.Receive()), S_OK);
+    EXPECT_EQ(arc->QueryCenterPoint(filled.Get()), S_OK);
+    EXPECT_EQ(arc->QueryCoordsByAngle(VARIANT_TRUE, angled.Get(), nullptr, nullptr, nullptr, nullptr, nullptr), S_OK);
+    EXPECT_FALSE(isAware(made));
+    EXPECT_TRUE(isAware(filled));
+    EXPECT_FALSE(isAware(angled));
+    EXPECT_EQ(angled->Position(), (WKSPoint{3, 4}));
+}
+
 TEST(EllipticArc, Constructions) {
     const struct {
         const char* name;

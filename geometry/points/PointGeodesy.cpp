@@ -31,9 +31,13 @@ HRESULT Point::GeodeticDistance(IPoint* other, GeodeticType type, double* distan
     return AtBoundary([&] {
         ComPtr<ISpatialReference> theirs;
         Check(other->GetSpatialReference(theirs.Receive()));
-        if (!SpatialReferencesEqual(reference_.Get(), theirs.Get())) return E_INVALIDARG;
+        const bool isSame = theirs.Get() == reference_.Get();  // mostly, and comparing takes longer than measuring
+        if (!isSame && !SpatialReferencesEqual(reference_.Get(), theirs.Get())) return E_INVALIDARG;
         WKSPoint places[] = {Position(), PositionOf(other)};
-        if (PointProjection(reference_.Get(), geographic.Get()).Run(places) < 2) {
+        const bool isOnMap = !Query<IGeographicCoordinateSystem>(reference_);
+        const bool arrive = !isOnMap ? HasValue(places[0].x + places[0].y + places[1].x + places[1].y)
+                                     : PointProjection(reference_.Get(), geographic.Get()).Run(places) == 2;
+        if (!arrive) {
             if (distance) *distance = kNoValue;
             return E_INVALIDARG;
         }

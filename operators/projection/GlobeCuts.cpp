@@ -33,12 +33,15 @@ static void Move(PolycurveData& data, double dx) {
     for (WKSPoint& p : data.points) p.x += dx;
 }
 
+void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
+    const double most = data.areas ? 10 : 1000;
+    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn;
+    if (!isUsable) throw FailedCall{E_INVALIDARG};
+}
+
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
                      double turn) {
-    constexpr double kMostTurns = 1000;
-    if (!std::isfinite(Width(extent) + Height(extent)) || !(Width(extent) < kMostTurns * turn)) {
-        throw FailedCall{E_INVALIDARG};
-    }
+    CheckTurns(data, extent, turn);
     if (std::ranges::any_of(windows, [&](const WKSEnvelope& window) { return Contains(window, extent); })) return false;
 
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};

@@ -14,8 +14,12 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference);
 // What lies in the window.
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 
+// Throws FailedCall with E_INVALIDARG where the extent holds more turns than can be meant: a line may follow a satellite
+// for weeks, but no area runs round the globe again and again.
+void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
+
 // What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
-// An extent of more than a thousand turns is taken for a mistake: FailedCall with E_INVALIDARG.
+// Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
 
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.

@@ -7,6 +7,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/Line.h"
 #include "math/base/Envelopes.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "geometry/polycurves/editform/Densify.h"
 #include "operators/projection/GlobeCuts.h"
 #include "zeph/Library.h"
@@ -30,7 +31,7 @@ static PolycurveData WorldWithout(const std::vector<WKSPoint>& ring, double scal
     return operators::CutOut(world.View(), {-reach, -half / 2, reach, half / 2});
 }
 
-HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* reference) {
+HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* reference, const WKSEnvelope& domain) {
     if (horizon.records.empty()) return {kEmptyEnvelope, nullptr};
     const std::vector<WKSPoint>& ring = horizon.records[0].points;
     PolycurveData area{.areas = true};
@@ -42,6 +43,11 @@ HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* 
         area = WorldWithout(ring, scale);
         const double longest = std::numbers::pi * scale / 2;
         area = Densify(area.View(), Fineness{.maxLength = longest}, Measure::Plane, {}).data;
+    }
+    if (!IsEmpty(domain)) {
+        area = operators::CutOut(area.View(), domain);
+        if (area.IsEmpty()) return {kEmptyEnvelope, nullptr};
+        if (Area(area.View()) >= (1 - 1e-12) * Area(domain)) return {domain, nullptr};
     }
     const WKSEnvelope envelope = EnvelopeOf(area.points);
     return {envelope, ComPtr<IGeometry>(NewPolycurve(std::move(area), reference, PolyBase::Simplicity::Known)->This())};

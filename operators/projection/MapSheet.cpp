@@ -22,7 +22,14 @@ double GlobeAngles::FromRadians(double radians) const {
 MapSheet::MapSheet(std::shared_ptr<const projection::ProjCS> system)
     : system_(std::move(system)), shape_(ShapeOf(*system_)), angles_(*system_->geographic) {
     if (!shape_) throw FailedCall{E_FAIL};
-    isMirrored_ = TurnsRingsRound();
+    // Small polygons come by the thousand, and this takes as long as projecting one.
+    thread_local std::shared_ptr<const projection::MapShape> asked;
+    thread_local bool answer = false;
+    if (asked != shape_) {
+        answer = TurnsRingsRound();
+        asked = shape_;
+    }
+    isMirrored_ = answer;
 }
 
 WKSEnvelope MapSheet::GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }

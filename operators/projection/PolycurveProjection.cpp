@@ -17,6 +17,7 @@
 #include "geometry/polycurves/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "geometry/polycurves/editform/Densify.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
@@ -129,6 +130,14 @@ public:
         if (job.IsDone() || isTrial) return;
         if (target_) ReachMap(job);
         Finish(job);
+    }
+
+    // With shapes kept: how far an image may stray, in the target's units and in the source's.
+    double MostDeviation() const { return fineness_->deviation; }
+    double MostSourceDeviation() const {
+        if (!source_) return fineness_->globeDeviation;
+        const double radians = fineness_->globeDeviation / (2 * sourceAngles_.half) * 2 * pi;
+        return radians * systems_.from->datum->spheroid->semiMajor / source_->System().unit->factor;
     }
 
 private:
@@ -374,8 +383,7 @@ private:
         const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
         const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
         const WKSEnvelope extent = job.Extent();
-        constexpr double kMostTurns = 1000;
-        if (Width(extent) > kMostTurns * turn) throw FailedCall{E_INVALIDARG};
+        CheckTurns(job.data, extent, turn);
         if (!horizon.surrounds) {
             const double first = std::ceil((extent.xMin - ring.xMax) / turn);
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
@@ -463,10 +471,49 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
         return tolerance >= std::abs(p.x - data.points[0].x) && tolerance >= std::abs(p.y - data.points[0].y);
     };
     if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
-    if (!(tolerance >= MaxDimension(EnvelopeOf(data.points)))) return false;
+    if (!(tolerance >= MaxDimension(EnvelopeOf(data.View()))))
+        return false;  // a full circle has one place for vertices
     if (data.zs.empty()) return true;
     const auto [low, high] = std::ranges::minmax(data.zs);
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
+}
+
+enum class Tested { Curves, All };
+
+// Whether the segments of the image follow what they stand for.
+bool StaysNear(const PolycurveView& image, const PolycurveView& source, Tested tested,
+               const PointProjection& projection, double deviation, const Tolerances& tolerances) {
+    std::vector<WKSPoint> places;
+    for (const PolySegment& segment : Segments(source)) {
+        if (tested == Tested::Curves && segment.IsLine()) continue;
+        VisitCore(segment, tolerances, [&](const auto& core) {
+            for (const double ratio : kSampleRatios) places.push_back(core.PointAt(core.ParameterAt(ratio)));
+        });
+    }
+    if (projection.Run(places) < places.size()) return false;
+    auto place = places.begin();
+    for (const PolySegment& segment : Segments(image)) {
+        if (tested == Tested::Curves && segment.IsLine()) continue;
+        const bool isNear = VisitCore(segment, tolerances, [&](const auto& core) {
+            return std::all_of(place, place + std::size(kSampleRatios), [&](const WKSPoint& p) {
+                return deviation >= core.Nearest(p, Extension::None, {}).distance;
+            });
+        });
+        if (!isNear) return false;
+        place += std::size(kSampleRatios);
+    }
+    return true;
+}
+
+// What the grid of the target cannot hold is cut off, and a little more: results must still fit after rounding.
+void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
+    constexpr double kStepsInside = 100;
+    const Grid grid = PrecisionOf(&target).grid;
+    if (!grid.HasXY() || data.IsEmpty()) return;
+    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kStepsInside / grid.xyScale);
+    if (Contains(domain, EnvelopeOf(data.points))) return;
+    data = CutOut(data.View(), domain);
+    if (data.areas) PutHolesBehindShells(data);
 }
 
 }  // namespace
@@ -483,9 +530,22 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         data =
             Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
     }
-    // Lines can follow the image of a curve as nearly as is asked for; a curve of the same kind seldom does.
     if (preservation && data.View().HasCurves()) {
-        data = CurvesAsLines(data.View(), FinenessFor(0, 0, false, tolerances), tolerances);
+        // A curve can stay one where a curve of the same kind follows its image as nearly as is asked for.
+        PolycurveData image = data;
+        bool isImageSimple = isKnownSimple;
+        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
+        const bool isWhole = report == ProjectionReport::Whole && image.curves.size() == data.curves.size() &&
+                             image.points.size() == data.points.size();
+        if (isWhole && StaysNear(image.View(), data.View(), Tested::All, PointProjection(&from, &to, choices),
+                                 projection.MostDeviation(), tolerances)) {
+            data = std::move(image);
+            isKnownSimple = isImageSimple;
+            return report;
+        }
+        Fineness fineness = FinenessFor(0, 0, false, tolerances);
+        fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
+        data = CurvesAsLines(data.View(), fineness, tolerances);
     }
     std::optional<CurveImages> curves;
     PolycurveData original;
@@ -500,17 +560,22 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
         const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
                              data.points.size() == original.points.size();
-        const bool arrived =
-            isWhole && PointProjection(&from, &to, choices).Run(curves->Points()) == curves->Points().size();
+        const PointProjection points(&from, &to, choices);
+        bool arrived = isWhole && points.Run(curves->Points()) == curves->Points().size();
         if (arrived) {
             data.curves = curves->Between(data.points, there);
-        } else {
+            // Between vertices on one side of a seam, a curve can reach across it.
+            arrived = StaysNear(data.View(), original.View(), Tested::Curves, points,
+                                MaxDimension(EnvelopeOf(data.View())), tolerances);
+        }
+        if (!arrived) {
             data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
             job.isClipped = job.isCut = job.mustClean = false;
             job.extent.reset();
             projection.Run(job);
         }
     }
+    if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
     return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
 }

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/points/EnvelopeProjection.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -196,6 +197,88 @@ TEST(GeodeticMeasures, KnownFigures) {
     }
 }
 
+// Through the earth from a quarter of the equator to its pole, and not at all without heights.
+TEST(GeodeticMeasures, ChordsThroughSpace) {
+    constexpr double kEquator = 6378137, kPole = 6356752.314245;
+    double length = 0;
+    const auto chords = FromText("LINESTRING Z (0 0 0, 90 0 0, 0 90 1000)", Reference(4326).Get());
+    EXPECT_EQ(OwnPolycurve(chords.Get())->GetGeodeticChordLength3D(nullptr, &length), S_OK);
+    EXPECT_NEAR(length, kEquator * std::sqrt(2) + std::hypot(kEquator, kPole + 1000), 1e-5);
+    const auto flat = FromText("LINESTRING (0 0, 90 0)", Reference(4326).Get());
+    EXPECT_EQ(OwnPolycurve(flat.Get())->GetGeodeticChordLength3D(nullptr, &length), GEOMETRY_E_NOT_Z_AWARE);
+}
+
+// On a conformal map a small arc stays one; a large one becomes lines that keep to the deviation asked for.
+TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
+    const struct {
+        const char* name;
+        double radius;  // in metres
+        bool staysCurve;
+    } cases[] = {{"of a street corner", 10, true}, {"of a country", 500000, false}};
+    const auto from = Reference(32633), to = Reference(3035);
+    const double deviation = 0.05;
+    for (const auto& c : cases) {
+        PolycurveData data{.areas = true};
+        const WKSPoint center{500000, 5500000}, start = center + WKSPoint{0, c.radius};
+        data.StartPart();
+        data.Add(start);
+        const auto circle = FullCircle(center, start, false);
+        data.AddCurve(circle);
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+        EXPECT_EQ(data.View().HasCurves(), c.staysCurve) << c.name;
+
+        std::vector<WKSPoint> places;
+        for (int i = 0; i < 1000; ++i) places.push_back(circle.PointAt(i / 1000.));
+        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+        double farthest = 0;
+        for (const WKSPoint& p : places) {
+            double nearest = HUGE_VAL;
+            for (const PolySegment& segment : Segments(data.View())) {
+                VisitCore(segment, {}, [&](const auto& core) {
+                    nearest = std::min(nearest, core.Nearest(p, Extension::None, {}).distance);
+                });
+            }
+            farthest = std::max(farthest, nearest);
+        }
+        EXPECT_LT(farthest, 3 * deviation) << c.name << ": once for the arc, once for each system";
+    }
+}
+
+// Of a full circle, the vertices tell neither its size nor what it reaches.
+TEST(ProjectPolycurve, CirclesAreMoreThanTheirVertices) {
+    const struct {
+        const char* name;
+        WKSPoint center;
+        int to;
+        size_t parts;
+    } cases[] = {
+        {"far from every edge", {10, 50}, 3857, 1},
+        {"across the antimeridian", {179.5, 50}, 4269, 2},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data{.areas = true};
+        const WKSPoint start = c.center - WKSPoint{1, 0};
+        data.StartPart();
+        data.Add(start);
+        data.AddCurve(FullCircle(c.center, start, false));
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(4326), *Reference(c.to), {});
+        EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
+    }
+}
+
+// What the target's grid cannot hold does not arrive.
+TEST(ProjectPolycurve, EndsAtTheDomainWhereShapesAreKept) {
+    const auto to = Reference(3857);
+    ASSERT_EQ(Query<ISpatialReference>(to)->PutXYDomain(0, 1e6, 0, 1e6), S_OK);
+    PolycurveData data = CopyOf(ViewOf(*FromText("POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))")));
+    bool isKnownSimple = true;
+    ProjectPolycurve(data, isKnownSimple, *Reference(4326), *to, {}, {}, ShapePreservation{});
+    const WKSEnvelope extent = EnvelopeOf(data.points);
+    EXPECT_TRUE(extent.xMin > 0 && extent.xMin < 1e-3 && extent.yMin > 0 && extent.xMax < 556598);
+}
+
 // A projected rectangle reaches as far as the farthest of its sides, which bulge between their ends.
 TEST(EnvelopeProjection, ReachesTheBulgeOfItsSides) {
     const WKSEnvelopeZ box{-20, 30, kNoValue, 40, 60, kNoValue};
@@ -218,6 +301,47 @@ TEST(EnvelopeProjection, ReachesTheBulgeOfItsSides) {
                          TransformDirection::Forward, nullptr, ProjectionHintDefault, &covering),
               S_OK);
     EXPECT_EQ(covering.size(), 2u);
+}
+
+// The boxes of the two halves of Russia's north on a map that is torn between them, or one box when no more may be made.
+TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
+    const auto box = Create<Envelope>();
+    ASSERT_EQ(box->PutCoords(160, 60, 200, 70), S_OK);
+    ASSERT_EQ(box->PutSpatialReference(Reference(4326).Get()), S_OK);
+    for (const int32_t most : {8, 1}) {
+        ComPtr<IGeometryBag> bag;
+        ASSERT_EQ(box->ProjectToEnvelopeBag(0, most, Reference(4269).Get(), TransformDirection::Forward, nullptr,
+                                            bag.Receive()),
+                  S_OK);
+        int32_t count = 0;
+        double area = 0;
+        ASSERT_EQ(Query<IGeometryCollection>(bag)->GeometryCount(&count), S_OK);
+        EXPECT_EQ(count, std::min(most, 2));
+        for (int32_t i = 0; i < count; ++i) {
+            ComPtr<IGeometry> part;
+            ASSERT_EQ(Query<IGeometryCollection>(bag)->GetGeometry(i, part.Receive()), S_OK);
+            area += Area(ExtentOf(part.Get()));
+        }
+        EXPECT_NEAR(area, most == 1 ? 360 * 10 : 40 * 10, 1e-6);
+    }
+    EXPECT_EQ(box->Rectangle(), (WKSEnvelope{160, 60, 200, 70})) << "a question changes nothing";
+}
+
+TEST(Horizons, SeamsOfTornMaps) {
+    const auto seamsOf = [](int code) {
+        ComPtr<IGeometryCollection> seams;
+        EXPECT_EQ(Query<IProjectedCoordinateSystemImpl>(Reference(code))->GetSeamLines(seams.Receive()), S_OK);
+        return seams;
+    };
+    EXPECT_FALSE(seamsOf(3857));
+    const auto seams = seamsOf(32600);  // sixty zones side by side
+    ASSERT_TRUE(seams);
+    int32_t count = 0;
+    EXPECT_EQ(seams->GeometryCount(&count), S_OK);
+    EXPECT_EQ(count, 59);
+    ComPtr<IGeometry> first;
+    ASSERT_EQ(seams->GetGeometry(0, first.Receive()), S_OK);
+    EXPECT_NEAR(ExtentOf(first.Get()).xMax, -174, 1e-9);
 }
 
 }  // namespace ZEPH

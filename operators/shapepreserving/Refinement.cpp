@@ -13,9 +13,8 @@ namespace ZEPH::operators {
 
 namespace {
 
-constexpr double kSamples[] = {1. / 2, 1. / 3, 2. / 3, 1. / 6, 5. / 6};  // the first is where a stretch is divided
-constexpr size_t kSampleCount = std::size(kSamples);
-constexpr size_t kMostVertices = 20'000'000;  // more come from a wrong unit, not from a map
+constexpr size_t kSampleCount = std::size(kSampleRatios);
+constexpr size_t kMostVertices = 5'000'000;  // more come from a wrong unit, not from a map
 
 // A segment, running from its smaller end, so that its direction makes no difference.
 struct Line {
@@ -70,7 +69,7 @@ private:
         while (!open.empty()) {
             images.clear();
             for (const Stretch& s : open) {
-                for (const double f : kSamples) images.push_back(lines_[s.line].At((1 - f) * s.start + f * s.end));
+                for (const double f : kSampleRatios) images.push_back(lines_[s.line].At((1 - f) * s.start + f * s.end));
             }
             refinement_.project(images);
             next.clear();
@@ -78,7 +77,7 @@ private:
                 const Stretch& s = open[i];
                 const std::span samples(images.data() + i * kSampleCount, kSampleCount);
                 if (!Bends(s, samples)) continue;
-                const double middle = s.start + kSamples[0] * (s.end - s.start);
+                const double middle = s.start + kSampleRatios[0] * (s.end - s.start);
                 added_.push_back({s.line, middle});
                 for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, samples[0]},
                                             Stretch{s.line, middle, s.end, samples[0], s.endImage}}) {

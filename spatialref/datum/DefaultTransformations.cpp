@@ -65,7 +65,7 @@ Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
     for (const auto& [code, isReversed] : stored->steps) {
         if (code == 0) continue;
         auto transformation = projection::ByCode<projection::GeogTran>(code);
-        if (!transformation) return {};  // half a shift would be wrong and look right
+        if (!transformation) return {};
         const bool runsForward = isReversed == !asStored;
         chain.push_back({std::move(transformation), runsForward ? Direction::Forward : Direction::Reverse});
     }
@@ -75,13 +75,24 @@ Chain ChainBetween(const Table& table, int32_t from, int32_t to) {
 
 }  // namespace
 
+// Where the table has no row for two systems, the way over WGS 84 serves, if both halves of it are known: half a shift
+// would be wrong and look right.
+static Chain OverWgs84(const Table& table, int32_t from, int32_t to) {
+    constexpr int32_t kWgs84 = 4326;
+    Chain chain = ChainBetween(table, from, kWgs84);
+    const Chain rest = ChainBetween(table, kWgs84, to);
+    if (chain.empty() || rest.empty()) return {};
+    chain.insert(chain.end(), rest.begin(), rest.end());
+    return chain;
+}
+
 Chain DefaultTransformation(const projection::GeogCS& from, const projection::GeogCS& to) {
     const int source = projection::TransformationCode(from), target = projection::TransformationCode(to);
     const auto table = source > 0 && target > 0 ? SharedTable() : nullptr;
     if (!table) return {};
     Chain chain = ChainBetween(*table, source, target);
     if (chain.empty()) chain = ChainBetween(*table, PreviousFactoryCode(source), PreviousFactoryCode(target));
-    return chain;
+    return chain.empty() ? OverWgs84(*table, source, target) : chain;
 }
 
 }  // namespace ZEPH

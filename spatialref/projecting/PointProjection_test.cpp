@@ -100,6 +100,8 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
         {"nor a misprint", 4727, 4326, {-177.37, 28.21}, {-177.3689874, 28.2132183}, 1e-6},
         {"no data file where two steps can do without", 27572, 2154, {600000, 2200000}, {649398.87, 6633524.19}, 5},
         {"the United States, not Canada", 4267, 4326, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
+        {"a global frame, over WGS 84", 4267, 9000, {-98, 39}, {-98.0003469, 39.0000165}, 5e-5},
+        {"Santiago, not a mean of the continent", 4248, 5360, {-70.6, -33.4}, {-70.6021117, -33.4038526}, 1e-6},
     };
     for (const auto& c : cases) {
         WKSPoint place = c.place;

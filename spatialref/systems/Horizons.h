@@ -9,12 +9,14 @@
 
 namespace ZEPH {
 
-// A horizon that is no rectangle, with its coordinates scaled and in the reference given.
+// A horizon that is no rectangle, with its coordinates scaled and in the reference given, as far as it lies within the
+// domain, unless that is empty. A domain that lies wholly within the horizon needs no polygon.
 struct HorizonArea {
     WKSEnvelope envelope;
     ComPtr<IGeometry> polygon;
 };
-HorizonArea AreaWithin(const projection::Horizon& horizon, double scale, ISpatialReference* reference);
+HorizonArea AreaWithin(const projection::Horizon& horizon, double scale, ISpatialReference* reference,
+                       const WKSEnvelope& domain = kEmptyEnvelope);
 
 // The lines along which the map is torn within its horizon; there is one at least.
 ComPtr<IGeometryCollection> SeamsOf(const projection::Horizon& horizon, double scale, ISpatialReference* reference);

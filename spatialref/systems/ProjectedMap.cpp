@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "math/base/Envelopes.h"
 #include "platform/com/ArrayView.h"
 #include "platform/projection/definitions/Convergence.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -186,7 +187,12 @@ HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VA
         if (!ShapeOf(Current())) return {kEmptyEnvelope, nullptr};
         const projection::Horizon& horizon = Shape().projected;
         const double meters = MetersPerUnit();
-        if (NeedsPolygon(horizon)) return AreaWithin(horizon, 1 / meters, static_cast<ISpatialReference3*>(this));
+        if (NeedsPolygon(horizon)) {
+            constexpr double kRoom = 1.000001;  // for coordinates on the very edge of the grid
+            const Grid& grid = GetPrecision().grid;
+            return AreaWithin(horizon, 1 / meters, static_cast<ISpatialReference3*>(this),
+                              grid.HasXY() ? ExpandedByRatio(grid.XYDomain(), kRoom, kRoom) : kEmptyEnvelope);
+        }
         constexpr double kMargin = 0.5;  // metres, so that rounding leaves no coordinate without
         const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];
         return {{(low.x + kMargin) / meters, (low.y + kMargin) / meters, (high.x - kMargin) / meters,

@@ -138,7 +138,7 @@ size_t Nest(const File& file, std::vector<SubGrid> subGrids, std::vector<GridTab
 }
 
 std::shared_ptr<const Grid> ReadNTv2(File& file) {
-    enum Record { kRecords, kSubGrids = 2, kUnit, kMajorFrom = 7, kMajorTo = 9 };
+    enum Record { kRecords, kSubGrids = 2, kUnit, kSystemFrom = 5, kSystemTo, kMajorFrom, kMajorTo = 9 };
     file.SetBigEndian(file.Get<int32_t>(ValueAt(0, kRecords)) != 11);
     const std::string unitName = NTv2Text(file, ValueAt(0, kUnit));
     const double unit = unitName.starts_with("SECONDS") ? kSecond : unitName.starts_with("MINUTES") ? 1. / 60 : 1;
@@ -154,6 +154,8 @@ std::shared_ptr<const Grid> ReadNTv2(File& file) {
     auto grid = std::make_shared<Grid>(std::move(tables), top, 2, Grid::Values{-unit, unit});  // to the west
     grid->semiMajorFrom = file.Get<double>(ValueAt(0, kMajorFrom));
     grid->semiMajorTo = file.Get<double>(ValueAt(0, kMajorTo));
+    grid->systemFrom = NTv2Text(file, ValueAt(0, kSystemFrom));
+    grid->systemTo = NTv2Text(file, ValueAt(0, kSystemTo));
     return grid;
 }
 

@@ -94,6 +94,7 @@ static constexpr struct {
     {"Und_min2.5x2.5_egm2008_isw=82_WGS84_TideFree.gz", "egm2008-2_5.pgm"},
     {"Und_min1x1_egm2008_isw=82_WGS84_TideFree.gz", "egm2008-1.pgm"},
     {"WW15MGH.GRD", "egm96-15.pgm"},
+    {"WW15MGH.GRD", "egm96_15.gtx"},
 };
 
 static std::filesystem::path FindGridFile(std::string_view name) {
@@ -102,8 +103,11 @@ static std::filesystem::path FindGridFile(std::string_view name) {
             if (auto path = FindDataFile(known, extension); !path.empty()) return path;
         }
     }
-    const auto other = std::ranges::find(kOtherNames, name, [](const auto& pair) { return pair.registryName; });
-    return other == std::end(kOtherNames) ? std::filesystem::path() : FindDataFile(other->name);
+    for (const auto& [registryName, other] : kOtherNames) {
+        if (registryName != name) continue;
+        if (auto path = FindDataFile(other); !path.empty()) return path;
+    }
+    return {};
 }
 
 std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {

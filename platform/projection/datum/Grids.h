@@ -39,8 +39,9 @@ public:
     // a node in reach has none. `margin` is how far outside the nearest value still holds, in degrees.
     Values At(double longitude, double latitude, double margin = 0) const;
 
-    // Of the two spheroids between which the file says that it shifts, in metres; 0 where it says nothing.
+    // Of the two systems between which the file says that it shifts: in metres, 0 where it says nothing.
     double semiMajorFrom = 0, semiMajorTo = 0;
+    std::string systemFrom, systemTo;  // as the file names them, or empty
 
 private:
     const GridTable* Find(double& longitude, double& latitude, double margin) const;

@@ -57,11 +57,13 @@ void AddTable(Bytes& file, const char* name, const char* parent, double south, d
     }
 }
 
-std::string NTv2(bool big, double semiMajorFrom = 0, double semiMajorTo = 0) {
+std::string NTv2(bool big, double semiMajorFrom = 0, double semiMajorTo = 0, const char* from = "",
+                 const char* to = "") {
     Bytes file(big);
     file.Text("NUM_OREC", 8).Add(int32_t{11}).Add(int32_t{0}).Text("NUM_SREC", 8).Add(int32_t{11}).Add(int32_t{0});
     file.Text("NUM_FILE", 8).Add(int32_t{2}).Add(int32_t{0}).Text("GS_TYPE SECONDS ", 16);
-    for (int i = 4; i < 11; ++i) file.Text("", 8).Add(i == 7 ? semiMajorFrom : i == 9 ? semiMajorTo : 0);
+    file.Text("VERSION ", 16).Text("SYSTEM_F", 8).Text(from, 8).Text("SYSTEM_T", 8).Text(to, 8);
+    for (int i = 7; i < 11; ++i) file.Text("", 8).Add(i == 7 ? semiMajorFrom : i == 9 ? semiMajorTo : 0);
     AddTable(file, "FINE", "COARSE", 41, 1, 0.25, 10);
     AddTable(file, "COARSE", "NONE", 40, 0, 1, 0);
     return file.text;
@@ -216,6 +218,8 @@ TEST_F(GridFiles, ProblemsNameTheFile) {
     // From the second system to the first.
     const auto ends = ByGrid("NTv2", "damaged.gsb");
     Write("damaged.gsb", NTv2(false, ends->to->datum->spheroid->semiMajor, ends->from->datum->spheroid->semiMajor));
+    EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged.gsb")), GridState::Unavailable);
+    Write("damaged.gsb", NTv2(false, 0, 0, "NAD83", "NAD27"));
     EXPECT_EQ(LoadGrid(*ByGrid("NTv2", "damaged.gsb")), GridState::Unavailable);
     // Under the name that a missing file is told by, and in any case.
     Write("Dataset_Whole.GSB", whole);

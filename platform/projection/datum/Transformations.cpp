@@ -8,6 +8,7 @@
 
 #include "platform/projection/datum/DatumShifts.h"
 #include "platform/projection/datum/Grids.h"
+#include "platform/projection/definitions/Names.h"
 
 namespace ZEPH::projection {
 
@@ -34,6 +35,20 @@ double MeridianOf(const GeogCS& system) { return ValueOf(system.primeMeridian).l
 
 // 0 for a parameter that the method does not have.
 double ValueAt(const Transformation& t, int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; }
+
+// Some files run the other way than the transformation that names them. The spheroids tell, or else the names, which
+// are short and spelt in many ways: only those of the systems themselves count.
+bool RunsBackwards(const Grid& grid, const GeogTran& t) {
+    const auto isOf = [](double semiMajor, const GeogCS& system) {
+        return std::abs(semiMajor - EllipsoidOf(system).semiMajor) < 0.01;
+    };
+    if (isOf(grid.semiMajorFrom, *t.to) && isOf(grid.semiMajorTo, *t.from) && !isOf(grid.semiMajorTo, *t.to))
+        return true;
+    const auto names = [](const std::string& name, const GeogCS& system) {
+        return !name.empty() && WordsOf(name) == WordsOf(system.name);
+    };
+    return names(grid.systemFrom, *t.to) && names(grid.systemTo, *t.from) && !names(grid.systemTo, *t.to);
+}
 
 // clang-format off
 Vector VectorAt(const Transformation& t, int first, double unit = 1) {
@@ -74,9 +89,7 @@ std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
         }
         case Formula::Grid: {
             auto grid = GridOf(t);
-            // Some files run the other way than the transformation that names them.
-            const auto isOf = [](double semiMajor, const Ellipsoid& e) { return std::abs(semiMajor - e.semiMajor) < 0.01; };
-            if (isOf(grid->semiMajorFrom, to) && isOf(grid->semiMajorTo, from) && !isOf(grid->semiMajorTo, to)) {
+            if (RunsBackwards(*grid, t)) {
                 throw std::runtime_error("The grid file " + t.dataset + " is of no use: it shifts the other way round.");
             }
             return MakeGridShift(std::move(grid));

@@ -106,7 +106,7 @@ TEST(Transformations, RegistryRoundTrips) {
             EXPECT_NEAR(std::remainder((back[i].x - points[i].x) * degrees, 360) * parallel, 0, 1e-11) << code;
         }
     }
-    EXPECT_EQ(geographic, 2146u);
+    EXPECT_EQ(geographic, 2202u);
     EXPECT_EQ(vertical, 559u);
 }
 

@@ -186,6 +186,9 @@ TEST(Definitions, FollowTheAxesOfATextButNotThoseOfAPole) {
         EXPECT_NEAR(ours.x, c.x * theirs.x, 1e-8) << c.axes;
         EXPECT_NEAR(ours.y, c.y * theirs.y, 1e-8) << c.axes;
     }
+    std::string globe = ToText(*ByCode<GeogCS>(4326));
+    globe.insert(globe.size() - 1, ",AXIS[\"Longitude\",WEST],AXIS[\"Latitude\",NORTH]");
+    EXPECT_FALSE(FromText<GeogCS>(globe)) << "not on the other side of the globe";
 }
 
 // Feet, grads and an axis that counts west: the same places on the ground, through several blocks.

@@ -164,6 +164,10 @@ std::shared_ptr<const GeogCS> MakeGeogCS(std::string_view name, std::shared_ptr<
 
 std::shared_ptr<const GeogCS> Read(Of<GeogCS>, const TextNode& text) {
     if (!text.Is("GEOGCS")) return nullptr;
+    // Read as if they grew to the east, longitudes that grow to the west would lie on the other side of the globe.
+    for (const TextNode& part : text.Parts()) {
+        if (part.Is("AXIS") && (SameName(part.Text(1), "WEST") || SameName(part.Text(1), "SOUTH"))) return nullptr;
+    }
     return Make(text.Text(0), Read(Of<Datum>{}, text.Part("DATUM")), Read(Of<PrimeMeridian>{}, text.Part("PRIMEM")),
                 Read(Of<Unit>{}, text.Part("UNIT")), ReadAuthority(text));
 }
