@@ -21,7 +21,7 @@ struct IPoint;
 struct IPolyline;
 
 struct ISegmentGraphCursor : Interface<ISegmentGraphCursor> {
-    static constexpr GUID Id = Uuid("739A6BF2-EF85-5BF8-B595-3AB525D5FDCC");
+    static constexpr GUID Id = Uuid("55C0EAAD-2A5A-5F12-9B11-2EA4F6B9B1DD");
 
     virtual HRESULT GetLocation(IPoint** location) = 0;
     virtual HRESULT QueryLocation(IPoint* location) = 0;
@@ -33,7 +33,7 @@ struct ISegmentGraphCursor : Interface<ISegmentGraphCursor> {
 };
 
 struct ISegmentGraph : Interface<ISegmentGraph> {
-    static constexpr GUID Id = Uuid("5FEEA4A2-3B82-5315-8389-85A14CFF7DA9");
+    static constexpr GUID Id = Uuid("74DC4BCD-FE42-5331-B48E-0228EC2A62C5");
 
     virtual HRESULT CreateCursor(IPoint* point, ISegmentGraphCursor** cursor) = 0;  // at the nearest place
     // Polylines and polygons, cut wherever they meet. They stay as they are.
@@ -43,7 +43,7 @@ struct ISegmentGraph : Interface<ISegmentGraph> {
 };
 
 struct ISegmentGraphImpl : Interface<ISegmentGraphImpl> {
-    static constexpr GUID Id = Uuid("0BFBBDC7-9FA7-5FB3-905B-6B320AB224E6");
+    static constexpr GUID Id = Uuid("C0333B32-A6AF-5450-BFF0-CA0A698DEDC3");
 
     // Only where its parts begin or end at each other, not where they cross.
     virtual HRESULT LoadPolycurve(IGeometry* polycurve) = 0;

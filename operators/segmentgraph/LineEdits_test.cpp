@@ -76,6 +76,27 @@ TEST(LineEdits, CutsOfPolygons) {
     }
 }
 
+// Both halves of a disc end in a true arc, and so do those of the circle round it.
+TEST(LineEdits, CutsKeepCurves) {
+    const auto disc = Made("POLYGON EMPTY");
+    ASSERT_EQ(disc->SetCircle(Create<Point>(WKSPoint{3, 4}).Get(), 5), S_OK);
+    ASSERT_EQ(disc->Simplify(), S_OK);
+    PolycurveData outline = CopyOf(disc->View());
+    outline.areas = false;
+    const auto circle = NewPolycurve(std::move(outline), nullptr, PolyBase::Simplicity::Known);
+    const auto cutter = Made("LINESTRING (-9 4, 0 4, 20 4)");
+    for (const auto& whole : {disc, circle}) {
+        ComPtr<IGeometry> sides[2];
+        ASSERT_EQ(whole->Cut(cutter.Get(), sides[0].Receive(), sides[1].Receive()), S_OK);
+        for (const auto& side : sides) {
+            const PolycurveView& view = OwnPolycurve(side.Get())->View();
+            EXPECT_TRUE(view.HasCurves());
+            const double size = view.areas ? Area(view) : Length(view);
+            EXPECT_NEAR(size, (view.areas ? 12.5 : 5) * std::numbers::pi, 1e-4);
+        }
+    }
+}
+
 TEST(LineEdits, Reshapes) {
     const struct {
         const char *name, *given, *path, *reshaped;

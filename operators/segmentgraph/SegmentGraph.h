@@ -46,7 +46,7 @@ private:
 // Belongs to a graph, which it keeps alive. When that has been loaded anew, all it answers is that it is empty.
 class SegmentGraphCursor final : public Object<SegmentGraphCursor, ISegmentGraphCursor> {
 public:
-    static constexpr ClassInfo kClass{Uuid("696E8F89-8188-5265-BFAA-E707F8BB2E35"), u"SegmentGraphCursor",
+    static constexpr ClassInfo kClass{Uuid("03082AA9-FAD5-52FC-9614-617C2DBA5F39"), u"SegmentGraphCursor",
                                       u"\"zeph.SegmentGraphCursor\""};
 
     explicit SegmentGraphCursor(SegmentGraph& graph);
