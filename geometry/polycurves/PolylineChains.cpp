@@ -73,8 +73,6 @@ static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
 HRESULT PolyBase::SimplifyNonPlanar() { return MakeChains(*this, false); }
 HRESULT PolyBase::SimplifyNonPlanarKeepParts() { return MakeChains(*this, true); }
 
-static constexpr NonSimpleReason kMissingValue{7}, kDisconnected{8};
-
 HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     if (!reason || !isSimple) return E_POINTER;
     *reason = NonSimpleReason::None;
@@ -90,10 +88,10 @@ HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSim
         }
         ChainFault fault = ChainFault::None;
         const PolycurveData chains = ChainsOf(*this, tolerances, fault);
-        if (HasShortSegments(View(), tolerances)) *reason = NonSimpleReason::NoLength;
+        if (HasShortSegments(chains.View(), tolerances)) *reason = NonSimpleReason::NoLength;
         else if (fault == ChainFault::AgainstPart) *reason = NonSimpleReason::Gap;
-        else if (fault == ChainFault::MissingValue) *reason = kMissingValue;
-        else if (fault == ChainFault::Gap) *reason = kDisconnected;
+        else if (fault == ChainFault::MissingValue) *reason = NonSimpleReason::MissingValue;
+        else if (fault == ChainFault::Gap) *reason = NonSimpleReason::Disconnected;
         return Answer(isSimple, *reason == NonSimpleReason::None);
     });
 }

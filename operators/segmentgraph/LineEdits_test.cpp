@@ -3,6 +3,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/AnySegment.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "zeph/Paths.h"
 
@@ -71,6 +72,30 @@ TEST(LineEdits, CutsOfPolygons) {
         SCOPED_TRACE(name);
         ComPtr<IGeometry> sides[2];
         EXPECT_EQ(Made(given)->Cut(Made(cutter).Get(), sides[0].Receive(), sides[1].Receive()), result);
+        EXPECT_EQ(ToText(sides[0]), left);
+        EXPECT_EQ(ToText(sides[1]), right);
+    }
+}
+
+TEST(LineEdits, CutsOfRings) {
+    const struct {
+        const char *name, *path, *left, *right;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"across", "LINESTRING (4 -5, 4 15)", "POLYGON ((0 0, 0 10, 4 10, 4 0, 0 0))",
+         "POLYGON ((4 10, 10 10, 10 0, 4 0, 4 10))"},
+        {"not at all", "LINESTRING (4 2, 4 8)", "POLYGON EMPTY", "POLYGON EMPTY"},
+        {"a piece on both sides", "LINESTRING (4 -5, 4 15, 20 15, 20 -15, 6 -15, 6 15)", nullptr, nullptr,
+         GEOMETRY_E_NOT_SIMPLE},
+    };
+    for (const auto& [name, path, left, right, result] : cases) {
+        SCOPED_TRACE(name);
+        const auto polygon = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"), line = Made(path);
+        IRing2* const ring = &polygon->Parts().PartAt(0);
+        ComPtr<IGeometry> sides[2];
+        EXPECT_EQ(ring->Cut(line->Parts().PartAt(0).AsPath(), sides[0].Receive(), sides[1].Receive()), result);
+        EXPECT_EQ(sides[0] != nullptr, left != nullptr);
+        if (!left) continue;
         EXPECT_EQ(ToText(sides[0]), left);
         EXPECT_EQ(ToText(sides[1]), right);
     }
@@ -197,6 +222,47 @@ TEST(LineEdits, SimplifiesRoutes) {
         EXPECT_EQ(polyline->IsSimpleNonPlanar(&reason, &isSimple), S_OK);
         EXPECT_EQ(polyline->SimplifyNonPlanar(), S_OK);
         EXPECT_EQ(ToText(polyline), joined);
+    }
+}
+
+// Callers may bring segments that do not follow each other.
+TEST(LineEdits, SimplifiesLooseSegments) {
+    const struct {
+        const char* name;
+        std::vector<LineCore> lines;
+        NonSimpleReason reason;
+        const char* simple;
+    } cases[] = {
+        {"one after another",
+         {{{0, 0}, {1, 0}}, {{1, 0}, {2, 0}}},
+         NonSimpleReason::None,
+         "LINESTRING (0 0, 1 0, 2 0)"},
+        {"the second runs back",
+         {{{0, 0}, {1, 0}}, {{2, 0}, {1, 0}}},
+         NonSimpleReason::Gap,
+         "LINESTRING (0 0, 1 0, 2 0)"},
+        {"the first runs back",
+         {{{1, 0}, {0, 0}}, {{1, 0}, {2, 0}}},
+         NonSimpleReason::Gap,
+         "LINESTRING (0 0, 1 0, 2 0)"},
+        {"apart",
+         {{{0, 0}, {1, 0}}, {{5, 0}, {6, 0}}, {{6, 0}, {7, 0}}},
+         NonSimpleReason::Disconnected,
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0))"},
+    };
+    for (const auto& [name, lines, reason, simple] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<ComPtr<ISegment>> held;
+        std::vector<ISegment*> segments;
+        for (const LineCore& line : lines) segments.push_back(held.emplace_back(NewSegment(line, nullptr, {})).Get());
+        const auto polyline = NewPolycurve({}, nullptr);
+        ASSERT_EQ(polyline->AddSegments(static_cast<int32_t>(segments.size()), segments.data()), S_OK);
+        NonSimpleReason found{};
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        EXPECT_GE(polyline->IsSimpleNonPlanar(&found, &isSimple), 0);
+        EXPECT_EQ(found, reason);
+        EXPECT_EQ(polyline->SimplifyNonPlanar(), S_OK);
+        EXPECT_EQ(ToText(polyline), simple);
     }
 }
 
