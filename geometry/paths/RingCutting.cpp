@@ -1,11 +1,11 @@
 // Rings that a path cuts in two, or takes the place of a stretch of.
 
 #include "geometry/paths/Ring.h"
-#include "geometry/polycurves/LineEdits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveEditing.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/Stretches.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
