@@ -10,6 +10,9 @@
 //   PolycurveSegments.cpp    as a list of segments
 //   PolycurvePlaces.cpp      ends, places along it, subcurves, hits
 //   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
+//   PolycurveEditing.cpp     cut in two or reshaped by a line
+//   PolylineExtending.cpp    run on to another curve
+//   PolylineChains.cpp       simple but for crossings
 //   PolycurveAttributes.cpp  heights, measures and IDs
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers

@@ -108,11 +108,13 @@ struct ITopologicalOperator2 : Interface<ITopologicalOperator2, ITopologicalOper
 
 enum class NonSimpleReason : uint32_t {
     None = 0,
-    Gap = 2,       // between two segments of a part
+    Gap = 2,       // between two segments of a part, or in a route a segment that runs against the others
     NoLength = 3,  // a part or a segment, or a point that is missing
     Crossing = 4,  // or an overlap, or a ring that runs the wrong way
     OpenRing = 5,
-    EmptyPart = 6,  // or an empty point
+    EmptyPart = 6,     // or an empty point
+    MissingValue = 7,  // of an attribute, where a segment goes on from one that has it
+    Disconnected = 8,  // the part of a route, which may cross itself
     DuplicatePoint = 10,
 };
 

@@ -1,0 +1,22 @@
+#include "math/polycurves/Stretches.h"
+
+namespace ZEPH {
+
+PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
+                             double tolerance, const Tolerances& tolerances) {
+    PolycurveData split = CopyOf(view);
+    const std::vector<SplitResult> ends = SplitAt(split, {from, to}, false, tolerance, tolerances);
+    const auto start = static_cast<size_t>(split.partStarts[ends[0].part]);
+    return RunOf(split.View(), start + ends[0].vertex, start + ends[1].vertex + 1);
+}
+
+void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_t vertex) {
+    const size_t end = atTo ? part.points.size() - 1 : 0;
+    const VertexAttributeRecord values = other.AttributesAt(vertex);
+    part.points[end] = other.points[vertex];
+    if (part.attributes & kVertexZ) part.zs[end] = values.z;
+    if (part.attributes & kVertexM) part.ms[end] = values.m;
+    if (part.attributes & kVertexID) part.ids[end] = values.id;
+}
+
+}  // namespace ZEPH
