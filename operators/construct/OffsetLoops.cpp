@@ -14,6 +14,7 @@ namespace ZEPH::operators {
 static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(polygon, style, tolerances);
+    if (sweep.outline.IsEmpty()) return sweep.outline;
     const EngineOperand operand(sweep.outline.View());
     const EngineJob job(reference, {&operand, 1}, polygon.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
@@ -25,8 +26,8 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
 }
 
 // The sweep of one part with the way back along its source, so that it winds round the strips alone.
-static void AddStrips(PolycurveData& strips, const PolycurveView& part, const PolycurveView& outline,
-                      const Tolerances& tolerances) {
+static PolycurveData StripsOf(const PolycurveView& part, const PolycurveView& outline, const Tolerances& tolerances) {
+    PolycurveData strips{.attributes = part.Attributes(), .areas = true};
     strips.AppendParts(outline, 0, 1);
     const PolycurveData back = Reversed(part, tolerances);
     if (part.points.front() == part.points.back()) {
@@ -37,6 +38,7 @@ static void AddStrips(PolycurveData& strips, const PolycurveView& part, const Po
         ContinueWith(strips, back.View());
     }
     strips.ClosePart();
+    return strips;
 }
 
 static void AddParallels(PolycurveData& parallels, const Sweep& sweep) {
@@ -100,9 +102,14 @@ static PolycurveData OffsetLines(const PolycurveView& lines, const OffsetStyle& 
         const PolycurveView source = lines.PartView(part);
         const Sweep sweep = SweepOf(source, style, tolerances);
         if (sweep.outline.IsEmpty()) continue;
-        AddStrips(strips, source, sweep.outline.View(), tolerances);
+        strips.Append(StripsOf(source, sweep.outline.View(), tolerances).View());
         AddParallels(parallels, sweep);
+        // A parallel may also come too near on the other side, through a bend that is narrower than the distance. Turned
+        // round, the strips there wind the same way, so that none cancels another one.
+        const Sweep across = SweepOf(source, {-style.distance, std::abs(style.distance), true}, tolerances);
+        strips.Append(Reversed(StripsOf(source, across.outline.View(), tolerances).View(), tolerances).View());
     }
+    if (parallels.IsEmpty()) return parallels;
     const EngineOperand operands[] = {EngineOperand(strips.View()), EngineOperand(parallels.View())};
     const EngineJob job(reference, operands, lines.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());

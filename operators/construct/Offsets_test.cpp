@@ -51,7 +51,7 @@ TEST(Offset, Cases) {
         {"and grows to the left", square, -1, 0, 0, "POLYGON ((-1 -1, -1 11, 11 11, 11 -1, -1 -1))"},
         {"a polygon that vanishes", square, 6, OffsetWithoutLoops, 0, "POLYGON EMPTY"},
         {"a dent too narrow for the offset leaves no loop", "LINESTRING (0 0, 10 0, 10 -1, 11 -1, 11 0, 20 0)", -2,
-         OffsetWithoutLoops, 0, "LINESTRING (0 2, 20 2)"},
+         OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
         {"no such join", square, 1, 16, 0, "failed"},
     };
     for (const auto& c : cases) EXPECT_EQ(Offset(c.source, c.distance, c.how, c.ratio), c.offset) << c.name;
