@@ -102,6 +102,8 @@ TEST(Measures, EditsAlongTheWay) {
          "MULTILINESTRING M ((0 0 0, 10 0 10), (20 0 20, 30 0 30))"},
         {"without measures", "LINESTRING (0 0, 1 0)", [](PolyBase& p) { return p.SetMsFromTo(0, 1); },
          "LINESTRING (0 0, 1 0)", GEOMETRY_E_NOT_M_AWARE},
+        {"heights round a ring", "POLYGON Z ((0 0 nan, 0 4 10, 4 4 nan, 4 0 20, 0 0 nan))",
+         [](PolyBase& p) { return p.CalculateNonSimpleZs(); }, "POLYGON Z ((0 0 15, 0 4 10, 4 4 15, 4 0 20, 0 0 15))"},
         {"in space", "LINESTRING ZM (0 0 0 0, 3 0 4 0, 3 0 9 0)",
          [](PolyBase& p) { return p.SetMsAsDistance3D(VARIANT_FALSE); }, "LINESTRING ZM (0 0 0 0, 3 0 4 5, 3 0 9 10)"},
     };

@@ -4,13 +4,14 @@
 #include "geometry/points/Point.h"
 #include "geometry/points/PointListAttributes.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/MissingHeights.h"
 #include "math/polycurves/ValuesAlong.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
 
-static constexpr Failure kNoSegmentToExtrapolate{GEOMETRY_E_NO_SEGMENT_TO_EXTRAPOLATE, 290};
+static constexpr Failure kNoSegmentToExtrapolate{GEOMETRY_E_NO_SEGMENT_TO_EXTRAPOLATE, 290},
+    kRingWithoutZ{GEOMETRY_E_PART_WITHOUT_Z, 289};
 static constexpr VertexAttributeType kTypes[] = {kVertexZ, kVertexM, kVertexID};
 
 template <class I>
@@ -187,9 +188,21 @@ HRESULT PolyBase::InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int
     const HRESULT aware = CheckAware(*this, kVertexZ, IZ::Id);
     return Failed(aware) ? aware : InterpolateAttributesBetween(kVertexZ, fromPart, fromVertex, toPart, toVertex);
 }
+// A ring is a closed way, where heights are missing only between others.
 HRESULT PolyBase::CalculateNonSimpleZs() {
     const HRESULT aware = CheckAware(*this, kVertexZ, IZ::Id);
-    return Failed(aware) ? aware : CalculateNonSimpleAttributes(kVertexZ);
+    if (Failed(aware) || !isPolygon_) return Failed(aware) ? aware : CalculateNonSimpleAttributes(kVertexZ);
+    return AtBoundary([&] {
+        const PolycurveView& view = View();
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const size_t start = view.PartStart(part), count = view.PartEnd(part) - start;
+            const std::span<const double> zs = view.zs.subspan(start, count);
+            const bool hasHeights = std::ranges::any_of(zs, [](double z) { return HasValue(z); });
+            if (!hasHeights && count > 0) return Report<IZ>(kRingWithoutZ);
+        }
+        store_.EditData(PolycurveChange::Attributes, [](PolycurveData& data) { FillMissingHeights(data, kNoValue); });
+        return S_OK;
+    });
 }
 
 // IMSegmentation, IMSegmentation4
