@@ -68,6 +68,32 @@ TEST(Offset, RoundsCornersAboutThem) {
     EXPECT_NEAR(area, 100 + 4 * 20 + 4 * std::numbers::pi, 1e-9);
 }
 
+TEST(Offset, AsLinesAlone) {
+    const struct {
+        const char* name;
+        const char* source;
+        OffsetHow join;
+        HRESULT result;
+        const char* offset;
+    } cases[] = {
+        {"measures stay, heights go", "LINESTRING ZM (0 0 5 1, 10 0 5 2)", OffsetMitered, S_OK,
+         "LINESTRING M (0 -2 1, 10 -2 2)"},
+        {"too short to have a side", "LINESTRING (0 0, 0 0.00000001)", OffsetMitered, S_OK,
+         "LINESTRING (0 0, 0 0.00000001)"},
+        {"no such join", "LINESTRING (0 0, 10 0)", OffsetHow{3}, E_INVALIDARG, "LINESTRING EMPTY"},
+    };
+    for (const auto& c : cases) {
+        const auto source = Made(c.source), offset = Made("LINESTRING (7 7, 8 8)");
+        const ToleranceScope tolerances(0.001);
+        EXPECT_EQ(offset->ConstructOffsetEx(Query<IPolycurve>(source).Get(), 2, 0, c.join, 0, 0), c.result) << c.name;
+        EXPECT_EQ(ToText(offset), c.offset) << c.name;
+    }
+    const auto corner = Made("LINESTRING (0 0, 10 0, 10 10)");
+    ASSERT_EQ(corner->ConstructOffsetEx(Query<IPolycurve>(corner).Get(), 2, 0.01, OffsetRounded, 1, 0), S_OK);
+    EXPECT_FALSE(corner->View().HasCurves());
+    EXPECT_NEAR(Length(corner->View()), 20 + std::numbers::pi, 0.01);
+}
+
 // Every kind of corner, with lines and arcs: what is left lies nowhere nearer than the distance, and crosses nothing.
 TEST(Offset, WithoutLoopsKeepsItsDistance) {
     const auto Arc = [](PolycurveData& data, WKSPoint middle, WKSPoint to) {
