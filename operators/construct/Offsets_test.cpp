@@ -78,8 +78,7 @@ TEST(Offset, AsLinesAlone) {
     } cases[] = {
         {"measures stay, heights go", "LINESTRING ZM (0 0 5 1, 10 0 5 2)", OffsetMitered, S_OK,
          "LINESTRING M (0 -2 1, 10 -2 2)"},
-        {"too short to have a side", "LINESTRING (0 0, 0 0.00000001)", OffsetMitered, S_OK,
-         "LINESTRING (0 0, 0 0.00000001)"},
+        {"too short to have a side", "LINESTRING (0 0, 0 1e-08)", OffsetMitered, S_OK, "LINESTRING (0 0, 0 1e-08)"},
         {"no such join", "LINESTRING (0 0, 10 0)", OffsetHow{3}, E_INVALIDARG, "LINESTRING EMPTY"},
     };
     for (const auto& c : cases) {
