@@ -11,10 +11,9 @@
 //   PolycurvePlaces.cpp      ends, places along it, subcurves, hits
 //   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
 //   PolycurveAttributes.cpp  heights, measures and IDs
-//   PolycurveValues.cpp      values between and beyond vertices that have one
-//   PolycurveMeasuresAlong.cpp   places with a measure
-//   PolycurveCalibration.cpp     new measures from known ones
-//   PolycurveConstructions.cpp   polycurves made from other curves
+//   PolycurveValues.cpp      the same, from those of neighbours along the way
+//   PolycurveMeasuresAlong.cpp, PolycurveCalibration.cpp    places with a measure, new measures from known ones
+//   PolycurveConstructions.cpp    offsets, fractal curves, fitted Bezier curves
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers
 //   PolygonAreas.cpp         area, centroid, label point
