@@ -14,6 +14,9 @@
 //   PolylineExtending.cpp    run on to another curve
 //   PolylineChains.cpp       simple but for crossings
 //   PolycurveAttributes.cpp  heights, measures and IDs
+//   PolycurveValues.cpp      the same, from those of neighbours along the way
+//   PolycurveMeasuresAlong.cpp, PolycurveCalibration.cpp    places with a measure, new measures from known ones
+//   PolycurveConstructions.cpp    offsets, fractal curves, fitted Bezier curves
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers
 //   PolygonAreas.cpp         area, centroid, label point
@@ -784,6 +787,8 @@ private:
     HRESULT GeneralizeBy(double maxOffset, Measure measure, bool onlyVertices);
     template <class Shape>
     HRESULT ReshapeParts(Shape&& shape);
+    HRESULT SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart, Measure measure,
+                    VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex);
     std::vector<SplitResult> SplitParts(std::vector<SplitRequest> places, bool createParts);
     void MoveVertex(size_t part, size_t vertex, IPoint& target);
     void MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target);

@@ -12,16 +12,17 @@ public:
         : points_(points), zs_(zs), isRing_(isRing && points.size() > 1) {}
 
     void Fill(double otherwise) {
+        // The last vertex of a ring is the first again.
+        if (isRing_ && !HasValue(zs_[0])) zs_[0] = zs_.back();
+        if (isRing_ && !HasValue(zs_.back())) zs_.back() = zs_[0];
         const auto hasValue = [](double z) { return HasValue(z); };
         const auto first = static_cast<size_t>(std::ranges::find_if(zs_, hasValue) - zs_.begin());
         if (first == zs_.size()) {
             std::ranges::fill(zs_, otherwise);
             return;
         }
-        // A ring is followed once round from its first height. Its last vertex is the first again.
-        if (isRing_ && !HasValue(zs_.back())) zs_.back() = zs_[0];
+        // A ring is followed once round from its first height.
         if (isRing_ && first > 0) {
-            zs_.back() = kNoValue;
             size_t last = zs_.size() - 1;
             while (!HasValue(zs_[last])) --last;
             Slope(last, first + zs_.size() - 1);
@@ -39,7 +40,7 @@ public:
     }
 
 private:
-    size_t Wrapped(size_t i) const { return i < zs_.size() ? i : i - (zs_.size() - 1); }
+    size_t Wrapped(size_t i) const { return i < zs_.size() - isRing_ ? i : i - (zs_.size() - 1); }
 
     // Between two vertices with heights; numbers beyond the end go on from the start of the ring.
     void Slope(size_t from, size_t to) {
