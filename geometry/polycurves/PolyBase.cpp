@@ -1,5 +1,6 @@
 #include "geometry/polycurves/PolyBase.h"
 
+#include "geometry/base/Outlines.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
@@ -180,6 +181,17 @@ HRESULT PolyBase::QueryVertexCheck(NonSimpleReason* reason) {
     });
 }
 
+// Parts that callers may hold have no such shape: QueryYnkShapeFlag tells.
+HRESULT PolyBase::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                                 IUnknown** shape) {
+    return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
+        if (isEditForm_) throw FailedCall{E_NOTIMPL};
+        const WKSEnvelope& extent = store_.Extent();
+        if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
+        const auto lines = LinesOnly();
+        return OutlineOfLines(factory, lines ? lines->View() : View(), extent, reserve, allocator);
+    });
+}
 HRESULT PolyBase::QueryYnkShapeFlag(VARIANT_BOOL* hasParts) { return AnswerOptional(hasParts, isEditForm_); }
 
 HRESULT PolyBase::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {

@@ -29,14 +29,12 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         const auto window = NewEnvelope();
         Check(query->QueryEnvelope(window.Get()));
         const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        const PolycurveView& view = View();
+        const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         std::vector<SegmentIndexPair> found;
-        for (const PolySegment& segment : Segments(View())) {
-            const WKSEnvelope extent =
-                segment.IsLine() ? EnvelopeOf(segment.from, segment.to)
-                                 : VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); });
-            if (Intersects(near, extent)) {
-                found.push_back({static_cast<int32_t>(segment.part), static_cast<int32_t>(segment.index)});
-            }
+        for (const uint32_t vertex : ElementsNear(shape, near)) {
+            const size_t part = view.PartOfVertex(vertex);
+            found.push_back({static_cast<int32_t>(part), static_cast<int32_t>(vertex - view.PartStart(part))});
         }
         return EnumerateSegments(*this, std::move(found));
     });
@@ -115,6 +113,9 @@ HRESULT PolyBase::PutToPoint(IPoint* point) {
         return IsEmptyGeometry(*point) ? Report<ICurve>(kEmptyGeometry) : store_.LastPart().PutToPoint(point);
     });
 }
+
+// There is no one shape to be kept through several parts: only single segments move both of their ends at once.
+HRESULT PolyBase::PutEndPoints(IPoint* from, IPoint* to) { return from && to ? E_NOTIMPL : E_POINTER; }
 
 HRESULT PolyBase::IsClosed(VARIANT_BOOL* isClosed) {
     return AtBoundary([&] { return AnswerOptional(isClosed, AllPartsClosed(View())); });
