@@ -57,6 +57,7 @@ void PartStore::ReadObjects() {
     // A path whose segments are in a caller's hands never knows whether it has changed.
     if (!revisions_.empty() && !SameBits(read, data_)) Changed(PolycurveChange::Anything);
     data_ = std::move(read);
+    isBorrowed_ = false;
     revisions_ = std::move(revisions);
     Show();
 }

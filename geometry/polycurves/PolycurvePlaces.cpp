@@ -13,15 +13,16 @@
 
 namespace ZEPH {
 
+// A short polycurve is searched faster without an index.
+static constexpr size_t kFewSegments = 50;
+
 // Walks
 
 HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
     return GiveMade(segments, [&] { return EnumerateSegments(*this); });
 }
 
-// Of a short polycurve all segments are as good as those near the query.
 HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
-    constexpr size_t kFewSegments = 50;
     if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
     return GiveMade(segments, [&] {
         if (!query) throw FailedCall{E_POINTER};
@@ -45,7 +46,10 @@ HRESULT PolyBase::GetEnumVertices(IEnumVertex** vertices) {
 }
 HRESULT PolyBase::GetEnumCurve(IEnumCurve** walker) {
     isEditForm_ = true;
-    return GiveMade(walker, [&] { return WalkAlong(*this); });
+    return GiveMade(walker, [&] {
+        if (store_.PointCount() == 0) throw FailedCall{Report<ISegmentCollection>(kEmptyGeometry)};
+        return WalkAlong(*this);
+    });
 }
 
 ComPtr<ISegment> PolyBase::SegmentObject(int32_t part, int32_t segment) {
@@ -172,6 +176,18 @@ HRESULT PolyBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL 
                  });
 }
 
+static std::optional<NearestOnPolycurve> NearestPlaceIn(PartStore& store, const WKSPointZ& p, Measure measure,
+                                                        bool wantsDistance, const Tolerances& tolerances) {
+    const PolycurveView& view = store.View();
+    if (measure == Measure::Space || view.points.size() <= kFewSegments) {
+        return NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+    }
+    const IndexedShape shape(view, store.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+    const NearestElement nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances);
+    if (!nearest) return std::nullopt;
+    return NearestPlaceFrom(view, nearest.element, p, wantsDistance, tolerances);
+}
+
 // The nearest part answers, and extends at its own ends. What lies near an end of the whole polycurve is that end.
 HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                             const NearestAnswers& answers) {
@@ -182,8 +198,9 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const WKSPointZ p = PositionZOf(query);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
-        auto found =
-            !HasValue(p.x + p.y) ? std::nullopt : NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+        auto found = !HasValue(p.x + p.y)
+                         ? std::nullopt
+                         : NearestPlaceIn(store_, p, measure, answers.distanceAlong != nullptr, tolerances);
         if (!found) return Report<ICurve>(kEmptyGeometry);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
@@ -194,7 +211,9 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->segment = SegmentAt(view, part, found->segment.index);
             found->distanceAlong += before;
         }
-        const double length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
+        const double length = !answers.distanceAlong      ? 0
+                              : measure == Measure::Plane ? store_.LengthInPlane()
+                                                          : ZEPH::Length3D(view);
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
         if (reach >= Distance(found->point, view.points.front())) {
             found->segment = *Segments(view).begin();
@@ -328,7 +347,13 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
                                                      : std::nullopt;
         if (!target) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness());
-        const auto found = FindNearest(View(), *target, p, radius, measure, tolerances);
+        std::optional<PolycurveHit> found;
+        if (target != HitTarget::Boundary) {
+            found = FindNearest(View(), *target, p, radius, measure, tolerances);
+        } else if (const auto place = NearestPlaceIn(store_, p, measure, false, tolerances);
+                   place && radius >= place->distance) {
+            found = HitOnBoundary(View(), *place, tolerances);
+        }
         if (!found) return S_FALSE;
         if (rightSide) *rightSide = ToVariantBool(found->right);
         if (answers.point) {

@@ -57,6 +57,7 @@ static WKSPoint DirectionAt(const PolySegment& segment, double end, const Tolera
 // of a left turn.
 static std::optional<bool> SideAtVertex(const PolycurveView& view, const NearestOnPolycurve& found, const WKSPointZ& p,
                                         Measure measure, const Tolerances& tolerances) {
+    if (found.ratio != 0 && found.ratio != 1) return std::nullopt;
     const size_t part = found.segment.part, count = view.SegmentCountOfPart(part);
     const bool isClosed = view.Part(part).front() == view.Part(part).back(), atEnd = found.ratio == 1;
     // The next segment with a length, in one direction.
@@ -120,10 +121,20 @@ std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, cons
     if (!best) return best;
     best->length = LengthOf(view, best->segment, measure, tolerances);
     best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
-    if ((best->ratio == 0 || best->ratio == 1) && !extension) {
-        if (const auto right = SideAtVertex(view, *best, p, measure, tolerances)) best->right = *right;
-    }
+    if (!extension) best->right = SideAtVertex(view, *best, p, measure, tolerances).value_or(best->right);
     return best;
+}
+
+NearestOnPolycurve NearestPlaceFrom(const PolycurveView& view, size_t vertex, const WKSPointZ& p, bool wantsDistance,
+                                    const Tolerances& tolerances) {
+    constexpr Measure kMeasure = Measure::Plane;
+    const PolySegment segment = SegmentFrom(view, vertex);
+    const NearestPlace found = NearestOn(view, segment, p, Extension::None, kMeasure, tolerances);
+    NearestOnPolycurve place{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
+    place.length = LengthOf(view, segment, kMeasure, tolerances);
+    if (wantsDistance) place.distanceAlong = LengthBefore(view, segment, kMeasure, tolerances);
+    place.right = SideAtVertex(view, place, p, kMeasure, tolerances).value_or(place.right);
+    return place;
 }
 
 // Stretches

@@ -40,6 +40,11 @@ struct NearestOnPolycurve {
 std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances);
 
+// The same when an index has found the nearest segment, the one that starts at this vertex. The distance along the
+// polycurve takes time in proportion to its length, so that it is 0 for those who do not want it.
+NearestOnPolycurve NearestPlaceFrom(const PolycurveView& view, size_t vertex, const WKSPointZ& p, bool wantsDistance,
+                                    const Tolerances& tolerances);
+
 // Cuts a stretch out of segments that are brought one by one, in order along the way.
 class StretchCutter {
 public:
