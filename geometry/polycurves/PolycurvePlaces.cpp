@@ -10,6 +10,7 @@
 #include "geometry/polycurves/editform/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -176,18 +177,6 @@ HRESULT PolyBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL 
                  });
 }
 
-static std::optional<NearestOnPolycurve> NearestPlaceIn(PartStore& store, const WKSPointZ& p, Measure measure,
-                                                        bool wantsDistance, const Tolerances& tolerances) {
-    const PolycurveView& view = store.View();
-    if (measure == Measure::Space || view.points.size() <= kFewSegments) {
-        return NearestPlaceOn(view, p, Extension::None, measure, tolerances);
-    }
-    const IndexedShape shape(view, store.Index().For(view, tolerances), IndexedShape::Kind::Curves);
-    const NearestElement nearest = FindNearest(shape, {p.x, p.y}, kNoLimit, tolerances);
-    if (!nearest) return std::nullopt;
-    return NearestPlaceFrom(view, nearest.element, p, wantsDistance, tolerances);
-}
-
 // The nearest part answers, and extends at its own ends. What lies near an end of the whole polycurve is that end.
 HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                             const NearestAnswers& answers) {
@@ -198,9 +187,17 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const WKSPointZ p = PositionZOf(query);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
-        auto found = !HasValue(p.x + p.y)
-                         ? std::nullopt
-                         : NearestPlaceIn(store_, p, measure, answers.distanceAlong != nullptr, tolerances);
+        std::optional<NearestOnPolycurve> found;
+        if (HasValue(p.x + p.y) && view.SegmentCount() > 0) {
+            if (measure == Measure::Space) {
+                found = NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+            } else {
+                const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+                const WKSPoint place{p.x, p.y};
+                const uint32_t nearest = FindNearest(shape, place, kNoLimit, tolerances).element;
+                found = NearestPlaceOnSegment(view, nearest, place, answers.distanceAlong, tolerances);
+            }
+        }
         if (!found) return Report<ICurve>(kEmptyGeometry);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();
@@ -347,12 +344,18 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
                                                      : std::nullopt;
         if (!target) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness());
+        const PolycurveView& view = View();
         std::optional<PolycurveHit> found;
-        if (target != HitTarget::Boundary) {
-            found = FindNearest(View(), *target, p, radius, measure, tolerances);
-        } else if (const auto place = NearestPlaceIn(store_, p, measure, false, tolerances);
-                   place && radius >= place->distance) {
-            found = HitOnBoundary(View(), *place, tolerances);
+        if (target != HitTarget::Boundary || measure == Measure::Space || view.SegmentCount() == 0) {
+            found = FindNearest(view, *target, p, radius, measure, tolerances);
+        } else if (HasValue(p.x + p.y)) {
+            const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+            const WKSPoint place{p.x, p.y};
+            const NearestElement nearest = FindNearest(shape, place, radius, tolerances);
+            if (nearest) {
+                found = HitOnBoundary(view, NearestPlaceOnSegment(view, nearest.element, place, false, tolerances),
+                                      tolerances);
+            }
         }
         if (!found) return S_FALSE;
         if (rightSide) *rightSide = ToVariantBool(found->right);

@@ -57,7 +57,6 @@ static WKSPoint DirectionAt(const PolySegment& segment, double end, const Tolera
 // of a left turn.
 static std::optional<bool> SideAtVertex(const PolycurveView& view, const NearestOnPolycurve& found, const WKSPointZ& p,
                                         Measure measure, const Tolerances& tolerances) {
-    if (found.ratio != 0 && found.ratio != 1) return std::nullopt;
     const size_t part = found.segment.part, count = view.SegmentCountOfPart(part);
     const bool isClosed = view.Part(part).front() == view.Part(part).back(), atEnd = found.ratio == 1;
     // The next segment with a length, in one direction.
@@ -79,6 +78,12 @@ static std::optional<bool> SideAtVertex(const PolycurveView& view, const Nearest
         return std::nullopt;
     const PolySegment &first = atEnd ? found.segment : *other, &second = atEnd ? *other : found.segment;
     return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
+}
+
+static void SettleSide(const PolycurveView& view, NearestOnPolycurve& found, const WKSPointZ& p, Measure measure,
+                       const Tolerances& tolerances) {
+    if (found.ratio != 0 && found.ratio != 1) return;
+    if (const auto right = SideAtVertex(view, found, p, measure, tolerances)) found.right = *right;
 }
 
 // Whether the line lies farther away than a known distance, by its rectangle alone.
@@ -121,19 +126,20 @@ std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, cons
     if (!best) return best;
     best->length = LengthOf(view, best->segment, measure, tolerances);
     best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
-    if (!extension) best->right = SideAtVertex(view, *best, p, measure, tolerances).value_or(best->right);
+    if (!extension) SettleSide(view, *best, p, measure, tolerances);
     return best;
 }
 
-NearestOnPolycurve NearestPlaceFrom(const PolycurveView& view, size_t vertex, const WKSPointZ& p, bool wantsDistance,
-                                    const Tolerances& tolerances) {
-    constexpr Measure kMeasure = Measure::Plane;
-    const PolySegment segment = SegmentFrom(view, vertex);
-    const NearestPlace found = NearestOn(view, segment, p, Extension::None, kMeasure, tolerances);
+NearestOnPolycurve NearestPlaceOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+                                         bool wantsDistanceAlong, const Tolerances& tolerances) {
+    const size_t part = view.PartOfVertex(vertex);
+    const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
+    const WKSPointZ asking{p.x, p.y, kNoValue};
+    const NearestPlace found = NearestOn(view, segment, asking, Extension::None, Measure::Plane, tolerances);
     NearestOnPolycurve place{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-    place.length = LengthOf(view, segment, kMeasure, tolerances);
-    if (wantsDistance) place.distanceAlong = LengthBefore(view, segment, kMeasure, tolerances);
-    place.right = SideAtVertex(view, place, p, kMeasure, tolerances).value_or(place.right);
+    place.length = LengthOf(view, segment, Measure::Plane, tolerances);
+    if (wantsDistanceAlong) place.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
+    SettleSide(view, place, asking, Measure::Plane, tolerances);
     return place;
 }
 
