@@ -11,12 +11,12 @@
 //   PolycurvePlaces.cpp      ends, places along it, subcurves, hits
 //   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
 //   PolycurveAttributes.cpp  heights, measures and IDs
-//   PolycurveDraping.cpp     heights taken from a surface
-//   PolycurveRaster.cpp      quick answers for whole regions
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers
 //   PolygonAreas.cpp         area, centroid, label point
 //   PolygonRings.cpp         exterior and interior rings
+//   PolycurveDraping.cpp     heights taken from a surface
+//   PolycurveRaster.cpp      quick answers for whole regions
 //   Pending.cpp              what is not built yet
 //
 // Both classes share one table of methods. A polyline does not tell callers of those that only polygons have, nor a

@@ -14,16 +14,15 @@
 
 namespace ZEPH {
 
-// A short polycurve is searched faster without an index.
-static constexpr size_t kFewSegments = 50;
-
 // Walks
 
 HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
     return GiveMade(segments, [&] { return EnumerateSegments(*this); });
 }
 
+// Of a short polycurve all segments are as good as those near the query.
 HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
+    constexpr size_t kFewSegments = 50;
     if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
     return GiveMade(segments, [&] {
         if (!query) throw FailedCall{E_POINTER};
