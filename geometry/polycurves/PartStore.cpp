@@ -57,7 +57,6 @@ void PartStore::ReadObjects() {
     // A path whose segments are in a caller's hands never knows whether it has changed.
     if (!revisions_.empty() && !SameBits(read, data_)) Changed(PolycurveChange::Anything);
     data_ = std::move(read);
-    isBorrowed_ = false;
     revisions_ = std::move(revisions);
     Show();
 }
@@ -279,6 +278,7 @@ void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double val
 
 void PartStore::MakeObjects() {
     if (HasObjects()) return;
+    if (isBorrowed_) PutBack(TakeData());  // a caller who changes a part must not read the lent arrays any more
     std::vector<ComPtr<PathBase>> parts;
     parts.reserve(view_.PartCount());
     for (size_t i = 0; i < view_.PartCount(); ++i) {
