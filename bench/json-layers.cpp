@@ -1,5 +1,5 @@
 // Real layers as JSON and GeoJSON, through the interfaces: beside simdjson, which only parses text, RapidJSON, which
-// writes the same numbers, and GEOS. The folder with the layers, as well-known binary, is named by ZEPH_BENCH_DATA.
+// writes the same numbers, and GEOS.
 
 #include <benchmark/benchmark.h>
 #include <geos_c.h>
@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/Layers.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "platform/base/Text.h"
 #include "platform/json/JsonObjects.h"
@@ -25,33 +26,6 @@
 #include "zeph/Shapes.h"
 
 namespace ZEPH {
-
-static constexpr const char* kLayers[] = {"counties", "countries-10m", "parcels", "land"};
-
-using Geometries = std::vector<ComPtr<IGeometry>>;
-
-static const Geometries& Layer(int64_t index) {
-    static std::map<int64_t, Geometries> layers;
-    Geometries& layer = layers[index];
-    if (!layer.empty()) return layer;
-    const char* const folder = std::getenv("ZEPH_BENCH_DATA");
-    std::ifstream file(std::string(folder ? folder : "") + "/" + kLayers[index] + ".wkb", std::ios::binary);
-    const std::vector<uint8_t> bytes(std::istreambuf_iterator<char>(file), {});
-    for (size_t at = 9; at < bytes.size();) {  // behind the head of the collection
-        const auto geometry = CreateObject<IWkb>(CLSID_Polygon);
-        uint32_t size = 0;
-        if (Failed(geometry->ReadWkb(&size, bytes.data() + at))) return layer;
-        layer.push_back(Query<IGeometry>(geometry));
-        at += size;
-    }
-    return layer;
-}
-
-static bool IsMissing(benchmark::State& state) {
-    if (!Layer(state.range(0)).empty()) return false;
-    state.SkipWithError("ZEPH_BENCH_DATA names no folder with this layer");
-    return true;
-}
 
 static void Write(const Geometries& layer, IJSONConverterGeometry2& converter, IJSONWriter& writer) {
     writer.Reset();

@@ -52,21 +52,37 @@ private:
 
 }  // namespace
 
-// Clockwise from the upper left corner.
-ComPtr<IUnknown> OutlineOfRectangle(IUnknown* factory, const WKSEnvelope& rectangle, uint32_t reserve,
-                                    IUnknown* allocator) {
+ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, const WKSEnvelope& extent,
+                                uint32_t reserve, IUnknown* allocator) {
     const auto shapes = FactoryBehind(factory);
     ComPtr<IUnknown> shape;
     Check(shapes->CreatePath(shape.Receive()));
     const FactoryLock lock(*shapes);
     const auto path = Query<IYnkSimplePathAccess>(shape);
     if (!path) throw FailedCall{E_NOTIMPL};  // by the program's shape
-    const WKSPoint corners[] = {Corner(rectangle, 1), Corner(rectangle, 2), Corner(rectangle, 3), Corner(rectangle, 0)};
-    const WKSEnvelope extent = Normalized(rectangle);
-    Check(path->ReserveMemory(std::size(corners), 1, allocator, reserve));
-    Check(path->AddFigure(corners, std::size(corners), VARIANT_TRUE));
+    const auto countOf = [&](size_t part) {
+        const std::span<const WKSPoint> points = lines.Part(part);
+        const bool repeatsFirst = lines.areas && points.size() > 1 && points.front() == points.back();
+        return static_cast<int32_t>(points.size() - repeatsFirst);
+    };
+    int32_t count = 0;
+    for (size_t part = 0; part < lines.PartCount(); ++part) count += countOf(part);
+    Check(path->ReserveMemory(count, static_cast<int32_t>(lines.PartCount()), allocator, reserve));
+    for (size_t part = 0; part < lines.PartCount(); ++part) {
+        Check(path->AddFigure(lines.Part(part).data(), countOf(part), ToVariantBool(lines.areas)));
+    }
     Check(path->PutExtent(&extent));
     return shape;
+}
+
+// Clockwise from the upper left corner.
+ComPtr<IUnknown> OutlineOfRectangle(IUnknown* factory, const WKSEnvelope& rectangle, uint32_t reserve,
+                                    IUnknown* allocator) {
+    const WKSPoint corners[] = {Corner(rectangle, 1), Corner(rectangle, 2), Corner(rectangle, 3), Corner(rectangle, 0)};
+    const int32_t start = 0;
+    PolycurveView ring{.points = corners, .zs{}, .ms{}, .ids{}, .partStarts{&start, 1}, .curves{}};
+    ring.areas = true;
+    return OutlineOfLines(factory, ring, Normalized(rectangle), reserve, allocator);
 }
 
 }  // namespace ZEPH

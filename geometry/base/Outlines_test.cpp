@@ -4,6 +4,7 @@
 
 #include <sstream>
 
+#include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
@@ -59,6 +60,9 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
         {high, "Z 42 from 1000 42 from 1042 16 from 1084 "},
         {Create<Envelope>(WKSEnvelope{1, 2, 3, 4}), "( room 4 14 34 32 12 extent ) "},
         {Create<Envelope>(), ""},
+        {Query<IYnkShape>(FromText("POLYGON ((0 0, 0 4, 4 4, 0 0))")), "( room 3 0 4 44 extent ) "},
+        {Query<IYnkShape>(FromText("MULTILINESTRING ((1 2, 3 4, 1 2), (7 8, 9 9))")),
+         "( room 5 12 34 12 78 99 extent ) "},
     };
     const WKSEnvelope clip{0, 0, 5, 5};
     for (const auto& c : cases) {

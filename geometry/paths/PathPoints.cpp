@@ -94,6 +94,7 @@ static VertexArrays VerticesFrom(IPointCollection& points) {
 
 HRESULT PathBase::InsertVertices(int32_t index, int32_t removeCount, int32_t count, const auto* points) {
     if (!points && count > 0) return E_POINTER;
+    if (count < 0) return E_INVALIDARG;
     return Change<IPointCollection>(PathChange::Anything, [&] {
         ReplaceBy(index, removeCount, count > 0 ? VerticesFrom(count, points) : VertexArrays());
     });

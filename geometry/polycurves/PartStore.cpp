@@ -280,6 +280,7 @@ void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double val
 
 void PartStore::MakeObjects() {
     if (HasObjects()) return;
+    if (isBorrowed_) PutBack(TakeData());  // a caller who changes a part must not read the lent arrays any more
     std::vector<ComPtr<PathBase>> parts;
     parts.reserve(view_.PartCount());
     for (size_t i = 0; i < view_.PartCount(); ++i) {

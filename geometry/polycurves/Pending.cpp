@@ -4,9 +4,6 @@
 
 namespace ZEPH {
 
-// ICurve2
-HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
-
 // IWin32Shape
 HRESULT PolyBase::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
     return E_NOTIMPL;
@@ -31,18 +28,6 @@ HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t
 // ITriangulatedShape
 HRESULT PolyBase::QueryTrianglesSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTriangles(int32_t*, TriangleZ**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IYnkShape
-HRESULT PolyBase::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
-
-// IZ
-HRESULT PolyBase::InterpolateZsFromSurface(ISurface*) { return E_NOTIMPL; }
-
-// IInternalGeometryMethods
-HRESULT PolyBase::AttachRasterFilter() { return E_NOTIMPL; }
-HRESULT PolyBase::ResetRasterFilter() { return E_NOTIMPL; }
-HRESULT PolyBase::QueryRasterHit(IGeometry*, int32_t*) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryRasterRegion(IEnvelope*, double, double, uint8_t*, int32_t) { return E_NOTIMPL; }
 
 // IArea3D
 HRESULT PolyBase::GetArea3D(double*) { return E_NOTIMPL; }

@@ -1,5 +1,6 @@
 #include "geometry/polycurves/PolyBase.h"
 
+#include "geometry/base/Outlines.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/Polygon.h"
 #include "geometry/polycurves/Polyline.h"
@@ -146,7 +147,10 @@ HRESULT PolyBase::PutAllowIndexing(VARIANT_BOOL allow) {
     return allowsIndexing_ ? S_OK : Invalidate();
 }
 HRESULT PolyBase::GetAllowIndexing(VARIANT_BOOL* allow) { return Give(allow, ToVariantBool(allowsIndexing_)); }
-HRESULT PolyBase::Invalidate() { return S_OK; }
+HRESULT PolyBase::Invalidate() {
+    store_.Index().Reset();
+    return S_OK;
+}
 HRESULT PolyBase::InvalidateIfEdited() { return S_OK; }
 
 // ITopologicalOperator: the mark that tells of a simplified geometry. One without vertices has nothing that could cross.
@@ -180,6 +184,17 @@ HRESULT PolyBase::QueryVertexCheck(NonSimpleReason* reason) {
     });
 }
 
+// Parts that callers may hold have no such shape: QueryYnkShapeFlag tells.
+HRESULT PolyBase::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                                 IUnknown** shape) {
+    return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
+        if (isEditForm_) throw FailedCall{E_NOTIMPL};
+        const WKSEnvelope& extent = store_.Extent();
+        if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
+        const auto lines = LinesOnly();
+        return OutlineOfLines(factory, lines ? lines->View() : View(), extent, reserve, allocator);
+    });
+}
 HRESULT PolyBase::QueryYnkShapeFlag(VARIANT_BOOL* hasParts) { return AnswerOptional(hasParts, isEditForm_); }
 
 HRESULT PolyBase::EstimateMemory(VARIANT_BOOL withoutSpatialReference, int32_t, uint64_t* bytes) {

@@ -21,6 +21,8 @@
 //   PolycurveOperators.cpp   relations, overlays, buffers
 //   PolygonAreas.cpp         area, centroid, label point
 //   PolygonRings.cpp         exterior and interior rings
+//   PolycurveDraping.cpp     heights taken from a surface
+//   PolycurveRaster.cpp      quick answers for whole regions
 //   Pending.cpp              what is not built yet
 //
 // Both classes share one table of methods. A polyline does not tell callers of those that only polygons have, nor a
@@ -825,15 +827,19 @@ private:
     template <class I, class Fill>
     HRESULT GiveBag(IGeometryBag** bag, int32_t count, Fill&& fill);
 
+    const AreaRaster* Raster(const Tolerances& tolerances);  // PolycurveRaster.cpp
+
     ComPtr<PolyBase> AsWkb();  // PolycurveWkb.cpp
 
     ComPtr<PolyBase> ExportedCopy(uint32_t exportFlags);
+    ComPtr<PolyBase> LinesOnly();  // null when there are no curves
 
     const bool isPolygon_;
     // Some methods bring about the form in which parts can be edited, and only a new shape ends it. Callers can ask, but
     // it makes no difference to what the polycurve answers.
     bool isEditForm_ = false;
     bool allowsIndexing_ = false;
+    bool hasRasterFilter_ = false;
     mutable PartStore store_;  // even to ask means to read the parts that callers hold
 };
 

@@ -44,6 +44,7 @@ ComPtr<PolyBase> PolyBase::ExportedCopy(uint32_t exportFlags) {
     }
     return NewPolycurve(std::move(data), reference_.Get());
 }
+ComPtr<PolyBase> PolyBase::LinesOnly() { return ExportedCopy(kWithShortParts | ShapeExportWithoutCurves); }
 
 HRESULT PolyBase::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {
     if (!size) return E_POINTER;

@@ -124,6 +124,15 @@ TEST(PolycurveShapes, LentBuffersAreNeverWritten) {
     polyline->PutVertexAttributeAt(0, kVertexZ, 50);
     EXPECT_EQ(ToText(ComPtr<PolyBase>(polyline.Get())), "LINESTRING Z (1 1 50, 5 1 3, 5 4 4)");
     EXPECT_TRUE(std::ranges::equal(bytes, std::span(buffer, bytes.size())));
+
+    // Parts that are handed out live without the buffer.
+    ASSERT_EQ(polyline->ReadShapeEx(ShapeImportKeepBuffer, std::ssize(bytes), buffer, &read), S_OK);
+    ComPtr<IGeometry> part;
+    EXPECT_EQ(polyline->GetGeometry(0, part.Receive()), S_OK);
+    EXPECT_EQ(Query<ITransform2D>(part)->Move(1, 1), S_OK);
+    EXPECT_EQ(ToText(ComPtr<PolyBase>(polyline.Get())), "LINESTRING Z (1 1 1, 5 1 2, 5 4 3)");
+    EXPECT_EQ(polyline->Move(1, 1), S_OK);
+    EXPECT_EQ(ToText(ComPtr<PolyBase>(polyline.Get())), "LINESTRING Z (2 2 1, 6 2 2, 6 5 3)");
 }
 
 TEST(PolycurveShapes, StreamsKeepAllThatThereIs) {

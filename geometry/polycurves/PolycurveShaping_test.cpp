@@ -129,6 +129,20 @@ TEST(Polycurve, PlacesAndHits) {
         EXPECT_EQ(index, c.index) << c.parts;
     }
 
+    // A long one has an index.
+    PolycurveData zigzag;
+    zigzag.StartPart();
+    for (int i = 0; i < 200; ++i) zigzag.Add({static_cast<double>(i), i % 2 * 10.0});
+    const auto longLine = NewPolycurve(std::move(zigzag), nullptr);
+    VARIANT_BOOL rightSide = VARIANT_FALSE;
+    EXPECT_EQ(longLine->QueryPointAndDistance(0, Create<Point>(WKSPoint{101, 12}).Get(), VARIANT_FALSE, point.Get(),
+                                              &along, &from, &rightSide),
+              S_OK);
+    EXPECT_EQ(ToText(point), "POINT (101 10)");
+    EXPECT_NEAR(along, 101 * std::sqrt(101), 1e-9);
+    EXPECT_EQ(from, 2);
+    EXPECT_EQ(rightSide, VARIANT_FALSE);  // beyond a right turn
+
     ComPtr<ICurve> piece;
     EXPECT_EQ(line->GetSubcurve(15, 5, VARIANT_FALSE, piece.Receive()), S_OK);
     EXPECT_EQ(ToText(piece), "MULTILINESTRING ((25 0, 20 0), (10 0, 5 0))");

@@ -7,6 +7,7 @@
 #include "math/polycurves/Longitudes.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "transform/AffineTransformation2D.h"
 #include "transform/AffineTransformation3D.h"
@@ -151,9 +152,23 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
+// An affine mapping between places of another map becomes the same mapping of the ground in this one.
+static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
+    const auto affine = Query<IAffineTransformation2D>(&transformation);
+    ComPtr<ISpatialReference> own;
+    if (affine) Check(affine->GetSpatialReference(own.Receive()));
+    if (!own || !reference || SpatialReferencesEqual(own.Get(), reference)) return ComPtr(&transformation);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&transformation)->Clone(copy.Receive()));
+    Check(RequiredInterface<IAffineTransformation2D>(copy)->Project(reference));
+    return Query<ITransformation>(copy);
+}
+
 // Rings that have been mirrored turn round again: clockwise ones stay so.
-HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
-    return !transformation ? E_POINTER : AtBoundary([&] {
+HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given) {
+    return !given ? E_POINTER : AtBoundary([&] {
+        const ComPtr<ITransformation> here = InCoordinatesOf(reference_.Get(), *given);
+        ITransformation* const transformation = here.Get();
         ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
@@ -185,8 +200,7 @@ template <class Map>
 HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
-        constexpr uint32_t kLinesByAngle = 0x80000002;  // of a shape export with all parts
-        if (const auto lines = ExportedCopy(kLinesByAngle)) {
+        if (const auto lines = LinesOnly()) {
             isEditForm_ = true;
             store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
         }

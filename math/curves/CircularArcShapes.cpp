@@ -114,7 +114,11 @@ CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAn
     if (std::abs(fromAngle) > 4 * pi) fromAngle = Angle({std::cos(fromAngle), std::sin(fromAngle)});
     CircularArcCore arc = PointArc(center, fromAngle, sweep);
     if (radius == 0) return arc;
-    const auto at = [&](double angle) { return center + radius * WKSPoint{std::cos(angle), std::sin(angle)}; };
+    // No double is a quarter turn, and what it misses it by is no part of the place.
+    const auto exact = [](double part) { return std::abs(part) < 4.5e-16 ? 0 : part; };
+    const auto at = [&](double angle) {
+        return center + radius * WKSPoint{exact(std::cos(angle)), exact(std::sin(angle))};
+    };
     arc.from = at(fromAngle);
     arc.to = std::abs(sweep) > 2 * pi - 1e-12 ? arc.from : at(fromAngle + sweep);
     // From a centre far away, the ends are as coarse as it is, and the arc follows them.

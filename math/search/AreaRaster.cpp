@@ -22,6 +22,7 @@ AreaRaster::AreaRaster(const IndexedShape& areas, const Tolerances& tolerances) 
         if (segment.IsLine()) MarkLine(segment.from, segment.to);
         else Mark(VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); }));
     }
+    if (areas.kind != IndexedShape::Kind::Areas) return;
     // No border lies between neighbours without a mark: one question answers for all of them.
     for (int32_t row = 0; row < rows_; ++row) {
         Cell* const cells = &cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_)];
@@ -38,16 +39,34 @@ AreaRaster::AreaRaster(const IndexedShape& areas, const Tolerances& tolerances) 
 }
 
 void AreaRaster::Mark(const WKSEnvelope& box) {
-    const auto cellOf = [&](double distance, int32_t count) {
-        return std::clamp(static_cast<int32_t>(distance * cellsPerUnit_), 0, count - 1);
-    };
-    const int32_t left = cellOf(box.xMin - margin_ - extent_.xMin, columns_);
-    const int32_t right = cellOf(box.xMax + margin_ - extent_.xMin, columns_);
-    const int32_t top = cellOf(box.yMax + margin_ - extent_.yMin, rows_);
-    for (int32_t row = cellOf(box.yMin - margin_ - extent_.yMin, rows_); row <= top; ++row) {
+    const int32_t left = CellOf((box.xMin - margin_ - extent_.xMin) * cellsPerUnit_, columns_);
+    const int32_t right = CellOf((box.xMax + margin_ - extent_.xMin) * cellsPerUnit_, columns_);
+    const int32_t top = CellOf((box.yMax + margin_ - extent_.yMin) * cellsPerUnit_, rows_);
+    for (int32_t row = CellOf((box.yMin - margin_ - extent_.yMin) * cellsPerUnit_, rows_); row <= top; ++row) {
         Cell* const cells = &cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_)];
         std::fill(cells + left, cells + right + 1, Cell::Unknown);
     }
+}
+
+AreaRaster::Cell AreaRaster::Of(const WKSEnvelope& box, double tolerance) const {
+    if (!(tolerance <= reach_)) return Cell::Unknown;
+    if (!Intersects(extent_, box)) return Cell::Exterior;
+    // What sticks out of the grid lies outside.
+    const bool sticksOut = !Contains(extent_, box);
+    const int32_t left = CellOf((box.xMin - extent_.xMin) * cellsPerUnit_, columns_);
+    const int32_t right = CellOf((box.xMax - extent_.xMin) * cellsPerUnit_, columns_);
+    const int32_t top = CellOf((box.yMax - extent_.yMin) * cellsPerUnit_, rows_);
+    int32_t row = CellOf((box.yMin - extent_.yMin) * cellsPerUnit_, rows_);
+    const auto cellAt = [&](int32_t column) {
+        return cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_) + static_cast<size_t>(column)];
+    };
+    const Cell common = sticksOut ? Cell::Exterior : cellAt(left);
+    for (; row <= top; ++row) {
+        for (int32_t column = left; column <= right; ++column) {
+            if (cellAt(column) != common) return Cell::Unknown;
+        }
+    }
+    return common;
 }
 
 void AreaRaster::MarkLine(const WKSPoint& from, const WKSPoint& to) {

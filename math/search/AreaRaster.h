@@ -1,7 +1,9 @@
 // A grid of cells over areas, each wholly inside, wholly outside, or in need of a closer look: it answers for most points
-// without looking at a single segment.
+// without looking at a single segment. Lines have no inside.
 
 #pragma once
+
+#include <algorithm>
 
 #include "math/search/IndexedShape.h"
 
@@ -23,9 +25,15 @@ public:
         return cells_[static_cast<size_t>(row) * static_cast<size_t>(columns_) + static_cast<size_t>(column)];
     }
 
+    // Of a whole box: what all of its cells are.
+    Cell Of(const WKSEnvelope& box, double tolerance) const;
+
     size_t BytesInUse() const { return cells_.capacity(); }
 
 private:
+    static int32_t CellOf(double cells, int32_t count) {
+        return static_cast<int32_t>(std::clamp(cells, 0.0, count - 1.0));
+    }
     void Mark(const WKSEnvelope& box);
     void MarkLine(const WKSPoint& from, const WKSPoint& to);
 

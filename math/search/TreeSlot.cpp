@@ -11,9 +11,7 @@ Location TreeSlot::Locate(const PolycurveView& areas, const WKSPoint& p, const T
         const uint32_t questions = index.questions.load(std::memory_order_relaxed) + 1;
         index.questions.store(questions, std::memory_order_relaxed);
         // By then it has cost about as much to look at the segments as a raster costs.
-        if (questions > 1000 + areas.points.size() / 16) {
-            raster = &Settle(index.raster, [&] { return std::make_unique<const AreaRaster>(shape, tolerances); });
-        }
+        if (questions > 1000 + areas.points.size() / 16) { raster = RasterOf(index, areas, tolerances); }
     }
     if (raster) {
         const AreaRaster::Cell cell = raster->At(p, tolerances.XYInForceOr(0));
@@ -22,6 +20,12 @@ Location TreeSlot::Locate(const PolycurveView& areas, const WKSPoint& p, const T
         }
     }
     return ZEPH::Locate(shape, p, tolerances);
+}
+
+const AreaRaster* TreeSlot::RasterOf(Index& index, const PolycurveView& view, const Tolerances& tolerances) {
+    if (index.tree.IsEmpty()) return nullptr;
+    return &Settle(index.raster,
+                   [&] { return std::make_unique<const AreaRaster>(IndexedShape(view, index.tree), tolerances); });
 }
 
 size_t TreeSlot::BytesInUse() const {

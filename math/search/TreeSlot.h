@@ -28,6 +28,11 @@ public:
     // As ZEPH::Locate. After many questions a raster answers most of them.
     Location Locate(const PolycurveView& areas, const WKSPoint& p, const Tolerances& tolerances);
 
+    // Null over nothing.
+    const AreaRaster* RasterFor(const PolycurveView& view, const Tolerances& tolerances) {
+        return RasterOf(IndexFor(view, tolerances), view, tolerances);
+    }
+
     void Reset() noexcept { delete index_.exchange(nullptr, std::memory_order_acq_rel); }
 
     size_t BytesInUse() const;
@@ -54,6 +59,8 @@ private:
     Index& IndexFor(const PolycurveView& view, const Tolerances& tolerances) {
         return Settle(index_, [&] { return std::make_unique<Index>(view, tolerances); });
     }
+
+    static const AreaRaster* RasterOf(Index& index, const PolycurveView& view, const Tolerances& tolerances);
 
     std::atomic<Index*> index_ = nullptr;
 };
