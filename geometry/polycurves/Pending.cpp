@@ -32,12 +32,8 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL, ITransformation*, IGeometr
     return E_NOTIMPL;
 }
 
-// IRelationalOperator
-HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
 // ITopologicalOperator
 HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
