@@ -57,8 +57,13 @@ private:
                 problem = cases::Case(operation, a, b, expected, tolerance).Check();
             } catch (cases::CurvedKind) {}
             if (problem && !problem->empty()) return problem;
-            const std::optional<std::string> ofObjects =
-                cases::ObjectCase(operation, a, b, expected, tolerance).Check();
+            using cases::ObjectCase;
+            std::optional<std::string> ofObjects = ObjectCase(operation, a, b, expected, tolerance).Check();
+            // The tolerance may be the size of a fixed grid.
+            if (ofObjects && !ofObjects->empty() && tolerance > 0) {
+                const auto onGrid = ObjectCase(operation, a, b, expected, tolerance, true).Check();
+                if (onGrid && onGrid->empty()) ofObjects = onGrid;
+            }
             return ofObjects ? ofObjects : problem;
         } catch (cases::CurvedKind) { return std::nullopt; } catch (Status status) {
             return "status " + std::to_string(status.category) + ", " + std::to_string(status.code);

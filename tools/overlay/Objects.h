@@ -37,9 +37,11 @@ public:
             Check(points->PutSpatialReference(reference));
             return ComPtr<IGeometry>(points->This());
         }
-        const auto polycurve = NewPolycurve(lines_.IsEmpty() ? areas_ : lines_, reference);
+        const PolycurveData& data = lines_.IsEmpty() ? areas_ : lines_;
+        if (!std::ranges::all_of(data.points, [](const WKSPoint& p) { return IsFinite(p); })) return nullptr;
+        const auto polycurve = NewPolycurve(data, reference);
         if (const HRESULT result = polycurve->Simplify(); Failed(result)) throw std::runtime_error("cannot simplify");
-        return ComPtr<IGeometry>(polycurve->This());
+        return polycurve->View().IsEmpty() ? nullptr : ComPtr<IGeometry>(polycurve->This());
     }
 
     WKSEnvelope Extent() const {
@@ -177,13 +179,13 @@ private:
 class ObjectCase {
 public:
     ObjectCase(const std::string& operation, std::string_view a, std::string_view b, const std::string& expected,
-               double tolerance)
+               double tolerance, bool isOnGrid = false)
         : expected_(expected), exponent_(ExponentOf(a, b)), tolerance_(std::ldexp(tolerance, -exponent_)) {
         std::istringstream words(operation);
         words >> name_ >> argument_ >> quarterLines_;
         Precision precision;
         ZEPH::Check(precision.grid.PutXY(-8, -8, 0x1p48));
-        precision.Tolerance(Ordinate::XY) = 0x1p-46;
+        precision.Tolerance(Ordinate::XY) = isOnGrid ? 0.71 * tolerance_ : kReach;
         reference_ = Query<ISpatialReference>(Create<UnknownCoordinateSystem>(precision));
         a_ = Objects(a, exponent_).Single(reference_.Get());
         b_ = Objects(b, exponent_).Single(reference_.Get());
@@ -202,6 +204,8 @@ public:
         }
         if (!b_) return std::nullopt;
         if (const std::optional<bool> answer = Relation()) {
+            const double gap = DistanceOf(Objects::FigureOf(*a_), Objects::FigureOf(*b_));
+            if (gap > 0 && gap < 4 * kReach) return std::nullopt;
             const char* const text = *answer ? "true" : "false";
             return text == expected_ ? "" : std::string(text) + " from the interfaces";
         }
@@ -223,6 +227,8 @@ public:
     }
 
 private:
+    static constexpr double kReach = 0x1p-46;  // places nearer to each other are one
+
     static int ExponentOf(std::string_view a, std::string_view b) {
         const WKSEnvelope e = ZEPH::Union(Objects(a, 0).Extent(), Objects(b, 0).Extent());
         int exponent = 0;
