@@ -19,7 +19,7 @@ namespace ZEPH::topology::cases {
 // Well-known binary with curves as objects: one geometry for each dimension that occurs.
 class Objects {
 public:
-    static constexpr double kDeviation = 0x1p-30;  // of lines that stand for curves
+    static constexpr double kDeviation = 0x1p-20;  // of lines that stand for curves
 
     // Coordinates are brought below 1, for a reference whose grid and tolerance suit them.
     Objects(std::string_view hex, int exponent) : rest_(hex), exponent_(exponent) {
@@ -48,6 +48,7 @@ public:
         const WKSEnvelope own[] = {EnvelopeOf(points_), EnvelopeOf(lines_.points), EnvelopeOf(areas_.points)};
         return ZEPH::Union(own[0], ZEPH::Union(own[1], own[2]));
     }
+    bool HasCurves() const { return !lines_.curves.empty() || !areas_.curves.empty(); }
     Figure Members(Kind kind) const {
         Figure figure = kind == Kind::Points ? Figure{} : FigureOf(kind == Kind::Lines ? lines_.View() : areas_.View());
         if (kind == Kind::Points) {
@@ -183,12 +184,15 @@ public:
         : expected_(expected), exponent_(ExponentOf(a, b)), tolerance_(std::ldexp(tolerance, -exponent_)) {
         std::istringstream words(operation);
         words >> name_ >> argument_ >> quarterLines_;
+        const Objects first(a, exponent_), second(b, exponent_);
+        // Lines stand for curves to half of it, so a finer one would take millions.
+        const double reach = first.HasCurves() || second.HasCurves() ? 0x1p-26 : kReach;
         Precision precision;
         ZEPH::Check(precision.grid.PutXY(-8, -8, 0x1p48));
-        precision.Tolerance(Ordinate::XY) = isOnGrid ? 0.71 * tolerance_ : kReach;
+        precision.Tolerance(Ordinate::XY) = isOnGrid ? 0.71 * tolerance_ : reach;
         reference_ = Query<ISpatialReference>(Create<UnknownCoordinateSystem>(precision));
-        a_ = Objects(a, exponent_).Single(reference_.Get());
-        b_ = Objects(b, exponent_).Single(reference_.Get());
+        a_ = first.Single(reference_.Get());
+        b_ = second.Single(reference_.Get());
     }
 
     std::optional<std::string> Check() const {
