@@ -100,6 +100,17 @@ TEST(Overlays, TrueCurvesComeThrough) {
     }
 }
 
+TEST(Overlays, BuffersOfArcsHaveArcs) {
+    const auto disc = Disc({0, 0}, 5);
+    for (const double distance : {2., -2.}) {
+        ComPtr<IGeometry> buffer;
+        ASSERT_EQ(RequiredInterface<ITopologicalOperator>(disc)->Buffer(distance, buffer.Receive()), S_OK);
+        const GeometryView view = ViewOf(*buffer);
+        EXPECT_EQ(view.SegmentCount(), 1u);
+        EXPECT_NEAR(Area(view), (5 + distance) * (5 + distance) * std::numbers::pi, 1e-9);
+    }
+}
+
 TEST(Overlays, OfManyGeometriesIntoOneOfThem) {
     const auto bag = NewGeometry(CLSID_GeometryBag, nullptr);
     const auto members = RequiredInterface<IGeometryCollection>(bag);
