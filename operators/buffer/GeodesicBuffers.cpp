@@ -172,6 +172,7 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
     const BufferStyle style{.deviation = style_.deviation / 2};
     std::vector<PolycurveData> discs;
     for (const WKSPoint& point : points.points) {
+        WorkLimits::Current().GoOn();
         if (meters <= farthestFromOnePole) {
             const Line centre{{0, 0}};
             discs.push_back(DrawOn(LocalMap(*this, point), Kind::Points, {&centre, 1}, meters, style));
@@ -300,6 +301,7 @@ PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double mete
     for (const std::span<const WKSPoint> given : lines) {
         const Line line = Divided(given, reach / 4);
         for (size_t first = 0;;) {
+            WorkLimits::Current().GoOn();
             Stretch stretch(frame_, reach);
             size_t end = first;
             while (end < line.size() && stretch.Takes(line[end])) ++end;

@@ -17,12 +17,12 @@
 namespace ZEPH::topology::cases {
 
 // Well-known binary with curves as objects: one geometry for each dimension that occurs.
-class Objects {
+class Objects : WkbBytes {
 public:
     static constexpr double kDeviation = 0x1p-20;  // of lines that stand for curves
 
     // Coordinates are brought below 1, for a reference whose grid and tolerance suit them.
-    Objects(std::string_view hex, int exponent) : rest_(hex), exponent_(exponent) {
+    Objects(std::string_view hex, int exponent) : WkbBytes(hex), exponent_(exponent) {
         lines_.areas = false;
         areas_.areas = true;
         if (!hex.empty()) ReadGeometry(0);
@@ -80,46 +80,9 @@ public:
     }
 
 private:
-    enum Type : uint32_t {
-        kPoint = 1,
-        kLine,
-        kPolygon,
-        kPoints,
-        kLines,
-        kPolygons,
-        kCollection,
-        kArcs,
-        kCompound,
-        kCurvePolygon,
-        kCurves,
-        kSurfaces
-    };
-
-    uint64_t ReadBytes(int count) {
-        uint64_t value = 0;
-        for (int i = 0; i < count; ++i) {
-            uint64_t byte = 0;
-            if (rest_.size() < 2) throw std::runtime_error("no whole hexadecimal WKB");
-            std::from_chars(rest_.data(), rest_.data() + 2, byte, 16);
-            rest_.remove_prefix(2);
-            value = lowFirst_ ? value | byte << 8 * i : value << 8 | byte;
-        }
-        return value;
-    }
-    uint32_t ReadWord() { return static_cast<uint32_t>(ReadBytes(4)); }
-    double ReadNumber() { return std::ldexp(std::bit_cast<double>(ReadBytes(8)), -exponent_); }
-    WKSPoint ReadPoint() {
-        const double x = ReadNumber(), y = ReadNumber();
-        for (int i = 0; i < attributes_; ++i) ReadBytes(8);
-        return {x, y};
-    }
-    Type ReadHeader() {
-        constexpr uint32_t kHasZ = 0x80000000, kHasM = 0x40000000, kHasCode = 0x20000000;
-        lowFirst_ = ReadBytes(1) == 1;
-        const uint32_t word = ReadWord(), code = word & ~(kHasZ | kHasM | kHasCode);
-        if (word & kHasCode) ReadWord();
-        attributes_ = (word & kHasZ || code / 1000 & 1) + (word & kHasM || code / 1000 & 2);
-        return static_cast<Type>(code % 1000);
+    WKSPoint ReadScaled() {
+        const WKSPoint p = ReadPoint();
+        return {std::ldexp(p.x, -exponent_), std::ldexp(p.y, -exponent_)};
     }
 
     // On from the last vertex, unless the path only begins.
@@ -127,7 +90,7 @@ private:
         const uint32_t count = ReadWord();
         WKSPoint middle{};
         for (uint32_t i = 0; i < count; ++i) {
-            const WKSPoint p = ReadPoint();
+            const WKSPoint p = ReadScaled();
             if (i == 0 && !begins) continue;
             if (i == 0 || !arcs) path.Add(p);
             else if (i % 2) middle = p;
@@ -147,11 +110,11 @@ private:
     }
 
     void ReadGeometry(int depth) {
-        if (depth > 100) throw std::runtime_error("collections nested too deeply");
+        if (depth > kDeepest) throw std::runtime_error("collections nested too deeply");
         const Type type = ReadHeader();
         switch (type) {
             case kPoint:
-                if (const WKSPoint p = ReadPoint(); !IsEmpty(p)) points_.push_back(p);
+                if (const WKSPoint p = ReadScaled(); !IsEmpty(p)) points_.push_back(p);
                 return;
             case kLine:
             case kArcs:
@@ -168,10 +131,7 @@ private:
         for (uint32_t parts = ReadWord(); parts > 0; --parts) ReadGeometry(depth + 1);
     }
 
-    std::string_view rest_;
     const int exponent_;
-    bool lowFirst_ = true;
-    int attributes_ = 0;
     std::vector<WKSPoint> points_;
     PolycurveData lines_, areas_;
 };
