@@ -17,9 +17,9 @@ namespace ZEPH {
 
 class GeometryEnvironment final
     : public Object<GeometryEnvironment, IGeometryEnvironment5, IGeometryFactory4, IGeometryBridge2, IClassFactory,
-                    IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl3,
+                    IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl3, IConstructMerge,
                     IConstructCircularArcImpl, IConstructMultipointImpl, IConstructAngle, IConstructDomainExtent2,
-                    IGeometryEnvironmentImpl, IConstructMerge> {
+                    IGeometryEnvironmentImpl> {
 public:
     static constexpr ClassInfo kClass{CLSID_GeometryEnvironment, u"GeometryEnvironment",
                                       u"\"zeph.GeometryEnvironment\"", u"\"geometry.hlp\""};
@@ -171,6 +171,11 @@ public:
         return operators::Integrate(polylines, polygons, restoreCurves != VARIANT_FALSE, densifyOnly != VARIANT_FALSE);
     }
 
+    // IConstructMerge
+    HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) override {
+        return operators::Merge(base, edit1, edit2, merged);
+    }
+
     // IConstructCircularArcImpl, IConstructMultipointImpl
     HRESULT ConstructFilletThroughPoint(ICircularArc* result, ISegment* first, ISegment* second, IPoint* point,
                                         IPoint* hint) override;
@@ -202,11 +207,6 @@ public:
     HRESULT ProjectPoints(int32_t count, WKSPoint* points, ISpatialReference* from, ISpatialReference* to,
                           uint32_t* arrived, TransformDirection direction, IUnknown* transformation, uint32_t hint,
                           VARIANT_BOOL keepRange) override;
-
-    // IConstructMerge
-    HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) override {
-        return operators::Merge(base, edit1, edit2, merged);
-    }
 };
 
 }  // namespace ZEPH
