@@ -1,4 +1,4 @@
-// Checks the planar core against tables of cases.
+// Checks the planar core against tables of cases, and the interfaces that callers have of it.
 //
 // A case is one tab-separated line: operation, A, B, expected, tolerance, source; `#` begins a comment. A and B are
 // hexadecimal WKB, and so are geometries that are expected. tools/cases/overlay.tsv shows every operation.
@@ -9,6 +9,7 @@
 #include <ostream>
 
 #include "tools/overlay/Case.h"
+#include "tools/overlay/Objects.h"
 
 namespace ZEPH::topology {
 
@@ -46,13 +47,28 @@ private:
         return fields;
     }
 
+    // The problem, empty for none. Nothing for true curves where only the core could answer, which has none.
     static std::optional<std::string> Check(const Fields& fields) {
+        const auto& [operation, a, b, expected, toleranceText, source] = fields;
         try {
-            const double tolerance = fields[kTolerance].empty() ? 0 : cases::Case::NumberOf(fields[kTolerance]);
-            return cases::Case(fields[kOperation], fields[kFirst], fields[kSecond], fields[kExpected], tolerance)
-                .Check();
+            const double tolerance = toleranceText.empty() ? 0 : cases::Case::NumberOf(toleranceText);
+            std::optional<std::string> problem;
+            try {
+                problem = cases::Case(operation, a, b, expected, tolerance).Check();
+            } catch (cases::CurvedKind) {}
+            if (problem && !problem->empty()) return problem;
+            using cases::ObjectCase;
+            std::optional<std::string> ofObjects = ObjectCase(operation, a, b, expected, tolerance).Check();
+            // The tolerance may be the size of a fixed grid.
+            if (ofObjects && !ofObjects->empty() && tolerance > 0) {
+                const auto onGrid = ObjectCase(operation, a, b, expected, tolerance, true).Check();
+                if (onGrid && onGrid->empty()) ofObjects = onGrid;
+            }
+            return ofObjects ? ofObjects : problem;
         } catch (cases::CurvedKind) { return std::nullopt; } catch (Status status) {
             return "status " + std::to_string(status.category) + ", " + std::to_string(status.code);
+        } catch (const FailedCall& call) {
+            return "result " + std::to_string(call.result) + " from the interfaces";
         } catch (const std::exception& error) { return error.what(); }
     }
 };

@@ -15,12 +15,6 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL, ITransformation*, IGeometr
     return E_NOTIMPL;
 }
 
-// IRelationalOperator
-HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// ITopologicalOperator
-HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
-
 // IOpenGLShape
 HRESULT PolyBase::QueryArraysSize(uint32_t*) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryArrays(uint32_t*, int32_t*, int32_t*, uint8_t**, uint32_t*, VARIANT_BOOL*) { return E_NOTIMPL; }

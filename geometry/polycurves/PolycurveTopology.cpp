@@ -16,6 +16,7 @@
 #include "math/polycurves/MissingHeights.h"
 #include "spatialref/precision/Precision.h"
 #include "spatialref/precision/ToleranceScopes.h"
+#include "spatialref/systems/Comparison.h"
 #include "zeph/Containers.h"
 
 namespace ZEPH {
@@ -309,6 +310,38 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
 }
 
 // Overlays
+
+// The same places, whatever their vertices and the order of their parts.
+HRESULT PolyBase::Equals(IGeometry* other, VARIANT_BOOL* equal) {
+    if (!other || !equal) return E_POINTER;
+    const bool isItself = Query<IUnknown>(other) == Query<IUnknown>(This());
+    *equal = ToVariantBool(isItself);
+    if (isItself) return S_OK;
+    return AtBoundary([&] {
+        if (GeometryTypeOf(*other) != GeometryTypeOf(*This())) return S_FALSE;
+        ComPtr<ISpatialReference> reference;
+        if (!SpatialReferencesMatch(This(), other, &reference)) return S_OK;
+        const ToleranceScope tolerances(This(), other);
+        const double reach = std::max(tolerances.xy, 0.0);
+        const WKSEnvelope grown = Expanded(Extent(), reach), theirs = ExtentOf(other);
+        const bool areBothEmpty = IsEmptyGeometry(*This()) && IsEmptyGeometry(*other);
+        if (!areBothEmpty && !(ZEPH::Contains(grown, theirs) && ZEPH::Contains(Expanded(theirs, 2 * reach), grown)))
+            return S_FALSE;
+        return Answer(equal, areBothEmpty || operators::CoverTheSame(View(), ViewOf(*other), reference.Get()));
+    });
+}
+
+// The index over its segments, which belongs to the polycurve.
+HRESULT PolyBase::QueryTzShape(void** shape) {
+    if (!shape) return E_POINTER;
+    *shape = nullptr;
+    if (!allowsIndexing_) return E_FAIL;
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        *shape = const_cast<SegmentTree*>(&store_.Index().For(View(), tolerances));
+        return S_OK;
+    });
+}
 
 HRESULT PolyBase::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
     return operators::ConstructUnion(leaveCut, This(), geometries);

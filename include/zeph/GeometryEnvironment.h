@@ -223,6 +223,33 @@ struct ITopologicalOperatorImpl : Interface<ITopologicalOperatorImpl> {
     virtual HRESULT SymmetricDifference(IGeometry* a, IGeometry* b, IGeometry** result) = 0;
 };
 
+struct ITopologicalOperatorImpl2 : Interface<ITopologicalOperatorImpl2, ITopologicalOperatorImpl> {
+    static constexpr GUID Id = NameUuid("ITopologicalOperatorImpl2");
+
+    // The geometry as overlays see it: lines that follow its curves, without heights and measures. `tolerance` is the
+    // greatest distance between them. A problem would come with the name of its source.
+    virtual HRESULT DensifyEx(IGeometry* geometry, IGeometry** densified, VARIANT_BOOL* hasProblem, double* tolerance,
+                              BSTR* problemSource) = 0;
+    // Two bags, of polylines and of polygons. Members that come within the tolerance of each other are changed in place,
+    // so that they meet exactly there. Without `restoreCurves`, lines take the place of curves in them.
+    virtual HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves) = 0;
+};
+
+struct ITopologicalOperatorImpl3 : Interface<ITopologicalOperatorImpl3, ITopologicalOperatorImpl2> {
+    static constexpr GUID Id = NameUuid("ITopologicalOperatorImpl3");
+
+    // `densifyOnly`: curves become lines, if they are not to be restored, and nothing else happens.
+    virtual HRESULT IntegrateEx(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves,
+                                VARIANT_BOOL densifyOnly) = 0;
+};
+
+struct IConstructMerge : Interface<IConstructMerge> {
+    static constexpr GUID Id = NameUuid("IConstructMerge");
+
+    // What two edits have made of a polyline or polygon, in one. Edits of the same region are refused.
+    virtual HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) = 0;
+};
+
 // Fillets; see IConstructCircularArc.
 struct IConstructCircularArcImpl : Interface<IConstructCircularArcImpl> {
     static constexpr GUID Id = NameUuid("IConstructCircularArcImpl");

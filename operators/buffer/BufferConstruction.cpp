@@ -87,7 +87,7 @@ HRESULT BufferConstruction::Run(IGeometricBufferSourceSink& sourceSink) {
         [&] {
             loggedIds_ = Create<IntegerList>();
             try {
-                BufferRun(options_, sourceSink).Run();
+                BufferRun(options_, sourceSink, *loggedIds_.Get()).Run();
             } catch (const topology::Status& status) {
                 const Failure failure = operators::FailureOf(status);
                 return Report<IBufferConstruction>(failure.text ? failure : ExplainedFailure(failure.result));

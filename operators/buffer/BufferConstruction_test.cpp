@@ -2,8 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <fstream>
+
 #include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/buffer/BufferRun.h"
+#include "platform/os/ScratchFolder.h"
+#include "spatialref/systems/NewReference.h"
+#include "zeph/Areas.h"
 
 namespace ZEPH {
 
@@ -57,9 +64,56 @@ TEST(BufferConstruction, Refuses) {
                                               RequiredInterface<IGeometryCollection>(outputs).Get());
     };
     EXPECT_EQ(run(kNoValue), GEOMETRY_E_INVALID_BUFFER_DISTANCE);
-    EXPECT_EQ(run(0), GEOMETRY_E_ZERO_BUFFER);
     EXPECT_EQ(run(-1), GEOMETRY_E_NEGATIVE_BUFFER);
     EXPECT_EQ(construction->PutSideOption(static_cast<BufferSide>(3)), GEOMETRY_E_BUFFER_SIDE);
+}
+
+TEST(BufferConstruction, AtNoDistanceAreasStayAndLinesVanish) {
+    const auto inputs = BagOf({"LINESTRING (0 0, 100 0)", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"});
+    EXPECT_EQ(Buffers(*Create<BufferConstruction>(), *inputs, 0), "0 100 ");
+}
+
+// In square kilometres, from the lengths and angles of the shapes.
+TEST(BufferConstruction, OnTheGlobe) {
+    const double disc = 31415, degree = 111.3195;
+    const struct {
+        const char *name, *text;
+        double meters, area;
+        size_t parts;
+    } cases[] = {
+        {"across the antimeridian", "POINT (179.99 -17)", 1e5, disc, 2},
+        {"round a pole", "POINT (5 89.9)", 1e5, disc, 1},
+        {"of a line", "LINESTRING (0 0, 10 0)", 1e5, 2000 * degree + disc, 1},
+        {"into an area", "POLYGON ((-5 -5, -5 5, 5 5, 5 -5, -5 -5))", -1e5, 826440, 1},
+    };
+    const auto globe =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
+    for (const auto& c : cases) {
+        const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), results = NewGeometry(CLSID_GeometryBag, nullptr);
+        const auto given = FromText(c.text, globe.Get());
+        Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));
+        const auto construction = Create<BufferConstruction>();
+        Check(construction->PutGeodesic(VARIANT_TRUE));
+        const auto found = RequiredInterface<IGeometryCollection>(results);
+        ASSERT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), c.meters, found.Get()),
+                  S_OK)
+            << c.name;
+        ComPtr<IGeometry> buffer;
+        Check(found->GetGeometry(0, buffer.Receive()));
+        double area = 0;
+        Check(RequiredInterface<IAreaGeodetic>(buffer)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
+        EXPECT_EQ(ViewOf(*buffer).PartCount(), c.parts) << c.name;
+        EXPECT_NEAR(area / 1e6 / c.area, 1, 2e-3) << c.name;
+    }
+}
+
+TEST(BufferConstruction, TroubledInputs) {
+    const ScratchFolder folder;
+    setenv("QUVTMPDIR", folder.Path("").c_str(), true);
+    std::ofstream(folder.Path("BufferLogFile.txt")) << "a GeomID: 17, GeomID:\t4 GeomID:x GeomID: y";
+    EXPECT_EQ(TakeLoggedIds(), (std::vector<int32_t>{17, 4, 0}));
+    EXPECT_EQ(TakeLoggedIds(), std::vector<int32_t>());
+    unsetenv("QUVTMPDIR");
 }
 
 }  // namespace ZEPH

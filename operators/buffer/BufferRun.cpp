@@ -1,12 +1,17 @@
 #include "operators/buffer/BufferRun.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cstdlib>
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/buffer/GeodesicBuffers.h"
 #include "operators/enginebridge/EngineBuffers.h"
+#include "operators/enginebridge/EngineOverlays.h"
 #include "operators/relational/Operand.h"
+#include "platform/os/Files.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/CoordinateSystems.h"
 
@@ -18,8 +23,36 @@ double ChordHeightFor(double distance) {
     return row != std::end(kHeights) ? row->second : 10;
 }
 
-BufferRun::BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink)
-    : options_(options), sourceSink_(sourceSink) {}
+std::vector<int32_t> TakeLoggedIds() {
+    constexpr size_t kMostBytes = 1 << 20;
+    constexpr const char* kBlanks = " ,\n\r\t";
+    const char* const chosen = std::getenv("QUVTMPDIR");
+    std::error_code error;
+    const std::filesystem::path folder = chosen && *chosen ? chosen : std::filesystem::temp_directory_path(error);
+    const std::filesystem::path path = folder / "BufferLogFile.txt";
+    if (!IsOwnFile(path)) return {};
+    std::vector<int32_t> ids;
+    try {
+        const std::string text = ReadFile(path, kMostBytes);
+        bool isId = false;
+        for (size_t at = text.find_first_not_of(kBlanks), end; at != text.npos;
+             at = text.find_first_not_of(kBlanks, end)) {
+            end = std::min(text.find_first_of(kBlanks, at), text.size());
+            const std::string_view word = std::string_view(text).substr(at, end - at);
+            int32_t id = 0;
+            if (isId) {
+                std::from_chars(word.data(), word.data() + word.size(), id);
+                ids.push_back(id);
+            }
+            isId = !isId && word == "GeomID:";
+        }
+    } catch (const std::system_error&) { return {}; }
+    std::filesystem::remove(path, error);
+    return ids;
+}
+
+BufferRun::BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink, IIntegerList& troubled)
+    : options_(options), sourceSink_(sourceSink), troubled_(troubled) {}
 
 void BufferRun::Run() {
     ReadInputs();
@@ -36,6 +69,7 @@ void BufferRun::ReadInputs() {
         Input input{};
         Check(sourceSink_.NextSource(&input.id, input.geometry.Receive(), &input.distance));
         if (!input.geometry) break;
+        if (IsEmptyGeometry(*input.geometry)) continue;
         input.geometry = operators::InPlane(*input.geometry);
         const auto reference = SpatialReferenceOf(*input.geometry);
         if (inputs_.empty()) reference_ = reference;
@@ -68,24 +102,24 @@ static double FactorOf(IUnit& unit) {
 }
 
 void BufferRun::FindUnits() {
-    bool isGeodesic = options_.geodesic;
+    isGeodesic_ = options_.geodesic;
     const auto projected = Query<IProjectedCoordinateSystem>(reference_);
     const auto geographic = Query<IGeographicCoordinateSystem>(reference_);
     if (options_.distanceUnit && (projected || geographic)) {
         const bool isLinear = static_cast<bool>(Query<ILinearUnit>(options_.distanceUnit));
-        if (projected && !isLinear) throw FailedCall{GEOMETRY_E_INCOMPATIBLE_UNITS};
-        isGeodesic |= geographic && isLinear;
+        isGeodesic_ |= geographic && isLinear;
+        if ((projected || isGeodesic_) && !isLinear) throw FailedCall{GEOMETRY_E_INCOMPATIBLE_UNITS};
         ComPtr<ILinearUnit> ownLinear;
         ComPtr<IAngularUnit> ownAngular;
         if (projected) Check(projected->GetCoordinateUnit(ownLinear.Receive()));
         else Check(geographic->GetCoordinateUnit(ownAngular.Receive()));
         IUnit* const own = projected ? static_cast<IUnit*>(ownLinear.Get()) : ownAngular.Get();
-        unitRatio_ = FactorOf(*options_.distanceUnit) / FactorOf(*own);
+        unitRatio_ = FactorOf(*options_.distanceUnit) / (isGeodesic_ ? 1 : FactorOf(*own));
     }
-    if (isGeodesic) throw FailedCall{E_NOTIMPL};
 }
 
-void BufferRun::TellProgress() {
+void BufferRun::FinishDimension() {
+    for (int32_t id : TakeLoggedIds()) Check(troubled_.Add(id));
     VARIANT_BOOL goOn = VARIANT_TRUE;
     if (options_.progress) options_.progress->Progress(++position_, total_, &goOn);
     if (!goOn) throw topology::kCancelled;
@@ -95,31 +129,34 @@ topology::BufferStyle BufferRun::StyleFor(double distance) const {
     using Style = topology::BufferStyle;
     constexpr double kFine = 1e-3;  // of the distance: short arcs are to remain arcs
     double height = options_.chordHeight > 0 ? options_.chordHeight * unitRatio_ : ChordHeightFor(distance);
-    if (options_.trueCurves) height = std::min(height, kFine * std::fabs(distance));
+    if (options_.trueCurves && !isGeodesic_) height = std::min(height, kFine * std::fabs(distance));
     return {.side = options_.side == BufferSide::Left    ? Style::Side::Left
                     : options_.side == BufferSide::Right ? Style::Side::Right
                                                          : Style::Side::Both,
             .ends = options_.end == BufferEnd::Flat ? Style::End::Flat : Style::End::Round,
             .deviation = height,
-            .arcs = options_.trueCurves,
+            .arcs = options_.trueCurves && !isGeodesic_,
             .outsideOnly = options_.areaOption};
 }
 
+// At no distance, areas are their own buffers, and lines and points have none.
 PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) const {
     std::vector<operators::EngineInput> held;
     held.reserve(inputs.size());
     std::vector<operators::EngineOperand> operands;
     std::vector<double> distances;
     double farthest = 0;
+    const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
     for (const Input& input : inputs) {
         const operators::OverlayOperand operand(input.geometry.Get());
-        if (operand.isEmpty) continue;
         const double distance = (input.distance + offset) * unitRatio_;
         const bool isArea = operand.dimension == GeometryDimension::Areas;
         if (!HasValue(distance)) throw FailedCall{GEOMETRY_E_INVALID_BUFFER_DISTANCE};
-        if (!isArea && distance == 0) throw FailedCall{GEOMETRY_E_ZERO_BUFFER};
+        const bool isNone = distance == 0 || tolerance >= std::fabs(distance);
+        if (isNone && inputs.size() == 1 && isArea) return CopyOf(ViewOf(*input.geometry));
+        if (isNone && !isArea) continue;
         operands.push_back(held.emplace_back(operand).Get());
-        distances.push_back(distance);
+        distances.push_back(isNone ? 0 : distance);
         farthest = std::max(farthest, std::fabs(distance));
     }
     if (operands.empty()) return {.areas = true};
@@ -130,20 +167,42 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
             return Succeeded(options_.progress->StepsCompleted(static_cast<int32_t>(done * 100), 100, &goOn)) && goOn;
         };
     }
-    return operators::EngineBuffer(operands, distances, reference_.Get(), StyleFor(farthest), progress);
+    const topology::BufferStyle style = StyleFor(farthest);
+    if (!isGeodesic_) return operators::EngineBuffer(operands, distances, reference_.Get(), style, progress);
+
+    if (!reference_) throw FailedCall{E_FAIL};
+    const operators::GeodesicBuffers buffers(*reference_.Get(), style, progress);
+    std::vector<PolycurveData> made;
+    for (size_t i = 0; i < operands.size(); ++i) {
+        made.push_back(distances[i] != 0 ? buffers.Make(operands[i], distances[i]) : CopyOf(operands[i].view));
+    }
+    if (made.size() == 1) return std::move(made[0]);
+    std::vector<operators::EngineOperand> all;
+    for (const PolycurveData& one : made) all.emplace_back(one.View());
+    return operators::EngineUnionPolygons(operators::AreaMode::Dissolve, reference_.Get(), all, 0);
 }
 
 // Unless the buffers are to be one, each input has its own.
 void BufferRun::RunPass(double offset) {
     if (options_.dissolve) {
         HandOut(kOfSeveral, BufferOf(inputs_, offset));
-        for (size_t i = 0; i < ends_.size(); ++i) TellProgress();
+        for (size_t i = 0; i < ends_.size(); ++i) FinishDimension();
         return;
     }
     size_t first = 0;
     for (size_t end : ends_) {
-        for (; first < end; ++first) HandOut(inputs_[first].id, BufferOf({&inputs_[first], 1}, offset));
-        TellProgress();
+        for (; first < end; ++first) {
+            const Input& input = inputs_[first];
+            PolycurveData buffer;
+            try {
+                buffer = BufferOf({&input, 1}, offset);
+            } catch (...) {
+                Check(troubled_.Add(static_cast<int32_t>(input.id)));
+                throw;
+            }
+            HandOut(input.id, std::move(buffer));
+        }
+        FinishDimension();
     }
 }
 

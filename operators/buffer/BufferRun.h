@@ -8,12 +8,17 @@
 
 namespace ZEPH {
 
+// The numbers after each "GeomID:" in BufferLogFile.txt, where tools that help with buffers write what they could not do.
+// It lies in the folder that QUVTMPDIR names, else in that for temporary files, and is gone afterwards.
+std::vector<int32_t> TakeLoggedIds();
+
 // The greatest height of arcs over the lines that stand for them, where the caller sets none.
 double ChordHeightFor(double distance);
 
 class BufferRun {
 public:
-    BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink);
+    // The list receives the IDs of inputs that make trouble.
+    BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink, IIntegerList& troubled);
 
     // Throws FailedCall for what others refuse, and statuses of the planar core.
     void Run();
@@ -33,15 +38,17 @@ private:
     PolycurveData BufferOf(std::span<const Input> inputs, double offset) const;
     topology::BufferStyle StyleFor(double distance) const;
     void HandOut(uint32_t id, PolycurveData buffer);
-    void TellProgress();
+    void FinishDimension();
 
     const BufferOptions& options_;
     IGeometricBufferSourceSink& sourceSink_;
+    IIntegerList& troubled_;
     std::vector<Input> inputs_;  // by dimension
     std::vector<size_t> ends_;   // of the dimensions
     std::vector<double> offsets_;
     ComPtr<ISpatialReference> reference_;
-    double unitRatio_ = 1;  // units of the coordinates in one of the distances
+    double unitRatio_ = 1;  // units of the coordinates in one of the distances, or metres where these are geodesic
+    bool isGeodesic_ = false;
     int32_t position_ = 0, total_ = 0;
 };
 

@@ -87,6 +87,82 @@ private:
     const double tolerance_, reach_;
 };
 
+// Beside a circular arc a buffer ends on a circle about the same centre. The core has met lines in the place of the arc;
+// where the outline has run along such a circle it becomes an arc again.
+class OffsetArcs {
+public:
+    OffsetArcs(std::span<const EngineOperand> inputs, std::span<const double> distances) {
+        for (size_t i = 0; i < inputs.size(); ++i) {
+            if (!inputs[i].view.HasCurves()) continue;
+            const double distance = std::fabs(distances[distances.size() == 1 ? 0 : i]);
+            for (const PolySegment& segment : Segments(inputs[i].view)) {
+                if (segment.curve && segment.curve->Kind() == CircularArcCore::kRecordKind) Add(segment, distance);
+            }
+        }
+    }
+
+    void Restore(topology::BufferShape& buffer, double tolerance) const {
+        if (circles_.empty()) return;
+        std::vector<topology::CurvePiece> pieces;
+        auto known = buffer.shape.curves.begin();
+        const auto end = buffer.shape.curves.end();
+        const std::span<WKSPoint> points = buffer.shape.points;
+        double budget = 1e8;  // beyond it, what is left stays as lines
+        for (const topology::Part& part : buffer.shape.parts) {
+            const uint32_t last = part.first + part.count - 1;
+            for (uint32_t i = part.first; i < last;) {
+                if (known != end && known->first == i) {
+                    i += known->count;
+                    pieces.push_back(*known++);
+                    continue;
+                }
+                const uint32_t limit = known != end ? std::min(known->first, last) : last;
+                const auto follows = [&](const topology::Circle& circle, uint32_t line) {
+                    const WKSPoint &a = points[line], &b = points[line + 1];
+                    return IsOn(circle, a, tolerance) && IsOn(circle, b, tolerance) &&
+                           IsOn(circle, Midpoint(a, b), 2 * tolerance);
+                };
+                const auto circle = (budget -= static_cast<double>(circles_.size())) < 0
+                                        ? circles_.end()
+                                        : std::ranges::find_if(circles_, [&](const auto& c) { return follows(c, i); });
+                uint32_t next = i + 1;
+                if (circle != circles_.end()) {
+                    while (next < limit && follows(*circle, next)) ++next;
+                    if (next - i >= kFewestLines) {
+                        const bool isCounterClockwise =
+                            Cross(points[i] - circle->centre, points[i + 1] - circle->centre) > 0;
+                        const double from = isCounterClockwise ? 1 : 0;
+                        pieces.push_back({i, next - i, static_cast<int32_t>(buffer.circles.size()), from, 1 - from});
+                        buffer.circles.push_back(*circle);
+                        if (next - i + 1 == part.count) {  // a whole ring: it has no end that another curve could set
+                            const WKSPoint start = circle->centre + circle->radius * Unit(points[i] - circle->centre);
+                            points[i] = points[next] = start;
+                        }
+                    }
+                }
+                i = next;
+            }
+        }
+        buffer.shape.curves = std::move(pieces);
+    }
+
+private:
+    static constexpr uint32_t kFewestLines = 3;
+
+    void Add(const PolySegment& segment, double distance) {
+        VisitCore(segment, Tolerances{}, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
+                if (core.form != CircularArcCore::Form::Arc) return;
+                const double radius = Distance(core.center, core.from);
+                circles_.push_back({core.center, radius + distance});
+                if (radius != distance) circles_.push_back({core.center, std::fabs(radius - distance)});
+            }
+        });
+    }
+
+    std::vector<topology::Circle> circles_;
+};
+
 }  // namespace
 
 // The arcs between the ends of their pieces.
@@ -112,6 +188,9 @@ PolycurveData EngineBuffer(std::span<const EngineOperand> inputs, std::span<cons
     const EngineJob job(reference, inputs, 0, farthest);
     topology::BufferShape buffer =
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
+    // The outline may cut corners by a part of its deviation.
+    const double deviation = style.deviation > 0 ? style.deviation : farthest / 1000;
+    if (style.arcs) OffsetArcs(inputs, distances).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
     ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
     const EngineCurves arcs = ArcsOf(buffer);
     for (size_t i = 0; i < arcs.size(); ++i) {

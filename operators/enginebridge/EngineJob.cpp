@@ -8,10 +8,10 @@ namespace ZEPH::operators {
 
 topology::Frame EngineFrame(const Precision& given, const WKSEnvelope& extent) {
     const bool fits = given.grid.HasXY() && (IsEmpty(extent) || Contains(given.grid.XYDomain(), extent));
-    const Precision precision = fits ? given : DefaultPrecision(extent);
-    const double tolerance = precision.Tolerance(Ordinate::XY);
-    return {precision.grid.x, precision.grid.y, precision.grid.xyScale,
-            HasValue(tolerance) ? tolerance : precision.MinimumTolerance(Ordinate::XY)};
+    if (!fits) return topology::FrameFor(extent, DefaultXYTolerance(extent));
+    const double tolerance = given.Tolerance(Ordinate::XY);
+    return {given.grid.x, given.grid.y, given.grid.xyScale,
+            HasValue(tolerance) ? tolerance : given.MinimumTolerance(Ordinate::XY)};
 }
 
 static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {

@@ -18,7 +18,7 @@ struct EngineOperand {
     EngineOperand(const PolycurveView& view, topology::Kind kind) : view(view), kind(kind) {}
 };
 
-// The reference's grid and tolerance, or if the extent does not fit there, those that suit it.
+// The reference's grid and tolerance. If the extent does not fit there, the usual tolerance for it and the finest grid.
 topology::Frame EngineFrame(const Precision& precision, const WKSEnvelope& extent);
 
 class EngineJob {

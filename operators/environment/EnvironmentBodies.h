@@ -15,6 +15,11 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
                          int32_t disjointHint, IPoint* onA, IPoint* onB, bool densify, GeodeticType segmentType,
                          GeodeticType distanceType, double* distance);
 
+HRESULT DensifyForOverlays(IGeometry* geometry, IGeometry** densified, VARIANT_BOOL* hasProblem, double* tolerance,
+                           BSTR* problemSource);
+HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves, bool densifyOnly);
+HRESULT Merge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged);
+
 HRESULT PolesInGeometry(IGeometry* geometry, IProjectedCoordinateSystem* system, uint32_t* lowCodes,
                         uint32_t* highCodes);
 HRESULT PolesInEnvelope(const WKSEnvelope* envelope, IProjectedCoordinateSystem* system, uint32_t* lowCodes,

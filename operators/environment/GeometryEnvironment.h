@@ -18,7 +18,7 @@ namespace ZEPH {
 
 class GeometryEnvironment final
     : public Object<GeometryEnvironment, IGeometryEnvironment5, IGeometryFactory4, IGeometryBridge2, IClassFactory,
-                    IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl,
+                    IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl3, IConstructMerge,
                     IConstructCircularArcImpl, IConstructMultipointImpl, IConstructAngle, IConstructDomainExtent2,
                     IGeometryEnvironmentImpl, IConstructCurveImpl, IConstructClothoid> {
 public:
@@ -142,7 +142,7 @@ public:
                                    int32_t disjointHint, IPoint* onA, IPoint* onB, VARIANT_BOOL densify,
                                    GeodeticType segmentType, GeodeticType distanceType, double* distance) override;
 
-    // ITopologicalOperatorImpl
+    // ITopologicalOperatorImpl to ITopologicalOperatorImpl3
     HRESULT Intersect(IGeometry* a, IGeometry* b, GeometryDimension dimension, IGeometry** result) override {
         return operators::Intersect(false, a, b, dimension, result);
     }
@@ -159,6 +159,22 @@ public:
     }
     HRESULT SymmetricDifference(IGeometry* a, IGeometry* b, IGeometry** result) override {
         return operators::SymmetricDifference(false, a, b, result);
+    }
+    HRESULT DensifyEx(IGeometry* geometry, IGeometry** densified, VARIANT_BOOL* hasProblem, double* tolerance,
+                      BSTR* problemSource) override {
+        return operators::DensifyForOverlays(geometry, densified, hasProblem, tolerance, problemSource);
+    }
+    HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves) override {
+        return operators::Integrate(polylines, polygons, restoreCurves != VARIANT_FALSE, false);
+    }
+    HRESULT IntegrateEx(IGeometry* polylines, IGeometry* polygons, VARIANT_BOOL restoreCurves,
+                        VARIANT_BOOL densifyOnly) override {
+        return operators::Integrate(polylines, polygons, restoreCurves != VARIANT_FALSE, densifyOnly != VARIANT_FALSE);
+    }
+
+    // IConstructMerge
+    HRESULT ConstructMerge(IGeometry* base, IGeometry* edit1, IGeometry* edit2, IGeometry** merged) override {
+        return operators::Merge(base, edit1, edit2, merged);
     }
 
     // IConstructCircularArcImpl, IConstructMultipointImpl

@@ -4,6 +4,7 @@
 #include "operators/enginebridge/EngineBuffers.h"
 #include "operators/enginebridge/EngineClip.h"
 #include "operators/enginebridge/EngineCut.h"
+#include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineSimplify.h"
 #include "operators/enginebridge/EngineStatus.h"
 
@@ -39,6 +40,14 @@ PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialRefer
     const EngineOperand operand(view, true);
     return InEngine<ITopologicalOperator>([&] {
         return EngineBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
+    });
+}
+
+bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
+    const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
+    return InEngine<IRelationalOperator>([&] {
+        const EngineOverlay rest{EngineOperation::SymmetricDifference, dimension};
+        return EngineIntersect(rest, reference, EngineOperand(a), EngineOperand(b)).IsEmpty();
     });
 }
 

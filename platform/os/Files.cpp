@@ -75,6 +75,11 @@ void File::Flush() {
     Completed([&] { return fsync(descriptor_); });
 }
 
+bool IsOwnFile(const std::filesystem::path& path) {
+    struct stat file {};
+    return lstat(path.c_str(), &file) == 0 && S_ISREG(file.st_mode) && file.st_uid == geteuid();
+}
+
 std::string ReadFile(const std::filesystem::path& path, size_t mostBytes) {
     const File file(path, O_RDONLY);
     std::string content;

@@ -34,6 +34,9 @@ private:
     int descriptor_;
 };
 
+// Whether it is a plain file that belongs to the process's own user, and no link: others cannot have put it there.
+bool IsOwnFile(const std::filesystem::path& path);
+
 // `mostBytes` guards against files that are none of those expected: what is larger fails as too large.
 std::string ReadFile(const std::filesystem::path& path, size_t mostBytes);
 

@@ -28,21 +28,26 @@ using Figure = std::vector<Member>;
 struct CurvedKind {};  // thrown for what has true curves
 
 // Either byte order; Z and M, marked by thousands or by high bits, are passed over, and so is a reference's code.
-class WkbReader {
-public:
-    static Figure Read(std::string_view hex) {
-        WkbReader reader(hex);
-        if (!hex.empty()) reader.ReadGeometry(0, 0);
-        if (!reader.rest_.empty()) throw std::runtime_error("more bytes than the geometry has");
-        return std::move(reader.figure_);
-    }
-
-private:
-    enum Type : uint32_t { kPoint = 1, kLine, kPolygon, kPoints, kLines, kPolygons, kCollection, kLastCurved = 14 };
-    static constexpr uint32_t kHasZ = 0x80000000, kHasM = 0x40000000, kHasCode = 0x20000000;
+class WkbBytes {
+protected:
+    enum Type : uint32_t {
+        kPoint = 1,
+        kLine,
+        kPolygon,
+        kPoints,
+        kLines,
+        kPolygons,
+        kCollection,
+        kArcs,
+        kCompound,
+        kCurvePolygon,
+        kCurves,
+        kSurfaces,
+        kLastCurved = 14
+    };
     static constexpr int kDeepest = 100;
 
-    explicit WkbReader(std::string_view hex) : rest_(hex) {}
+    explicit WkbBytes(std::string_view hex) : rest_(hex) {}
 
     uint64_t ReadBytes(int count) {
         uint64_t value = 0;
@@ -60,6 +65,7 @@ private:
     uint32_t ReadWord() { return static_cast<uint32_t>(ReadBytes(4)); }
 
     Type ReadHeader() {
+        constexpr uint32_t kHasZ = 0x80000000, kHasM = 0x40000000, kHasCode = 0x20000000;
         const uint64_t order = ReadBytes(1);
         lowFirst_ = order == 1;
         const uint32_t word = ReadWord(), code = word & ~(kHasZ | kHasM | kHasCode);
@@ -67,7 +73,6 @@ private:
         if (order > 1 || thousands > 3 || type < kPoint || type > kLastCurved) {
             throw std::runtime_error("an unknown kind of WKB");
         }
-        if (type > kCollection) throw CurvedKind{};
         if (word & kHasCode) ReadWord();
         attributes_ = (word & kHasZ || thousands & 1) + (word & kHasM || thousands & 2);
         return static_cast<Type>(type);
@@ -78,6 +83,25 @@ private:
         for (int i = 0; i < attributes_; ++i) ReadBytes(8);
         return point;
     }
+
+    std::string_view rest_;
+
+private:
+    bool lowFirst_ = true;
+    int attributes_ = 0;
+};
+
+class WkbReader : WkbBytes {
+public:
+    static Figure Read(std::string_view hex) {
+        WkbReader reader(hex);
+        if (!hex.empty()) reader.ReadGeometry(0, 0);
+        if (!reader.rest_.empty()) throw std::runtime_error("more bytes than the geometry has");
+        return std::move(reader.figure_);
+    }
+
+private:
+    using WkbBytes::WkbBytes;
 
     void ReadPaths(Kind kind, uint32_t count, uint32_t group) {
         Member member{kind, {}, group};
@@ -93,6 +117,7 @@ private:
     void ReadGeometry(int depth, uint32_t group) {
         if (depth > kDeepest) throw std::runtime_error("collections nested too deeply");
         const Type type = ReadHeader();
+        if (type > kCollection) throw CurvedKind{};
         if (group == 0) group = ++groups_;
         if (type == kLine) return ReadPaths(Kind::Lines, 1, group);
         if (type == kPolygon) return ReadPaths(Kind::Area, ReadWord(), group);
@@ -104,9 +129,6 @@ private:
         for (uint32_t parts = ReadWord(); parts > 0; --parts) ReadGeometry(depth + 1, type == kCollection ? 0 : group);
     }
 
-    std::string_view rest_;
-    bool lowFirst_ = true;
-    int attributes_ = 0;
     uint32_t groups_ = 0;
     Figure figure_;
 };

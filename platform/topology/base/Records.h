@@ -27,6 +27,10 @@ struct Frame {
 // The finest sound frame for data without a grid of its own.
 Frame FrameFor(const WKSEnvelope& extent);
 
+// For data without a grid, but with a tolerance: new points lie as near to their true places as arithmetic in doubles
+// allows without slowing down.
+Frame FrameFor(const WKSEnvelope& extent, double tolerance);
+
 // For questions that make no new points: as fine as the size of the extent allows, wherever it lies, and so
 // mostly finer than the last place of its coordinates.
 Frame ExactFrameFor(const WKSEnvelope& extent);

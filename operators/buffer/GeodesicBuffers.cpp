@@ -1,0 +1,372 @@
+#include "operators/buffer/GeodesicBuffers.h"
+
+#include <cmath>
+#include <deque>
+#include <numbers>
+
+#include "geometry/base/PolycurveProjection.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "math/base/Envelopes.h"
+#include "math/base/Rings.h"
+#include "operators/enginebridge/EngineOverlays.h"
+#include "runtime/WorkLimits.h"
+#include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
+
+namespace ZEPH::operators {
+
+using projection::CurveType;
+using std::numbers::pi;
+using topology::BufferStyle;
+using topology::Kind;
+
+namespace {
+
+// What each step may take of the greatest deviation. The arcs take half of it.
+constexpr double kShare = 0.125;
+
+ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
+    const auto globe = Query<ISpatialReference>(GeographicSystemOf(&reference));
+    if (!globe) throw FailedCall{E_FAIL};
+    return globe;
+}
+
+// Appends the image of the straight line between two places; the line ends with that of `from`. The way is halved until
+// each piece is as good as straight there too. `isStraight(start, middle, end)` judges images.
+template <class Image, class IsStraight>
+void Follow(const WKSPoint& from, const WKSPoint& to, const WKSPoint& end, const Image& image,
+            const IsStraight& isStraight, std::vector<WKSPoint>& line, int halvings = 24) {
+    if (halvings > 0) {
+        const WKSPoint between = 0.5 * (from + to), middle = image(between);
+        if (!isStraight(line.back(), middle, end)) {
+            Follow(from, between, middle, image, isStraight, line, halvings - 1);
+            return Follow(between, to, end, image, isStraight, line, halvings - 1);
+        }
+    }
+    line.push_back(end);
+}
+
+}  // namespace
+
+// Azimuthal equidistant, in metres.
+class GeodesicBuffers::LocalMap {
+public:
+    LocalMap(const GeodesicBuffers& buffers, const WKSPoint& centre)
+        : frame_(buffers.frame_),
+          turn_(2 * buffers.half_),
+          tolerance_(kShare * buffers.style_.deviation),
+          centre_(frame_.ToRadians(centre)) {}
+
+    WKSPoint At(const WKSPoint& place) const {
+        const auto way = GeodeticInverse(frame_.Ellipsoid(), centre_, frame_.ToRadians(place), CurveType::Geodesic);
+        return way.length * WKSPoint{std::sin(way.azimuth), std::cos(way.azimuth)};
+    }
+
+    Line ToMap(std::span<const WKSPoint> places) const {
+        Line line{At(places[0])};
+        for (size_t i = 1; i < places.size(); ++i) {
+            const WKSPoint &from = places[i - 1], &to = places[i], end = At(to);
+            const bool isShort = !MayBend(Distance(line.back(), end), from.y, to.y);
+            const auto isStraight = [&](const WKSPoint& a, const WKSPoint& middle, const WKSPoint& b) {
+                return Distance(middle, 0.5 * (a + b)) <= tolerance_;
+            };
+            Follow(
+                from, to, end, [&](const WKSPoint& p) { return At(p); }, isStraight, line, isShort ? 0 : 24);
+        }
+        return line;
+    }
+
+    // Longitudes run on, by whole turns where the ring leads round a pole.
+    Line ToGlobe(std::span<const WKSPoint> ring) const {
+        const double meters = frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit();
+        const auto image = [&](const WKSPoint& p) {
+            return frame_.FromRadians(
+                GeodeticDirect(frame_.Ellipsoid(), centre_, Length(p), std::atan2(p.x, p.y), CurveType::Geodesic));
+        };
+        const auto isStraight = [&](const WKSPoint& a, const WKSPoint& middle, const WKSPoint& b) {
+            const double x = std::remainder(middle.x - a.x, turn_) - std::remainder(b.x - a.x, turn_) / 2;
+            const double y = middle.y - (a.y + b.y) / 2;
+            return std::hypot(x * std::cos(middle.y * frame_.RadiansPerUnit()), y) * meters <= tolerance_;
+        };
+        Line line{image(ring[0])};
+        for (size_t i = 1; i < ring.size(); ++i) {
+            const WKSPoint end = image(ring[i]);
+            const bool isShort = !MayBend(Distance(ring[i - 1], ring[i]), line.back().y, end.y);
+            Follow(ring[i - 1], ring[i], end, image, isStraight, line, isShort ? 0 : 24);
+        }
+        for (size_t i = 1; i < line.size(); ++i) {
+            line[i].x = line[i - 1].x + std::remainder(line[i].x - line[i - 1].x, turn_);
+        }
+        return line;
+    }
+
+private:
+    // Whether a line of that many metres may leave its straight image, or a straight one its own line.
+    bool MayBend(double length, double latitude1, double latitude2) const {
+        const double farthest = std::max(std::fabs(latitude1), std::fabs(latitude2)) * frame_.RadiansPerUnit();
+        const double bend = 1 + std::tan(std::min(farthest, pi / 2));
+        return !(length * length * bend <= tolerance_ * frame_.Ellipsoid().semiMajor);
+    }
+
+    const GeodeticFrame& frame_;
+    const double turn_, tolerance_;
+    const WKSPoint centre_;
+};
+
+GeodesicBuffers::GeodesicBuffers(ISpatialReference& reference, const BufferStyle& style, topology::Progress progress)
+    : reference_(reference),
+      globe_(GlobeOf(reference)),
+      frame_(GeodeticFrame::Of(globe_.Get())),
+      half_(HalfCircle(frame_.RadiansPerUnit())),
+      style_(style),
+      progress_(std::move(progress)) {}
+
+WKSEnvelope GeodesicBuffers::World() const {
+    const double middle = frame_.FromRadians({0, 0}).x;
+    return {middle - half_, -half_ / 2, middle + half_, half_ / 2};
+}
+
+PolycurveData GeodesicBuffers::WholeGlobe() const {
+    PolycurveData world{.areas = true};
+    world.StartPart();
+    for (const WKSPoint& p : CornerRing(World())) world.Add(p);
+    return world;
+}
+
+// Longitudes and latitudes of lines that follow those of the input.
+PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
+    const double deviation = kShare * style_.deviation / (frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit());
+    const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
+    PolycurveData data =
+        view.HasCurves() && isOnGlobe ? CurvesAsLines(view, {.maxDeviation = deviation}, {}) : CopyOf(view);
+    data.PutAttributes(0);
+    if (!isOnGlobe) {
+        bool isKnownSimple = false;
+        ProjectPolycurve(data, isKnownSimple, reference_, *globe_, {}, {},
+                         ShapePreservation{.maxDeviation = deviation});
+        return data;
+    }
+    const WKSEnvelope extent = EnvelopeOf(data.points), widest{-2 * half_, -half_ / 2, 2 * half_, half_ / 2};
+    if (!Contains(Expanded(widest, frame_.RadiansPerUnit() * 1e-6), extent)) throw topology::kBeyondGlobe;
+    FoldIntoTurn(data, *globe_, globe_.Get(), 0);
+    return data;
+}
+
+PolycurveData GeodesicBuffers::FromGlobe(PolycurveData data) const {
+    const auto map = MapOf(SystemsOf(&reference_));
+    if (!map || data.IsEmpty()) return data;
+    bool isKnownSimple = true;
+    ProjectPolycurve(data, isKnownSimple, *globe_, reference_, {}, {},
+                     ShapePreservation{.maxDeviation = kShare * style_.deviation / map->unit->factor});
+    return data;
+}
+
+PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) const {
+    std::vector<EngineOperand> operands;
+    for (const PolycurveData& piece : pieces) operands.emplace_back(piece.View());
+    return EngineUnionPolygons(AreaMode::Dissolve, globe_.Get(), operands, 0);
+}
+
+PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
+    const double farthestFromOnePole = 1.5 * frame_.Ellipsoid().semiMajor;  // farther ones may hold both
+    const BufferStyle style{.deviation = style_.deviation / 2};
+    std::vector<PolycurveData> discs;
+    for (const WKSPoint& point : points.points) {
+        WorkLimits::Current().GoOn();
+        if (meters <= farthestFromOnePole) {
+            const Line centre{{0, 0}};
+            discs.push_back(DrawOn(LocalMap(*this, point), Kind::Points, {&centre, 1}, meters, style));
+            continue;
+        }
+        const GeodesicOutline outline = OutlineByDeviation(frame_, {point, meters, meters, 0}, style_.deviation / 2);
+        PolycurveData disc = outline.isOutside ? WholeGlobe() : PolycurveData{.areas = true};
+        disc.StartPart();
+        for (const WKSPoint& p : outline.ring) disc.Add(p);
+        FoldIntoTurn(disc, *globe_, globe_.Get(), 0);
+        discs.push_back(std::move(disc));
+    }
+    return Unite(discs);
+}
+
+// How far from the middle of a map lengths are still true to the deviation. On a sphere, what lies aside of the middle
+// by s seems farther away than it is by s^2 / 2 (1 / d - cot d).
+double GeodesicBuffers::ReachFor(double meters) const {
+    constexpr double kFarthest = 0.05;
+    const double axis = frame_.Ellipsoid().semiMajor, distance = std::fabs(meters) / axis;
+    const double excess = (1 / distance - 1 / std::tan(distance)) / 2;
+    return axis * std::min(std::sqrt(kShare * style_.deviation / axis / excess), kFarthest);
+}
+
+GeodesicBuffers::Line GeodesicBuffers::Divided(std::span<const WKSPoint> line, double reach) const {
+    const double axis = frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit();
+    Line divided{line[0]};
+    for (size_t i = 1; i < line.size(); ++i) {
+        const WKSPoint way = line[i] - line[i - 1];
+        const double middle = (line[i].y + line[i - 1].y) / 2 * frame_.RadiansPerUnit();
+        const double pieces = std::ceil(std::hypot(way.x * std::cos(middle), way.y) * axis / reach);
+        WorkLimits::Current().Expect(pieces);
+        for (double k = 1; k < pieces; ++k) divided.push_back(line[i - 1] + (k / pieces) * way);
+        divided.push_back(line[i]);
+    }
+    return divided;
+}
+
+PolycurveData GeodesicBuffers::DrawOn(const LocalMap& map, Kind kind, std::span<const Line> paths, double meters,
+                                      const BufferStyle& style) const {
+    constexpr double kUnits = 0x1p14, kTolerance = 0x1p-10;  // of a metre
+    const topology::Frame frame{0, 0, kUnits, kTolerance, WorkLimits::Current().mostVertices};
+    const std::vector<topology::Path> views(paths.begin(), paths.end());
+    const topology::Shape shape = topology::Buffers(frame, style, progress_).Make({kind, views}, meters).shape;
+
+    const WKSPoint north{0, half_ / 2}, south{0, -half_ / 2}, poles[] = {map.At(north), map.At(south)};
+    PolycurveData result{.areas = true};
+    for (const topology::Part& part : shape.parts) {
+        const std::span ring = std::span(shape.points).subspan(part.first, part.count);
+        Line line = map.ToGlobe(ring);
+        const bool hasNorth = LocateInRing(poles[0], ring) == RingSide::Inside;
+        const bool hasSouth = LocateInRing(poles[1], ring) == RingSide::Inside;
+        if (hasNorth && hasSouth) throw topology::kBothPoles;
+        if (std::fabs(line.back().x - line.front().x) > half_) {
+            const double pole = hasNorth || (!hasSouth && line[0].y > 0) ? north.y : south.y;
+            line.push_back({line.back().x, pole});
+            line.push_back({line.front().x, pole});
+            line.push_back(line.front());
+        }
+        line.back() = line.front();
+        result.StartPart();
+        for (const WKSPoint& p : line) result.Add(p);
+    }
+    if (!result.IsEmpty()) FoldIntoTurn(result, *globe_, globe_.Get(), 0);
+    return result;
+}
+
+namespace {
+
+// Grows vertex by vertex, as long as all of it lies within reach of its middle.
+class Stretch {
+public:
+    Stretch(const GeodeticFrame& frame, double reach)
+        : radians_(frame.RadiansPerUnit()), reach_(reach / frame.Ellipsoid().semiMajor / radians_) {}
+
+    bool Takes(const WKSPoint& p) {
+        const WKSEnvelope grown = Union(extent_, p);
+        const double nearest = grown.yMin > 0 ? grown.yMin : grown.yMax < 0 ? grown.yMax : 0;
+        if (std::hypot(Width(grown) * std::cos(nearest * radians_), Height(grown)) / 2 > reach_) return false;
+        extent_ = grown;
+        return true;
+    }
+    WKSPoint Middle() const { return Center(extent_); }
+
+private:
+    const double radians_, reach_;
+    WKSEnvelope extent_ = kEmptyEnvelope;
+};
+
+// The borders of areas without the edges of the world, where these go on on its other side.
+std::vector<std::span<const WKSPoint>> TrueBorders(const PolycurveView& areas, const WKSEnvelope& world) {
+    const double gap = Width(world) * 1e-10;
+    const WKSEnvelope extent = EnvelopeOf(areas.points);
+    const bool meetsItself = extent.xMin <= world.xMin + gap && extent.xMax >= world.xMax - gap;
+    const auto isAt = [&](double a, double b, double side) {
+        return std::fabs(a - side) <= gap && std::fabs(b - side) <= gap;
+    };
+    const auto isEdge = [&](const WKSPoint& a, const WKSPoint& b) {
+        return (meetsItself && (isAt(a.x, b.x, world.xMin) || isAt(a.x, b.x, world.xMax))) ||
+               isAt(a.y, b.y, world.yMin) || isAt(a.y, b.y, world.yMax);
+    };
+    std::vector<std::span<const WKSPoint>> borders;
+    for (size_t part = 0; part < areas.PartCount(); ++part) {
+        const std::span ring = areas.Part(part);
+        for (size_t first = 0, last = 0; first + 1 < ring.size(); first = ++last) {
+            while (last + 1 < ring.size() && !isEdge(ring[last], ring[last + 1])) ++last;
+            if (last > first) borders.push_back(ring.subspan(first, last + 1 - first));
+        }
+    }
+    return borders;
+}
+
+}  // namespace
+
+PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double meters) const {
+    const double reach = ReachFor(meters);
+    std::vector<std::span<const WKSPoint>> lines;
+    if (globe.areas && meters < 0) lines = TrueBorders(globe, World());
+    else
+        for (size_t part = 0; part < globe.PartCount(); ++part) lines.push_back(globe.Part(part));
+
+    BufferStyle style = globe.areas ? BufferStyle{} : style_;
+    style.deviation = style_.deviation / 2;
+    const bool isRound = style.side == BufferStyle::Side::Both && style.ends == BufferStyle::End::Round;
+    std::vector<PolycurveData> pieces;
+    for (const std::span<const WKSPoint> given : lines) {
+        const Line line = Divided(given, reach / 4);
+        for (size_t first = 0;;) {
+            WorkLimits::Current().GoOn();
+            Stretch stretch(frame_, reach);
+            size_t end = first;
+            while (end < line.size() && stretch.Takes(line[end])) ++end;
+            const LocalMap map(*this, stretch.Middle());
+            const Line path = map.ToMap(std::span(line).subspan(first, end - first));
+            BufferStyle own = style;
+            if (!isRound && first > 0 && end < line.size()) own.ends = BufferStyle::End::Flat;
+            pieces.push_back(DrawOn(map, Kind::Lines, {&path, 1}, std::fabs(meters), own));
+            if (end == line.size()) break;
+            // Where stretches end flat, they share a segment, so that each corner is within one of them.
+            first = isRound ? end - 1 : end - 2;
+        }
+    }
+    return Unite(pieces);
+}
+
+// Nothing when one map cannot show all of the area.
+std::optional<PolycurveData> GeodesicBuffers::AreaAtOnce(const PolycurveView& globe, double meters) const {
+    Stretch stretch(frame_, ReachFor(meters));
+    for (const WKSPoint& p : globe.points) {
+        if (!stretch.Takes(p)) return std::nullopt;
+    }
+    const LocalMap map(*this, stretch.Middle());
+    std::vector<Line> rings;
+    for (size_t part = 0; part < globe.PartCount(); ++part) rings.push_back(map.ToMap(globe.Part(part)));
+    return DrawOn(map, Kind::Area, rings, meters, {.deviation = style_.deviation / 2});
+}
+
+PolycurveData GeodesicBuffers::Make(const EngineOperand& input, double meters) const {
+    const bool isArea = input.kind == Kind::Area;
+    if (meters < 0 && !isArea) throw topology::kNegativeDistance;
+    if (input.view.IsEmpty()) return {.areas = true};
+
+    // From here on nearly all of the globe is within the distance, and the outline shrinks to a point on the far side.
+    const auto [axis, flattening] = frame_.Ellipsoid();
+    constexpr double kNearlyRound = 1. / 290;
+    const double farthest = pi * (1 - flattening - 1. / 720) * axis;
+    if (meters > farthest && flattening < kNearlyRound) return FromGlobe(WholeGlobe());
+    meters = std::clamp(meters, -farthest, farthest);
+
+    if (input.kind == Kind::Points) {
+        PolycurveData points{.points = {input.view.points.begin(), input.view.points.end()}};
+        PointProjection(&reference_, globe_.Get()).Run(points.points);
+        std::erase_if(points.points, [](const WKSPoint& p) { return IsEmpty(p); });
+        return FromGlobe(Discs(points.View(), meters));
+    }
+    const PolycurveData globe = OnGlobe(input.view);
+    if (globe.IsEmpty()) return {.areas = true};
+    if (isArea && !style_.outsideOnly) {
+        if (auto whole = AreaAtOnce(globe.View(), meters)) return FromGlobe(std::move(*whole));
+    }
+    const PolycurveData band = FromGlobe(BandAlong(globe.View(), meters));
+    if (!isArea) return band;
+
+    const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
+    const EngineOperand areas[] = {isOnGlobe ? EngineOperand(globe.View()) : input, EngineOperand(band.View())};
+    const auto overlay = [&](EngineOperation operation, const EngineOperand& a, const EngineOperand& b) {
+        return EngineIntersect({operation, GeometryDimension::Areas}, &reference_, a, b);
+    };
+    if (style_.outsideOnly) {
+        return meters > 0 ? overlay(EngineOperation::Difference, areas[1], areas[0])
+                          : overlay(EngineOperation::Intersection, areas[0], areas[1]);
+    }
+    if (meters < 0) return overlay(EngineOperation::Difference, areas[0], areas[1]);
+    return EngineUnionPolygons(AreaMode::Dissolve, &reference_, areas, 0);
+}
+
+}  // namespace ZEPH::operators
