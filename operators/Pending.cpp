@@ -9,19 +9,11 @@
 #include "geometry/points/Point.h"
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/primitives/RayHits.h"
-#include "operators/environment/EnvironmentBodies.h"
 
 namespace ZEPH {
 
 // geometry/primitives/RayHits.cpp
 
 std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
-
-namespace operators {
-
-HRESULT PolesInGeometry(IGeometry*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
-HRESULT PolesInEnvelope(const WKSEnvelope*, IProjectedCoordinateSystem*, uint32_t*, uint32_t*) { return E_NOTIMPL; }
-
-}  // namespace operators
 
 }  // namespace ZEPH
