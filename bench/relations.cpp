@@ -157,6 +157,46 @@ static void BM_PointsInCountryGeos(benchmark::State& state) {
 }
 BENCHMARK(BM_PointsInCountryGeos)->Unit(benchmark::kMillisecond);
 
+// Those that lie inside, as one geometry.
+static void BM_MultipointInCountry(benchmark::State& state) {
+    if (IsMissing(state, Countries())) return;
+    const ComPtr<IGeometry> country = Countries().ours[LargestCountry()];
+    const auto relations = Query<IRelationalOperator>(country);
+    std::vector<WKSPoint> inside;
+    for (const WKSPoint& p : PointsAround(*country)) {
+        VARIANT_BOOL contains = VARIANT_FALSE;
+        relations->Contains(Query<IGeometry>(NewPoint(p, nullptr)).Get(), &contains);
+        if (contains) inside.push_back(p);
+    }
+    const auto points = Create<Multipoint>();
+    points->SetWKSPoints(static_cast<int32_t>(inside.size()), inside.data());
+    for (auto _ : state) {
+        Query<ISpatialIndex>(country)->Invalidate();
+        VARIANT_BOOL contains = VARIANT_FALSE;
+        relations->Contains(points->This(), &contains);
+        state.counters["all"] = contains != VARIANT_FALSE;
+    }
+}
+BENCHMARK(BM_MultipointInCountry)->Unit(benchmark::kMillisecond);
+
+static void BM_MultipointInCountryGeos(benchmark::State& state) {
+    if (IsMissing(state, Countries())) return;
+    const size_t largest = LargestCountry();
+    std::vector<GEOSGeometry*> inside;
+    const Preparation locator(Countries().Theirs(largest));
+    for (const WKSPoint& p : PointsAround(*Countries().ours[largest])) {
+        oracle::Geometry point(GEOSGeom_createPointFromXY(p.x, p.y));
+        if (GEOSPreparedContains(locator.prepared, point.get()) == 1) inside.push_back(point.release());
+    }
+    const oracle::Geometry points(
+        GEOSGeom_createCollection(GEOS_MULTIPOINT, inside.data(), static_cast<unsigned>(inside.size())));
+    for (auto _ : state) {
+        const Preparation country(Countries().Theirs(largest));
+        state.counters["all"] = GEOSPreparedContains(country.prepared, points.get()) == 1;
+    }
+}
+BENCHMARK(BM_MultipointInCountryGeos)->Unit(benchmark::kMillisecond);
+
 // Pairs of two layers
 
 static void RunPairs(benchmark::State& state, const Layer& a, const Layer& b, GeometryRelation relation) {

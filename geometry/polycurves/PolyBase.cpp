@@ -146,7 +146,10 @@ HRESULT PolyBase::PutAllowIndexing(VARIANT_BOOL allow) {
     return allowsIndexing_ ? S_OK : Invalidate();
 }
 HRESULT PolyBase::GetAllowIndexing(VARIANT_BOOL* allow) { return Give(allow, ToVariantBool(allowsIndexing_)); }
-HRESULT PolyBase::Invalidate() { return S_OK; }
+HRESULT PolyBase::Invalidate() {
+    store_.Index().Reset();
+    return S_OK;
+}
 HRESULT PolyBase::InvalidateIfEdited() { return S_OK; }
 
 // ITopologicalOperator: the mark that tells of a simplified geometry. One without vertices has nothing that could cross.

@@ -10,6 +10,7 @@
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Collections.h"
+#include "zeph/GeometryEnvironment.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -51,13 +52,10 @@ private:
 
 }  // namespace
 
-// `interfaceId` is whose question it is.
-static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const GUID& interfaceId) {
+static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, HRESULT (*refuse)()) {
     const Type typeA = GeometryTypeOf(a), typeB = GeometryTypeOf(b);
     for (const Type type : {typeA, typeB}) {
-        if (!ArePointsOrLines(type) && !IsSolid(type)) {
-            throw FailedCall{PostOperatorError(interfaceId, kWrongGeometryKind)};
-        }
+        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse()}; }
     }
     const ToleranceScope tolerances(&a, &b, kVertexZ);
     if (IsSolid(typeA) || IsSolid(typeB)) {
@@ -67,20 +65,23 @@ static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goa
     return ClosestApproachInSpace(first.Shape(), second.Shape(), goal, tolerances);
 }
 
+static HRESULT RefuseRelation() { return PostOperatorError(IRelationalOperatorImpl::Id, InvalidArgument(368)); }
+static HRESULT RefuseDistance() { return PostOperatorError(IProximityOperator3D::Id, kWrongGeometryKind); }
+
 HRESULT AnswerDisjointInSpace(IGeometry& a, IGeometry& b, VARIANT_BOOL* result) {
-    return Answer(result, !FindInSpace(a, b, {0, true}, IRelationalOperator3D::Id));
+    return Answer(result, !FindInSpace(a, b, {0, true}, RefuseRelation));
 }
 
 HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT_BOOL* result) {
-    return Answer(result, bool(FindInSpace(a, b, {distance, true}, IRelationalOperator3D::Id)));
+    return Answer(result, bool(FindInSpace(a, b, {distance, true}, RefuseRelation)));
 }
 
 HRESULT GiveDistanceInSpace(IGeometry& a, IGeometry& b, double* distance) {
-    return Give(distance, FindInSpace(a, b, {}, IProximityOperator3D::Id).distance);
+    return Give(distance, FindInSpace(a, b, {}, RefuseDistance).distance);
 }
 
 HRESULT GiveNearestInSpace(IGeometry& a, IGeometry& b, double limit, IPoint* onA, IPoint* onB, double* distance) {
-    const ApproachZ found = FindInSpace(a, b, {limit}, IProximityOperator3D::Id);
+    const ApproachZ found = FindInSpace(a, b, {limit}, RefuseDistance);
     for (const auto& [point, place] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
         if (!point || !found) continue;
         Check(point->PutCoords(place.x, place.y));

@@ -271,7 +271,10 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
             (IsPoints(givenA) && givenB == Type::Polygon) || (IsPoints(givenB) && givenA == Type::Polygon);
         if (distance < 0 && !isPointsAndPolygon) return GEOMETRY_E_NEGATIVE_DISTANCE;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
-        if (space == Space::ThreeDimensions) return AnswerWithinInSpace(*a, *b, distance, result);
+        if (space == Space::ThreeDimensions) {
+            if (givenA == Type::Envelope || givenB == Type::Envelope) return Refuse(kWrongKinds);
+            return AnswerWithinInSpace(*a, *b, distance, result);
+        }
         const ToleranceScope tolerances(a, b);
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();
