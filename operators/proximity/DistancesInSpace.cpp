@@ -76,18 +76,8 @@ HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT
     return Answer(result, bool(FindInSpace(a, b, {distance, true}, RefuseRelation)));
 }
 
-HRESULT GiveDistanceInSpace(IGeometry& a, IGeometry& b, double* distance) {
-    return Give(distance, FindInSpace(a, b, {}, RefuseDistance).distance);
-}
-
-HRESULT GiveNearestInSpace(IGeometry& a, IGeometry& b, double limit, IPoint* onA, IPoint* onB, double* distance) {
-    const ApproachZ found = FindInSpace(a, b, {limit}, RefuseDistance);
-    for (const auto& [point, place] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
-        if (!point || !found) continue;
-        Check(point->PutCoords(place.x, place.y));
-        Check(point->PutZ(place.z));
-    }
-    return Give(distance, found.distance);
+ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit) {
+    return FindInSpace(a, b, {limit}, RefuseDistance);
 }
 
 }  // namespace ZEPH::operators

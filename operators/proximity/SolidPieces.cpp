@@ -1,33 +1,16 @@
 #include "operators/proximity/SolidPieces.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/base/TrianglesOf.h"
 #include "math/lines/Distances3D.h"
 #include "operators/relational/Operand.h"
-#include "zeph/Library.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
-#include "zeph/Shapes.h"
 
 namespace ZEPH::operators {
 
 using Type = GeometryTypeCode;
 using Piece = SolidPieces::Piece;
-
-static std::vector<Piece> TrianglesOf(IGeometry& surface) {
-    const auto source = RequiredInterface<ITriangulatedShape>(&surface);
-    int32_t count = 0;
-    TriangleZ* triangles = nullptr;
-    uint32_t size = 0;
-    VARIANT_BOOL isAllocated = VARIANT_FALSE;
-    const HRESULT result = source->QueryTriangles(&count, &triangles, &size, &isAllocated);
-    const std::unique_ptr<TriangleZ, void (*)(void*)> owned(isAllocated ? triangles : nullptr, CoTaskMemFree);
-    Check(result);
-    std::vector<Piece> pieces;
-    for (const TriangleZ& triangle : std::span(triangles, static_cast<size_t>(count))) {
-        pieces.push_back({std::to_array(triangle.corners), 3});
-    }
-    return pieces;
-}
 
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
     const Operand operand(geometry);
@@ -64,7 +47,11 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
         return;
     }
     const bool isSurface = type == Type::Polygon || type == Type::MultiPatch;
-    pieces_ = isSurface ? TrianglesOf(geometry) : PointsOrSegmentsOf(geometry);
+    if (isSurface) {
+        for (const Triangle3D& triangle : TrianglesOf(geometry)) pieces_.push_back({triangle, 3});
+    } else {
+        pieces_ = PointsOrSegmentsOf(geometry);
+    }
     std::vector<WKSEnvelopeZ> boxes;
     for (Piece& piece : pieces_) {
         const std::span corners(piece.corners.data(), static_cast<size_t>(piece.cornerCount));
