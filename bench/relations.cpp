@@ -316,6 +316,13 @@ static void BM_LongLines(benchmark::State& state) {
 }
 BENCHMARK(BM_LongLines)->Arg(10'000)->Arg(100'000)->Unit(benchmark::kMillisecond);
 
+static void BM_NearestPointOnLongLine(benchmark::State& state) {
+    const auto proximity = Query<IProximityOperator>(LongLine(state.range(0), 40));
+    const auto query = NewPoint({3, 41}, nullptr), nearest = NewPoint();
+    for (auto _ : state) proximity->QueryNearestPoint(query.Get(), ExtendNowhere, nearest.Get());
+}
+BENCHMARK(BM_NearestPointOnLongLine)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMicrosecond);
+
 static void BM_LongLinesOnSpheroid(benchmark::State& state) {
     const auto a = LongLine(state.range(0), 40), b = LongLine(state.range(0), 41);
     ComPtr<ISpatialReference> wgs84;

@@ -10,6 +10,7 @@
 #include "geometry/polycurves/editform/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -181,8 +182,17 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         const WKSPointZ p = PositionZOf(query);
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
-        auto found =
-            !HasValue(p.x + p.y) ? std::nullopt : NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+        std::optional<NearestOnPolycurve> found;
+        if (HasValue(p.x + p.y) && view.SegmentCount() > 0) {
+            if (measure == Measure::Space) {
+                found = NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+            } else {
+                const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+                const WKSPoint place{p.x, p.y};
+                const uint32_t nearest = FindNearest(shape, place, kNoLimit, tolerances).element;
+                found = NearestPlaceOnSegment(view, nearest, place, answers.distanceAlong, tolerances);
+            }
+        }
         if (!found) return Report<ICurve>(kEmptyGeometry);
         const size_t part = found->segment.part;
         const bool isOpen = view.Part(part).front() != view.Part(part).back();

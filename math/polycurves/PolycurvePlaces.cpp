@@ -80,6 +80,12 @@ static std::optional<bool> SideAtVertex(const PolycurveView& view, const Nearest
     return Cross(DirectionAt(first, 1, tolerances), DirectionAt(second, 0, tolerances)) >= 0;
 }
 
+static void SettleSide(const PolycurveView& view, NearestOnPolycurve& found, const WKSPointZ& p, Measure measure,
+                       const Tolerances& tolerances) {
+    if (found.ratio != 0 && found.ratio != 1) return;
+    if (const auto right = SideAtVertex(view, found, p, measure, tolerances)) found.right = *right;
+}
+
 // Whether the line lies farther away than a known distance, by its rectangle alone.
 static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squaredDistance) {
     const auto [xMin, xMax] = std::minmax(line.from.x, line.to.x);
@@ -120,10 +126,21 @@ std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, cons
     if (!best) return best;
     best->length = LengthOf(view, best->segment, measure, tolerances);
     best->distanceAlong = LengthBefore(view, best->segment, measure, tolerances);
-    if ((best->ratio == 0 || best->ratio == 1) && !extension) {
-        if (const auto right = SideAtVertex(view, *best, p, measure, tolerances)) best->right = *right;
-    }
+    if (!extension) SettleSide(view, *best, p, measure, tolerances);
     return best;
+}
+
+NearestOnPolycurve NearestPlaceOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+                                         bool wantsDistanceAlong, const Tolerances& tolerances) {
+    const size_t part = view.PartOfVertex(vertex);
+    const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
+    const WKSPointZ asking{p.x, p.y, kNoValue};
+    const NearestPlace found = NearestOn(view, segment, asking, Extension::None, Measure::Plane, tolerances);
+    NearestOnPolycurve place{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
+    place.length = LengthOf(view, segment, Measure::Plane, tolerances);
+    if (wantsDistanceAlong) place.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
+    SettleSide(view, place, asking, Measure::Plane, tolerances);
+    return place;
 }
 
 // Stretches

@@ -40,6 +40,11 @@ struct NearestOnPolycurve {
 std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances);
 
+// The same in the plane, for a caller who knows the nearest segment, by the vertex that it starts at. Without
+// `wantsDistanceAlong` that stays 0, which saves the walk from the start.
+NearestOnPolycurve NearestPlaceOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+                                         bool wantsDistanceAlong, const Tolerances& tolerances);
+
 // Cuts a stretch out of segments that are brought one by one, in order along the way.
 class StretchCutter {
 public:
