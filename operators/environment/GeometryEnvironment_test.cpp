@@ -5,6 +5,7 @@
 #include <numbers>
 #include <thread>
 
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/formats/TestBytes.h"
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Multipoint.h"
@@ -122,6 +123,22 @@ TEST(GeometryEnvironment, MeasuresAnglesCounterClockwise) {
     double angle = 0;
     EXPECT_EQ(environment->ConstructThreePoint(a.Get(), vertex.Get(), b.Get(), &angle), S_OK);
     EXPECT_DOUBLE_EQ(angle, std::numbers::pi / 2);
+}
+
+TEST(GeometryFactory, ABagLeavesItsGeometriesAsTheyAre) {
+    ComPtr<ISpatialReference> degrees, metres;
+    const auto factory = CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    factory->CreateSpatialReference(4326, degrees.Receive());
+    factory->CreateSpatialReference(32633, metres.Receive());
+    const auto first = FromText("POINT (5e5 5e6)", metres.Get()), second = FromText("POINT (15 45)", degrees.Get());
+    const auto source = Create<GeometryBag>();
+    source->Adopt(first);
+    source->Adopt(second);
+    ComPtr<IGeometry> bag;
+    ASSERT_EQ(Environment()->CreateGeometryBag(source.Get(), bag.Receive()), S_OK);
+    EXPECT_EQ(SpatialReferenceOf(*bag), metres);
+    EXPECT_EQ(SpatialReferenceOf(*second), degrees);
+    EXPECT_EQ(ToText(second), "POINT (15 45)");
 }
 
 TEST(GeometryEnvironment, PolesInsideOfEnvelopesAndPolygons) {
