@@ -189,8 +189,9 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             } else {
                 const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
                 const WKSPoint place{p.x, p.y};
-                const uint32_t nearest = FindNearest(shape, place, kNoLimit, tolerances).element;
-                found = NearestPlaceOnSegment(view, nearest, place, answers.distanceAlong, tolerances);
+                const NearestElement nearest = FindNearest(shape, place, kNoLimit, tolerances);
+                found = NearestPlaceOnSegment(view, nearest.element, place, answers.distanceAlong, tolerances);
+                found->distance = nearest.distance;
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
