@@ -30,14 +30,12 @@ HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segmen
         const auto window = NewEnvelope();
         Check(query->QueryEnvelope(window.Get()));
         const WKSEnvelope near = Expanded(RectOf(window.Get()), tolerances.XYInForceOr(0));
+        const PolycurveView& view = View();
+        const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
         std::vector<SegmentIndexPair> found;
-        for (const PolySegment& segment : Segments(View())) {
-            const WKSEnvelope extent =
-                segment.IsLine() ? EnvelopeOf(segment.from, segment.to)
-                                 : VisitCore(segment, tolerances, [](const auto& core) { return core.Envelope(); });
-            if (Intersects(near, extent)) {
-                found.push_back({static_cast<int32_t>(segment.part), static_cast<int32_t>(segment.index)});
-            }
+        for (const uint32_t vertex : ElementsNear(shape, near)) {
+            const size_t part = view.PartOfVertex(vertex);
+            found.push_back({static_cast<int32_t>(part), static_cast<int32_t>(vertex - view.PartStart(part))});
         }
         return EnumerateSegments(*this, std::move(found));
     });
@@ -189,9 +187,8 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             } else {
                 const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
                 const WKSPoint place{p.x, p.y};
-                const NearestElement nearest = FindNearest(shape, place, kNoLimit, tolerances);
-                found = NearestPlaceOnSegment(view, nearest.element, place, answers.distanceAlong, tolerances);
-                found->distance = nearest.distance;
+                const uint32_t nearest = FindNearest(shape, place, kNoLimit, tolerances).element;
+                found = NearestPlaceOnSegment(view, nearest, place, answers.distanceAlong, tolerances);
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
@@ -204,7 +201,9 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             found->segment = SegmentAt(view, part, found->segment.index);
             found->distanceAlong += before;
         }
-        const double length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
+        const double length = !answers.distanceAlong      ? 0
+                              : measure == Measure::Plane ? store_.LengthInPlane()
+                                                          : ZEPH::Length3D(view);
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
         if (reach >= Distance(found->point, view.points.front())) {
             found->segment = *Segments(view).begin();
@@ -338,7 +337,19 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
                                                      : std::nullopt;
         if (!target) return S_FALSE;
         const ToleranceScope tolerances(This(), Awareness());
-        const auto found = FindNearest(View(), *target, p, radius, measure, tolerances);
+        const PolycurveView& view = View();
+        std::optional<PolycurveHit> found;
+        if (target != HitTarget::Boundary || measure == Measure::Space || view.SegmentCount() == 0) {
+            found = FindNearest(view, *target, p, radius, measure, tolerances);
+        } else if (HasValue(p.x + p.y)) {
+            const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+            const WKSPoint place{p.x, p.y};
+            const NearestElement nearest = FindNearest(shape, place, radius, tolerances);
+            if (nearest) {
+                found = HitOnBoundary(view, NearestPlaceOnSegment(view, nearest.element, place, false, tolerances),
+                                      tolerances);
+            }
+        }
         if (!found) return S_FALSE;
         if (rightSide) *rightSide = ToVariantBool(found->right);
         if (answers.point) {

@@ -2,7 +2,6 @@
 
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
-#include "geometry/base/TrianglesOf.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/primitives/RayHits.h"
@@ -40,30 +39,6 @@ static std::optional<Sighting> SeeVertex(const SightLine& line, double maxAngle,
     return seen;
 }
 
-// Where the ray first meets a triangle, with the distance from its origin. Where it passes them all, the place on a side
-// that it misses least, with the tangent of the angle.
-static std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, std::span<const Triangle3D> triangles,
-                                          const Tolerances& tolerances) {
-    std::optional<Sighting> best;
-    const auto improve = [&](const WKSPointZ& place, double measure) {
-        if (!best || measure < best->aside) best = Sighting{0, place, measure};
-    };
-    for (const Triangle3D& triangle : triangles) {
-        const auto place = IntersectSegmentTriangle(line.origin, PointAhead(line), triangle, true, tolerances);
-        if (place) improve(*place, Distance(*place, line.origin));
-    }
-    if (best) return best;
-    const double reach = std::tan(maxAngle);
-    for (const Triangle3D& triangle : triangles) {
-        for (size_t i = 0; i < 3; ++i) {
-            const auto seen =
-                HitTestSegment(triangle[i], triangle[(i + 1) % 3], line.origin, PointAhead(line), tolerances);
-            if (seen && seen->miss <= reach) improve(seen->onSegment, seen->miss);
-        }
-    }
-    return best;
-}
-
 HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
                              int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
     if (!ray) return E_POINTER;
@@ -76,12 +51,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
             if (view.HasCurves()) return Report<ICurve3D>(kCurvesInSpace);
         }
-        if (hitPart == HitSurface && IsPolygon()) {
-            constexpr int32_t kNoIndex = INT32_MIN;
-            const std::vector<Triangle3D> triangles = TrianglesOf(*This());
-            const auto seen = SeeSurface(line, maxAngle, triangles, tolerances);
-            return seen ? answers.TellOfRay(seen->place, seen->aside, kNoIndex, kNoIndex) : S_FALSE;
-        }
+        if (hitPart == HitSurface && IsPolygon()) return E_NOTIMPL;  // needs its triangles
         if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
             const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);
             if (!seen) return S_FALSE;

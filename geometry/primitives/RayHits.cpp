@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "geometry/base/TrianglesOf.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
 #include "math/lines/Intersections3D.h"
@@ -86,16 +85,6 @@ static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& env
     std::vector<SightHit> hits;
     for (const WKSPointZ& place : std::span(met.points, met.count)) {
         hits.push_back({Distance(ray.origin, place), 0, place});
-    }
-    return hits;
-}
-
-std::vector<SightHit> HitsOnTriangles(const SightLine& ray, IGeometry& surface, const Tolerances& tolerances) {
-    std::vector<SightHit> hits;
-    const WKSPointZ ahead = ray.origin + (Length(ray.origin) + 1) * ray.direction;
-    for (const Triangle3D& triangle : TrianglesOf(surface)) {
-        const auto place = IntersectSegmentTriangle(ray.origin, ahead, triangle, true, tolerances);
-        if (place) hits.push_back({Distance(ray.origin, *place), 0, *place});
     }
     return hits;
 }
