@@ -40,19 +40,22 @@ static WKSPointZ WithHeight(const WKSPoint& p, const VertexAttributeRecord& attr
     return {p.x, p.y, attributes.z};
 }
 
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& place, const Tolerances& tolerances) {
+    const auto attributes = Interpolate(AttributesOf(view, place.segment), place.ratio, view.Attributes(), tolerances);
+    return {WithHeight(place.point, attributes),
+            attributes,
+            place.distance,
+            place.segment.part,
+            place.segment.index,
+            place.right};
+}
+
 std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget target, const WKSPointZ& p, double radius,
                                         Measure measure, const Tolerances& tolerances) {
     if (target == HitTarget::Boundary) {
         const auto found = NearestPlaceOn(view, p, Extension::None, measure, tolerances);
         if (!found || !(found->distance <= radius)) return std::nullopt;
-        const auto attributes =
-            Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances);
-        return PolycurveHit{WithHeight(found->point, attributes),
-                            attributes,
-                            found->distance,
-                            found->segment.part,
-                            found->segment.index,
-                            found->right};
+        return HitOnBoundary(view, *found, tolerances);
     }
     Search search(view, p, radius, measure);
     if (target == HitTarget::Midpoint) {

@@ -17,6 +17,8 @@ struct PolycurveHit {
     uint32_t part, index;  // of the vertex, or the segment, within the part
     bool right = false;    // of the segment that was hit, as far as the boundary is asked for
 };
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& place, const Tolerances& tolerances);
+
 // The first of several that are equally near, no farther away than the radius.
 std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget target, const WKSPointZ& p, double radius,
                                         Measure measure, const Tolerances& tolerances);
