@@ -8,14 +8,9 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/base/OperatorBodies.h"
-#include "geometry/primitives/RayHits.h"
 #include "operators/environment/EnvironmentBodies.h"
 
 namespace ZEPH {
-
-// geometry/primitives/RayHits.cpp
-
-std::vector<SightHit> HitsOnTriangles(const SightLine&, IGeometry&, const Tolerances&) { throw FailedCall{E_NOTIMPL}; }
 
 namespace operators {
 

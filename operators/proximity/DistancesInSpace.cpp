@@ -1,9 +1,12 @@
-// Relations and distances of points and lines with heights. Surfaces are not served yet.
+// Relations and distances of geometries with heights. Polygons and multipatches count as surfaces, envelopes as boxes.
 
 #include "operators/proximity/DistancesInSpace.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "operators/relational/Operand.h"
 #include "operators/relational/RelationsInSpace.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -47,9 +50,123 @@ private:
 
 }  // namespace
 
+// Surfaces
+
+static bool HasFaces(Type type) { return type == Type::Polygon || type == Type::MultiPatch || type == Type::Envelope; }
+
+static std::vector<TriangleZ> SidesOf(const WKSEnvelopeZ& box) {
+    const auto corner = [&](int i) {
+        return WKSPointZ{i & 1 ? box.xMax : box.xMin, i & 2 ? box.yMax : box.yMin, i & 4 ? box.zMax : box.zMin};
+    };
+    constexpr int kSides[][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
+    std::vector<TriangleZ> triangles;
+    for (const auto& [a, b, c, d] : kSides) {
+        triangles.push_back({{corner(a), corner(b), corner(c)}});
+        triangles.push_back({{corner(a), corner(c), corner(d)}});
+    }
+    return triangles;
+}
+
+namespace {
+
+// A geometry as triangles. Lines and points are triangles that have shrunk to them. Heights are in units of x and y.
+class FacesInSpace {
+public:
+    FacesInSpace(IGeometry& geometry, double heightFactor) {
+        const Type type = GeometryTypeOf(geometry);
+        if (type == Type::Envelope) {
+            const auto envelope = Create<Envelope>();
+            Check(geometry.QueryEnvelope(envelope.Get()));
+            const WKSEnvelope plane = RectOf(envelope.Get());
+            box_ = {plane.xMin, plane.yMin, 0, plane.xMax, plane.yMax, 0};
+            if (AttributeAwareness(&geometry) & kVertexZ) {
+                Check(envelope->GetZMin(&box_->zMin));
+                Check(envelope->GetZMax(&box_->zMax));
+            }
+            triangles_ = SidesOf(*box_);
+        } else if (HasFaces(type)) {
+            triangles_ = SurfaceOf(geometry);
+        } else {
+            AddSegments(geometry);
+        }
+        if (heightFactor != 1) {
+            for (auto& [corners] : triangles_) {
+                for (WKSPointZ& corner : corners) corner.z *= heightFactor;
+            }
+            if (box_) box_->zMin *= heightFactor, box_->zMax *= heightFactor;
+        }
+        tree_.emplace(triangles_);
+    }
+    FacesInSpace(const FacesInSpace&) = delete;
+
+    const TriangleTree& Tree() const { return *tree_; }
+    // Whether the other one lies inside of this box, away from its sides.
+    std::optional<WKSPointZ> FirstInside(const FacesInSpace& other) const {
+        if (!box_ || other.triangles_.empty()) return std::nullopt;
+        const WKSPointZ& p = other.triangles_[0].corners[0];
+        const bool isInside = p.x >= box_->xMin && p.x <= box_->xMax && p.y >= box_->yMin && p.y <= box_->yMax &&
+                              p.z >= box_->zMin && p.z <= box_->zMax;
+        return isInside ? std::optional(p) : std::nullopt;
+    }
+
+private:
+    void AddSegments(IGeometry& geometry) {
+        const auto add = [&](WKSPointZ from, WKSPointZ to) {
+            if (ZEPH::IsEmpty(from) || ZEPH::IsEmpty(to)) return;
+            if (!HasValue(from.z)) from.z = 0;
+            if (!HasValue(to.z)) to.z = 0;
+            triangles_.push_back({{from, to, to}});
+        };
+        if (const auto point = Query<IPoint>(&geometry)) return add(PositionZOf(point.Get()), PositionZOf(point.Get()));
+        if (GeometryTypeOf(geometry) == Type::Multipoint) {
+            const auto points = RequiredInterface<IPointCollection4>(&geometry);
+            int32_t count = 0;
+            Check(points->PointCount(&count));
+            std::vector<WKSPointZ> places(static_cast<size_t>(count));
+            if (count > 0) Check(points->QueryWKSPointZs(0, count, places.data()));
+            for (const WKSPointZ& place : places) add(place, place);
+            return;
+        }
+        const GeometryView view = ViewOf(geometry);
+        for (const PolySegment& segment : Segments(view))
+            add(view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1));
+    }
+
+    std::vector<TriangleZ> triangles_;
+    std::optional<WKSEnvelopeZ> box_;
+    std::optional<TriangleTree> tree_;
+};
+
+}  // namespace
+
+static ApproachZ FindBetweenFaces(IGeometry& a, IGeometry& b, const ApproachGoal& goal, const Tolerances& tolerances) {
+    const double factor = tolerances.zToXYRatio;
+    const FacesInSpace first(a, factor), second(b, factor);
+    ApproachZ found;
+    if (const auto inside = first.FirstInside(second) ? first.FirstInside(second) : second.FirstInside(first)) {
+        found.distance = 0;
+        found.onA = found.onB = *inside;
+    } else {
+        const Distance3D nearest = DistanceBetween(first.Tree(), second.Tree(), tolerances.WithScaledZ(factor));
+        const double reach =
+            DirectionalTolerance(nearest.onFirst - nearest.onSecond, tolerances.xy, tolerances.z * factor);
+        const bool isNear =
+            nearest.distance <= goal.limit || (goal.firstWithin && reach >= nearest.distance - goal.limit);
+        if (!isNear || !std::isfinite(nearest.distance)) return found;
+        found.distance = nearest.distance;
+        found.onA = nearest.onFirst;
+        found.onB = nearest.onSecond;
+    }
+    found.onA.z /= factor;
+    found.onB.z /= factor;
+    return found;
+}
+
 static std::optional<ApproachZ> FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal) {
-    if (!IsServed(GeometryTypeOf(a)) || !IsServed(GeometryTypeOf(b))) return std::nullopt;
+    const Type typeA = GeometryTypeOf(a), typeB = GeometryTypeOf(b);
+    if (!(IsServed(typeA) || HasFaces(typeA)) || !(IsServed(typeB) || HasFaces(typeB))) return std::nullopt;
     const ToleranceScope tolerances(&a, &b, kVertexZ);
+    if (HasFaces(typeA) || HasFaces(typeB)) return FindBetweenFaces(a, b, goal, tolerances);
     const OperandInSpace first(a, tolerances), second(b, tolerances);
     return ClosestApproachInSpace(first.Shape(), second.Shape(), goal, tolerances);
 }
