@@ -112,6 +112,9 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<Co
         const auto kind = part ? KindFor(GeometryTypeOf(*part)) : std::nullopt;
         if (!kind) fail(kWrongGeometryKind);
         if (reference_) Check(part->Project(reference_.Get()));
+        // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
+        const auto awareness = RequiredInterface<IAttributeAwareness>(part);
+        Check(awareness->PutAttributeAwareness(Awareness() | AttributeAwareness(part.Get())));
         const size_t before = vertices.Count();
         Append(vertices, VerticesIn(*part));
         counts.push_back(vertices.Count() - before);
