@@ -7,9 +7,4 @@ namespace ZEPH {
 // IYnkShape
 HRESULT MultiPatch::CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown**) { return E_NOTIMPL; }
 
-// IWin32Shape
-HRESULT MultiPatch::QueryWin32Shape(ITransformation*, IGeometry*, uint32_t*, uint8_t**, VARIANT_BOOL, VARIANT_BOOL*) {
-    return E_NOTIMPL;
-}
-
 }  // namespace ZEPH

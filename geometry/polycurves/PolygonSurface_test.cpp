@@ -5,6 +5,7 @@
 #include "zeph/Library.h"
 #include "zeph/Operators.h"
 #include "zeph/Rays.h"
+#include "zeph/Shapes.h"
 #include "zeph/Vectors.h"
 
 namespace ZEPH {
@@ -74,6 +75,32 @@ TEST(PolygonSurface, RaysMeetIt) {
     EXPECT_NEAR(distance, 1000, 1e-9);
     EXPECT_EQ(ray->QueryFirstIntersection(roof.Get(), place.Get()), S_OK);
     EXPECT_NEAR(place->PositionZ().z, 5, 1e-9);
+}
+
+TEST(PolycurveDrawing, Records) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        const char* clip;
+        std::vector<int32_t> words;
+    } cases[] = {
+        {"halves are rounded away from zero", "LINESTRING (-2.5 2.5, 4 4)", nullptr, {0, 1, 2, 2, -3, 3, 4, 4, 13}},
+        {"polygon", "POLYGON ((0 0, 0 9, 9 9, 0 0))", nullptr, {1, 1, 4, 4, 0, 0, 0, 9, 9, 9, 0, 0, 13}},
+        {"empty", "POLYGON EMPTY", nullptr, {13}},
+        {"out of sight", "LINESTRING (0 0, 4 4)", "POLYGON ((50 50, 50 60, 60 60, 50 50))", {}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        std::vector<int32_t> words(64);
+        auto* buffer = reinterpret_cast<uint8_t*>(words.data());
+        uint32_t size = 256;
+        const auto clip = c.clip ? FromText(c.clip) : nullptr;
+        EXPECT_EQ(Query<IWin32Shape>(FromText(c.geometry))
+                      ->QueryWin32Shape(nullptr, clip.Get(), &size, &buffer, VARIANT_FALSE, nullptr),
+                  S_OK);
+        words.resize(size / 4);
+        EXPECT_EQ(words, c.words);
+    }
 }
 
 }  // namespace ZEPH
