@@ -76,7 +76,7 @@ HRESULT MultiPatch::PutTextureDimension(int32_t dimension) {
         const auto before = static_cast<size_t>(columns_.textureDimension), now = static_cast<size_t>(dimension / 2);
         std::vector<float> textures(store_.Count() * now);
         for (size_t i = 0; i < store_.Count(); ++i) {
-            std::copy_n(&columns_.textures[i * before], std::min(before, now), &textures[i * now]);
+            std::copy_n(columns_.textures.data() + i * before, std::min(before, now), textures.data() + i * now);
         }
         columns_.textures = std::move(textures);
         columns_.textureDimension = dimension / 2;

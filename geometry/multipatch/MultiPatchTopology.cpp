@@ -135,7 +135,8 @@ static std::vector<VertexNormal> ComputedNormals(MultiPatch& surface) {
 static std::vector<float> TexturesOf(const PatchColumns& columns, size_t vertexCount, int32_t dimension) {
     const auto from = static_cast<size_t>(columns.textureDimension), to = static_cast<size_t>(dimension);
     std::vector<float> textures(vertexCount * to);
-    for (size_t i = 0; i < vertexCount; ++i) std::copy_n(columns.textures.data() + i * from, from, &textures[i * to]);
+    for (size_t i = 0; i < vertexCount; ++i)
+        std::copy_n(columns.textures.data() + i * from, from, textures.data() + i * to);
     return textures;
 }
 
