@@ -4,6 +4,7 @@
 //   GeometryEnvironment.cpp    settings, and the operators
 //   GeometryFactory.cpp        geometries from type codes and bytes
 //   GeometryBridge.cpp         arrays of Automation
+//   Extrusions.cpp             extrusion, and normals and texture coordinates within measures
 
 #pragma once
 
@@ -12,6 +13,7 @@
 #include "zeph/ClassIds.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Library.h"
+#include "zeph/MultiPatches.h"
 
 namespace ZEPH {
 
@@ -19,7 +21,7 @@ class GeometryEnvironment final
     : public Object<GeometryEnvironment, IGeometryEnvironment5, IGeometryFactory4, IGeometryBridge2, IClassFactory,
                     IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl,
                     IConstructCircularArcImpl, IConstructMultipointImpl, IConstructAngle, IConstructDomainExtent2,
-                    IGeometryEnvironmentImpl> {
+                    IGeometryEnvironmentImpl, IExtrude2, IEncode3DProperties> {
 public:
     static constexpr ClassInfo kClass{CLSID_GeometryEnvironment, u"GeometryEnvironment",
                                       u"\"zeph.GeometryEnvironment\"", u"\"geometry.hlp\""};
@@ -191,6 +193,22 @@ public:
     HRESULT ProjectPoints(int32_t count, WKSPoint* points, ISpatialReference* from, ISpatialReference* to,
                           uint32_t* arrived, TransformDirection direction, IUnknown* transformation, uint32_t hint,
                           VARIANT_BOOL keepRange) override;
+
+    // IExtrude, IExtrude2
+    HRESULT ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeToHeight(double toZ, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeByHeight(double height, IGeometry* geometry, IGeometry** result) override;
+    HRESULT PutOmitFloors(VARIANT_BOOL omit) override;
+    HRESULT GetOmitFloors(VARIANT_BOOL* omit) override;
+
+    // IEncode3DProperties
+    HRESULT PackNormal(IVector3D* normal, double* m) override;
+    HRESULT UnpackNormal(double m, IVector3D* normal, VARIANT_BOOL* found) override;
+    HRESULT PackTextureCoordinate(double u, double v, double* m) override;
+    HRESULT UnpackTextureCoordinate(double m, double* u, double* v, VARIANT_BOOL* found) override;
 };
 
 }  // namespace ZEPH

@@ -1,8 +1,8 @@
 #include "operators/proximity/SolidPieces.h"
 
 #include "geometry/base/GeometryObject.h"
-#include "geometry/base/TrianglesOf.h"
 #include "math/lines/Distances3D.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "operators/relational/Operand.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
@@ -48,7 +48,7 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
     }
     const bool isSurface = type == Type::Polygon || type == Type::MultiPatch;
     if (isSurface) {
-        for (const Triangle3D& triangle : TrianglesOf(geometry)) pieces_.push_back({triangle, 3});
+        for (const auto& [corners] : SurfaceOf(geometry)) pieces_.push_back({std::to_array(corners), 3});
     } else {
         pieces_ = PointsOrSegmentsOf(geometry);
     }
