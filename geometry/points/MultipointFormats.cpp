@@ -163,9 +163,7 @@ void Multipoint::WriteElements(IXMLSerializeData& data) {
     for (const auto& [name, type] : kAwarenessElements) Check(data.AddBoolean(name, ToVariantBool(IsAwareOf(type))));
     const auto extent = Create<Envelope>();
     Check(QueryEnvelope(extent.Get()));
-    const auto points = CreateObject<IPointArray>(CLSID_PointArray);
-    if (!points) throw std::bad_alloc();
-    for (size_t i = 0; i < store_.Count(); ++i) Check(points->Add(store_.CopyOf(i).Get()));
+    const auto points = PointArrayOf(store_);
 
     // One reference for all is enough.
     const VARIANT_BOOL leavesOutReferences = ToVariantBool(IsSet(data, kXmlNoSpatialReferenceOption));
@@ -173,17 +171,6 @@ void Multipoint::WriteElements(IXMLSerializeData& data) {
     Check(data.AddObject(u"Extent", static_cast<IEnvelope*>(extent.Get())));
     Check(data.AddObject(u"PointArray", points.Get()));
     Check(data.PutProperty(kXmlNoSpatialReferenceOption, leavesOutReferences));
-}
-
-static VertexArrays VerticesIn(IPointArray& array) {
-    int32_t count = 0;
-    Check(array.Count(&count));
-    std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
-    for (int32_t i = 0; ComPtr<IPoint> & point : points) {
-        Check(array.Element(i++, point.Receive()));
-        if (!point) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
-    }
-    return VerticesOf(points);
 }
 
 // Nothing stays of the points before. The extent is taken as it stands.

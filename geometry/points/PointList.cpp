@@ -1,5 +1,9 @@
 #include "geometry/points/PointList.h"
 
+#include "geometry/points/Point.h"
+#include "zeph/Library.h"
+#include "zeph/XmlArrays.h"
+
 namespace ZEPH {
 
 template <class T>
@@ -37,6 +41,24 @@ std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection) {
         if (!points.back()) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
     }
     return points;
+}
+
+ComPtr<IPointArray> PointArrayOf(PointStore& store) {
+    auto points = CreateObject<IPointArray>(CLSID_PointArray);
+    if (!points) throw std::bad_alloc();
+    for (size_t i = 0; i < store.Count(); ++i) Check(points->Add(store.CopyOf(i).Get()));
+    return points;
+}
+
+VertexArrays VerticesIn(IPointArray& array) {
+    int32_t count = 0;
+    Check(array.Count(&count));
+    std::vector<ComPtr<IPoint>> points(RangeOf(0, count, INT32_MAX).count);
+    for (int32_t i = 0; ComPtr<IPoint> & point : points) {
+        Check(array.Element(i++, point.Receive()));
+        if (!point) throw FailedCall{GEOMETRY_E_NOT_A_POINT};
+    }
+    return VerticesOf(points);
 }
 
 }  // namespace ZEPH

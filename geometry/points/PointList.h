@@ -14,11 +14,17 @@
 
 namespace ZEPH {
 
+struct IPointArray;
+
 // The points that a caller brings, as objects. Throws FailedCall for whatever is none.
 std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IPoint* const* points);
 std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries);
 std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection);
 std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection);
+
+// Points as XML has them.
+ComPtr<IPointArray> PointArrayOf(PointStore& store);
+VertexArrays VerticesIn(IPointArray& array);
 
 template <class Base>
 class PointList : public Base {
@@ -149,9 +155,17 @@ public:
     }
 
 protected:
-    // For a class to forget what it knows about its points: before they are edited, and before all of them move or go.
+    // For a class to forget what it knows about its points: before they are edited, before all of them move or go, and
+    // before their heights, measures or IDs change.
     void PointsChange() {}
     void PlacesChange() {}
+    void AttributesChange() {}
+
+    // Which points a caller means, and others in their place. Classes whose points stand in parts have their own rules.
+    ElementRange RangeOfPoints(int32_t index, int32_t removeCount) const {
+        return RangeToReplace(index, removeCount, store_.Count());
+    }
+    void PutPoints(ElementRange range, auto points) { store_.Replace(range.first, range.count, std::move(points)); }
 
     template <class Work>
     HRESULT Change(Work&& work) {
@@ -188,7 +202,7 @@ private:
         return !element ? E_POINTER : Change([&] {
             if (IsEmptyGeometry(*element)) return;
             const size_t place = PlaceToAdd(before, after, store_.Count());
-            store_.Replace(place, 0, PointsFrom(1, &element));
+            this->Self().PutPoints({place, 0}, PointsFrom(1, &element));
         });
     }
     HRESULT ReplaceBy(int32_t index, int32_t count, int32_t removeCount, auto* const* elements) {
@@ -200,8 +214,7 @@ private:
     }
     void Replace(int32_t index, int32_t removeCount, std::vector<ComPtr<IPoint>> points) {
         if (points.empty() && removeCount == 0) return;
-        const ElementRange range = RangeToReplace(index, removeCount, store_.Count());
-        store_.Replace(range.first, range.count, std::move(points));
+        this->Self().PutPoints(this->Self().RangeOfPoints(index, removeCount), std::move(points));
     }
 
     static VertexArrays VerticesFrom(int32_t count, const auto* records) {
@@ -210,11 +223,13 @@ private:
     HRESULT InsertRecords(int32_t index, int32_t count, const auto* records) {
         return !records ? E_POINTER : Change([&] {
             if (count == 0) return;
-            store_.Replace(RangeToReplace(index, 0, store_.Count()).first, 0, VerticesFrom(count, records));
+            this->Self().PutPoints(this->Self().RangeOfPoints(index, 0), VerticesFrom(count, records));
         });
     }
     HRESULT SetRecords(int32_t count, const auto* records) {
-        return !records ? E_POINTER : Change([&] { store_.Assign(VerticesFrom(count, records)); });
+        return !records ? E_POINTER : Change([&] {
+            this->Self().PutPoints({0, store_.Count()}, VerticesFrom(count, records));
+        });
     }
     template <auto kRecordAt>
     HRESULT QueryRecords(int32_t index, int32_t count, auto* records) {

@@ -84,6 +84,7 @@ public:
             const size_t i = IndexOrLast(index);
             CheckAwareness(type);
             if (!(store_.AwarenessAt(i) & type)) throw FailedCall{NotAwareOf(type).result};
+            this->Self().AttributesChange();
             store_.PutAttribute(i, type, value);
         });
     }
@@ -110,6 +111,7 @@ protected:
 private:
     template <class Edit>
     HRESULT EditAttributes(Edit&& edit) {
+        this->Self().AttributesChange();
         return this->Done([&] { store_.Edit(edit); });
     }
     template <class I>

@@ -208,4 +208,45 @@ TEST(PolyBase, LongitudesBecomeContinuous) {
     }
 }
 
+TEST(PolyBase, AllNearestPlaces) {
+    const auto withArc = [](double sweep) {
+        PolycurveData data;
+        data.StartPart();
+        data.Add({2, 0});
+        data.AddCurve(ArcOfAngles({0, 0}, 2, 0, sweep));
+        return ComPtr<IGeometry>(NewPolycurve(std::move(data), nullptr)->This());
+    };
+    constexpr double kPi = std::numbers::pi;
+    const struct {
+        const char* name;
+        ComPtr<IGeometry> line;
+        WKSPoint query;
+        double distance;
+        std::vector<double> along;
+        HRESULT isMarked;  // all up to the second place is as near
+    } cases[] = {
+        {"between two sides", FromText("LINESTRING (0 0, 9 0, 9 4, 0 4)"), {3, 2}, 2, {3, 19}, S_FALSE},
+        {"a vertex counts once", FromText("LINESTRING (0 0, 4 0, 4 4)"), {5, -1}, std::sqrt(2), {4}, S_FALSE},
+        {"an arc from its centre", withArc(kPi), {0, 0}, 2, {0, 2 * kPi}, S_OK},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        double distance = 0;
+        ComPtr<IEnumPointAndDistance> places;
+        ASSERT_EQ(Query<ICurve3>(c.line)->QueryPointsAndDistances(0, -1, NewPoint(c.query, nullptr).Get(),
+                                                                  VARIANT_FALSE, &distance, places.Receive()),
+                  S_OK);
+        EXPECT_DOUBLE_EQ(distance, c.distance);
+        std::vector<double> along;
+        ComPtr<IPoint> place;
+        VARIANT_BOOL isMarked = VARIANT_FALSE;
+        for (int32_t part, segment; places->Next(place.Receive(), &part, &segment) == S_OK;) {
+            if (along.empty()) { EXPECT_EQ(places->IsMarked(&isMarked), c.isMarked); }
+            places->GetDistanceAlong(&along.emplace_back());
+        }
+        ASSERT_EQ(along.size(), c.along.size());
+        for (size_t i = 0; i < along.size(); ++i) EXPECT_NEAR(along[i], c.along[i], 1e-12);
+    }
+}
+
 }  // namespace ZEPH

@@ -4,6 +4,7 @@
 #include "geometry/enumerators/PlaceEnumerator.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/search/IndexedShape.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -21,11 +22,40 @@ struct NearPlace {
     double segmentStart;  // from the start of the polycurve
     double segmentLength;
     bool right;
+    bool marked = false;  // all up to the next place is just as near
 
     double Along() const { return segmentStart + ratio * segmentLength; }
 };
 
 }  // namespace
+
+// A curve that is nearest where it starts may be as near again later on, or all the way: an arc seen from its centre is.
+// Its own search tells.
+static void AddLaterPlaces(std::vector<NearPlace>& places, const WKSPoint& from, const Tolerances& tolerances) {
+    const NearPlace start = places.back();
+    const auto curve = RequiredInterface<ICurve3>(NewSegment(CoreOf(start.segment, tolerances), nullptr));
+    ComPtr<IEnumPointAndDistance> found;
+    Check(
+        curve->QueryPointsAndDistances(0, kNoLimit, Create<Point>(from).Get(), VARIANT_TRUE, nullptr, found.Receive()));
+    if (!found) return;
+    ComPtr<IPoint> point;
+    int32_t part = 0, segment = 0;
+    VARIANT_BOOL isMarked = VARIANT_FALSE;
+    for (bool isFirst = true; found->Next(point.Receive(), &part, &segment) == S_OK; isFirst = false) {
+        if (isFirst) {
+            places.back().marked = found->IsMarked(&isMarked) == S_OK;
+            continue;
+        }
+        double ratio = 0;
+        Check(found->GetDistanceAlong(&ratio));
+        // A vertex belongs to the segment that starts there.
+        if (ratio == 1 && !start.segment.isLast) continue;
+        NearPlace later = start;
+        later.point = PositionOf(point.Get());
+        later.ratio = ratio;
+        places.push_back(later);
+    }
+}
 
 HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadius, IPoint* query, VARIANT_BOOL asRatio,
                                           double* distanceFrom, IEnumPointAndDistance** nearest) {
@@ -74,6 +104,7 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
                 const auto add = [&](const NearestPlace& place) {
                     if (!(place.distance <= least + tolerance)) return;
                     places.push_back({segment, place.point, core.RatioAt(place.parameter), length, own, place.right});
+                    if (place.parameter == 0 && !segment.IsLine()) AddLaterPlaces(places, from, tolerances);
                 };
                 if (segment.vertex == first.vertex) add(before);
                 if (next != near.end() && *next == segment.vertex) {
@@ -101,7 +132,8 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
                              .part = static_cast<int32_t>(place.segment.part),
                              .segment = static_cast<int32_t>(place.segment.index),
                              .distanceAlong = asRatio && length > 0 ? place.Along() / length : place.Along(),
-                             .right = place.right});
+                             .right = place.right,
+                             .marked = place.marked});
         }
         if (distanceFrom) *distanceFrom = least;
         *nearest = EnumeratePlaces(std::move(found)).Detach();

@@ -3,6 +3,7 @@
 #include "geometry/base/HitAnswers.h"
 #include "geometry/base/SightLine.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/primitives/RayHits.h"
 #include "math/lines/Intersections3D.h"
@@ -51,7 +52,13 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             if (!IsAwareOf(kVertexZ)) return Report<IPolycurve3D>(kNotZAware);
             if (view.HasCurves()) return Report<ICurve3D>(kCurvesInSpace);
         }
-        if (hitPart == HitSurface && IsPolygon()) return E_NOTIMPL;  // needs its triangles
+        if (hitPart == HitSurface && IsPolygon()) {
+            const std::vector<TriangleZ> triangles = SurfaceOf(*This());
+            const auto seen = SeeSurface(line, maxAngle, TriangleTree(triangles), tolerances);
+            if (seen) return answers.TellOfRay(seen->place, seen->aside, INT32_MIN, INT32_MIN);
+            if (hit) *hit = VARIANT_FALSE;
+            return S_FALSE;
+        }
         if (hitPart == HitVertex || (hitPart == HitEndpoint && !IsPolygon())) {
             const auto seen = SeeVertex(line, maxAngle, view, hitPart == HitEndpoint, tolerances.xy);
             if (!seen) return S_FALSE;

@@ -5,6 +5,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "math/lines/Intersections3D.h"
 #include "platform/com/Boundary.h"
 #include "zeph/Collections.h"
@@ -89,10 +90,20 @@ static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& env
     return hits;
 }
 
+std::vector<SightHit> HitsOnTriangles(const SightLine& ray, IGeometry& surface, const Tolerances& tolerances) {
+    const std::vector<TriangleZ> triangles = SurfaceOf(surface);
+    std::vector<SightHit> hits;
+    for (const WKSPointZ& place : AllHits(TriangleTree(triangles), ray.origin, ray.direction, tolerances)) {
+        hits.push_back({Distance(ray.origin, place), 0, place});
+    }
+    return hits;
+}
+
 std::vector<SightHit> HitsOf(const SightLine& ray, IGeometry& geometry, const Tolerances& tolerances) {
-    if (Query<ITriangulatedShape>(&geometry)) return HitsOnTriangles(ray, geometry, tolerances);
     GeometryTypeCode type{};
     Check(geometry.GeometryType(&type));
+    const bool hasFaces = type != GeometryTypeCode::Polyline && Query<ITriangulatedShape>(&geometry);
+    if (hasFaces) return HitsOnTriangles(ray, geometry, tolerances);
     switch (type) {
         case GeometryTypeCode::Point:
         case GeometryTypeCode::Multipoint: return HitsOnPoints(ray, geometry, tolerances);

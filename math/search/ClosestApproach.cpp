@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "math/lines/Distances3D.h"
+#include "math/search/NearestOnSide.h"
 
 namespace ZEPH {
 
@@ -35,7 +36,7 @@ static SegmentDistance DistanceOfLines(const PolySegment& a, const PolySegment& 
     double squared = kNoLimit;
     SegmentDistance best;
     const auto tryEnd = [&](const WKSPoint& end, const PolySegment& other, bool isOfA) {
-        const NearestOnLine nearest = ProjectPointOnLine(end, other.from, other.to, Extension::None, tolerances);
+        const NearestOnLine nearest = NearestOnSide(end, other.from, other.to, tolerances);
         if (!(nearest.squaredDistance < squared)) return;
         squared = nearest.squaredDistance;
         best.onA = isOfA ? end : nearest.point;

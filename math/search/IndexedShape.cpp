@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "math/search/NearestOnSide.h"
+
 namespace ZEPH {
 
 using Node = SegmentTree::Node;
@@ -70,7 +72,7 @@ static double SquaredWithMargin(double limit) { return limit * limit * (1 + 1e-1
 
 static NearestPlace NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
     if (segment.IsLine()) {
-        const NearestOnLine nearest = ProjectPointOnLine(p, segment.from, segment.to, Extension::None, tolerances);
+        const NearestOnLine nearest = NearestOnSide(p, segment.from, segment.to, tolerances);
         return {nearest.point, nearest.ratio, std::sqrt(nearest.squaredDistance), nearest.right};
     }
     return VisitCore(segment, tolerances,

@@ -5,6 +5,7 @@
 //   GeometryFactory.cpp        geometries from type codes and bytes
 //   GeometryBridge.cpp         arrays of Automation
 //   ConstructedCurves.cpp      offsets and clothoids
+//   Extrusions.cpp             extrusion, and normals and texture coordinates within measures
 
 #pragma once
 
@@ -13,6 +14,7 @@
 #include "zeph/ClassIds.h"
 #include "zeph/GeometryEnvironment.h"
 #include "zeph/Library.h"
+#include "zeph/MultiPatches.h"
 
 namespace ZEPH {
 
@@ -20,7 +22,7 @@ class GeometryEnvironment final
     : public Object<GeometryEnvironment, IGeometryEnvironment5, IGeometryFactory4, IGeometryBridge2, IClassFactory,
                     IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl3, IConstructMerge,
                     IConstructCircularArcImpl, IConstructMultipointImpl, IConstructAngle, IConstructDomainExtent2,
-                    IGeometryEnvironmentImpl, IConstructCurveImpl, IConstructClothoid> {
+                    IGeometryEnvironmentImpl, IConstructCurveImpl, IConstructClothoid, IExtrude2, IEncode3DProperties> {
 public:
     static constexpr ClassInfo kClass{CLSID_GeometryEnvironment, u"GeometryEnvironment",
                                       u"\"zeph.GeometryEnvironment\"", u"\"geometry.hlp\""};
@@ -224,6 +226,22 @@ public:
     HRESULT QueryClothoidByAngle(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
                                  double fromCurvature, double toCurvature, double angle, double* curvature,
                                  double* distanceAlong, double* spiralAngle, ILine** tangent) override;
+
+    // IExtrude, IExtrude2
+    HRESULT ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeToHeight(double toZ, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry, IGeometry** result) override;
+    HRESULT ExtrudeByHeight(double height, IGeometry* geometry, IGeometry** result) override;
+    HRESULT PutOmitFloors(VARIANT_BOOL omit) override;
+    HRESULT GetOmitFloors(VARIANT_BOOL* omit) override;
+
+    // IEncode3DProperties
+    HRESULT PackNormal(IVector3D* normal, double* m) override;
+    HRESULT UnpackNormal(double m, IVector3D* normal, VARIANT_BOOL* found) override;
+    HRESULT PackTextureCoordinate(double u, double v, double* m) override;
+    HRESULT UnpackTextureCoordinate(double m, double* u, double* v, VARIANT_BOOL* found) override;
 };
 
 }  // namespace ZEPH

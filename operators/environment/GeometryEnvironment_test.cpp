@@ -5,12 +5,16 @@
 #include <numbers>
 #include <thread>
 
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/formats/TestBytes.h"
+#include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "platform/com/Holders.h"
 #include "runtime/ThreadInstances.h"
+#include "zeph/CoordinateSystems.h"
 #include "zeph/Module.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -119,6 +123,57 @@ TEST(GeometryEnvironment, MeasuresAnglesCounterClockwise) {
     double angle = 0;
     EXPECT_EQ(environment->ConstructThreePoint(a.Get(), vertex.Get(), b.Get(), &angle), S_OK);
     EXPECT_DOUBLE_EQ(angle, std::numbers::pi / 2);
+}
+
+TEST(GeometryFactory, ABagLeavesItsGeometriesAsTheyAre) {
+    ComPtr<ISpatialReference> degrees, metres;
+    const auto factory = CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    factory->CreateSpatialReference(4326, degrees.Receive());
+    factory->CreateSpatialReference(32633, metres.Receive());
+    const auto first = FromText("POINT (5e5 5e6)", metres.Get()), second = FromText("POINT (15 45)", degrees.Get());
+    const auto source = Create<GeometryBag>();
+    source->Adopt(first);
+    source->Adopt(second);
+    ComPtr<IGeometry> bag;
+    ASSERT_EQ(Environment()->CreateGeometryBag(source.Get(), bag.Receive()), S_OK);
+    EXPECT_EQ(SpatialReferenceOf(*bag), metres);
+    EXPECT_EQ(SpatialReferenceOf(*second), degrees);
+    EXPECT_EQ(ToText(second), "POINT (15 45)");
+}
+
+TEST(GeometryEnvironment, PolesInsideOfEnvelopesAndPolygons) {
+    ComPtr<ISpatialReference> arctic, mercator;
+    const auto factory = CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    factory->CreateSpatialReference(3995, arctic.Receive());  // the meridians meet at 0, 0
+    factory->CreateSpatialReference(3395, mercator.Receive());
+    const char *const round = "POLYGON ((-9 -9, -9 9, 9 9, 9 -9, -9 -9))",
+                      *const hole = "POLYGON ((-9 -9, -9 9, 9 9, 9 -9, -9 -9), (-1 -1, 1 -1, 1 1, -1 1, -1 -1))",
+                      *const beside = "POLYGON ((-9 -9, -9 9, 9 -9, -9 -9), (-8 -8, -7 -8, -8 -7, -8 -8))";
+    const struct {
+        const char* name;
+        ISpatialReference* system;
+        const char* geometry;
+        uint32_t inEnvelope, inGeometry;
+    } cases[] = {
+        {"round the pole", arctic.Get(), round, 1, 1},
+        {"a hole's ring runs round it too", arctic.Get(), hole, 1, 1},
+        {"in the envelope only", arctic.Get(), "POLYGON ((-9 -9, -9 9, 8 -9, -9 -9))", 1, 0},
+        {"on a side", arctic.Get(), beside, 1, 1},
+        {"lines surround nothing", arctic.Get(), "LINESTRING (-9 -9, 9 9)", 1, 0},
+        {"a map without poles", mercator.Get(), round, 0, 0},
+    };
+    const auto environment = Environment();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto geometry = FromText(c.geometry, c.system);
+        const auto system = Query<IProjectedCoordinateSystem>(c.system);
+        const WKSEnvelope extent = ExtentOf(geometry.Get());
+        uint32_t inner = 9, points = 9;
+        EXPECT_EQ(environment->QueryPolesInEnvelope(&extent, system.Get(), &inner, &points), S_OK);
+        EXPECT_EQ(inner, c.inEnvelope);
+        EXPECT_EQ(environment->QueryPolesInGeometry(geometry.Get(), system.Get(), &inner, &points), S_OK);
+        EXPECT_EQ(inner, c.inGeometry);
+    }
 }
 
 }  // namespace ZEPH

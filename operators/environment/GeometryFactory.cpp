@@ -1,9 +1,9 @@
+#include "geometry/bag/GeometryBag.h"
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/base/GeometryObject.h"
 #include "operators/environment/GeometryEnvironment.h"
 #include "platform/com/ArrayView.h"
 #include "platform/com/Holders.h"
-#include "zeph/Collections.h"
 #include "zeph/Enumerators.h"
 #include "zeph/Shapes.h"
 
@@ -72,15 +72,17 @@ HRESULT GeometryEnvironment::CreateWkbVariant(IGeometry* geometry, VARIANT* wkb)
     });
 }
 
+// The geometries stay as they are, each in its own reference; the first one gives the bag's.
 HRESULT GeometryEnvironment::CreateGeometryBag(IEnumGeometry* geometries, IGeometry** bag) {
     return GiveMade(bag, [&] {
-        auto made = NewGeometry(CLSID_GeometryBag, nullptr);
-        const auto members = RequiredInterface<IGeometryCollection>(made);
+        std::vector<ComPtr<IGeometry>> members;
         if (geometries) Check(geometries->Reset());
-        for (ComPtr<IGeometry> next; geometries && geometries->Next(next.Receive()) == S_OK && next;) {
-            Check(members->AddGeometry(next.Get(), nullptr, nullptr));
+        for (ComPtr<IGeometry> next; geometries && geometries->Next(next.Receive()) == S_OK;) {
+            if (next) members.push_back(next);
         }
-        return made;
+        const auto made = Create<GeometryBag>(members.empty() ? nullptr : SpatialReferenceOf(*members[0]).Get());
+        for (ComPtr<IGeometry>& member : members) made->Adopt(std::move(member));
+        return ComPtr<IGeometry>(made->This());
     });
 }
 

@@ -20,12 +20,10 @@ static HRESULT CheckOperands(IGeometry& a, IGeometry& b) {
     return SpatialReferencesMatch(&a, &b) ? S_OK : GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
 }
 
-static void RequireServed(Type type, Space space) {
+static void RequireServed(Type type) {
     const bool isServed =
         (type >= Type::Point && type <= Type::Envelope) || (type >= Type::Line && type <= Type::EllipticArc);
-    if (isServed) return;
-    const GUID& interfaceId = space == Space::Plane ? IProximityOperator::Id : IProximityOperator3D::Id;
-    throw FailedCall{PostOperatorError(interfaceId, kWrongGeometryKind)};
+    if (!isServed) throw FailedCall{PostOperatorError(IProximityOperator::Id, kWrongGeometryKind)};
 }
 
 HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
@@ -34,11 +32,11 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
     return AtBoundary([&] {
         const HRESULT checked = CheckOperands(*a, *b);
         if (Failed(checked)) return checked;
-        if (space == Space::ThreeDimensions) return GiveDistanceInSpace(*a, *b, distance);
+        if (space == Space::ThreeDimensions) return Give(distance, NearestInSpace(*a, *b, kNoLimit).distance);
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();
-        RequireServed(typeA, space);
-        RequireServed(typeB, space);
+        RequireServed(typeA);
+        RequireServed(typeB);
         const ToleranceScope tolerances(a, b);
         Operand first(*planarA, typeA), second(*planarB, typeB);
         return Give(distance, NearestPlaces(first, second, kNoLimit, tolerances).distance);
@@ -71,12 +69,14 @@ WKSPoint CommonPlace(IGeometry& a, IGeometry& b, const WKSPoint& anyCommonPlace)
 }
 
 // Segments of polycurves count over the whole geometry when both are polycurves, else within their part.
-static int32_t IndexOf(const Operand& operand, uint32_t element, bool overAllParts) {
-    if (element == Approach::kNoElement) return -1;
-    if (operand.ArePoints()) return static_cast<int32_t>(element);
-    const PolycurveView& view = operand.View();
-    const size_t part = view.PartOfVertex(element);
-    return static_cast<int32_t>(overAllParts ? element - part : element - view.PartStart(part));
+static void GiveIndex(IGeometry& geometry, uint32_t element, bool overAllParts, int32_t* index) {
+    const Type type = GeometryTypeOf(geometry);
+    if (!index || element == Approach::kNoElement) return;
+    if (type == Type::Point || type == Type::Multipoint) *index = static_cast<int32_t>(element);
+    if (type != Type::Polyline && type != Type::Polygon) return;
+    const Operand operand(geometry, type);
+    const size_t part = operand.View().PartOfVertex(element);
+    *index = static_cast<int32_t>(overAllParts ? element - part : element - operand.View().PartStart(part));
 }
 
 static bool IsSegment(Type type) { return type >= Type::Line && type <= Type::EllipticArc; }
@@ -91,11 +91,22 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         const HRESULT checked = CheckOperands(*a, *b);
         if (Failed(checked)) return checked;
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
-        if (space == Space::ThreeDimensions) return GiveNearestInSpace(*a, *b, limit, onA, onB, distance);
+        if (space == Space::ThreeDimensions) {
+            const ApproachZ found = NearestInSpace(*a, *b, limit);
+            for (const auto& [point, place] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
+                if (!point || !found) continue;
+                Check(point->PutCoords(place.x, place.y));
+                Check(point->PutZ(place.z));
+            }
+            const bool areLines = GeometryTypeOf(*a) == Type::Polyline && GeometryTypeOf(*b) == Type::Polyline;
+            GiveIndex(*a, found.elementA, areLines, indexOnA);
+            GiveIndex(*b, found.elementB, areLines, indexOnB);
+            return Give(distance, found.distance);
+        }
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();
-        RequireServed(typeA, space);
-        RequireServed(typeB, space);
+        RequireServed(typeA);
+        RequireServed(typeB);
         const ToleranceScope tolerances(a, b);
         Operand first(*planarA, typeA), second(*planarB, typeB);
         Approach found = NearestPlaces(first, second, limit, tolerances);
@@ -109,14 +120,9 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         }
         if (onA) Check(onA->PutCoords(found.onA.x, found.onA.y));
         if (onB) Check(onB->PutCoords(found.onB.x, found.onB.y));
-        const auto giveIndex = [&](const Operand& operand, uint32_t element, int32_t* index) {
-            const bool hasElements =
-                operand.ArePoints() || operand.Type() == Type::Polyline || operand.Type() == Type::Polygon;
-            const bool overAllParts = haveSegments && !first.IsEnvelope() && !second.IsEnvelope();
-            if (index && hasElements) *index = IndexOf(operand, element, overAllParts);
-        };
-        giveIndex(first, found.elementA, indexOnA);
-        giveIndex(second, found.elementB, indexOnB);
+        const bool overAllParts = haveSegments && !first.IsEnvelope() && !second.IsEnvelope();
+        GiveIndex(*planarA, found.elementA, overAllParts, indexOnA);
+        GiveIndex(*planarB, found.elementB, overAllParts, indexOnB);
         return S_OK;
     });
 }

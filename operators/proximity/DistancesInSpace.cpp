@@ -1,21 +1,26 @@
-// Relations and distances of points and lines with heights. Surfaces are not served yet.
+// Relations and distances of geometries with heights.
 
 #include "operators/proximity/DistancesInSpace.h"
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/points/Point.h"
+#include "operators/proximity/SolidPieces.h"
 #include "operators/relational/Operand.h"
 #include "operators/relational/RelationsInSpace.h"
+#include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Collections.h"
+#include "zeph/GeometryEnvironment.h"
+#include "zeph/Operators.h"
 
 namespace ZEPH::operators {
 
 using Type = GeometryTypeCode;
 
-static bool IsServed(Type type) {
+static bool ArePointsOrLines(Type type) {
     return type == Type::Point || type == Type::Multipoint || type == Type::Polyline || type == Type::Line;
 }
+static bool IsSolid(Type type) { return type == Type::Polygon || type == Type::Envelope || type == Type::MultiPatch; }
 
 namespace {
 
@@ -47,37 +52,32 @@ private:
 
 }  // namespace
 
-static std::optional<ApproachZ> FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal) {
-    if (!IsServed(GeometryTypeOf(a)) || !IsServed(GeometryTypeOf(b))) return std::nullopt;
+static ApproachZ FindInSpace(IGeometry& a, IGeometry& b, const ApproachGoal& goal, HRESULT (*refuse)()) {
+    const Type typeA = GeometryTypeOf(a), typeB = GeometryTypeOf(b);
+    for (const Type type : {typeA, typeB}) {
+        if (!ArePointsOrLines(type) && !IsSolid(type)) { throw FailedCall{refuse()}; }
+    }
     const ToleranceScope tolerances(&a, &b, kVertexZ);
+    if (IsSolid(typeA) || IsSolid(typeB)) {
+        return ClosestApproach(SolidPieces(a, tolerances), SolidPieces(b, tolerances), goal, tolerances);
+    }
     const OperandInSpace first(a, tolerances), second(b, tolerances);
     return ClosestApproachInSpace(first.Shape(), second.Shape(), goal, tolerances);
 }
 
+static HRESULT RefuseRelation() { return PostOperatorError(IRelationalOperatorImpl::Id, InvalidArgument(368)); }
+static HRESULT RefuseDistance() { return PostOperatorError(IProximityOperator3D::Id, kWrongGeometryKind); }
+
 HRESULT AnswerDisjointInSpace(IGeometry& a, IGeometry& b, VARIANT_BOOL* result) {
-    const auto found = FindInSpace(a, b, {0, true});
-    return found ? Answer(result, !*found) : E_NOTIMPL;
+    return Answer(result, !FindInSpace(a, b, {0, true}, RefuseRelation));
 }
 
 HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT_BOOL* result) {
-    const auto found = FindInSpace(a, b, {distance, true});
-    return found ? Answer(result, bool(*found)) : E_NOTIMPL;
+    return Answer(result, bool(FindInSpace(a, b, {distance, true}, RefuseRelation)));
 }
 
-HRESULT GiveDistanceInSpace(IGeometry& a, IGeometry& b, double* distance) {
-    const auto found = FindInSpace(a, b, {});
-    return found ? Give(distance, found->distance) : E_NOTIMPL;
-}
-
-HRESULT GiveNearestInSpace(IGeometry& a, IGeometry& b, double limit, IPoint* onA, IPoint* onB, double* distance) {
-    const auto found = FindInSpace(a, b, {limit});
-    if (!found) return E_NOTIMPL;
-    for (const auto& [point, place] : {std::pair(onA, found->onA), std::pair(onB, found->onB)}) {
-        if (!point || !*found) continue;
-        Check(point->PutCoords(place.x, place.y));
-        Check(point->PutZ(place.z));
-    }
-    return Give(distance, found->distance);
+ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit) {
+    return FindInSpace(a, b, {limit}, RefuseDistance);
 }
 
 }  // namespace ZEPH::operators

@@ -2,12 +2,13 @@
 
 #pragma once
 
+#include "math/search/ClosestApproach.h"
 #include "zeph/Geometry.h"
 
 namespace ZEPH::operators {
 
-// Both operands have places and one spatial reference. The points may be null.
-HRESULT GiveDistanceInSpace(IGeometry& a, IGeometry& b, double* distance);
-HRESULT GiveNearestInSpace(IGeometry& a, IGeometry& b, double limit, IPoint* onA, IPoint* onB, double* distance);
+// Both operands have places and one spatial reference. An element is a vertex's index, none on surfaces and boxes. Nothing
+// farther than the limit is found.
+ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit);
 
 }  // namespace ZEPH::operators

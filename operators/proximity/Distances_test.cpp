@@ -41,22 +41,40 @@ TEST(Distances, NearestPointsAndTheirElements) {
 }
 
 TEST(Distances, InSpace) {
+    const auto boxOf = [](const char* corners) {
+        ComPtr<IEnvelope> box;
+        FromText(corners)->GetEnvelope(box.Receive());
+        return Query<IGeometry>(box);
+    };
+    const auto box = boxOf("MULTIPOINT Z (0 0 0, 9 9 2)");
     const struct {
-        const char *name, *a, *b;
+        const char* name;
+        ComPtr<IGeometry> a, b;
         double distance;
     } cases[] = {
-        {"points", "POINT Z (0 0 0)", "POINT Z (3 4 12)", 13},
-        {"a point over a line", "POINT Z (5 0 4)", "LINESTRING Z (0 0 0, 9 0 0)", 4},
-        {"lines that only cross in the plane", "LINESTRING Z (0 0 0, 4 4 0)", "LINESTRING Z (0 4 3, 4 0 3)", 3},
+        {"points", FromText("POINT Z (0 0 0)"), FromText("POINT Z (3 4 12)"), 13},
+        {"a point over a line", FromText("POINT Z (5 0 4)"), FromText("LINESTRING Z (0 0 0, 9 0 0)"), 4},
+        {"lines that only cross in the plane", FromText("LINESTRING Z (0 0 0, 4 4 0)"),
+         FromText("LINESTRING Z (0 4 3, 4 0 3)"), 3},
+        {"a point over a box", FromText("POINT Z (5 5 6)"), box, 4},
+        {"a point in a box", box, FromText("POINT Z (5 5 1)"), 0},
+        {"a line past the edge of a box", FromText("LINESTRING Z (12 -5 6, 12 20 6)"), box, 5},
+        {"a line through a box", FromText("LINESTRING Z (-5 5 1, 20 5 1)"), box, 0},
+        {"boxes apart", box, boxOf("MULTIPOINT Z (11 10 4, 20 20 20)"), 3},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto a = FromText(c.a), b = FromText(c.b);
-        double distance = 0;
-        EXPECT_EQ(operators::Distance(a.Get(), b.Get(), operators::Space::ThreeDimensions, &distance), S_OK);
+        double distance = -1;
+        EXPECT_EQ(operators::Distance(c.a.Get(), c.b.Get(), operators::Space::ThreeDimensions, &distance), S_OK);
         EXPECT_DOUBLE_EQ(distance, c.distance);
         VARIANT_BOOL apart = VARIANT_FALSE;
-        EXPECT_EQ(operators::Disjoint(a.Get(), b.Get(), operators::Space::ThreeDimensions, &apart), S_OK);
+        EXPECT_EQ(operators::Disjoint(c.a.Get(), c.b.Get(), operators::Space::ThreeDimensions, &apart),
+                  c.distance > 0 ? S_OK : S_FALSE);
+        const auto onA = NewPoint(), onB = NewPoint();
+        EXPECT_EQ(operators::NearestPoints(-1, c.a.Get(), c.b.Get(), operators::Space::ThreeDimensions, -1, onA.Get(),
+                                           onB.Get(), nullptr, nullptr, &distance),
+                  S_OK);
+        EXPECT_DOUBLE_EQ(Distance(PositionZOf(onA.Get()), PositionZOf(onB.Get())), c.distance);
     }
 }
 

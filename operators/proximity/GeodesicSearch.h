@@ -9,7 +9,7 @@
 #include <limits>
 #include <vector>
 
-#include "math/lines/Distances3D.h"
+#include "math/search/BoxTreeZ.h"
 #include "spatialref/systems/GeodeticNearest.h"
 
 namespace ZEPH {
@@ -19,23 +19,12 @@ public:
     // Points are segments whose ends are one.
     GeodesicTree(const projection::Ellipsoid& ellipsoid, std::vector<GeodeticSegment> segments);
 
-    struct Node {
-        WKSEnvelopeZ box;
-        uint32_t first;  // child, or segment
-        uint16_t count;
-        bool isLeaf;
-    };
-
-    bool IsEmpty() const { return nodes_.empty(); }
-    const Node& Root() const { return nodes_.back(); }
-    std::span<const Node> Children(const Node& node) const { return {nodes_.data() + node.first, node.count}; }
+    const BoxTreeZ& Boxes() const { return boxes_; }
     const GeodeticSegment& Segment(uint32_t i) const { return segments_[i]; }
-    const WKSEnvelopeZ& BoxOf(uint32_t i) const { return boxes_[i]; }
 
 private:
     std::vector<GeodeticSegment> segments_;
-    std::vector<WKSEnvelopeZ> boxes_;  // of the segments
-    std::vector<Node> nodes_;          // the root stands last
+    BoxTreeZ boxes_;
 };
 
 // Within the limit; else the distance is infinite. `way` is the curve between the two places.

@@ -217,6 +217,17 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 
 // Relations given as text
 
+// Seen from above, a line that rises over one place has neither an interior nor ends of its own there.
+static bool RisesOverOnePlace(const Operand& operand) {
+    const PolycurveView& view = operand.View();
+    if (operand.Type() != Type::Polyline || view.zs.empty()) return false;
+    return std::ranges::any_of(Segments(view), [&](const PolySegment& segment) {
+        return segment.IsLine() && segment.from == segment.to &&
+               view.zs[segment.vertex] != view.zs[segment.vertex + 1] &&
+               HasValue(view.zs[segment.vertex] - view.zs[segment.vertex + 1]);
+    });
+}
+
 HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_BOOL* result) {
     if (!a || !b || !relation || !result) return E_POINTER;
     *result = VARIANT_FALSE;
@@ -229,6 +240,9 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
         Operand first(*planarA, typeA), second(*planarB, typeB);
+        if (RisesOverOnePlace(first) || RisesOverOnePlace(second)) {
+            return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506});
+        }
         const topology::Matrix matrix = EngineMatrix(first, second, reference.Get());
         try {
             return Answer(result, matrix.Matches(ToUtf8(relation)));
@@ -257,7 +271,10 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
             (IsPoints(givenA) && givenB == Type::Polygon) || (IsPoints(givenB) && givenA == Type::Polygon);
         if (distance < 0 && !isPointsAndPolygon) return GEOMETRY_E_NEGATIVE_DISTANCE;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;  // which still says no
-        if (space == Space::ThreeDimensions) return AnswerWithinInSpace(*a, *b, distance, result);
+        if (space == Space::ThreeDimensions) {
+            if (givenA == Type::Envelope || givenB == Type::Envelope) return Refuse(kWrongKinds);
+            return AnswerWithinInSpace(*a, *b, distance, result);
+        }
         const ToleranceScope tolerances(a, b);
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();

@@ -56,6 +56,7 @@ TEST(Relations, OfAllKinds) {
         {"lines end to end", "LINESTRING (0 0, 4 4)", "LINESTRING (4 4, 9 4)", "T", 0},
         {"lines with a common stretch", "LINESTRING (0 0, 6 0)", "LINESTRING (4 0, 9 0)", "O", 0},
         {"a part of the line", "LINESTRING (0 0, 6 0)", "LINESTRING (1 0, 3 0)", "C", 0},
+        {"far from the origin", "POINT (412371 5500016)", "LINESTRING (412349.5 5500018, 412373.5 5500018)", "D", 2},
         {"lines apart", "LINESTRING (0 0, 6 0)", "LINESTRING (1 2, 3 3)", "D", 2},
         {"line within a polygon", "LINESTRING (1 1, 8 8)", square, "W", 0},
         {"line through a polygon", "LINESTRING (-1 5, 12 5)", square, "R", 0},

@@ -12,6 +12,7 @@
 #include "serialize/json/ReferenceJson.h"
 #include "serialize/json/TransformationJson.h"
 #include "spatialref/datum/CompositeGeoTransformation.h"
+#include "zeph/MultiPatches.h"
 #include "zeph/Collections.h"
 #include "zeph/Polycurves.h"
 
@@ -406,6 +407,11 @@ static HRESULT GiveGeometryFrom(IJSONObject* object, GeometryTypeCode type, Defa
 HRESULT JSONConverterGeometry::ReadGeometryFromObject(IJSONObject* object, GeometryTypeCode type, VARIANT_BOOL hasZ,
                                                       VARIANT_BOOL hasM, IGeometry** geometry) {
     return GiveGeometryFrom(object, type, AwarenessFrom(hasZ, hasM), settings_, geometry);
+}
+HRESULT JSONConverterGeometry::ReadMultiPatchFromObject(IJSONObject* object, VARIANT_BOOL hasM,
+                                                        IMultiPatch** multipatch) {
+    return GiveGeometryFrom(object, GeometryTypeCode::MultiPatch, AwarenessFrom(VARIANT_TRUE, hasM), settings_,
+                            multipatch);
 }
 HRESULT JSONConverterGeometry::ReadEnvelopeFromObject(IJSONObject* object, IEnvelope** envelope) {
     return GiveGeometryFrom(object, GeometryTypeCode::Envelope, {}, settings_, envelope);

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "platform/topology/buffer/Buffer.h"
+#include "tools/overlay/Interfaces.h"
 #include "tools/overlay/Likeness.h"
 #include "tools/overlay/Validity.h"
 
@@ -40,7 +41,11 @@ public:
         if (name_ == "relate") return CheckMatrix();
         if (const std::optional<bool> answer = Answer()) {
             const std::string text = *answer ? "true" : "false";
-            return text == expected_ ? "" : text;
+            if (text != expected_) return text;
+            const InterfaceAnswers interfaces(a_, b_);
+            const std::optional<bool> asked =
+                name_ == "iswithindistance" ? interfaces.AreWithin(Scaled(Argument(0))) : interfaces.Relation(name_);
+            return asked.value_or(*answer) == *answer ? "" : "another answer of the interfaces";
         }
         if (name_ == "union") return CheckOverlay(Operation::Union);
         if (name_ == "intersection") return CheckOverlay(Operation::Intersection);
@@ -48,7 +53,11 @@ public:
         if (name_ == "symdifference") return CheckOverlay(Operation::SymmetricDifference);
         if (name_ == "area-identities") return CheckAreas();
         if (name_ == "buffer") return CheckBuffer();
-        if (name_ == "distance") return CheckNumber(DistanceOf(a_, b_), 1);
+        if (name_ == "distance") {
+            const std::string problem = CheckNumber(DistanceOf(a_, b_), 1);
+            const std::optional<double> asked = InterfaceAnswers(a_, b_).Distance();
+            return !problem.empty() || !asked ? problem : CheckNumber(*asked, 1);
+        }
         if (name_ == "union-area") return CheckNumber(AreaOf(Overlaid(Operation::Union, a_, b_)), 2);
         if (name_ == "union-length") return CheckNumber(LengthOf(Overlaid(Operation::Union, a_, b_)), 1);
         if (name_ == "centroid") return CheckFigure(CentroidOf(a_));
@@ -86,7 +95,8 @@ private:
 
     std::string CheckMatrix() const {
         const Matrix matrix = MatrixOf(a_, b_);
-        return matrix.Matches(expected_) ? "" : matrix.Text();
+        if (!matrix.Matches(expected_)) return matrix.Text();
+        return InterfaceAnswers(a_, b_).Matches(expected_).value_or(true) ? "" : "another matrix of the interfaces";
     }
 
     // Nothing for operations that are no question.

@@ -1,0 +1,49 @@
+// Lines and areas as records of integer points, for drawing.
+
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "geometry/segments/CurveDrawing.h"
+#include "math/polycurves/PolycurveView.h"
+
+namespace ZEPH {
+
+// Records that follow each other without gaps. The last one is the end.
+class DrawingRecords {
+public:
+    enum class Kind : uint32_t {
+        Lines = 0,
+        Area = 1,
+        Run = 2,
+        ClosedRun = 3,  // a ring without curves, or a triangle
+        BeginPath = 4,
+        EndPath = 5,
+        MoveTo = 11,
+        End = 13,
+    };
+
+    void Put(uint32_t word);
+    void Put(Kind kind) { Put(static_cast<uint32_t>(kind)); }
+    void Put(std::span<const DevicePoint> points);
+    void PutCounted(Kind kind, std::span<const DevicePoint> points);
+    void PutBytes(std::span<const uint8_t> record) { bytes_.insert(bytes_.end(), record.begin(), record.end()); }
+
+    // All rings of an area, or all parts of a line, in one record. Of many points, those that fall on the one before are
+    // left out, and parts with them that shrink to less than a line or an area.
+    void PutParts(Kind kind, std::span<const std::vector<DevicePoint>> parts);
+
+    // Into the caller's buffer, or a new block in its place when that is too small.
+    void Give(uint32_t* size, uint8_t** buffer);
+
+private:
+    std::vector<uint8_t> bytes_;
+};
+
+std::vector<DevicePoint> OnDevice(ITransformation* display, std::span<const WKSPoint> points);
+
+// A line or an area with its end record. Curves are drawn as what they are.
+DrawingRecords DrawingOf(const PolycurveView& view, ITransformation* display);
+
+}  // namespace ZEPH

@@ -1,0 +1,166 @@
+// Walls, floors and roofs over a polyline, polygon or envelope.
+
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/polycurves/RectanglePolygon.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Polycurves.h"
+#include "zeph/Segments.h"
+#include "zeph/Surfaces.h"
+
+namespace ZEPH {
+
+using FloorAt = ExtrusionSettings::Base;
+using RoofAt = ExtrusionSettings::Top;
+
+// Walls are strips that run along a part, with a vertex above and one below in turn. Floors run the other way round than
+// the roofs above them, so that all faces of a body look outwards.
+void MultiPatch::BuildPrism(const ExtrusionSettings& settings, IGeometry& geometry, uint32_t attributes) {
+    const GeometryView view = ViewOf(geometry);
+    double height = settings.topZ;
+    bool varies = false;
+    if (settings.top == RoofAt::Height) {
+        height -= settings.baseZ;
+        if (settings.base == FloorAt::OwnHeights && !view.zs.empty()) {
+            const auto [low, high] = std::ranges::minmax(view.zs);
+            height = settings.topZ - low;
+            varies = high > low;
+        }
+    }
+    const bool isFlat = height == 0 && !varies, hasWalls = !isFlat;
+    const bool hasFloor = view.areas && !omitsFloor_ && !isFlat;
+
+    VertexArrays vertices;
+    PatchColumns columns;
+    const bool keepsMs = attributes & kVertexM && !view.ms.empty(),
+               keepsIDs = attributes & kVertexID && !view.ids.empty();
+    const auto add = [&](size_t i, bool isTop) {
+        const WKSPoint& place = view.points[i];
+        const double z = view.zs.empty() ? kNoValue : view.zs[i];
+        vertices.places.push_back(isTop ? place + settings.shift : place);
+        vertices.zs.push_back(isTop ? settings.TopAt(z) : settings.BaseAt(z));
+        if (keepsMs) vertices.ms.push_back(view.ms[i]);
+        if (keepsIDs) vertices.ids.push_back(view.ids[i]);
+    };
+    const auto beginPart = [&](MultiPatchPartType kind) {
+        columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
+        columns.words.push_back(static_cast<uint32_t>(kind));
+    };
+    const auto kindOfFace = [&](size_t part) {
+        return Area(view.PartView(part)) > 0 ? MultiPatchPartType::OuterRing : MultiPatchPartType::InnerRing;
+    };
+    const bool upperIsTop = height >= 0;  // a body may hang down from the geometry
+    if (hasFloor) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            beginPart(kindOfFace(part));
+            for (size_t i = view.PartEnd(part); i-- > view.PartStart(part);) add(i, !upperIsTop);
+        }
+    }
+    for (size_t part = 0; view.areas && part < view.PartCount(); ++part) {
+        beginPart(kindOfFace(part));
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) add(i, upperIsTop);
+    }
+    for (size_t part = 0; hasWalls && part < view.PartCount(); ++part) {
+        beginPart(MultiPatchPartType::TriangleStrip);
+        for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) {
+            add(i, upperIsTop);
+            add(i, !upperIsTop);
+        }
+    }
+    if (vertices.Count() > INT32_MAX) throw FailedCall{E_OUTOFMEMORY};
+    Become(std::move(vertices), std::move(columns), kVertexZ | kVertexM * keepsMs | kVertexID * keepsIDs);
+}
+
+// A simple geometry without curves, which may be the caller's own.
+static ComPtr<IGeometry> Prepared(IGeometry& geometry, bool* isCopy) {
+    VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
+    Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
+    Check(RequiredInterface<ISegmentCollection>(&geometry)->HasNonLinearSegments(&hasCurves));
+    *isCopy = !isSimple || hasCurves;
+    if (!*isCopy) return ComPtr<IGeometry>(&geometry);
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    if (!isSimple) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    if (hasCurves) {
+        Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
+                                                                   ThreadSettings::Current().defaultMaxDeviationAngle));
+    }
+    return RequiredInterface<IGeometry>(copy);
+}
+
+// The rectangle at the lowest height of the envelope.
+static ComPtr<IGeometry> AsPolygon(IGeometry& geometry) {
+    const auto envelope = RequiredInterface<IEnvelope>(&geometry);
+    const auto polygon = PolygonAround(*envelope, 0, 0, AttributeAwareness(&geometry));
+    double zMin = kNoValue;
+    const bool hasHeight = AttributeAwareness(&geometry) & kVertexZ && Succeeded(envelope->GetZMin(&zMin));
+    if (hasHeight && HasValue(zMin)) {
+        PolycurveData data = CopyOf(polygon->View());
+        std::ranges::fill(data.zs, zMin);
+        polygon->Become(std::move(data), PolyBase::Simplicity::Known);
+    }
+    return ComPtr<IGeometry>(polygon->This());
+}
+
+HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geometry) {
+    if (!geometry) return E_POINTER;
+    return AtBoundary([&] {
+        const GeometryTypeCode type = GeometryTypeOf(*geometry);
+        const bool isCurve = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon;
+        if (!isCurve && type != GeometryTypeCode::Envelope) return Report<IConstructMultiPatch>(kWrongGeometryKind);
+        bool isCopy = false;
+        const auto input = isCurve ? Prepared(*geometry, &isCopy) : AsPolygon(*geometry);
+        uint32_t attributes = 0;
+        if (settings.base == FloorAt::OwnHeights) {
+            attributes = AttributeAwareness(input.Get());
+            if (!(attributes & kVertexZ)) return Report<IConstructMultiPatch>(kNotZAware);
+            VARIANT_BOOL hasHeights = VARIANT_FALSE;
+            Check(RequiredInterface<IZAware>(input)->HasValidZs(&hasHeights));
+            if (!hasHeights && !IsEmptyGeometry(*input)) return Report<IConstructMultiPatch>(kMissingZ);
+        }
+        BuildPrism(settings, *input, attributes);
+        const bool isFootprint = isCopy && type == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
+        return isFootprint ? PutFootprint(input.Get()) : S_OK;
+    });
+}
+
+// IConstructMultiPatch
+
+HRESULT MultiPatch::ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* geometry) {
+    return Extrude({.base = FloorAt::Height, .top = RoofAt::Height, .baseZ = fromZ, .topZ = toZ}, geometry);
+}
+HRESULT MultiPatch::ExtrudeToHeight(double toZ, IGeometry* geometry) {
+    return Extrude({.base = FloorAt::OwnHeights, .top = RoofAt::Height, .topZ = toZ}, geometry);
+}
+HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) {
+    return !base || !top || !geometry ? E_POINTER : E_NOTIMPL;
+}
+HRESULT MultiPatch::ExtrudeAlongLine(ILine* line, IGeometry* geometry) {
+    if (!line) return E_POINTER;
+    return AtBoundary([&] {
+        const GeometryView view = ViewOf(*line);
+        if (view.points.size() < 2) return Report<IConstructMultiPatch>(kEmptyGeometry);
+        const WKSPointZ from = view.PointZ(0), to = view.PointZ(1);
+        return Extrude({.base = FloorAt::Height,
+                        .top = RoofAt::Height,
+                        .baseZ = from.z,
+                        .topZ = to.z,
+                        .shift = {to.x - from.x, to.y - from.y}},
+                       geometry);
+    });
+}
+HRESULT MultiPatch::ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) {
+    if (!vector) return E_POINTER;
+    WKSPointZ way;
+    const HRESULT result = vector->QueryComponents(&way.x, &way.y, &way.z);
+    if (Failed(result)) return result;
+    return Extrude({.base = FloorAt::OwnHeights, .top = RoofAt::Offset, .topZ = way.z, .shift = {way.x, way.y}},
+                   geometry);
+}
+HRESULT MultiPatch::ExtrudeByHeight(double height, IGeometry* geometry) {
+    return Extrude({.base = FloorAt::OwnHeights, .top = RoofAt::Offset, .topZ = height}, geometry);
+}
+
+}  // namespace ZEPH

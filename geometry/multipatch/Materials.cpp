@@ -1,0 +1,243 @@
+#include "geometry/multipatch/Materials.h"
+
+#include <cstring>
+
+#include "geometry/formats/ShapeBytes.h"
+#include "platform/com/Boundary.h"
+
+namespace ZEPH {
+
+using Kind = MaterialRecordKind;
+
+static void Require(bool isGood) {
+    if (!isGood) throw FailedCall{E_INVALIDARG};
+}
+
+static constexpr size_t kTextureHeadBytes = 14, kNumberedHeadBytes = 5;
+
+TextureRecord TextureOf(const MaterialRecord& record) {
+    return {record.Byte(1), record.Number<uint16_t>(2), record.Number<uint16_t>(4), record.Number<uint32_t>(10),
+            record.bytes.subspan(kTextureHeadBytes)};
+}
+
+std::optional<ImageSize> SizeOfJpeg(std::span<const uint8_t> image) {
+    constexpr uint8_t kStart[] = {0xFF, 0xD8, 0xFF, 0xE0}, kName[] = {'J', 'F', 'I', 'F', 0};
+    constexpr uint8_t kFrame = 0xC0, kEnd = 0xD9, kFirstRestart = 0xD0, kLastRestart = 0xD7;
+    const auto word = [&](size_t i) { return static_cast<uint16_t>(image[i] << 8 | image[i + 1]); };
+    if (image.size() < 11 || !std::equal(std::begin(kStart), std::end(kStart), image.begin()) ||
+        !std::equal(std::begin(kName), std::end(kName), image.begin() + 6)) {
+        return std::nullopt;
+    }
+    for (size_t at = 4 + word(4); at + 1 < image.size() && image[at] == 0xFF;) {
+        const uint8_t marker = image[at + 1];
+        if (marker == kEnd) return std::nullopt;
+        if (marker == kFrame) {
+            if (at + 8 >= image.size()) return std::nullopt;
+            return ImageSize{word(at + 7), word(at + 5)};
+        }
+        if (marker >= kFirstRestart && marker <= kLastRestart) {
+            at += 2;
+        } else {
+            if (at + 3 >= image.size()) return std::nullopt;
+            at += 2 + word(at + 2);
+        }
+    }
+    return std::nullopt;
+}
+
+static void CheckTexture(const TextureRecord& texture) {
+    Require(!texture.image.empty());
+    if (texture.format == kPixels || texture.format == kOldPixels) {
+        Require(texture.image.size() >= uint64_t{texture.width} * texture.height * texture.channels);
+        return;
+    }
+    Require(IsJpeg(texture.format));
+    const auto size = SizeOfJpeg(texture.image);
+    Require(size && size->width >= texture.width && size->height >= texture.height);
+}
+
+// The record at the front of these bytes. Kinds that are not known have a length, to be stepped over.
+static MaterialRecord TakeRecord(std::span<const uint8_t> bytes, int32_t material, int32_t materialCount) {
+    const auto kind = static_cast<Kind>(bytes[0]);
+    const auto take = [&](uint64_t size) {
+        Require(size <= bytes.size());
+        return MaterialRecord{kind, bytes.first(static_cast<size_t>(size))};
+    };
+    switch (kind) {
+        case Kind::Color:
+        case Kind::EdgeColor: return take(4);
+        case Kind::Transparency:
+        case Kind::Shininess:
+        case Kind::EdgeWidth: return take(2);
+        case Kind::Cull: return take(1);
+        case Kind::Texture: {
+            const MaterialRecord record =
+                take(kTextureHeadBytes + uint64_t{take(kTextureHeadBytes).Number<uint32_t>(6)});
+            CheckTexture(TextureOf(record));
+            return record;
+        }
+        case Kind::SharedTexture: {
+            const MaterialRecord record = take(kNumberedHeadBytes);
+            const auto shared = record.Number<int32_t>(1);
+            Require(shared >= 0 && shared < materialCount && shared != material);
+            return record;
+        }
+        case Kind::Pad:
+        case Kind::FirstJpeg:
+        case Kind::FirstSharedTexture: throw FailedCall{E_INVALIDARG};
+        default: break;
+    }
+    const MaterialRecord record = take(kNumberedHeadBytes + uint64_t{take(kNumberedHeadBytes).Number<uint32_t>(1)});
+    if (kind == Kind::Name) {
+        Require(record.bytes.size() > kNumberedHeadBytes && record.bytes.back() == 0);
+        const auto text = record.bytes.subspan(kNumberedHeadBytes, record.bytes.size() - kNumberedHeadBytes - 1);
+        Require(std::ranges::all_of(text, [](uint8_t c) { return c >= 33 && c <= 127; }));
+    }
+    return record;
+}
+
+std::vector<MaterialRecord> RecordsOf(const MaterialBlock& materials, int32_t material) {
+    Require(material >= 0 && material < materials.Count());
+    const auto first = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
+    const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
+    Require(first < end && end <= materials.records.size());
+    std::vector<MaterialRecord> records;
+    for (auto rest = std::span(materials.records).subspan(first, end - first); !rest.empty();) {
+        if (static_cast<Kind>(rest[0]) == Kind::Pad) rest = rest.subspan(1);
+        if (rest.empty()) break;
+        const MaterialRecord record = TakeRecord(rest, material, materials.Count());
+        const auto kind = static_cast<uint8_t>(record.kind);
+        if (kind != 0 && kind <= static_cast<uint8_t>(Kind::Name)) records.push_back(record);
+        rest = rest.subspan(record.bytes.size());
+    }
+    return records;
+}
+
+std::optional<MaterialRecord> FindRecord(const MaterialBlock& materials, int32_t material, Kind kind) {
+    const std::vector<MaterialRecord> records = RecordsOf(materials, material);
+    const auto found = std::ranges::find(records, kind, &MaterialRecord::kind);
+    return found == records.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<TextureRecord> FindTexture(const MaterialBlock& materials, int32_t material) {
+    auto found = FindRecord(materials, material, Kind::Texture);
+    if (!found) {
+        const auto shared = FindRecord(materials, material, Kind::SharedTexture);
+        if (shared) found = FindRecord(materials, shared->Number<int32_t>(1), Kind::Texture);
+    }
+    return found ? std::optional(TextureOf(*found)) : std::nullopt;
+}
+
+std::string NameIn(const MaterialRecord& record) {
+    const auto text = record.bytes.subspan(kNumberedHeadBytes);
+    return {text.begin(), std::ranges::find(text, 0)};
+}
+
+MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead) {
+    ByteReader reader(block);
+    MaterialBlock materials;
+    const auto count = reader.Take<int32_t>();
+    Require(reader.Good() && count >= 0);
+    if (count > 0) {
+        materials.format = reader.Take<uint32_t>();
+        Require(materials.format >= 1 && materials.format <= 4);
+        const auto offsets = reader.Skip((uint64_t{static_cast<uint32_t>(count)} + 1) * sizeof(int32_t));
+        Require(reader.Good());
+        materials.offsets.resize(static_cast<size_t>(count) + 1);
+        std::memcpy(materials.offsets.data(), offsets.data(), offsets.size());
+        Require(materials.offsets[0] >= 0 && std::ranges::is_sorted(materials.offsets));
+        const auto records = reader.Skip(static_cast<uint64_t>(materials.offsets.back()));
+        Require(reader.Good());
+        materials.records.assign(records.begin(), records.end());
+        for (int32_t i = 0; i < count; ++i) RecordsOf(materials, i);
+    }
+    *bytesRead = reader.Position();
+    return materials;
+}
+
+std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block) {
+    ByteReader reader(block);
+    const auto count = reader.Take<int32_t>();
+    const auto offsets = reader.Skip((uint64_t{static_cast<uint32_t>(std::max(count, 0))} + 1) * sizeof(int32_t));
+    if (!reader.Good() || count < 1) return std::nullopt;
+    std::vector<int32_t> old(static_cast<size_t>(count) + 1);
+    std::memcpy(old.data(), offsets.data(), offsets.size());
+    if (old[0] < 0 || !std::ranges::is_sorted(old)) return std::nullopt;
+    const auto region = reader.Skip(static_cast<uint64_t>(old.back()));
+    if (!reader.Good()) return std::nullopt;
+
+    MaterialBlock materials;
+    std::vector<uint8_t>& out = materials.records;
+    const auto put = [&](const auto& value) {
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
+        out.insert(out.end(), bytes, bytes + sizeof value);
+    };
+    for (size_t i = 0; i + 1 < old.size(); ++i) {
+        materials.offsets.push_back(static_cast<int32_t>(out.size()));
+        ByteReader records(region.subspan(static_cast<size_t>(old[i]), static_cast<size_t>(old[i + 1] - old[i])));
+        if (records.Left() == 0) return std::nullopt;
+        while (records.Left() > 0) {
+            auto kind = static_cast<Kind>(records.Take<uint8_t>());
+            size_t size = 0;
+            switch (kind) {
+                case Kind::Color: size = 3; break;
+                case Kind::Transparency:
+                case Kind::Shininess: size = 1; break;
+                case Kind::SharedTexture: size = 4; break;
+                case Kind::FirstSharedTexture:
+                    kind = Kind::SharedTexture;
+                    size = 4;
+                    break;
+                case Kind::Cull: break;
+                case Kind::Texture:
+                case Kind::FirstJpeg: {
+                    const auto channels = records.Take<uint8_t>();
+                    const auto width = records.Take<uint16_t>(), height = records.Take<uint16_t>();
+                    const bool isJpeg = kind == Kind::FirstJpeg;
+                    const uint64_t pixels = uint64_t{width} * height * channels;
+                    const uint64_t bytes = isJpeg ? records.Take<uint32_t>() : pixels;
+                    const auto image = records.Skip(bytes);
+                    if (!records.Good()) return std::nullopt;
+                    put(Kind::Texture);
+                    put(channels);
+                    put(width);
+                    put(height);
+                    put(static_cast<uint32_t>(bytes));
+                    put(uint32_t{isJpeg ? kJpeg : kOldPixels});
+                    out.insert(out.end(), image.begin(), image.end());
+                    if (!isJpeg) materials.format = kOldPixels;
+                    continue;
+                }
+                default: return std::nullopt;
+            }
+            const auto payload = records.Skip(size);
+            if (!records.Good()) return std::nullopt;
+            put(kind);
+            out.insert(out.end(), payload.begin(), payload.end());
+        }
+    }
+    materials.offsets.push_back(static_cast<int32_t>(out.size()));
+    return materials;
+}
+
+void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift) {
+    for (int32_t material = first; material < materials.Count(); ++material) {
+        auto at = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
+        const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
+        while (at < end) {
+            if (static_cast<Kind>(materials.records[at]) == Kind::Pad) {
+                ++at;
+                continue;
+            }
+            const auto rest = std::span(materials.records).subspan(at, end - at);
+            const MaterialRecord record = TakeRecord(rest, -1, materials.Count());
+            if (record.kind == Kind::SharedTexture) {
+                const int32_t moved = record.Number<int32_t>(1) + shift;
+                std::memcpy(&materials.records[at + 1], &moved, sizeof moved);
+            }
+            at += record.bytes.size();
+        }
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,43 @@
+// A surface as seen from above, for drawing: triangles, and faces with their holes.
+
+#include "geometry/drawing/DrawingRecords.h"
+#include "geometry/multipatch/MultiPatch.h"
+
+namespace ZEPH {
+
+using Records = DrawingRecords;
+
+HRESULT MultiPatch::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* size, uint8_t** buffer,
+                                    VARIANT_BOOL, VARIANT_BOOL*) {
+    if (!size || !buffer) return E_POINTER;
+    if (store_.Count() == 0) return Give(size, 0u);
+    return Done([&] {
+        const std::vector<WKSPoint>& places = Vertices().places;
+        Records records;
+        for (size_t part = 0; part < columns_.PartCount(); ++part) {
+            const auto [first, count] = VerticesOfPart(part);
+            if (!IsRing(columns_.Kind(part))) {
+                ForEachTriangle(columns_.Kind(part), first, count, [&](size_t a, size_t b, size_t c) {
+                    const WKSPoint corners[] = {places[a], places[b], places[c]};
+                    records.PutCounted(Records::Kind::ClosedRun, OnDevice(display, corners));
+                });
+                continue;
+            }
+            std::vector<std::vector<DevicePoint>> rings;
+            const size_t last = part + columns_.FollowerCount(part);
+            for (; part <= last; ++part) {
+                const ElementRange own = VerticesOfPart(part);
+                auto ring = OnDevice(display, std::span(places).subspan(own.first, own.count));
+                const bool isOpen = own.count > 0 && places[own.first] != places[own.first + own.count - 1];
+                if (isOpen) ring.push_back(ring.front());
+                rings.push_back(std::move(ring));
+            }
+            part = last;
+            records.PutParts(Records::Kind::Area, rings);
+        }
+        records.Put(Records::Kind::End);
+        records.Give(size, buffer);
+    });
+}
+
+}  // namespace ZEPH

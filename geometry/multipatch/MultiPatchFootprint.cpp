@@ -1,0 +1,212 @@
+// What a surface covers, seen from above or along any other direction, and all that is asked of that polygon.
+
+#include "geometry/multipatch/Footprint.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/RectanglePolygon.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+// One area for each face and each triangle, in the plane that `flatten` maps to. Upright triangles cover nothing, and
+// neither do inner rings without an outer one.
+template <class Flatten>
+static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& flatten) {
+    std::vector<PolycurveData> areas;
+    const VertexArrays& vertices = surface.Vertices();
+    const PatchColumns& columns = surface.Columns();
+    const auto place = [&](size_t vertex) { return flatten(vertices.PlaceZ(vertex)); };
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
+        const MultiPatchPartType kind = columns.Kind(part);
+        if (kind == MultiPatchPartType::InnerRing) continue;
+        if (!IsRing(kind)) {
+            ForEachTriangle(kind, first, end - first, [&](size_t i, size_t j, size_t k) {
+                const WKSPoint a = place(i), b = place(j), c = place(k);
+                if (Orientation(a, b, c) == 0) return;
+                PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
+                area.StartPart();
+                for (const WKSPoint& p : {a, b, c, a}) area.Add(p);
+            });
+            continue;
+        }
+        PolycurveData face{.areas = true};
+        const size_t last = part + columns.FollowerCount(part);
+        for (; part <= last; ++part) {
+            const size_t from = columns.Start(part, 0), to = columns.Start(part + 1, vertices.Count());
+            if (to - from < 3) continue;
+            face.StartPart();
+            for (size_t i = from; i < to; ++i) face.Add(place(i));
+            face.ClosePart();
+        }
+        part = last;
+        if (!face.IsEmpty()) areas.push_back(std::move(face));
+    }
+    return areas;
+}
+
+// Seen edge-on a surface still covers a narrow strip.
+static WKSEnvelope Strip(const WKSEnvelope& extent, double tolerance) {
+    const double width = Width(extent), height = Height(extent);
+    const double least = std::max(tolerance, std::hypot(width, height) * tolerance);
+    return Expanded(extent, least > width ? least : 0, least > height ? least : 0);
+}
+
+static ComPtr<PolyBase> AreaBelow(MultiPatch& surface, const std::vector<PolycurveData>& areas,
+                                  const WKSEnvelope& extent) {
+    PolycurveData covered{.areas = true};
+    if (!areas.empty()) covered = operators::UnionOf(areas, surface.Reference());
+    if (covered.IsEmpty() && !ZEPH::IsEmpty(extent)) {
+        const ToleranceScope tolerances(surface.This());
+        const WKSEnvelope strip = Strip(extent, tolerances.xy > 0 ? tolerances.xy : 0.001);
+        covered.StartPart();
+        for (const WKSPoint& p : {WKSPoint{strip.xMin, strip.yMin}, WKSPoint{strip.xMin, strip.yMax},
+                                  WKSPoint{strip.xMax, strip.yMax}, WKSPoint{strip.xMax, strip.yMin}}) {
+            covered.Add(p);
+        }
+        covered.ClosePart();
+    }
+    return NewPolycurve(std::move(covered), surface.Reference(), PolyBase::Simplicity::Known);
+}
+
+IGeometry& MultiPatch::Footprint() {
+    if (footprint_) return *footprint_;
+    ComPtr<IGeometry> made;
+    if (ThreadSettings::Current().environmentFlag19) {
+        Check(GetEnvelopeFootprint(made.Receive()));
+    } else {
+        const auto areas = CoveredAreas(*this, [](const WKSPointZ& p) { return WKSPoint{p.x, p.y}; });
+        made = ComPtr<IGeometry>(AreaBelow(*this, areas, store_.Extent())->This());
+    }
+    footprint_ = std::move(made);
+    return *footprint_;
+}
+
+// IMultiPatch2
+
+HRESULT MultiPatch::GetEnvelopeFootprint(IGeometry** rectangle) {
+    return GiveMade(rectangle, [&] {
+        const auto extent = NewEnvelope();
+        Check(QueryEnvelope(extent.Get()));
+        return ComPtr<IGeometry>(PolygonAround(*extent)->This());
+    });
+}
+HRESULT MultiPatch::InvalidateFootprint() {
+    footprint_ = nullptr;
+    return S_OK;
+}
+HRESULT MultiPatch::PutFootprint(IGeometry* polygon) {
+    footprint_ = nullptr;
+    return !polygon ? S_OK : Done([&] {
+        if (GeometryTypeOf(*polygon) != GeometryTypeCode::Polygon) {
+            throw FailedCall{Report<IMultiPatch>(kWrongGeometryKind)};
+        }
+        Check(RequiredInterface<IAttributeAwareness>(polygon)->DropAttributeBlock());
+        footprint_ = ComPtr<IGeometry>(polygon);
+    });
+}
+
+// Asked of the footprint
+
+template <class I, class... Parameters, class... Arguments>
+HRESULT MultiPatch::AskFootprint(HRESULT (I::*method)(Parameters...), Arguments... arguments) {
+    return AtBoundary([&] { return (RequiredInterface<I>(&Footprint()).Get()->*method)(arguments...); });
+}
+
+HRESULT MultiPatch::GetArea(double* area) { return AskFootprint(&IArea::GetArea, area); }
+HRESULT MultiPatch::GetCentroid(IPoint** centroid) { return AskFootprint(&IArea::GetCentroid, centroid); }
+HRESULT MultiPatch::GetLabelPoint(IPoint** labelPoint) { return AskFootprint(&IArea::GetLabelPoint, labelPoint); }
+HRESULT MultiPatch::QueryCentroid(IPoint* centroid) { return AskFootprint(&IArea::QueryCentroid, centroid); }
+HRESULT MultiPatch::QueryLabelPoint(IPoint* labelPoint) { return AskFootprint(&IArea::QueryLabelPoint, labelPoint); }
+
+HRESULT MultiPatch::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
+                            double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* rightSide,
+                            VARIANT_BOOL* hit) {
+    return AskFootprint(&IHitTest::HitTest, query, searchRadius, hitParts, hitPoint, hitDistance, partIndex,
+                        segmentIndex, rightSide, hit);
+}
+HRESULT MultiPatch::HitTest3D(IPoint* query, double searchRadius, uint32_t hitParts, IPoint* hitPoint,
+                              double* hitDistance, int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
+    return HitTest(query, searchRadius, hitParts, hitPoint, hitDistance, partIndex, segmentIndex, nullptr, hit);
+}
+
+HRESULT MultiPatch::Buffer(double distance, IGeometry** buffer) {
+    return AskFootprint(&ITopologicalOperator::Buffer, distance, buffer);
+}
+HRESULT MultiPatch::Intersect(IGeometry* other, GeometryDimension dimension, IGeometry** result) {
+    return AskFootprint(&ITopologicalOperator::Intersect, other, dimension, result);
+}
+HRESULT MultiPatch::UniteFootprint(IGeometry* other, IGeometry** result) {
+    return AskFootprint(&ITopologicalOperator::Union, other, result);
+}
+HRESULT MultiPatch::Difference(IGeometry* other, IGeometry** result) {
+    return AskFootprint(&ITopologicalOperator::Difference, other, result);
+}
+HRESULT MultiPatch::SymmetricDifference(IGeometry* other, IGeometry** result) {
+    return AskFootprint(&ITopologicalOperator::SymmetricDifference, other, result);
+}
+HRESULT MultiPatch::Clip(IEnvelope* envelope) { return AskFootprint(&ITopologicalOperator::Clip, envelope); }
+HRESULT MultiPatch::QueryClipped(IEnvelope* envelope, IGeometry* result) {
+    return AskFootprint(&ITopologicalOperator::QueryClipped, envelope, result);
+}
+HRESULT MultiPatch::QueryClippedDense(IEnvelope* envelope, double maxSegmentLength, IGeometry* result) {
+    return AskFootprint(&ITopologicalOperator::QueryClippedDense, envelope, maxSegmentLength, result);
+}
+HRESULT MultiPatch::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) {
+    return AskFootprint(&ITopologicalOperator::Cut, cutter, left, right);
+}
+HRESULT MultiPatch::Boundary(IGeometry** boundary) { return AskFootprint(&ITopologicalOperator::Boundary, boundary); }
+HRESULT MultiPatch::ClipDense(IEnvelope* envelope, double maxSegmentLength) {
+    return AskFootprint(&ITopologicalOperator::ClipDense, envelope, maxSegmentLength);
+}
+HRESULT MultiPatch::QueryTzShape(void** shape) { return AskFootprint(&ITopologicalOperator::QueryTzShape, shape); }
+HRESULT MultiPatch::BufferMany(int32_t count, const double* distances, IEnumGeometry** buffers) {
+    return AskFootprint(&ITopologicalOperator2::BufferMany, count, distances, buffers);
+}
+HRESULT MultiPatch::ClipToDomain() { return AskFootprint(&ITopologicalOperator2::ClipToDomain); }
+HRESULT MultiPatch::IntersectToBag(IGeometry* other, IGeometry** result) {
+    return AskFootprint(&ITopologicalOperator2::IntersectToBag, other, result);
+}
+
+// ITransform3D
+
+static constexpr Failure kPlaneOfNaN = InvalidArgument(375), kZeroVector = InvalidArgument(376);
+
+static WKSPointZ ComponentsOf(IVector3D& vector) {
+    WKSPointZ v;
+    Check(vector.QueryComponents(&v.x, &v.y, &v.z));
+    return v;
+}
+
+// Without a plane it is the one of X and Y. The x axis of any other is the projection of `xAxis`.
+HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) {
+    if (!projected) return E_POINTER;
+    *projected = nullptr;
+    if ((origin || xAxis || normal) && !(origin && xAxis && normal)) return E_POINTER;
+    return AtBoundary([&] {
+        if (!origin) {
+            ComPtr<IClone> copy;
+            Check(RequiredInterface<IClone>(&Footprint())->Clone(copy.Receive()));
+            *projected = RequiredInterface<IGeometry>(copy).Detach();
+            return S_OK;
+        }
+        const WKSPointZ o = PositionZOf(origin), u = ComponentsOf(*xAxis), n = ComponentsOf(*normal);
+        const WKSPointZ sum = o + u + n;
+        if (!HasValue(sum.x + sum.y + sum.z)) return Report<ITransform3D>(kPlaneOfNaN);
+        const ToleranceScope tolerances(This());
+        if (tolerances.xy >= Length(u) || tolerances.xy >= Length(n)) return Report<ITransform3D>(kZeroVector);
+        const WKSPointZ x = Unit(u), z = Unit(n), y = Cross(z, x);
+        if (!(tolerances.xy >= std::abs(Dot(x, z)))) return Report<ITransform3D>(kUnsuitableParameters);
+        const auto flatten = [&](const WKSPointZ& p) { return WKSPoint{Dot(p - o, x), Dot(p - o, y)}; };
+        std::vector<WKSPoint> shadows;
+        for (size_t i = 0; i < store_.Count(); ++i) shadows.push_back(flatten(Vertices().PlaceZ(i)));
+        *projected =
+            ComPtr<IGeometry>(AreaBelow(*this, CoveredAreas(*this, flatten), EnvelopeOf(shadows))->This()).Detach();
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,546 @@
+// A multipatch as a shape buffer, in streams and as XML.
+//
+// The general form holds everything, and is packed when that makes it smaller. The basic form, for older readers, has
+// heights and measures only; lists of triangles become fans there.
+
+#include "geometry/multipatch/Materials.h"
+#include "geometry/formats/ShapeLayer.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/points/Envelope.h"
+#include "platform/foundation/Persistence.h"
+#include "platform/images/Packing.h"
+#include "zeph/Library.h"
+#include "zeph/XmlArrays.h"
+
+namespace ZEPH {
+
+namespace {
+
+constexpr uint32_t kBasic = 31, kBasicTwin = 32, kGeneral = 54;
+constexpr uint32_t kHasNormals = 0x08000000, kHasTextures = 0x04000000, kHasMaterials = 0x01000000,
+                   kIsPacked = 0x00800000;
+constexpr uint32_t kGeneralOnly = ShapeHasIDs | kHasNormals | kHasTextures | kHasMaterials;
+
+constexpr uint32_t kDoNotPack = 0x800, kAlwaysGeneral = 0x20000000, kMaterialsOnly = 0x40000000;
+constexpr uint32_t kRefusedFlags = kUnknownExportFlags | ShapeExportWithoutZs;
+constexpr uint32_t kHeaderBytes = 44, kPackedHeaderBytes = 12;
+
+// A buffer that grows, for forms whose length is known only at the end.
+class GrowingBytes {
+public:
+    template <class T>
+    void Put(const T& value) {
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
+        bytes_.insert(bytes_.end(), bytes, bytes + sizeof value);
+    }
+    template <class T>
+    void PutMany(const std::vector<T>& values) {
+        const auto* const bytes = reinterpret_cast<const uint8_t*>(values.data());
+        bytes_.insert(bytes_.end(), bytes, bytes + values.size() * sizeof(T));
+    }
+    void PutValues(size_t count, uint32_t flags, auto&& valueAt) {
+        for (size_t i = 0; i < count; ++i) Put(ToShapeValue(valueAt(i), flags));
+    }
+    std::vector<uint8_t> Take() { return std::move(bytes_); }
+    size_t Size() const { return bytes_.size(); }
+
+private:
+    std::vector<uint8_t> bytes_;
+};
+
+struct BufferParts {
+    std::vector<int32_t> starts;
+    std::vector<uint32_t> words;
+};
+
+}  // namespace
+
+uint32_t MultiPatch::Modifiers() const {
+    return ModifiersFor(Awareness()) | (columns_.hasNormals ? kHasNormals : 0) |
+           (columns_.textureDimension > 0 ? kHasTextures : 0) | (columns_.materials.Count() > 0 ? kHasMaterials : 0);
+}
+
+// Lists of triangles as fans of three vertices, and rings without a first ring as first rings.
+static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
+    BufferParts parts;
+    bool isOutside = true;
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        MultiPatchPartType kind = columns.Kind(part);
+        const auto start = columns.starts[part];
+        if (kind == MultiPatchPartType::Triangles) {
+            const auto end = static_cast<int32_t>(columns.Start(part + 1, vertexCount));
+            for (int32_t first = start; first + 3 <= end; first += 3) {
+                parts.starts.push_back(first);
+                parts.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleFan));
+            }
+            continue;
+        }
+        if (kind == MultiPatchPartType::Ring && isOutside) kind = MultiPatchPartType::FirstRing;
+        else if (kind != MultiPatchPartType::Ring) isOutside = kind != MultiPatchPartType::FirstRing;
+        parts.starts.push_back(start);
+        parts.words.push_back(static_cast<uint32_t>(kind));
+    }
+    return parts;
+}
+
+static void PutMaterials(GrowingBytes& buffer, const MaterialBlock& materials, bool isWanted) {
+    const int32_t count = isWanted ? materials.Count() : 0;
+    buffer.Put(count);
+    if (count == 0) return;
+    buffer.Put(materials.format);
+    buffer.PutMany(materials.offsets);
+    buffer.PutMany(materials.records);
+}
+
+static std::vector<uint8_t> Packed(std::vector<uint8_t> bytes, uint32_t word) {
+    const std::vector<uint8_t> packed = images::Pack(bytes);
+    if (packed.size() + kPackedHeaderBytes >= bytes.size()) return bytes;
+    GrowingBytes buffer;
+    buffer.Put(word | kIsPacked);
+    buffer.Put(static_cast<uint32_t>(bytes.size()));
+    buffer.Put(static_cast<uint32_t>(packed.size()));
+    buffer.PutMany(packed);
+    return buffer.Take();
+}
+
+std::vector<uint8_t> MultiPatch::Export(uint32_t flags) {
+    const VertexArrays& vertices = Vertices();
+    const size_t count = vertices.Count();
+    const uint32_t allowed = AllowedModifiers(flags);
+    const bool isBasic = !(flags & kAlwaysGeneral) && !(allowed & kGeneralOnly);
+    const uint32_t modifiers = isBasic ? Modifiers() & (ShapeHasZs | ShapeHasMs) : Modifiers() & allowed;
+    const uint32_t word = isBasic ? kBasic : modifiers | kGeneral;
+    const EnvelopeAttributeBlock ranges = count > 0 ? store_.Summary().ranges : EnvelopeAttributeBlock{};
+    GrowingBytes buffer;
+    if (flags & kMaterialsOnly) {
+        PutMaterials(buffer, columns_.materials, modifiers & kHasMaterials);
+        return buffer.Take();
+    }
+
+    BufferParts parts{columns_.starts, columns_.words};
+    if (isBasic) parts = BasicParts(columns_, count);
+    else if (!(modifiers & kHasMaterials)) {
+        for (uint32_t& partWord : parts.words) partWord = WithMaterial(partWord, 0);
+    }
+    buffer.Put(word);
+    buffer.Put(store_.Extent());
+    buffer.Put(static_cast<int32_t>(parts.starts.size()));
+    buffer.Put(static_cast<int32_t>(count));
+    buffer.PutMany(parts.starts);
+    buffer.PutMany(parts.words);
+    buffer.PutMany(vertices.places);
+    const auto putRange = [&](double low, double high) {
+        buffer.Put(ToShapeValue(low, flags));
+        buffer.Put(ToShapeValue(high, flags));
+    };
+    putRange(ranges.low.z, ranges.high.z);
+    buffer.PutValues(count, flags, [&](size_t i) { return vertices.zs.empty() ? kNoValue : vertices.zs[i]; });
+    const auto putMs = [&] {
+        putRange(ranges.low.m, ranges.high.m);
+        buffer.PutValues(count, flags, [&](size_t i) { return vertices.ms.empty() ? kNoValue : vertices.ms[i]; });
+    };
+    if (isBasic) {
+        if (modifiers & ShapeHasMs) putMs();
+        return buffer.Take();
+    }
+
+    const auto countOf = [&](uint32_t modifier) { return modifiers & modifier ? static_cast<int32_t>(count) : 0; };
+    buffer.Put(countOf(ShapeHasMs));
+    if (countOf(ShapeHasMs) > 0) putMs();
+    buffer.Put(countOf(ShapeHasIDs));
+    if (countOf(ShapeHasIDs) > 0) {
+        if (vertices.ids.empty()) buffer.PutMany(std::vector<int32_t>(count));
+        else buffer.PutMany(vertices.ids);
+    }
+    buffer.Put(countOf(kHasNormals));
+    if (countOf(kHasNormals) > 0) buffer.PutMany(columns_.normals);
+    buffer.Put(countOf(kHasTextures));
+    if (countOf(kHasTextures) > 0) {  // each vertex has one coordinate, so the starts are those of the vertices
+        buffer.Put(columns_.textureDimension);
+        buffer.PutMany(columns_.starts);
+        buffer.PutMany(columns_.textures);
+    }
+    PutMaterials(buffer, columns_.materials, modifiers & kHasMaterials);
+    return flags & kDoNotPack ? buffer.Take() : Packed(buffer.Take(), word);
+}
+
+// IZEPHShape to IZEPHShape3
+
+HRESULT MultiPatch::QueryShapeType(uint32_t* type, uint32_t* modifiers) {
+    if (!type || !modifiers) return E_POINTER;
+    *type = kGeneral;
+    *modifiers = Modifiers();
+    return S_OK;
+}
+
+// In the general form, when it is not packed.
+HRESULT MultiPatch::QueryModifierOffset(uint32_t modifier, int32_t* offset) {
+    if (!offset) return E_POINTER;
+    *offset = ShapeSections::kNone;
+    if (modifier & 0x00FFFFFF) return Report<IZEPHShape>(kInvalidModifier);
+    const uint32_t known = ShapeHasZs | ShapeHasMs | kGeneralOnly;
+    if (!(modifier & known)) return S_OK;
+    const int64_t vertices = static_cast<int64_t>(store_.Count()), parts = static_cast<int64_t>(columns_.PartCount());
+    int64_t at = kHeaderBytes + 8 * parts + 16 * vertices + 16;
+    const auto tell = [&](uint32_t section) {
+        *offset = vertices > 0 && Modifiers() & section ? static_cast<int32_t>(at) : ShapeSections::kNone;
+        return S_OK;
+    };
+    const auto has = [&](uint32_t section) { return vertices > 0 && (Modifiers() & section) != 0; };
+    if (std::popcount(modifier) != 1 || modifier == ShapeHasZs) return tell(ShapeHasZs);
+    at += 8 * vertices + 4 + (has(ShapeHasMs) ? 16 : 0);
+    if (modifier == ShapeHasMs) return tell(modifier);
+    at += (has(ShapeHasMs) ? 8 * vertices : 0) + 4;
+    if (modifier == ShapeHasIDs) return tell(modifier);
+    at += (has(ShapeHasIDs) ? 4 * vertices : 0) + 4;
+    if (modifier == kHasNormals) return tell(modifier);
+    at += (has(kHasNormals) ? 12 * vertices : 0) + 4;
+    if (modifier == kHasTextures) return tell(modifier);
+    if (has(kHasTextures)) at += 4 + 4 * parts + 4 * vertices * columns_.textureDimension;
+    at += 8;
+    return tell(kHasMaterials);
+}
+
+HRESULT MultiPatch::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {
+    if (!size) return E_POINTER;
+    *size = 0;
+    int64_t needed = 0;
+    const HRESULT result = WriteShapeEx(exportFlags, 0, nullptr, &needed);
+    return Failed(result) ? result : Give(size, static_cast<uint32_t>(needed));
+}
+
+HRESULT MultiPatch::PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t* buffer, int64_t* written) {
+    if (bytes.size() > INT32_MAX) return E_FAIL;
+    const auto size = static_cast<int64_t>(bytes.size());
+    if (buffer) {
+        if (length < size) return E_INVALIDARG;
+        std::ranges::copy(bytes, buffer);
+    }
+    if (written) *written = size;
+    return S_OK;
+}
+
+HRESULT MultiPatch::WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) {
+    return WriteShapeWithMaterials(exportFlags, length, buffer, written, 0, nullptr);
+}
+
+HRESULT MultiPatch::WriteShapeWithMaterials(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written,
+                                            int64_t materialsLength, const uint8_t* materials) {
+    if (written) *written = 0;
+    if (length < 0 || (!buffer && length > 0)) return E_INVALIDARG;
+    if (exportFlags & kRefusedFlags) return Report<IZEPHShape2>(kMultiPatchNeedsZ);
+    return AtBoundary([&] {
+        if (!materials) return PutCopy(Export(exportFlags), length, buffer, written);
+        if (materialsLength < 4 || exportFlags & kMaterialsOnly) return E_INVALIDARG;
+        size_t read = 0;
+        MaterialBlock others = ReadMaterials({materials, static_cast<size_t>(materialsLength)}, &read);
+        if (others.Count() != columns_.materials.Count()) return E_INVALIDARG;
+        std::swap(columns_.materials, others);
+        std::vector<uint8_t> bytes;
+        const HRESULT result = AtBoundary([&] {
+            bytes = Export(exportFlags);
+            return S_OK;
+        });
+        std::swap(columns_.materials, others);
+        return Failed(result) ? result : PutCopy(std::move(bytes), length, buffer, written);
+    });
+}
+
+// Reading. No count is believed before the bytes for it are there.
+
+namespace {
+
+struct ImportedSurface {
+    VertexArrays vertices;
+    PatchColumns columns;
+    uint32_t awareness = kVertexZ;
+    WKSEnvelope extent = kEmptyEnvelope;
+};
+
+}  // namespace
+
+template <class T>
+static std::vector<T> TakeMany(ByteReader& reader, size_t count) {
+    const auto bytes = reader.Skip(uint64_t{count} * sizeof(T));
+    std::vector<T> values(bytes.size() / sizeof(T));
+    if (!values.empty()) std::memcpy(values.data(), bytes.data(), bytes.size());
+    return values;
+}
+static std::vector<double> TakeMeasures(ByteReader& reader, size_t count) {
+    reader.Skip(2 * sizeof(double));  // their range
+    std::vector<double> values = TakeMany<double>(reader, count);
+    for (double& value : values) value = FromShapeValue(value);
+    return values;
+}
+
+static void Require(bool isGood, HRESULT failure = E_INVALIDARG) {
+    if (!isGood) throw FailedCall{failure};
+}
+
+// A counted section has a value for each vertex, or none at all.
+static bool TakeCount(ByteReader& reader, size_t vertexCount) {
+    const auto count = reader.Take<int32_t>();
+    Require(reader.Good() && (count == 0 || count == static_cast<int64_t>(vertexCount)));
+    return count != 0;
+}
+
+static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& reader, bool isGeneral) {
+    ImportedSurface surface;
+    PatchColumns& columns = surface.columns;
+    surface.extent = reader.TakeRectangle();
+    const auto partCount = reader.Take<int32_t>(), vertexCount = reader.Take<int32_t>();
+    Require(reader.Good() && partCount >= 0 && vertexCount >= 0, GEOMETRY_E_NOT_A_GEOMETRY);
+    const auto parts = static_cast<size_t>(partCount), count = static_cast<size_t>(vertexCount);
+    columns.starts = TakeMany<int32_t>(reader, parts);
+    columns.words = TakeMany<uint32_t>(reader, parts);
+    surface.vertices.places = TakeMany<WKSPoint>(reader, count);
+    reader.Skip(2 * sizeof(double));  // the range of heights
+    surface.vertices.zs = TakeMany<double>(reader, count);
+    for (double& z : surface.vertices.zs) z = FromShapeValue(z);
+    const bool hasStarts = parts == 0
+                               ? count == 0
+                               : columns.starts.size() == parts && columns.starts[0] == 0 &&
+                                     std::ranges::is_sorted(columns.starts) && columns.starts.back() <= vertexCount;
+    Require(reader.Good() && hasStarts, GEOMETRY_E_NOT_A_GEOMETRY);
+
+    if (!isGeneral) {
+        if (count > 0 && reader.Left() >= 16 + 8 * count) {
+            surface.vertices.ms = TakeMeasures(reader, count);
+            surface.awareness |= kVertexM;
+        }
+    } else {
+        if (TakeCount(reader, count)) {
+            surface.vertices.ms = TakeMeasures(reader, count);
+            surface.awareness |= kVertexM;
+        }
+        if (TakeCount(reader, count)) {
+            surface.vertices.ids = TakeMany<int32_t>(reader, count);
+            surface.awareness |= kVertexID;
+        }
+        if ((columns.hasNormals = TakeCount(reader, count))) columns.normals = TakeMany<VertexNormal>(reader, count);
+        if (TakeCount(reader, count)) {
+            columns.textureDimension = reader.Take<int32_t>();
+            Require(reader.Good() && columns.textureDimension >= 1);
+            Require(TakeMany<int32_t>(reader, parts) == columns.starts);
+            const uint64_t numbers = uint64_t{static_cast<uint32_t>(columns.textureDimension)} * count;
+            Require(numbers <= reader.Left() / sizeof(float));
+            columns.textures = TakeMany<float>(reader, static_cast<size_t>(numbers));
+        }
+        Require(reader.Good());
+        size_t read = 0;
+        try {
+            columns.materials = ReadMaterials(bytes.subspan(reader.Position()), &read);
+        } catch (const FailedCall&) { throw FailedCall{GEOMETRY_E_NOT_A_GEOMETRY}; }
+        reader.Skip(read);
+    }
+    Require(reader.Good());
+    const int32_t materialCount = columns.materials.Count();
+    for (const uint32_t word : columns.words) {
+        Require((word & 0xF) <= static_cast<uint32_t>(MultiPatchPartType::Triangles));
+        Require(materialCount == 0 || MaterialOfPart(word) < materialCount);
+    }
+    columns.NormalizeRings();
+    return surface;
+}
+
+// A damaged buffer leaves the multipatch empty.
+HRESULT MultiPatch::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
+    if (bytesRead) *bytesRead = 0;
+    if (length < 0) return E_INVALIDARG;
+    if (!buffer) return E_POINTER;
+    return AtBoundary([&] {
+        Become({}, {}, kVertexZ);
+        if (length < 4) return E_INVALIDARG;
+        ByteReader reader({buffer, static_cast<size_t>(length)});
+        const auto word = reader.Take<uint32_t>();
+        const bool isGeneral = KindOfShape(word) == kGeneral;
+        Require(isGeneral || word == kBasic || word == kBasicTwin, GEOMETRY_E_NOT_A_GEOMETRY);
+        if (isGeneral && word & kIsPacked) {
+            const auto size = reader.Take<uint32_t>(), packedSize = reader.Take<uint32_t>();
+            Require(reader.Good() && size > 0 && packedSize > 0 && packedSize <= reader.Left(),
+                    GEOMETRY_E_NOT_A_GEOMETRY);
+            const std::vector<uint8_t> bytes = images::Unpack(reader.Skip(packedSize), size);
+            uint32_t inner = kIsPacked;
+            if (size >= sizeof inner) std::memcpy(&inner, bytes.data(), sizeof inner);
+            Require(!(KindOfShape(inner) == kGeneral && inner & kIsPacked), GEOMETRY_E_NOT_A_GEOMETRY);
+            Check(ReadShapeEx(importFlags, size, bytes.data(), nullptr));
+        } else {
+            ImportedSurface surface = TakeSurface({buffer, static_cast<size_t>(length)}, reader, isGeneral);
+            Become(std::move(surface.vertices), std::move(surface.columns), surface.awareness);
+            if (!ZEPH::IsEmpty(surface.extent)) store_.PutExtent(surface.extent);
+        }
+        if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
+        return S_OK;
+    });
+}
+
+// IOpenGLShape: the general form without its header
+
+static constexpr uint32_t kDrawingFlags = ShapeExportKeepNaN | ShapeExportWithoutCurves | kDoNotPack | kAlwaysGeneral;
+
+HRESULT MultiPatch::QueryArraysSize(uint32_t* size) {
+    const HRESULT result = QueryShapeSizeWithFlags(kDrawingFlags, size);
+    if (Succeeded(result)) *size -= kHeaderBytes;
+    return result;
+}
+HRESULT MultiPatch::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* pointCount, uint8_t** buffer,
+                                uint32_t* size, VARIANT_BOOL* allocated) {
+    if (!modifiers || !partCount || !pointCount || !buffer || !size || !allocated) return E_POINTER;
+    return Done([&] {
+        if (arrays_.empty()) arrays_ = Export(kDrawingFlags);
+        *modifiers = Modifiers();
+        *partCount = static_cast<int32_t>(columns_.PartCount());
+        *pointCount = static_cast<int32_t>(store_.Count());
+        *buffer = arrays_.data() + kHeaderBytes;
+        *size = static_cast<uint32_t>(arrays_.size()) - kHeaderBytes;
+        *allocated = VARIANT_FALSE;
+    });
+}
+
+// IPersistStream: as other geometries. Documents of the first version hold the basic form.
+
+static constexpr uint32_t kFirstDocumentFlags = 0x3E2;  // nothing but heights
+
+HRESULT MultiPatch::Save(IStream* stream, int32_t clearDirty) {
+    return !stream ? E_POINTER : Done([&] {
+        const bool isFirst = DocumentVersion(*stream) == 0;
+        const std::vector<uint8_t> bytes = Export(isFirst ? kFirstDocumentFlags : uint32_t{ShapeExportWithoutCurves});
+        if (bytes.size() > INT32_MAX) throw FailedCall{E_FAIL};
+        Write(*stream, SaveVersion(*stream, {1, kShapeStreamVersion}));
+        Write(*stream, static_cast<int32_t>(bytes.size()));
+        WriteBytes(*stream, bytes.data(), bytes.size());
+        SaveObject(*stream, reference_.Get(), clearDirty != 0);
+    });
+}
+
+// The first version may hold a wrapper of its own round packed bytes, and materials in their first form.
+static std::vector<uint8_t> FromFirstVersion(std::vector<uint8_t> bytes) {
+    constexpr uint8_t kWrapped = 56;
+    ByteReader reader(bytes);
+    const auto type = reader.Take<uint32_t>(), size = reader.Take<uint32_t>(), packedSize = reader.Take<uint32_t>();
+    if (reader.Good() && (KindOfShape(type) == kWrapped || packedSize == reader.Left())) {
+        Require(packedSize <= reader.Left());
+        bytes = images::Unpack(reader.Skip(packedSize), size);
+    }
+    return bytes;
+}
+
+HRESULT MultiPatch::Load(IStream* stream) {
+    return !stream ? E_POINTER : Done([&] {
+        const auto version = Read<uint16_t>(*stream);
+        if (version == 0 || version > kShapeStreamVersion) throw FailedCall{Report<IPersistStream>(kStreamTooNew)};
+        const auto size = Read<int32_t>(*stream);
+        Require(size >= 0);
+        std::vector<uint8_t> bytes = ReadMany<uint8_t>(*stream, static_cast<uint64_t>(size));
+        if (version == 1) bytes = FromFirstVersion(std::move(bytes));
+        Check(version == 1
+                  ? ReadFirstShape(bytes)
+                  : ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(bytes.size()), bytes.data(), nullptr));
+        Check(PutSpatialReference(LoadObject<ISpatialReference>(*stream).Get()));
+    });
+}
+
+// In the general form; nothing when the buffer ends before them.
+static std::optional<size_t> StartOfMaterials(std::span<const uint8_t> bytes) {
+    ByteReader reader(bytes);
+    reader.Skip(36);
+    const auto parts = reader.Take<uint32_t>(), vertices = reader.Take<uint32_t>();
+    reader.Skip(uint64_t{parts} * 8 + uint64_t{vertices} * 24 + 16);
+    const auto passCounted = [&](uint64_t before, uint64_t each) {
+        const auto count = reader.Take<uint32_t>();
+        if (count > 0) reader.Skip(before + each * count);
+    };
+    passCounted(16, 8);  // measures, after their range
+    passCounted(0, 4);   // IDs
+    passCounted(0, 12);  // normals
+    if (const auto count = reader.Take<uint32_t>(); count > 0) {
+        const auto dimension = reader.Take<uint32_t>();
+        reader.Skip(uint64_t{parts} * 4 + uint64_t{dimension & 0xFF} * count * 4);
+    }
+    return reader.Good() ? std::optional(reader.Position()) : std::nullopt;
+}
+
+// Where the materials do not read in today's form, they may be in the first one, which lacks the format.
+HRESULT MultiPatch::ReadFirstShape(std::vector<uint8_t>& bytes) {
+    const auto read = [&] {
+        return ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(bytes.size()), bytes.data(), nullptr);
+    };
+    ByteReader reader(bytes);
+    if (KindOfShape(reader.Take<uint32_t>()) != kGeneral) return read();
+    const std::optional<size_t> start = StartOfMaterials(bytes);
+    const auto materials = start ? ReadFirstMaterials(std::span(bytes).subspan(*start)) : std::nullopt;
+    if (!materials) return read();
+    GrowingBytes block;
+    PutMaterials(block, *materials, true);
+    bytes.resize(*start);
+    const std::vector<uint8_t> upgraded = block.Take();
+    bytes.insert(bytes.end(), upgraded.begin(), upgraded.end());
+    return read();
+}
+
+HRESULT MultiPatch::GetSizeMax(uint64_t* size) {
+    uint32_t shapeSize = 0;
+    const HRESULT result = QueryShapeSizeWithFlags(ShapeExportWithoutCurves, &shapeSize);
+    return Failed(result) ? result : Give(size, sizeof kShapeStreamVersion + sizeof shapeSize + shapeSize);
+}
+
+// XML: the parts one by one. Normals, textures and materials exist in the binary form only.
+
+static constexpr Failure kNoPatchArray = GeneralFailure(475);
+static constexpr const char16_t* kRingTypesElement = u"RingTypes";
+
+void MultiPatch::WriteElements(IXMLSerializeData& data) {
+    Check(data.AddBoolean(u"HasID", ToVariantBool(IsAwareOf(kVertexID))));
+    Check(data.AddBoolean(u"HasZ", VARIANT_TRUE));
+    Check(data.AddBoolean(u"HasM", ToVariantBool(IsAwareOf(kVertexM))));
+    const auto extent = Create<Envelope>();
+    Check(QueryEnvelope(extent.Get()));
+    const auto patches = CreateObject<ISurfacePatchArray>(CLSID_SurfacePatchArray);
+    if (!patches) throw std::bad_alloc();
+    std::u16string kinds;
+    for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        Check(patches->Add(RequiredInterface<IXMLSerialize>(PartObject(part)).Get()));
+        kinds += static_cast<char16_t>(u'0' + static_cast<int>(columns_.Kind(part)));
+    }
+    const VARIANT_BOOL leavesOutReferences = ToVariantBool(IsSet(data, kXmlNoSpatialReferenceOption));
+    Check(data.PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));  // one for all is enough
+    Check(data.AddObject(u"Extent", static_cast<IEnvelope*>(extent.Get())));
+    Check(data.AddObject(u"SurfacePatchArray", patches.Get()));
+    Check(data.PutProperty(kXmlNoSpatialReferenceOption, leavesOutReferences));
+    // A ring does not tell whether it is a hole: one digit for the type of each part does. Other readers pass it over.
+    Check(data.AddString(kRingTypesElement, kinds.c_str()));
+}
+
+void MultiPatch::ReadElements(IXMLSerializeData& data) {
+    const auto required = [&](const char16_t* name) {
+        const auto found = FindBoolean(data, name);
+        if (!found) throw FailedCall{E_FAIL};
+        return *found;
+    };
+    const bool hasIDs = required(u"HasID");
+    required(u"HasZ");
+    const bool hasMs = required(u"HasM");
+    if (!FindNested(data, u"Extent", u"Envelope")) throw FailedCall{E_FAIL};
+    const auto nested = FindNested(data, u"SurfacePatchArray", u"ArrayOfSurfacePatch");
+    if (!nested) throw FailedCall{E_FAIL};
+    const auto patches = Query<ISurfacePatchArray>(*nested);
+    if (!patches) throw FailedCall{Report<IXMLSerialize>(kNoPatchArray)};
+    int32_t count = 0;
+    Check(patches->Count(&count));
+    std::vector<ComPtr<IGeometry>> parts;
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<IXMLSerialize> patch;
+        Check(patches->Element(i, patch.Receive()));
+        parts.push_back(RequiredInterface<IGeometry>(patch));
+    }
+    Become({}, {}, kVertexZ | kVertexID * hasIDs | kVertexM * hasMs);
+    ReplaceParts(0, 0, std::move(parts));
+    const std::u16string kinds = FindString(data, kRingTypesElement).value_or(u"");
+    for (size_t part = 0; part < std::min(kinds.size(), columns_.PartCount()); ++part) {
+        const auto kind = static_cast<MultiPatchPartType>(kinds[part] - u'0');
+        if (IsRing(columns_.Kind(part)) && IsRing(kind)) columns_.words[part] = WithKind(columns_.words[part], kind);
+    }
+    columns_.NormalizeRings();
+}
+
+}  // namespace ZEPH

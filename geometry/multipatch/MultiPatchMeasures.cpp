@@ -1,0 +1,186 @@
+// The triangles of a surface, and what is measured on them.
+
+#include "geometry/base/HitAnswers.h"
+#include "geometry/base/SightLine.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/SurfaceOf.h"
+#include "math/surfaces/TriangleMeasures.h"
+#include "platform/tessellation/Triangulation.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr Failure kUnexpectedInnerRing = GeneralFailure(471);
+
+std::span<const TriangleZ> MultiPatch::Triangles() {
+    if (triangles_) return *triangles_;
+    const VertexArrays& vertices = Vertices();
+    std::vector<TriangleZ> triangles;
+    const auto add = [&](size_t a, size_t b, size_t c) {
+        triangles.push_back({{vertices.PlaceZ(a), vertices.PlaceZ(b), vertices.PlaceZ(c)}});
+    };
+    for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        const auto [first, count] = VerticesOfPart(part);
+        switch (columns_.Kind(part)) {
+            case MultiPatchPartType::TriangleStrip:
+            case MultiPatchPartType::TriangleFan:
+            case MultiPatchPartType::Triangles: ForEachTriangle(columns_.Kind(part), first, count, add); break;
+            case MultiPatchPartType::InnerRing: throw FailedCall{Report<ITriangulatedShape>(kUnexpectedInnerRing)};
+            default: {
+                const size_t followers = columns_.FollowerCount(part);
+                std::vector<int32_t> starts;
+                for (size_t i = part; i <= part + followers; ++i) {
+                    starts.push_back(columns_.starts[i] - columns_.starts[part]);
+                }
+                const size_t end = columns_.Start(part + followers + 1, vertices.Count());
+                const std::vector<double> none(vertices.zs.empty() ? end - first : 0, kNoValue);
+                tessellation::Triangulate(
+                    {.points = std::span(vertices.places).subspan(first, end - first),
+                     .zs = vertices.zs.empty() ? std::span(none) : std::span(vertices.zs).subspan(first, end - first),
+                     .starts = starts},
+                    triangles);
+                part += followers;
+            }
+        }
+    }
+    return triangles_.emplace(std::move(triangles));
+}
+
+const TriangleTree& MultiPatch::Tree() {
+    if (!tree_) tree_.emplace(Triangles());
+    return *tree_;
+}
+
+// ITriangulatedShape
+
+HRESULT MultiPatch::QueryTrianglesSize(uint32_t* size) {
+    return AtBoundary([&] { return Give(size, static_cast<uint32_t>(Triangles().size_bytes())); });
+}
+
+HRESULT MultiPatch::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles, uint32_t* size,
+                                   VARIANT_BOOL* allocated) {
+    if (!triangleCount || !triangles || !size || !allocated) return E_POINTER;
+    *triangleCount = 0;
+    *triangles = nullptr;
+    *size = 0;
+    *allocated = VARIANT_FALSE;
+    return Done([&] {
+        const std::span<const TriangleZ> own = Triangles();
+        *triangleCount = static_cast<int32_t>(own.size());
+        *triangles = own.empty() ? nullptr : triangles_->data();
+        *size = static_cast<uint32_t>(own.size_bytes());
+    });
+}
+
+// IArea3D, IVolume
+
+static void PutPlaceZ(IPoint& point, const WKSPointZ& place, ISpatialReference* reference) {
+    Check(point.SetEmpty());
+    Check(point.PutSpatialReference(reference));
+    Check(RequiredInterface<IZAware>(&point)->PutZAware(VARIANT_TRUE));
+    if (!ZEPH::IsEmpty(place)) PutPositionZ(point, place);
+}
+
+HRESULT MultiPatch::GetArea3D(double* area) {
+    return AtBoundary([&] { return Give(area, Area(Triangles())); });
+}
+HRESULT MultiPatch::GetCentroid3D(IPoint** centroid) {
+    return GiveMade(centroid, [&] {
+        auto made = NewPoint();
+        PutPlaceZ(*made, Centroid(Triangles()), reference_.Get());
+        return made;
+    });
+}
+HRESULT MultiPatch::QueryCentroid3D(IPoint* centroid) {
+    return !centroid ? E_POINTER : Done([&] { PutPlaceZ(*centroid, Centroid(Triangles()), reference_.Get()); });
+}
+// On the roof, over the label point of the footprint.
+HRESULT MultiPatch::GetLabelPoint3D(IPoint** labelPoint) {
+    return GiveMade(labelPoint, [&] {
+        auto made = NewPoint();
+        Check(QueryLabelPoint3D(made.Get()));
+        return made;
+    });
+}
+HRESULT MultiPatch::QueryLabelPoint3D(IPoint* labelPoint) {
+    return !labelPoint ? E_POINTER : Done([&] {
+        Check(QueryLabelPoint(labelPoint));
+        Check(RequiredInterface<IZAware>(labelPoint)->PutZAware(VARIANT_TRUE));
+        Check(labelPoint->PutZ(store_.Summary().ranges.high.z));
+    });
+}
+HRESULT MultiPatch::GetVolume(double* volume) {
+    return AtBoundary([&] { return Give(volume, Volume(Triangles())); });
+}
+
+// IProximityOperator, IProximityOperator3D
+
+static constexpr WKSEnvelopeZ BoxAt(const WKSPointZ& p) { return {p.x, p.y, p.z, p.x, p.y, p.z}; }
+
+HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
+    if (!query || !nearest) return E_POINTER;
+    return AtBoundary([&] {
+        if (inSpace && !(AttributeAwareness(query) & kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
+        WKSPointZ from = PositionZOf(query);
+        Check(nearest->SetEmpty());
+        Check(nearest->PutSpatialReference(reference_.Get()));
+        Check(RequiredInterface<IZAware>(nearest)->PutZAware(ToVariantBool(inSpace)));
+        if (store_.Count() == 0 || ZEPH::IsEmpty(from)) return S_OK;
+        if (inSpace && !HasValue(from.z)) return Report<IProximityOperator3D>(kMissingZ);
+
+        const ToleranceScope tolerances(This(), kVertexZ);
+        const auto flat = [](WKSPointZ p) { return WKSPointZ{p.x, p.y, 0}; };
+        const auto found = inSpace
+                               ? Tree().FindNearest([&](const WKSEnvelopeZ& box) { return BoxGap(BoxAt(from), box); },
+                                                    [&](const Triangle3D& t) { return DistancePointTriangle(from, t); })
+                               : Tree().FindNearest(
+                                     [&](WKSEnvelopeZ box) {
+                                         box.zMin = box.zMax = 0;
+                                         return BoxGap(BoxAt(flat(from)), box);
+                                     },
+                                     [&](const Triangle3D& t) {
+                                         const Triangle3D shadow{flat(t[0]), flat(t[1]), flat(t[2])};
+                                         return DistancePointTriangle(flat(from), shadow);
+                                     });
+        if (found.triangle == Triangles().size()) return S_OK;
+        const WKSPointZ& place = found.found.onSecond;
+        Check(nearest->PutCoords(place.x, place.y));
+        if (inSpace) Check(nearest->PutZ(place.z));
+        return S_OK;
+    });
+}
+
+HRESULT MultiPatch::QueryNearestPoint(IPoint* query, uint32_t, IPoint* nearest) {
+    return NearestTo(query, false, nearest);
+}
+HRESULT MultiPatch::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest) {
+    return NearestTo(query, true, nearest);
+}
+
+// IHitTest3D
+
+HRESULT MultiPatch::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* hitPoint, double* hitDistance,
+                               int32_t* partIndex, int32_t* segmentIndex, VARIANT_BOOL* hit) {
+    if (!ray) return E_POINTER;
+    return AtBoundary([&] {
+        const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+        const SightLine line = ReadSightLine(*ray);
+        if (ZEPH::IsEmpty(line.origin)) return S_FALSE;
+        const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
+        if (hitPart == HitVertex) {
+            const VertexArrays& vertices = Vertices();
+            const auto seen = NearestInSight(line, maxAngle, tolerances.xy, vertices.Count(),
+                                             [&](size_t i) { return vertices.PlaceZ(i); });
+            if (!seen) return S_FALSE;
+            const size_t part = columns_.PartOfVertex(seen->index);
+            return answers.TellOfRay(seen->place, seen->aside, static_cast<int32_t>(part),
+                                     static_cast<int32_t>(seen->index) - columns_.starts[part]);
+        }
+        if (hitPart != HitSurface) return S_FALSE;
+        const auto seen = SeeSurface(line, maxAngle, Tree(), tolerances);
+        return seen ? answers.TellOfRay(seen->place, seen->aside, 0, 0) : S_FALSE;
+    });
+}
+
+}  // namespace ZEPH

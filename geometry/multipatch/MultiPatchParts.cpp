@@ -1,0 +1,282 @@
+// The parts of a multipatch as objects of their own. They are made when somebody asks for them, and hold copies: what
+// callers change there counts once they call GeometriesChanged.
+
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/SurfacePatch.h"
+#include "geometry/base/Splice.h"
+#include "geometry/paths/Ring.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Polycurves.h"
+
+namespace ZEPH {
+
+static VertexArrays SliceOf(const VertexArrays& vertices, ElementRange range) {
+    const auto slice = [&](auto& column) {
+        if (column.empty()) return std::remove_cvref_t<decltype(column)>();
+        const auto first = column.begin() + static_cast<std::ptrdiff_t>(range.first);
+        return std::remove_cvref_t<decltype(column)>(first, first + static_cast<std::ptrdiff_t>(range.count));
+    };
+    VertexArrays some;
+    some.places = slice(vertices.places);
+    some.zs = slice(vertices.zs);
+    some.ms = slice(vertices.ms);
+    some.ids = slice(vertices.ids);
+    return some;
+}
+
+template <class Patch>
+static ComPtr<IGeometry> NewPatch(VertexArrays vertices, uint32_t awareness, ISpatialReference* reference) {
+    const auto patch = Create<Patch>();
+    patch->Points().Assign(std::move(vertices));
+    Check(patch->PutAttributeAwareness(awareness));
+    Check(patch->PutSpatialReference(reference));
+    return ComPtr<IGeometry>(patch->This());
+}
+
+static ComPtr<IGeometry> NewRing(VertexArrays vertices, uint32_t awareness, ISpatialReference* reference) {
+    const auto ring = Create<Ring>();
+    Check(ring->PutAttributeAwareness(awareness));
+    ring->Store().Assign(std::move(vertices));
+    Check(ring->PutSpatialReference(reference));
+    return ComPtr<IGeometry>(ring->AsGeometry());
+}
+
+ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
+    if (objects_.empty()) objects_.resize(columns_.PartCount());
+    if (objects_[part]) return objects_[part];
+    VertexArrays vertices = SliceOf(Vertices(), VerticesOfPart(part));
+    ISpatialReference* const reference = reference_.Get();
+    ComPtr<IGeometry>& made = objects_[part];
+    switch (columns_.Kind(part)) {
+        case MultiPatchPartType::TriangleStrip:
+            return made = NewPatch<TriangleStrip>(std::move(vertices), Awareness(), reference);
+        case MultiPatchPartType::TriangleFan:
+            return made = NewPatch<TriangleFan>(std::move(vertices), Awareness(), reference);
+        case MultiPatchPartType::Triangles:
+            return made = NewPatch<ZEPH::Triangles>(std::move(vertices), Awareness(), reference);
+        default: return made = NewRing(std::move(vertices), Awareness(), reference);
+    }
+}
+
+std::vector<ComPtr<IGeometry>> MultiPatch::PartObjects(ElementRange parts) {
+    std::vector<ComPtr<IGeometry>> objects;
+    for (size_t i = 0; i < parts.count; ++i) objects.push_back(PartObject(parts.first + i));
+    return objects;
+}
+
+// New parts
+
+static std::optional<MultiPatchPartType> KindFor(GeometryTypeCode type) {
+    switch (type) {
+        case GeometryTypeCode::Ring: return MultiPatchPartType::Ring;
+        case GeometryTypeCode::TriangleStrip: return MultiPatchPartType::TriangleStrip;
+        case GeometryTypeCode::TriangleFan: return MultiPatchPartType::TriangleFan;
+        case GeometryTypeCode::Triangles: return MultiPatchPartType::Triangles;
+        default: return std::nullopt;
+    }
+}
+
+static VertexArrays VerticesIn(IGeometry& part) {
+    if (GeometryTypeOf(part) != GeometryTypeCode::Ring) {
+        return VerticesOf(PointsOf(*RequiredInterface<IPointCollection>(&part)));
+    }
+    const GeometryView view = ViewOf(part);
+    VertexArrays vertices(view.points);
+    vertices.zs.assign(view.zs.begin(), view.zs.end());
+    vertices.ms.assign(view.ms.begin(), view.ms.end());
+    vertices.ids.assign(view.ids.begin(), view.ids.end());
+    return vertices;
+}
+
+static void Append(VertexArrays& all, VertexArrays some) { all.Replace(all.Count(), 0, std::move(some)); }
+
+static constexpr Failure kNegativeCount = GeneralFailure(476), kTooManyToReplace = GeneralFailure(477),
+                         kBadPartIndex = GeneralFailure(239);
+
+// Everything is read before anything changes: the parts may be our own.
+void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<ComPtr<IGeometry>> parts) {
+    const auto fail = [&](const Failure& failure) { throw FailedCall{Report<IGeometryCollection>(failure)}; };
+    const auto partCount = static_cast<int32_t>(columns_.PartCount());
+    const int32_t first = index == -1 ? partCount : index;
+    if (first < 0 || first > partCount) fail(kBadPartIndex);
+    const int32_t removed = removeCount == -1 ? partCount - first : removeCount;
+    if (removed < 0) fail(kNegativeCount);
+    if (removed > partCount - first) fail(kTooManyToReplace);
+    if (columns_.materials.Count() > 0) fail(kWrongGeometryKind);  // they would have to name their materials
+
+    VertexArrays vertices;
+    std::vector<size_t> counts;
+    std::vector<uint32_t> words;
+    for (const auto& part : parts) {
+        const auto kind = part ? KindFor(GeometryTypeOf(*part)) : std::nullopt;
+        if (!kind) fail(kWrongGeometryKind);
+        if (reference_) Check(part->Project(reference_.Get()));
+        // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
+        const auto awareness = RequiredInterface<IAttributeAwareness>(part);
+        Check(awareness->PutAttributeAwareness(Awareness() | AttributeAwareness(part.Get())));
+        const size_t before = vertices.Count();
+        Append(vertices, VerticesIn(*part));
+        counts.push_back(vertices.Count() - before);
+        words.push_back(static_cast<uint32_t>(*kind));
+    }
+    vertices.Clear(kAllVertexAttributes & ~Awareness());
+
+    const auto from = static_cast<size_t>(first), gone = static_cast<size_t>(removed);
+    const size_t firstVertex = columns_.Start(from, store_.Count());
+    const size_t goneVertices = columns_.Start(from + gone, store_.Count()) - firstVertex;
+    std::vector<size_t> allCounts;
+    for (size_t i = 0; i < columns_.PartCount(); ++i) allCounts.push_back(VerticesOfPart(i).count);
+    std::vector<ComPtr<IGeometry>> objects = objects_;
+    objects.resize(columns_.PartCount());
+    PatchColumns columns = columns_;
+    columns.ReplaceVertices(firstVertex, goneVertices, vertices.Count());
+    Splice(allCounts, from, gone, std::move(counts));
+    Splice(columns.words, from, gone, std::move(words));
+    Splice(objects, from, gone, std::move(parts));
+    columns.CountStarts(allCounts);
+
+    store_.Replace(firstVertex, goneVertices, std::move(vertices));
+    columns_ = std::move(columns);
+    PointsChange();
+    objects_ = std::move(objects);  // callers find the very parts that they have brought
+}
+
+HRESULT MultiPatch::ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts) {
+    if (count > 0 && !parts) return E_POINTER;
+    if (count < 0) return Report<IGeometryCollection>(kNegativeCount);
+    return Done([&] { ReplaceParts(index, removeCount, {parts, parts + count}); });
+}
+
+HRESULT MultiPatch::ReplacePartsByAll(int32_t index, int32_t removeCount, IGeometryCollection* parts) {
+    return !parts ? E_POINTER : Done([&] {
+        int32_t count = 0;
+        Check(parts->GeometryCount(&count));
+        std::vector<ComPtr<IGeometry>> all(RangeOf(0, count, INT32_MAX).count);
+        for (int32_t i = 0; i < count; ++i) Check(parts->GetGeometry(i, all[static_cast<size_t>(i)].Receive()));
+        ReplaceParts(index, removeCount, std::move(all));
+    });
+}
+
+// Each exterior ring begins a face, and the holes in it follow.
+void MultiPatch::AddPolygonRings(IGeometry& polygon) {
+    const auto rings = RequiredInterface<IPolygon4>(&polygon);
+    int32_t count = 0;
+    Check(rings->GetExteriorRingCount(&count));
+    std::vector<ComPtr<IRing>> exterior(static_cast<size_t>(count));
+    std::vector<IRing*> received(exterior.size());
+    Check(rings->QueryExteriorRings(received.data()));
+    for (size_t i = 0; i < exterior.size(); ++i) exterior[i] = ComPtr<IRing>::Adopt(received[i]);
+
+    std::vector<ComPtr<IGeometry>> parts;
+    std::vector<MultiPatchPartType> kinds;
+    const auto add = [&](IRing* ring, MultiPatchPartType kind) {
+        ComPtr<IClone> copy;  // the polygon keeps its own rings
+        Check(RequiredInterface<IClone>(ring)->Clone(copy.Receive()));
+        parts.push_back(Query<IGeometry>(copy));
+        kinds.push_back(kind);
+    };
+    for (const auto& ring : exterior) {
+        add(ring.Get(), MultiPatchPartType::OuterRing);
+        int32_t holeCount = 0;
+        Check(rings->GetInteriorRingCount(ring.Get(), &holeCount));
+        std::vector<IRing*> holes(static_cast<size_t>(holeCount));
+        if (holeCount > 0) Check(rings->QueryInteriorRings(ring.Get(), holes.data()));
+        std::vector<ComPtr<IRing>> held;
+        for (IRing* hole : holes) held.push_back(ComPtr<IRing>::Adopt(hole));
+        for (const auto& hole : held) add(hole.Get(), MultiPatchPartType::InnerRing);
+    }
+    const size_t first = columns_.PartCount();
+    ReplaceParts(-1, 0, std::move(parts));
+    for (size_t i = 0; i < kinds.size(); ++i) {
+        uint32_t& word = columns_.words[first + i];
+        word = WithKind(word, kinds[i]);
+    }
+}
+
+// IGeometryCollection
+
+HRESULT MultiPatch::GeometryCount(int32_t* count) { return Give(count, static_cast<int32_t>(columns_.PartCount())); }
+HRESULT MultiPatch::GetGeometry(int32_t index, IGeometry** geometry) {
+    return GiveMade(geometry, [&] {
+        if (index < 0 || static_cast<size_t>(index) >= columns_.PartCount()) {
+            throw FailedCall{Report<IGeometryCollection>(kIndexOutOfRange)};
+        }
+        return PartObject(static_cast<size_t>(index));
+    });
+}
+HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
+    return !geometry ? E_POINTER : Done([&] {
+        const size_t place = std::min(PlaceToAdd(before, after, columns_.PartCount()), columns_.PartCount());
+        ReplaceParts(static_cast<int32_t>(place), 0, {ComPtr<IGeometry>(geometry)});
+    });
+}
+// Without an array the parts are only made.
+HRESULT MultiPatch::QueryGeometries(int32_t index, int32_t count, IGeometry** geometries) {
+    return AtBoundary([&] {
+        const int64_t last = static_cast<int64_t>(columns_.PartCount());
+        const int64_t wanted = count == -1 ? last - index : count;
+        if (index < 0 || wanted < 0 || index + wanted > last) return Report<IGeometryCollection>(kIndexOutOfRange);
+        auto objects = PartObjects({static_cast<size_t>(index), static_cast<size_t>(wanted)});
+        if (geometries) {
+            for (auto& object : objects) *geometries++ = object.Detach();
+        }
+        return S_OK;
+    });
+}
+HRESULT MultiPatch::AddGeometries(int32_t count, IGeometry* const* geometries) {
+    return ReplacePartsBy(-1, 0, count, geometries);
+}
+// Other surfaces come with their materials, and polygons with their holes.
+HRESULT MultiPatch::AddGeometryCollection(IGeometryCollection* geometries) {
+    if (!geometries) return E_POINTER;
+    const auto geometry = Query<IGeometry>(geometries);
+    if (Query<IMultiPatch>(geometries)) {
+        return AtBoundary([&] {
+            ComPtr<IGeometry> both;
+            Check(Union(geometry.Get(), both.Receive()));
+            return Assign(RequiredInterface<IClone>(both).Get());
+        });
+    }
+    if (Query<IPolygon4>(geometries)) return Done([&] { AddPolygonRings(*geometry); });
+    return ReplacePartsByAll(-1, 0, geometries);
+}
+HRESULT MultiPatch::InsertGeometries(int32_t index, int32_t count, IGeometry* const* geometries) {
+    return ReplacePartsBy(index, 0, count, geometries);
+}
+HRESULT MultiPatch::InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) {
+    return ReplacePartsByAll(index, 0, geometries);
+}
+HRESULT MultiPatch::SetGeometries(int32_t count, IGeometry* const* geometries) {
+    return ReplacePartsBy(0, -1, count, geometries);
+}
+HRESULT MultiPatch::SetGeometryCollection(IGeometryCollection* geometries) {
+    return ReplacePartsByAll(0, -1, geometries);
+}
+HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
+
+// Parts that callers have never seen are as they were. Kinds and materials stay.
+HRESULT MultiPatch::GeometriesChanged() {
+    if (objects_.empty() || columns_.materials.Count() > 0) return S_OK;
+    return Done([&] {
+        VertexArrays vertices;
+        std::vector<size_t> counts;
+        for (size_t part = 0; part < columns_.PartCount(); ++part) {
+            VertexArrays some =
+                objects_[part] ? VerticesIn(*objects_[part]) : SliceOf(Vertices(), VerticesOfPart(part));
+            counts.push_back(some.Count());
+            Append(vertices, std::move(some));
+        }
+        vertices.Clear(kAllVertexAttributes & ~Awareness());
+        PatchColumns columns = columns_;
+        if (vertices.Count() != store_.Count()) columns.ReplaceVertices(0, store_.Count(), vertices.Count());
+        columns.CountStarts(counts);
+        auto objects = objects_;
+        store_.Assign(std::move(vertices));
+        columns_ = std::move(columns);
+        PointsChange();
+        objects_ = std::move(objects);
+    });
+}
+
+}  // namespace ZEPH

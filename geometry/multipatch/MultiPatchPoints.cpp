@@ -1,0 +1,159 @@
+// The vertices of a multipatch: each belongs to a part, which grows and shrinks with them.
+
+#include "geometry/enumerators/VertexEnumerator.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/points/Point.h"
+#include "spatialref/components/Arguments.h"
+
+namespace ZEPH {
+
+ElementRange MultiPatch::VerticesOfPart(size_t part) const {
+    const size_t first = columns_.Start(part, store_.Count());
+    return {first, columns_.Start(part + 1, store_.Count()) - first};
+}
+
+// Without a count, all up to the end of the part.
+ElementRange MultiPatch::RangeOfPoints(int32_t index, int32_t removeCount) const {
+    const ElementRange range = RangeToReplace(index, removeCount == -1 ? 0 : removeCount, store_.Count());
+    if (removeCount != -1 || columns_.PartCount() == 0) return range;
+    const ElementRange part = VerticesOfPart(columns_.PartOfVertex(range.first));
+    return {range.first, part.first + part.count - range.first};
+}
+
+void MultiPatch::PutPoints(ElementRange range, VertexArrays points) {
+    PutPointsInto(columns_.PartOfVertex(range.first), range, std::move(points));
+}
+
+// Each part loses the points that were its own, and one of them gets the new ones.
+void MultiPatch::PutPointsInto(size_t part, ElementRange range, VertexArrays points) {
+    if (columns_.PartCount() == 0) throw FailedCall{Report<IPointCollection>(kAmbiguousPartType)};
+    const size_t end = range.first + range.count;
+    std::vector<size_t> counts;
+    for (size_t i = 0; i < columns_.PartCount(); ++i) {
+        const ElementRange own = VerticesOfPart(i);
+        const size_t from = std::max(own.first, range.first), to = std::min(own.first + own.count, end);
+        counts.push_back(own.count - (to > from ? to - from : 0) + (i == part ? points.Count() : 0));
+    }
+    PatchColumns columns = columns_;
+    columns.ReplaceVertices(range.first, range.count, points.Count());
+    columns.CountStarts(counts);
+    store_.Replace(range.first, range.count, std::move(points));
+    columns_ = std::move(columns);
+    PointsChange();
+}
+
+// IPointCollection to IPointCollection4
+
+HRESULT MultiPatch::GetPoint(int32_t index, IPoint** point) {
+    return GiveMade(point, [&] { return store_.CopyOf(IndexOf(index, store_.Count())); });
+}
+
+// After the last point of a part the new one still belongs to it.
+HRESULT MultiPatch::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
+    return !point ? E_POINTER : Done([&] {
+        const size_t place = std::min(PlaceToAdd(before, after, store_.Count()), store_.Count());
+        const bool isAfter = !Arguments::IsGiven(before) && place > 0;
+        const ComPtr<IPoint> added(point);
+        PutPointsInto(columns_.PartOfVertex(isAfter ? place - 1 : place), {place, 0}, VerticesOf({&added, 1}));
+    });
+}
+
+// New points for all the old ones make a single part, of the kind that the first one had.
+HRESULT MultiPatch::KeepFirstPart(const void* points) {
+    if (!points) return E_POINTER;
+    if (columns_.PartCount() == 0) return GEOMETRY_E_AMBIGUOUS_PART_TYPE;
+    return columns_.PartCount() == 1 ? S_OK : RemoveGeometries(1, -1);
+}
+HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
+    const HRESULT result = KeepFirstPart(points);
+    return Failed(result) ? result : MultiPatchLayers::SetPoints(count, points);
+}
+HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
+    if (!points) return E_POINTER;
+    return AtBoundary([&] {
+        VertexArrays vertices = VerticesOf(PointsOf(*points));  // before anything goes: they may be our own
+        Check(KeepFirstPart(points));
+        PutPoints({0, store_.Count()}, std::move(vertices));
+        return S_OK;
+    });
+}
+HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
+    const HRESULT result = KeepFirstPart(points);
+    return Failed(result) ? result : MultiPatchLayers::SetWKSPoints(count, points);
+}
+HRESULT MultiPatch::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
+    const HRESULT result = KeepFirstPart(points);
+    return Failed(result) ? result : MultiPatchLayers::SetWKSPointZs(count, points);
+}
+
+// The walk over the vertices
+
+namespace {
+
+class MultiPatchWalk final : public VertexEnumerator<MultiPatchWalk, IEnumVertex> {
+public:
+    static constexpr ClassInfo kClass{NameUuid("MultiPatchEnumVertex"), u"MultiPatchEnumVertex",
+                                      u"\"zeph.MultiPatchEnumVertex\""};
+
+    explicit MultiPatchWalk(MultiPatch& owner) : owner_(&owner) {}
+
+    int32_t Count() const { return static_cast<int32_t>(owner_->Vertices().Count()); }
+    int32_t PartAt(int32_t i) const {
+        return static_cast<int32_t>(owner_->Columns().PartOfVertex(static_cast<size_t>(i)));
+    }
+    int32_t IndexAt(int32_t i) const { return i - owner_->Columns().starts[static_cast<size_t>(PartAt(i))]; }
+    ComPtr<IPoint> PointAt(int32_t i) {
+        ComPtr<IPoint> point;
+        Check(owner_->GetPoint(i, point.Receive()));
+        return point;
+    }
+
+    // An index that is too large or -1 is the last one.
+    HRESULT SetAt(int32_t part, int32_t index) override {
+        const PatchColumns& columns = owner_->Columns();
+        const auto parts = static_cast<int32_t>(columns.PartCount());
+        if (Count() == 0) return S_FALSE;
+        if (part < -1 || index < -1) return GEOMETRY_E_INDEX;
+        const auto chosen = static_cast<size_t>(part == -1 || part >= parts ? parts - 1 : part);
+        const auto first = static_cast<int32_t>(columns.Start(chosen, 0));
+        const auto end = static_cast<int32_t>(columns.Start(chosen + 1, static_cast<size_t>(Count())));
+        if (first == end) return S_FALSE;
+        return StandAt(index == -1 || index >= end - first ? end - 1 : first + index);
+    }
+    HRESULT Clone(IEnumVertex** copy) override {
+        return GiveMade(copy, [&] { return Create<MultiPatchWalk>(*this); });
+    }
+
+    // NaN keeps the coordinate.
+    HRESULT PutX(double x) override { return PutPlace(x, kNoValue); }
+    HRESULT PutY(double y) override { return PutPlace(kNoValue, y); }
+    HRESULT PutZ(double z) override { return PutAttribute(kVertexZ, z); }
+    HRESULT PutM(double m) override { return PutAttribute(kVertexM, m); }
+    HRESULT PutID(int32_t id) override { return PutAttribute(kVertexID, id); }
+    HRESULT PutAttribute(VertexAttributeType type, double value) override {
+        if (!IsOnElement()) return Report<IEnumVertex>(kIndexOutOfRange);
+        if (IsVertexAttribute(type) && !(owner_->Awareness() & type)) return Report<IEnumVertex>(NotAwareOf(type));
+        return owner_->PutVertexAttributeAt(Current(), type, value);
+    }
+
+private:
+    HRESULT PutPlace(double x, double y) {
+        if (!IsOnElement()) return Report<IEnumVertex>(kIndexOutOfRange);
+        return AtBoundary([&] {
+            const auto point = PointAt(Current());
+            if (HasValue(x)) Check(point->PutX(x));
+            if (HasValue(y)) Check(point->PutY(y));
+            return owner_->UpdatePoint(Current(), point.Get());
+        });
+    }
+
+    const ComPtr<MultiPatch> owner_;
+};
+
+}  // namespace
+
+HRESULT MultiPatch::GetEnumVertices(IEnumVertex** vertices) {
+    return GiveMade(vertices, [&] { return Create<MultiPatchWalk>(*this); });
+}
+
+}  // namespace ZEPH

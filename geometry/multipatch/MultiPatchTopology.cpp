@@ -1,0 +1,240 @@
+// Closed rings, the hull, and several surfaces as one.
+
+#include "geometry/multipatch/Materials.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/base/ConvexHull.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Enumerators.h"
+
+namespace ZEPH {
+
+// The parts are rings whose last vertex does not repeat the first, height included. A ring without vertices is closed.
+static std::vector<size_t> OpenRings(MultiPatch& surface) {
+    std::vector<size_t> open;
+    const VertexArrays& vertices = surface.Vertices();
+    const PatchColumns& columns = surface.Columns();
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
+        if (IsRing(columns.Kind(part)) && end > first && vertices.PlaceZ(first) != vertices.PlaceZ(end - 1)) {
+            open.push_back(part);
+        }
+    }
+    return open;
+}
+
+HRESULT MultiPatch::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
+    if (!isSimple) return E_POINTER;
+    return AtBoundary([&] {
+        simple_ = simple_ || OpenRings(*this).empty();
+        if (reason) *reason = simple_ ? NonSimpleReason::None : NonSimpleReason::OpenRing;
+        return Give(isSimple, ToVariantBool(simple_));
+    });
+}
+HRESULT MultiPatch::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
+    simple_ = isKnownSimple != VARIANT_FALSE;
+    return S_OK;
+}
+
+// The closing vertex is the first one with all that it carries.
+HRESULT MultiPatch::Simplify() {
+    if (simple_) return S_OK;
+    return Done([&] {
+        const std::vector<size_t> open = OpenRings(*this);
+        if (open.empty()) return;
+        std::vector<int32_t> order;
+        std::vector<size_t> counts;
+        auto next = open.begin();
+        for (size_t part = 0; part < columns_.PartCount(); ++part) {
+            const auto [first, count] = VerticesOfPart(part);
+            for (size_t i = 0; i < count; ++i) order.push_back(static_cast<int32_t>(first + i));
+            const bool closes = next != open.end() && *next == part;
+            if (closes) {
+                order.push_back(static_cast<int32_t>(first));
+                ++next;
+            }
+            counts.push_back(count + (closes ? 1 : 0));
+        }
+        PatchColumns columns = columns_;
+        columns.CountStarts(counts);
+        const auto dimension = static_cast<size_t>(columns_.textureDimension);
+        columns.normals.clear();
+        columns.textures.clear();
+        for (const int32_t vertex : order) {
+            const auto i = static_cast<size_t>(vertex);
+            if (columns_.hasNormals) columns.normals.push_back(columns_.normals[i]);
+            for (size_t k = 0; k < dimension; ++k) columns.textures.push_back(columns_.textures[i * dimension + k]);
+        }
+        Become(Vertices().Pick(order), std::move(columns), Awareness());
+        simple_ = true;
+    });
+}
+
+// Of all vertices in the plane; each corner keeps its height, measure and ID. Nothing for an empty multipatch.
+HRESULT MultiPatch::ConvexHull(IGeometry** hull) {
+    if (!hull) return E_POINTER;
+    *hull = nullptr;
+    return AtBoundary([&] {
+        const VertexArrays& vertices = Vertices();
+        if (vertices.Count() == 0) return S_OK;
+        const ToleranceScope tolerances(This());
+        std::vector<WKSPoint> places = vertices.places;
+        std::vector<int32_t> order(places.size());
+        const size_t count = ZEPH::ConvexHull(places, order, std::sqrt(8.0) * (tolerances.xy > 0 ? tolerances.xy : 0));
+        if (count < 2) {
+            *hull = ComPtr<IGeometry>(store_.CopyOf(count == 0 ? 0 : static_cast<size_t>(order[0]))->This()).Detach();
+            return S_OK;
+        }
+        PolycurveData data{.attributes = Awareness(), .areas = count > 2};
+        data.StartPart();
+        for (size_t i = 0; i < count; ++i) {
+            data.Add(places[i], vertices.AttributesAt(static_cast<size_t>(order[i])));
+        }
+        if (data.areas) data.ClosePart();
+        *hull = ComPtr<IGeometry>(NewPolycurve(std::move(data), reference_.Get())->This()).Detach();
+        return S_OK;
+    });
+}
+
+// Several surfaces as one
+
+// Normals that follow from the triangles, or for rings from the whole ring.
+static std::vector<VertexNormal> ComputedNormals(MultiPatch& surface) {
+    const VertexArrays& vertices = surface.Vertices();
+    const PatchColumns& columns = surface.Columns();
+    std::vector<VertexNormal> normals(vertices.Count(), VertexNormal{0, 0, 1});
+    const auto put = [&](size_t vertex, const WKSPointZ& normal) {
+        const WKSPointZ n = Unit(normal);
+        if (SquaredLength(n) > 0) {
+            normals[vertex] = {static_cast<float>(n.x), static_cast<float>(n.y), static_cast<float>(n.z)};
+        }
+    };
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
+        const MultiPatchPartType kind = columns.Kind(part);
+        if (!IsRing(kind)) {
+            ForEachTriangle(kind, first, end - first, [&](size_t a, size_t b, size_t c) {
+                const WKSPointZ p = vertices.PlaceZ(a);
+                const WKSPointZ normal = Cross(vertices.PlaceZ(b) - p, vertices.PlaceZ(c) - p);
+                for (const size_t vertex : {a, b, c}) put(vertex, normal);
+            });
+            continue;
+        }
+        WKSPointZ sum{};
+        for (size_t i = first + 2; i < end; ++i) {
+            const WKSPointZ p = vertices.PlaceZ(first);
+            sum = sum + Cross(vertices.PlaceZ(i - 1) - p, vertices.PlaceZ(i) - p);
+        }
+        // Outer rings turn clockwise when seen from outside.
+        for (size_t i = first; i < end; ++i) put(i, kind == MultiPatchPartType::InnerRing ? sum : -1 * sum);
+    }
+    return normals;
+}
+
+static std::vector<float> TexturesOf(const PatchColumns& columns, size_t vertexCount, int32_t dimension) {
+    const auto from = static_cast<size_t>(columns.textureDimension), to = static_cast<size_t>(dimension);
+    std::vector<float> textures(vertexCount * to);
+    for (size_t i = 0; i < vertexCount; ++i)
+        std::copy_n(columns.textures.data() + i * from, from, textures.data() + i * to);
+    return textures;
+}
+
+template <class T>
+static void AppendAll(std::vector<T>& all, const std::vector<T>& more) {
+    all.insert(all.end(), more.begin(), more.end());
+}
+
+// Records that name another material count from the first one of all.
+static void AppendMaterials(MaterialBlock& all, const MaterialBlock& more) {
+    if (more.Count() == 0) return;
+    const int32_t count = all.Count();
+    if (all.offsets.empty())
+        all = {more.format, {more.offsets[0]}, {more.records.begin(), more.records.begin() + more.offsets[0]}};
+    const int32_t shift = all.offsets.back() - more.offsets[0];
+    const auto first = static_cast<std::ptrdiff_t>(more.offsets[0]);
+    all.records.insert(all.records.end(), more.records.begin() + first, more.records.end());
+    for (size_t i = 1; i < more.offsets.size(); ++i) all.offsets.push_back(more.offsets[i] + shift);
+    ShiftSharedTextures(all, count, count);
+}
+
+static ComPtr<MultiPatch> Merged(MultiPatch& first, MultiPatch& second) {
+    VertexArrays vertices = first.Vertices(), others = second.Vertices();
+    // A surface without measures takes the least one of the other.
+    const uint32_t awareness = first.Awareness() | second.Awareness();
+    const auto fillMs = [&](VertexArrays& some, uint32_t own, MultiPatch& other) {
+        if (!(awareness & kVertexM) || own & kVertexM) return;
+        double least = kNoValue;
+        Check(other.QueryAttributeLow(kVertexM, &least));
+        some.ms.assign(some.Count(), least);
+    };
+    fillMs(vertices, first.Awareness(), second);
+    fillMs(others, second.Awareness(), first);
+
+    const PatchColumns &a = first.Columns(), &b = second.Columns();
+    PatchColumns columns = a;
+    const auto vertexCount = static_cast<int32_t>(vertices.Count());
+    const int32_t materialCount = a.materials.Count();
+    for (const int32_t start : b.starts) columns.starts.push_back(start + vertexCount);
+    for (const uint32_t word : b.words) {
+        const int16_t material = MaterialOfPart(word);
+        const bool isNamed = b.materials.Count() > 0 && material >= 0;
+        columns.words.push_back(WithMaterial(word, isNamed                   ? material + materialCount
+                                                   : b.materials.Count() > 0 ? -1
+                                                                             : 0));
+    }
+    if (a.hasNormals || b.hasNormals) {
+        columns.hasNormals = true;
+        columns.normals = a.hasNormals ? a.normals : ComputedNormals(first);
+        AppendAll(columns.normals, b.hasNormals ? b.normals : ComputedNormals(second));
+    }
+    columns.textureDimension = std::max(a.textureDimension, b.textureDimension);
+    columns.textures = TexturesOf(a, vertices.Count(), columns.textureDimension);
+    AppendAll(columns.textures, TexturesOf(b, others.Count(), columns.textureDimension));
+    AppendMaterials(columns.materials, b.materials);
+
+    vertices.Replace(vertices.Count(), 0, std::move(others));
+    auto merged = Create<MultiPatch>();
+    merged->Become(std::move(vertices), std::move(columns), awareness);
+    Check(merged->PutSpatialReference(first.Reference()));
+    return merged;
+}
+
+// The other surface as one of our own, in the spatial reference of the first.
+static ComPtr<MultiPatch> InReferenceOf(MultiPatch& first, IGeometry& other) {
+    auto copy = Create<MultiPatch>();
+    Check(copy->Assign(RequiredInterface<IClone>(&other).Get()));
+    if (first.Reference()) Check(copy->Project(first.Reference()));
+    return copy;
+}
+
+HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
+    if (!result) return E_POINTER;
+    *result = nullptr;
+    if (!Query<IMultiPatch>(other)) return UniteFootprint(other, result);
+    return AtBoundary([&] {
+        *result = ComPtr<IGeometry>(Merged(*this, *InReferenceOf(*this, *other))->This()).Detach();
+        return S_OK;
+    });
+}
+
+// All are read before this one changes: it may be among them.
+HRESULT MultiPatch::ConstructUnion(IEnumGeometry* geometries) {
+    return !geometries ? E_POINTER : Done([&] {
+        ComPtr<MultiPatch> all;
+        Check(geometries->Reset());
+        for (ComPtr<IGeometry> next; geometries->Next(next.Receive()) == S_OK && next;) {
+            if (!Query<IMultiPatch>(next)) throw FailedCall{Report<ITopologicalOperator>(kWrongGeometryKind)};
+            if (all) {
+                all = Merged(*all, *InReferenceOf(*all, *next));
+            } else {
+                all = Create<MultiPatch>();
+                Check(all->Assign(RequiredInterface<IClone>(next).Get()));
+            }
+        }
+        if (all) Check(Assign(all.Get()));
+        else Check(SetEmpty());
+    });
+}
+
+}  // namespace ZEPH

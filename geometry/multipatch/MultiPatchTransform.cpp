@@ -1,0 +1,131 @@
+// Moves and transformations of a surface, and other spatial references. Normals turn with it.
+
+#include "geometry/base/GeocentricVertices.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "spatialref/systems/GeodeticFrame.h"
+
+namespace ZEPH {
+
+// IGeometry5. Of a part of a surface nothing would be left to make sense: what the target cannot hold empties it all.
+HRESULT MultiPatch::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
+                              VARIANT_BOOL, double, double, uint32_t hint) {
+    return AtBoundary([&] {
+        if (hint == ProjectionHintEmpty) Check(SetEmpty());
+        const bool isPossible = hint != ProjectionHintAssignOnly && store_.Count() > 0 && reference_ && target;
+        if (isPossible && NeedsProjection(*reference_, *target, transformation, hint)) {
+            VertexArrays vertices = Vertices();
+            const size_t arrived = ProjectVertices(vertices, *reference_, *target, {direction, transformation, hint});
+            if (arrived == vertices.Count()) {
+                store_.PutVertices(std::move(vertices));
+                PointsChange();
+            } else {
+                Check(SetEmpty());
+            }
+        }
+        return PutSpatialReference(target);
+    });
+}
+
+// ITransform2D, ITransform3D
+
+static constexpr Failure kInvalidSteps[] = {InvalidArgument(371), InvalidArgument(372), InvalidArgument(373)};
+
+HRESULT MultiPatch::Move3D(double dx, double dy, double dz) {
+    const double steps[] = {dx, dy, dz};
+    for (size_t i = 0; i < 3; ++i) {
+        if (!HasValue(steps[i])) return Report<ITransform3D>(kInvalidSteps[i]);
+    }
+    return Done([&] {
+        auto footprint = std::move(footprint_);
+        store_.Edit([&](VertexArrays& vertices) {
+            for (WKSPoint& place : vertices.places) place = place + WKSPoint{dx, dy};
+            for (double& z : vertices.zs) z += dz;
+        });
+        PointsChange();
+        if (footprint) Check(RequiredInterface<ITransform2D>(footprint)->Move(dx, dy));
+        footprint_ = std::move(footprint);
+    });
+}
+
+HRESULT MultiPatch::Transform(TransformDirection direction, ITransformation* transformation) {
+    const HRESULT result = MultiPatchLayers::Transform(direction, transformation);
+    PointsChange();
+    return result;
+}
+
+static constexpr Failure kNotATransformation = InvalidArgument(374);
+
+// A normal goes the way that a point beside the origin goes.
+template <class Map>
+static void TurnNormals(std::vector<VertexNormal>& normals, Map&& map) {
+    const WKSPointZ origin = map(WKSPointZ{});
+    for (VertexNormal& normal : normals) {
+        const WKSPointZ turned = Unit(map(WKSPointZ{normal[0], normal[1], normal[2]}) - origin);
+        normal = {static_cast<float>(turned.x), static_cast<float>(turned.y), static_cast<float>(turned.z)};
+    }
+}
+
+HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
+    return !axis ? E_POINTER : Done([&] {
+        const auto rotation = Create<AffineTransformation3D>();
+        Check(rotation->RotateAroundAxis(angle, axis));
+        Check(MultiPatchLayers::RotateVector3D(axis, angle));
+        TurnNormals(columns_.normals, [&](const WKSPointZ& p) { return rotation->Forward().Map(p); });
+        PointsChange();
+    });
+}
+
+HRESULT MultiPatch::Transform3D(TransformDirection direction, ITransformation* transformation) {
+    if (!transformation) return E_POINTER;
+    const auto usable = Query<ITransformation>(transformation);
+    if (!usable) return Report<ITransform3D>(kNotATransformation);
+    return AtBoundary([&] {
+        if (!HasValid(kVertexZ) && store_.Count() > 0) return Report<ITransform3D>(kMissingZ);
+        Check(MultiPatchLayers::Transform(direction, transformation));
+        uint32_t dimension = 2;
+        const auto properties = Query<ITransformationProperties>(transformation);
+        if (properties) Check(properties->GetCoordinateDimension(&dimension));
+        if (dimension == 3 && !EndsOf(*transformation, direction).target) {
+            TurnNormals(columns_.normals, [&](WKSPointZ p) {
+                Check(transformation->TransformCoordinates(direction, 1, &p.x, &p.x));
+                return p;
+            });
+        }
+        PointsChange();
+        return S_OK;
+    });
+}
+
+// ITransform3D2
+
+HRESULT MultiPatch::ConvertToGeocentric() {
+    const auto geographic = GeographicSystemOf(reference_.Get());
+    if (!geographic) return E_FAIL;
+    return Done([&] {
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        const auto geocentric = GeocentricReference(frame, *geographic);
+        Check(Project(geographic.Get()));
+        store_.Edit([&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
+        PointsChange();
+        Check(PutSpatialReference(geocentric.Get()));
+        changed_ = true;
+    });
+}
+
+HRESULT MultiPatch::ConvertFromGeocentric(ISpatialReference* target) {
+    return AtBoundary([&] {
+        const auto geographic = GeographicSystemOf(target);
+        if (!geographic) return E_FAIL;
+        const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
+        store_.Edit([&](VertexArrays& vertices) {
+            vertices.zs.resize(vertices.Count(), kNoValue);
+            FromGeocentric(vertices, frame);
+        });
+        PointsChange();
+        Check(PutSpatialReference(geographic.Get()));
+        changed_ = true;
+        return Project(target);
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,124 @@
+// Polylines and polygons for drawing: as records of integer points, and as plain arrays.
+
+#include "geometry/drawing/DrawingRecords.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// What shows of the geometry; null when nothing does. Lines end a little outside of the clip, so that nobody sees them end.
+static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
+    if (!clip) return ComPtr<PolyBase>(&polycurve);
+    const WKSEnvelope window = ExtentOf(clip), extent = polycurve.Extent();
+    if (IsEmpty(window) || IsEmpty(extent)) return ComPtr<PolyBase>(&polycurve);
+    const WKSEnvelope wider = Expanded(window, 0.05 * Width(window), 0.05 * Height(window));
+    if (!Intersects(wider, extent)) return nullptr;
+    const bool isPolygon = GeometryTypeOf(*clip) == GeometryTypeCode::Polygon;
+    const bool isWhole = wider.xMin <= extent.xMin && wider.yMin <= extent.yMin && wider.xMax >= extent.xMax &&
+                         wider.yMax >= extent.yMax;
+    if (isWhole && !isPolygon) return ComPtr<PolyBase>(&polycurve);
+
+    auto shown = NewPolycurve(CopyOf(polycurve.View()), polycurve.Reference());
+    Check(shown->Simplify());
+    if (isPolygon) {
+        ComPtr<IGeometry> common;
+        const auto dimension = polycurve.IsPolygon() ? GeometryDimension::Areas : GeometryDimension::Curves;
+        Check(shown->Intersect(clip, dimension, common.Receive()));
+        return ComPtr<PolyBase>(OwnPolycurve(common.Get()));
+    }
+    const auto envelope = Create<Envelope>();
+    Check(envelope->PutCoords(wider.xMin, wider.yMin, wider.xMax, wider.yMax));
+    Check(envelope->PutSpatialReference(polycurve.Reference()));
+    Check(shown->Clip(envelope.Get()));
+    return shown;
+}
+
+// Rings that begin in the middle of a side, where the pen leaves no trace in a corner.
+static PolycurveData BegunMidSide(const PolycurveView& view) {
+    PolycurveData data{.areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const auto points = view.Part(part);
+        data.StartPart();
+        if (points.size() < 4 || points.front() != points.back()) {
+            for (const WKSPoint& p : points) data.Add(p);
+            continue;
+        }
+        const WKSPoint middle = Midpoint(points[0], points[1]);
+        data.Add(middle);
+        for (const WKSPoint& p : points.subspan(1)) data.Add(p);
+        data.Add(middle);
+    }
+    return data;
+}
+
+// IWin32Shape, IWin32Shape2
+
+HRESULT PolyBase::QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
+                                  VARIANT_BOOL orient, VARIANT_BOOL* dice) {
+    return QueryWin32ShapeToFill(VARIANT_FALSE, display, clip, size, buffer, orient, dice);
+}
+
+// Areas stay whole, which `dice` tells: it only asks for smaller pieces.
+HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL fill, ITransformation* display, IGeometry* clip, uint32_t* size,
+                                        uint8_t** buffer, VARIANT_BOOL orient, VARIANT_BOOL* dice) {
+    if (!size || !buffer) return E_POINTER;
+    if (dice) *dice = VARIANT_FALSE;
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(This());
+        const ComPtr<PolyBase> shown = Visible(*this, clip);
+        if (!shown) return Give(size, 0u);
+        PolycurveView view = shown->View();
+        PolycurveData changed;
+        if (!view.HasCurves() && fill) {
+            changed = BegunMidSide(view);
+            view = changed.View();
+        } else if (view.HasCurves() && orient && view.areas) {
+            changed = PolycurveData{.areas = true};
+            for (size_t part = 0; part < view.PartCount(); ++part) {
+                if (AreaOfPart(view, part) > 0) changed.AppendReversedPart(view, part, tolerances);
+                else changed.AppendParts(view, part, part + 1);
+            }
+            view = changed.View();
+        }
+        DrawingOf(view, display).Give(size, buffer);
+        return S_OK;
+    });
+}
+
+// IOpenGLShape: a shape buffer without its header
+
+static constexpr uint32_t kArrayFlags = ShapeExportKeepNaN | ShapeExportWithoutCurves, kHeaderBytes = 44;
+
+HRESULT PolyBase::QueryArraysSize(uint32_t* size) { return QueryShapeSizeWithFlags(kArrayFlags, size); }
+
+HRESULT PolyBase::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* pointCount, uint8_t** buffer,
+                              uint32_t* size, VARIANT_BOOL* allocated) {
+    if (!modifiers || !partCount || !pointCount || !buffer || !size || !allocated) return E_POINTER;
+    *allocated = VARIANT_FALSE;
+    return AtBoundary([&] {
+        int64_t needed = 0;
+        Check(WriteShapeEx(kArrayFlags, 0, nullptr, &needed));
+        std::vector<uint8_t> shape(static_cast<size_t>(needed));
+        Check(WriteShapeEx(kArrayFlags, needed, shape.data(), &needed));
+        ByteReader reader(shape);
+        reader.Skip(kHeaderBytes - 8);
+        const auto parts = reader.Take<int32_t>(), points = reader.Take<int32_t>();
+        if (!reader.Good() || points <= 1) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
+        const auto arrays = std::span(shape).subspan(kHeaderBytes);
+        if (arrays.size() > *size || !*buffer) {
+            auto* const block = static_cast<uint8_t*>(CoTaskMemAlloc(arrays.size()));
+            if (!block) return E_OUTOFMEMORY;
+            *buffer = block;
+            *allocated = VARIANT_TRUE;
+        }
+        std::ranges::copy(arrays, *buffer);
+        *modifiers = ModifiersFor(Awareness());
+        *partCount = parts;
+        *pointCount = points;
+        return Give(size, static_cast<uint32_t>(arrays.size()));
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,140 @@
+// A polygon as a surface in space: its triangles, and what is measured on them.
+
+#include "geometry/base/HitAnswers.h"
+#include "geometry/points/Envelope.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/SurfaceOf.h"
+#include "math/lines/Intersections3D.h"
+#include "math/surfaces/TriangleMeasures.h"
+#include "platform/tessellation/Triangulation.h"
+#include "runtime/ThreadSettings.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static std::vector<TriangleZ> TrianglesOf(const PolycurveView& view) {
+    std::vector<double> heights(view.zs.begin(), view.zs.end());
+    std::ranges::replace_if(
+        heights, [](double z) { return !HasValue(z); }, 0.0);
+    std::vector<TriangleZ> triangles;
+    tessellation::Triangulate({view.points, heights, view.partStarts}, triangles);
+    return triangles;
+}
+
+static std::vector<TriangleZ> TrianglesOf(PolyBase& polygon) {
+    if (!polygon.View().HasCurves()) return TrianglesOf(polygon.View());
+    const auto lines = NewPolycurve(CopyOf(polygon.View()), polygon.Reference());
+    Check(lines->DensifyByAngle(0, ThreadSettings::Current().defaultMaxDeviationAngle));
+    return TrianglesOf(lines->View());
+}
+
+std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
+    PolyBase* const own = OwnPolycurve(&geometry);
+    if (own && own->IsPolygon()) return TrianglesOf(*own);
+    const auto source = Query<ITriangulatedShape>(&geometry);
+    if (!source) throw FailedCall{GEOMETRY_E_WRONG_KIND};
+    int32_t count = 0;
+    uint32_t size = 0;
+    TriangleZ* triangles = nullptr;
+    VARIANT_BOOL allocated = VARIANT_FALSE;
+    Check(source->QueryTriangles(&count, &triangles, &size, &allocated));
+    const std::unique_ptr<TriangleZ, decltype(&CoTaskMemFree)> owner(allocated ? triangles : nullptr, &CoTaskMemFree);
+    return {triangles, triangles + count};
+}
+
+std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const TriangleTree& surface,
+                                   const Tolerances& tolerances) {
+    if (ZEPH::IsEmpty(line.origin)) return std::nullopt;
+    if (const auto met = FirstHit(surface, line.origin, line.direction, tolerances)) {
+        return Sighting{0, *met, Distance(line.origin, *met)};
+    }
+    const double reach = std::tan(maxAngle);
+    const WKSPointZ ahead = line.origin + (Length(line.origin) + 1) * line.direction;
+    std::optional<RayHit> best;
+    for (const auto& [corners] : surface.Triangles()) {
+        for (int i = 0; i < 3; ++i) {
+            const auto seen = HitTestSegment(corners[i], corners[(i + 1) % 3], line.origin, ahead, tolerances);
+            if (seen && seen->miss <= reach && (!best || seen->miss < best->miss)) best = seen;
+        }
+    }
+    return best ? std::optional(Sighting{0, best->onSegment, best->miss}) : std::nullopt;
+}
+
+// ITriangulatedShape
+
+// An upper bound: holes are cut open, and each vertex adds one triangle.
+HRESULT PolyBase::QueryTrianglesSize(uint32_t* size) {
+    if (!size) return S_OK;
+    return AtBoundary([&] {
+        const size_t count = View().points.size() + View().PartCount();
+        return Give(size, static_cast<uint32_t>(count < 4 ? 0 : (count - 4) * sizeof(TriangleZ)));
+    });
+}
+
+HRESULT PolyBase::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles, uint32_t* size,
+                                 VARIANT_BOOL* allocated) {
+    if (!triangleCount || !triangles || !size || !allocated) return E_POINTER;
+    *triangleCount = 0;
+    *allocated = VARIANT_FALSE;
+    if (!IsPolygon()) return E_FAIL;
+    return AtBoundary([&] {
+        const std::vector<TriangleZ> made = TrianglesOf(*this);
+        if (made.empty()) return S_FALSE;
+        const size_t needed = made.size() * sizeof(TriangleZ);
+        if (needed > INT32_MAX) return E_OUTOFMEMORY;
+        if (needed > *size || !*triangles) {
+            auto* const block = static_cast<TriangleZ*>(CoTaskMemAlloc(needed));
+            if (!block) return E_OUTOFMEMORY;
+            *triangles = block;
+            *size = static_cast<uint32_t>(needed);
+            *allocated = VARIANT_TRUE;
+        }
+        std::ranges::copy(made, *triangles);
+        return Give(triangleCount, static_cast<int32_t>(made.size()));
+    });
+}
+
+// IArea3D
+
+HRESULT PolyBase::GetArea3D(double* area) {
+    if (!area) return E_POINTER;
+    if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
+    return Done([&] { *area = Area(TrianglesOf(*this)); });
+}
+
+HRESULT PolyBase::GetCentroid3D(IPoint** centroid) {
+    return GiveMade(centroid, [&] {
+        auto made = Create<Point>();
+        Check(made->PutZAware(VARIANT_TRUE));
+        Check(QueryCentroid3D(made.Get()));
+        return made;
+    });
+}
+HRESULT PolyBase::QueryCentroid3D(IPoint* centroid) {
+    if (!centroid) return E_POINTER;
+    if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
+    return Done([&] { PutPositionZ(*centroid, Centroid(TrianglesOf(*this))); });
+}
+
+// The label point in the plane, at the greatest height.
+HRESULT PolyBase::GetLabelPoint3D(IPoint** labelPoint) {
+    return GiveMade(labelPoint, [&] {
+        auto made = Create<Point>();
+        Check(QueryLabelPoint3D(made.Get()));
+        return made;
+    });
+}
+HRESULT PolyBase::QueryLabelPoint3D(IPoint* labelPoint) {
+    if (!labelPoint) return E_POINTER;
+    if (!IsAwareOf(kVertexZ)) return Report<IArea3D>(kNotZAware);
+    return Done([&] {
+        Check(QueryLabelPoint(labelPoint));
+        double highest = kNoValue;
+        for (const double z : View().zs) highest = highest >= z ? highest : z;
+        Check(RequiredInterface<IZAware>(labelPoint)->PutZAware(VARIANT_TRUE));
+        Check(labelPoint->PutZ(highest));
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,20 @@
+// Any geometry with faces as triangles: polygons, multipatches, and the surfaces of others.
+
+#pragma once
+
+#include <vector>
+
+#include "geometry/base/SightLine.h"
+#include "math/surfaces/TriangleTree.h"
+
+namespace ZEPH {
+
+// Missing heights count as 0, and curves as lines. Throws FailedCall for geometries without faces.
+std::vector<TriangleZ> SurfaceOf(IGeometry& geometry);
+
+// Where the ray first meets the surface, and how far away; or else the place on an edge that lies least aside, as the
+// tangent of its angle from the line of sight. The index means nothing.
+std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const TriangleTree& surface,
+                                   const Tolerances& tolerances);
+
+}  // namespace ZEPH

@@ -1,0 +1,129 @@
+#include "operators/proximity/SolidPieces.h"
+
+#include "geometry/base/GeometryObject.h"
+#include "math/lines/Distances3D.h"
+#include "geometry/polycurves/SurfaceOf.h"
+#include "operators/relational/Operand.h"
+#include "zeph/Collections.h"
+#include "zeph/Envelopes.h"
+
+namespace ZEPH::operators {
+
+using Type = GeometryTypeCode;
+using Piece = SolidPieces::Piece;
+
+static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
+    const Operand operand(geometry);
+    std::vector<Piece> pieces;
+    if (operand.ArePoints()) {
+        std::vector<WKSPointZ> places(operand.Points().size());
+        if (const auto points = Query<IPointCollection4>(&geometry)) {
+            Check(points->QueryWKSPointZs(0, static_cast<int32_t>(places.size()), places.data()));
+        } else {
+            places.assign(1, PositionZOf(RequiredInterface<IPoint>(&geometry).Get()));
+        }
+        for (uint32_t i = 0; i < places.size(); ++i) {
+            if (!IsEmpty(operand.Points()[i])) pieces.push_back({{places[i]}, 1, i});
+        }
+        return pieces;
+    }
+    const PolycurveView& view = operand.View();
+    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
+    for (const PolySegment& segment : Segments(view)) {
+        pieces.push_back({{view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1)}, 2, segment.vertex});
+    }
+    return pieces;
+}
+
+SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
+    const auto heightOf = [&](double z) { return HasValue(z) ? z * tolerances.zToXYRatio : 0; };
+    const Type type = GeometryTypeOf(geometry);
+    if (type == Type::Envelope) {
+        const auto envelope = RequiredInterface<IEnvelope2>(&geometry);
+        double zMin = kNoValue, zMax = kNoValue;
+        Check(envelope->QueryZRange(&zMin, &zMax));
+        pieces_.push_back({});
+        boxes_.emplace(std::vector{WithHeights(RectOf(envelope.Get()), heightOf(zMin), heightOf(zMax))});
+        return;
+    }
+    const bool isSurface = type == Type::Polygon || type == Type::MultiPatch;
+    if (isSurface) {
+        for (const auto& [corners] : SurfaceOf(geometry)) pieces_.push_back({std::to_array(corners), 3});
+    } else {
+        pieces_ = PointsOrSegmentsOf(geometry);
+    }
+    std::vector<WKSEnvelopeZ> boxes;
+    for (Piece& piece : pieces_) {
+        const std::span corners(piece.corners.data(), static_cast<size_t>(piece.cornerCount));
+        for (WKSPointZ& corner : corners) corner.z = heightOf(corner.z);
+        boxes.push_back(EnvelopeOf(corners));
+    }
+    boxes_.emplace(std::move(boxes));
+}
+
+// Along an axis on which the ranges overlap, the middle of what they share is as near as any place.
+static Distance3D DistanceOfBoxes(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
+    Distance3D result{};
+    const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {
+        onA = std::clamp((std::max(aMin, bMin) + std::min(aMax, bMax)) / 2, aMin, aMax);
+        onB = std::clamp(onA, bMin, bMax);
+    };
+    along(a.xMin, a.xMax, b.xMin, b.xMax, result.onFirst.x, result.onSecond.x);
+    along(a.yMin, a.yMax, b.yMin, b.yMax, result.onFirst.y, result.onSecond.y);
+    along(a.zMin, a.zMax, b.zMin, b.zMax, result.onFirst.z, result.onSecond.z);
+    result.distance = Distance(result.onFirst, result.onSecond);
+    return result;
+}
+
+// The piece with more corners comes first; a box has the most.
+static Distance3D DistanceOfPieces(const Piece& a, const WKSEnvelopeZ& boxA, const Piece& b, const WKSEnvelopeZ& boxB,
+                                   const Tolerances& tolerances) {
+    const auto rank = [](const Piece& piece) { return piece.cornerCount == 0 ? 4 : piece.cornerCount; };
+    if (rank(a) < rank(b)) {
+        const Distance3D exchanged = DistanceOfPieces(b, boxB, a, boxA, tolerances);
+        return {exchanged.distance, exchanged.onSecond, exchanged.onFirst};
+    }
+    const auto exchange = [](const Distance3D& found) {
+        return Distance3D{found.distance, found.onSecond, found.onFirst};
+    };
+    const WKSPointZ &from = b.corners[0], &to = b.corners[b.cornerCount == 2];
+    if (a.cornerCount == 0) {
+        if (b.cornerCount == 0) return DistanceOfBoxes(boxA, boxB);
+        return exchange(b.cornerCount == 3 ? DistanceTriangleBox(b.corners, boxA, tolerances)
+                                           : DistanceSegmentBox(from, to, boxA, tolerances));
+    }
+    if (a.cornerCount == 3) {
+        if (b.cornerCount == 3) return DistanceTriangles(a.corners, b.corners, tolerances);
+        return exchange(b.cornerCount == 2 ? DistanceSegmentTriangle(from, to, a.corners, tolerances)
+                                           : DistancePointTriangle(from, a.corners));
+    }
+    return DistanceSegments(a.corners[0], a.corners[a.cornerCount == 2], from, to, tolerances);
+}
+
+ApproachZ ClosestApproach(const SolidPieces& a, const SolidPieces& b, const ApproachGoal& goal,
+                          const Tolerances& tolerances) {
+    constexpr double kEnough = -1;
+    const double ratio = tolerances.zToXYRatio;
+    const Tolerances scaled = tolerances.WithScaledZ(ratio);
+    // By how much a distance may shrink.
+    const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
+    const double slack = goal.firstWithin ? std::max(orNone(scaled.xy), orNone(scaled.z)) : 0;
+    ApproachZ best;
+    VisitNearPairs(a.Boxes(), b.Boxes(), goal.limit + slack, [&](uint32_t i, uint32_t k, double limit) {
+        const Piece &first = a.At(i), &second = b.At(k);
+        Distance3D found = DistanceOfPieces(first, a.Boxes().BoxOf(i), second, b.Boxes().BoxOf(k), scaled);
+        if (goal.firstWithin) {
+            const WKSPointZ way = found.onSecond - found.onFirst;
+            found.distance = std::max(found.distance - DirectionalTolerance(way, scaled.xy, scaled.z), 0.0);
+            if (!(found.distance <= goal.limit)) return limit;
+        } else if (!(found.distance <= limit)) {
+            return limit;
+        }
+        best = {found.distance, ScaledZ(found.onFirst, 1 / ratio), ScaledZ(found.onSecond, 1 / ratio), first.element,
+                second.element};
+        return goal.firstWithin || found.distance == 0 ? kEnough : found.distance;
+    });
+    return best;
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,35 @@
+// Geometries of any kind in space, as pieces: points, segments, triangles and boxes.
+
+#pragma once
+
+#include "math/search/BoxTreeZ.h"
+#include "math/search/ClosestApproach.h"
+#include "zeph/Geometry.h"
+
+namespace ZEPH::operators {
+
+class SolidPieces {
+public:
+    // Heights are scaled to the units of x and y, and count as 0 where they are missing. Throws FailedCall for what has no
+    // place in space.
+    SolidPieces(IGeometry& geometry, const Tolerances& tolerances);
+
+    struct Piece {
+        std::array<WKSPointZ, 3> corners{};
+        int cornerCount = 0;  // a box has none
+        uint32_t element = ApproachZ::kNoElement;
+    };
+
+    const BoxTreeZ& Boxes() const { return *boxes_; }
+    const Piece& At(uint32_t i) const { return pieces_[i]; }
+
+private:
+    std::vector<Piece> pieces_;
+    std::optional<BoxTreeZ> boxes_;
+};
+
+// As ClosestApproachInSpace. Surfaces are hollow, and boxes are not.
+ApproachZ ClosestApproach(const SolidPieces& a, const SolidPieces& b, const ApproachGoal& goal,
+                          const Tolerances& tolerances);
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,26 @@
+// Textures as baseline JPEG images, by libjpeg. Pixels are rows from the top, of 1 (grey) or 3 (red, green, blue) bytes.
+
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace ZEPH::images {
+
+// The upper left part of an image that may be larger. Pixels of more than three bytes get 255 in the fourth. Throws
+// FailedCall for a damaged image, which takes no more memory than the size that is asked for.
+std::vector<uint8_t> DecodeJpeg(std::span<const uint8_t> image, uint16_t width, uint16_t height, uint8_t channels);
+
+// Nothing for pixels of another number of bytes.
+std::vector<uint8_t> EncodeJpeg(std::span<const uint8_t> pixels, uint16_t width, uint16_t height, uint8_t channels,
+                                int quality);
+
+// Every side divided by the scale, at least one pixel; each new pixel is the mean of those it covers.
+struct Picture {
+    uint16_t width, height;
+    std::vector<uint8_t> pixels;
+};
+Picture Shrink(std::span<const uint8_t> pixels, uint16_t width, uint16_t height, uint8_t channels, double scale);
+
+}  // namespace ZEPH::images
