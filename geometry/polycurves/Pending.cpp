@@ -4,20 +4,6 @@
 
 namespace ZEPH {
 
-// IPolyline
-HRESULT PolyBase::Reshape(IPath*, VARIANT_BOOL*) { return E_NOTIMPL; }
-HRESULT PolyBase::SimplifyNonPlanar() { return E_NOTIMPL; }
-
-// IPolyline3
-HRESULT PolyBase::CutEx(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
-
-// IPolyline5
-HRESULT PolyBase::ReshapeEx(IPath*, VARIANT_BOOL, VARIANT_BOOL*) { return E_NOTIMPL; }
-
-// IPolyline6
-HRESULT PolyBase::SimplifyNonPlanarKeepParts() { return E_NOTIMPL; }
-HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason*, VARIANT_BOOL*) { return E_NOTIMPL; }
-
 // ICurve2
 HRESULT PolyBase::PutEndPoints(IPoint*, IPoint*) { return E_NOTIMPL; }
 
@@ -36,7 +22,6 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL, ITransformation*, IGeometr
 HRESULT PolyBase::Equals(IGeometry*, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // ITopologicalOperator
-HRESULT PolyBase::Cut(IPolyline*, IGeometry**, IGeometry**) { return E_NOTIMPL; }
 HRESULT PolyBase::QueryTzShape(void**) { return E_NOTIMPL; }
 
 // IOpenGLShape
@@ -88,13 +73,9 @@ HRESULT PolyBase::QueryLabelPoint3D(IPoint*) { return E_NOTIMPL; }
 // IConstructCurve
 HRESULT PolyBase::ConstructOffset(IPolycurve*, double, const VARIANT*, const VARIANT*) { return E_NOTIMPL; }
 HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection*, int32_t) { return E_NOTIMPL; }
-HRESULT PolyBase::ConstructExtendedCopy(ICurve*, ICurve*, uint32_t, VARIANT_BOOL*) { return E_NOTIMPL; }
 
 // IConstructCurve2
 HRESULT PolyBase::ConstructBezierFit(IGeometry*, const VARIANT*, const VARIANT*) { return E_NOTIMPL; }
-
-// IConstructCurve3
-HRESULT PolyBase::ConstructExtendedEx(ICurve*, ICurve*, uint32_t, VARIANT_BOOL*, IEnumSegment**) { return E_NOTIMPL; }
 
 // IMSegmentation
 HRESULT PolyBase::GetMMonotonic(int32_t*) { return E_NOTIMPL; }

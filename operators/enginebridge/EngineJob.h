@@ -37,6 +37,7 @@ public:
 
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
+    const EngineShape& Shape(size_t operand) const { return shapes_[operand]; }
     // An area as the lines round it.
     topology::Feature Outline(size_t operand) const;
 

@@ -18,7 +18,11 @@ public:
             if (const size_t first = view_.PartStart(part); first < view_.PartEnd(part)) {
                 lines_.Add(view_.points[first], view_.AttributesAt(first));
             }
-            for (const PolySegment& segment : Segments(view_, part, part + 1)) Add(segment);
+            for (const PolySegment& segment : Segments(view_, part, part + 1)) {
+                result_.segments.resize(lines_.points.size() - 1);
+                Add(segment);
+                result_.segments.resize(lines_.points.size() - 1, segment.vertex);
+            }
             result_.runEnds.push_back(result_.runs.size());
         }
     }

@@ -21,11 +21,18 @@ public:
 
     std::span<const topology::Path> Paths() const { return paths_; }
 
+    // The vertex of the given view at which the segment starts that a line of a path stands for.
+    size_t SegmentOf(const PolycurveView& view, size_t part, uint32_t line) const {
+        if (straightened_.segments.empty()) return view.PartStart(part) + line;
+        return straightened_.segments[static_cast<size_t>(straightened_.lines.partStarts[part]) + line];
+    }
+
     // With lines in the place of curves.
     struct Straightened {
         PolycurveData lines;
         std::vector<topology::CurveRun> runs;
-        std::vector<size_t> runEnds;  // by part
+        std::vector<size_t> runEnds;     // by part
+        std::vector<uint32_t> segments;  // by line: where its segment starts
     };
 
 private:

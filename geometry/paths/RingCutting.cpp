@@ -1,0 +1,105 @@
+// Rings that a path cuts in two, or takes the place of a stretch of.
+
+#include "geometry/paths/Ring.h"
+#include "geometry/polycurves/LineEdits.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
+    if (!cutter || !first || !second) return E_POINTER;
+    *first = *second = nullptr;
+    return AtBoundary([&]() -> HRESULT {
+        PolycurveData ring = CopyOf(View());
+        ring.areas = true;
+        if (!ring.IsEmpty()) ring.ClosePart();
+        operators::AreaSides sides =
+            operators::CutArea(ring.View(), ViewOf(*cutter), operators::ClosedCutter::AsLine, Reference());
+        if (sides.isContradictory) return Report<IRing2>(kNotSimple);
+        const auto made = [&](PolycurveData& data) {
+            data.PutAttributes(Awareness());
+            return ComPtr<IGeometry>(NewPolycurve(std::move(data), Reference(), PolyBase::Simplicity::Known)->This());
+        };
+        auto left = made(sides.left), right = made(sides.right);
+        *first = left.Detach();
+        *second = right.Detach();
+        return S_OK;
+    });
+}
+
+// The longest stretch of the ring between two meetings with the path stays. The path between these two closes it.
+static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const PolycurveView& path,
+                                             ISpatialReference* reference, const Tolerances& tolerances) {
+    auto meetings = operators::MeetingsAlong(path, ring, reference);
+    const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0), length = Length(ring, tolerances);
+    std::vector<double> starts{0};  // of the ring's segments
+    for (const PolySegment& segment : Segments(ring)) {
+        starts.push_back(starts.back() + LengthOf(ring, segment, Measure::Plane, tolerances));
+    }
+    const auto along = [&](const operators::PathMeeting& meeting) {
+        const double distance = starts[meeting.onPolycurve.segment] + meeting.onPolycurve.distance;
+        return length - distance > tolerance ? distance : 0;  // the ring's end is its start
+    };
+    std::ranges::stable_sort(meetings, {}, along);
+    const auto repeated =
+        std::ranges::unique(meetings, [&](const auto& a, const auto& b) { return tolerance >= along(b) - along(a); });
+    meetings.erase(repeated.begin(), repeated.end());
+    if (meetings.size() < 2) return std::nullopt;
+    size_t best = 0;
+    double longest = 0;
+    for (size_t i = 0; i < meetings.size(); ++i) {
+        const bool isLast = i + 1 == meetings.size();
+        const double stretch =
+            isLast ? length - along(meetings[i]) + along(meetings[0]) : along(meetings[i + 1]) - along(meetings[i]);
+        if (stretch > longest) {
+            longest = stretch;
+            best = i;
+        }
+    }
+    const operators::PathMeeting &from = meetings[best], &to = meetings[(best + 1) % meetings.size()];
+
+    PolycurveData split = CopyOf(ring);
+    const std::vector<SplitResult> ends =
+        SplitAt(split, {from.onPolycurve, to.onPolycurve}, false, tolerance, tolerances);
+    const PolycurveView whole = split.View();
+    const size_t last = whole.points.size() - 1;
+    const size_t start = ends[0].vertex == last ? 0 : ends[0].vertex, end = ends[1].vertex == 0 ? last : ends[1].vertex;
+    PolycurveData result = RunOf(whole, start, start < end ? end + 1 : last + 1);
+    if (start >= end) ContinueWith(result, RunOf(whole, 0, end + 1).View());
+
+    // The path goes on from the end of the stretch, back to its start.
+    const auto order = [](const SplitRequest& place) { return std::tuple(place.segment, place.distance); };
+    const bool runsOn = order(to.onPath) < order(from.onPath);
+    PolycurveData closing = runsOn ? StretchBetween(path, to.onPath, from.onPath, tolerance, tolerances)
+                                   : StretchBetween(path, from.onPath, to.onPath, tolerance, tolerances);
+    if (!runsOn) closing = Reversed(closing.View(), tolerances);
+    closing.PutAttributes(result.attributes);
+    MoveEndTo(closing, false, result.View(), result.points.size() - 1);
+    MoveEndTo(closing, true, result.View(), 0);
+    ContinueWith(result, closing.View());
+    return result;
+}
+
+HRESULT Ring::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
+    if (!reshapePath || !reshaped) return E_POINTER;
+    *reshaped = VARIANT_FALSE;
+    return AtBoundary([&] {
+        const ToleranceScope tolerances(AsGeometry(), Awareness());
+        PolycurveData ring = CopyOf(View());
+        if (ring.points.size() < 2) return S_OK;
+        ring.ClosePart();
+        std::optional<PolycurveData> result = Reshaped(ring.View(), ViewOf(*reshapePath), Reference(), tolerances);
+        if (!result) return S_OK;
+        result->areas = true;
+        const bool hasTurned = (ZEPH::Area(result->View(), tolerances) < 0) != (Area() < 0);
+        PutData(hasTurned ? Reversed(result->View(), tolerances) : std::move(*result));
+        *reshaped = VARIANT_TRUE;
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,181 @@
+// Polylines and polygons that a line cuts in two, or changes.
+
+#include "geometry/polycurves/PolycurveEditing.h"
+
+#include "geometry/polycurves/LineEdits.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Paths.h"
+
+namespace ZEPH {
+
+// Cuts
+
+static HRESULT GiveSides(IGeometry** left, IGeometry** right, PolyBase& first, PolyBase& second) {
+    *left = ComPtr<IGeometry>(first.This()).Detach();
+    *right = ComPtr<IGeometry>(second.This()).Detach();
+    return S_OK;
+}
+
+static HRESULT CutPolygon(PolyBase& polygon, IPolyline& cutter, IGeometry** left, IGeometry** right) {
+    constexpr Failure kNotDivided{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
+    if (!polygon.Parts().knownSimple && polygon.Parts().PointCount() > 0) {
+        return PostError(polygon.kClass, IPolygon::Id, kNotSimple);
+    }
+    return AtBoundary([&] {
+        const GeometryView line = ViewOf(cutter);
+        if (line.SegmentCount() == 0) return PostError(polygon.kClass, IPolygon::Id, kEmptyGeometry);
+        operators::AreaSides sides =
+            operators::CutArea(polygon.View(), line, operators::ClosedCutter::AsArea, polygon.Reference());
+        const auto made = [&](PolycurveData& data) {
+            data.PutAttributes(polygon.Awareness());
+            return NewPolycurve(std::move(data), polygon.Reference(), PolyBase::Simplicity::Known);
+        };
+        const HRESULT result = GiveSides(left, right, *made(sides.left), *made(sides.right));
+        return sides.isDivided ? result : PostError(polygon.kClass, ITopologicalOperator::Id, kNotDivided);
+    });
+}
+
+static HRESULT CutPolyline(PolyBase& polyline, IPolyline& cutter, operators::CutWhere where, IGeometry** left,
+                           IGeometry** right) {
+    constexpr Failure kSameObject{E_INVALIDARG, 348};
+    if (OwnPolycurve(&cutter) == &polyline) return PostError(polyline.kClass, ITopologicalOperator::Id, kSameObject);
+    if (!polyline.Parts().knownSimple && polyline.Parts().PointCount() > 0) {
+        return PostError(polyline.kClass, IPolygon::Id, kNotSimple);
+    }
+    return AtBoundary([&] {
+        operators::CutSides sides = operators::CutLine(polyline.View(), ViewOf(cutter), where, polyline.Reference());
+        const auto made = [&](PolycurveData& data) {
+            data.PutAttributes(polyline.Awareness());
+            auto side = NewPolycurve(std::move(data), polyline.Reference());
+            Check(side->SimplifyNonPlanarKeepParts());
+            return side;
+        };
+        return GiveSides(left, right, *made(sides.left), *made(sides.right));
+    });
+}
+
+HRESULT PolyBase::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) {
+    if (!cutter || !left || !right) return E_POINTER;
+    *left = *right = nullptr;
+    return isPolygon_ ? CutPolygon(*this, *cutter, left, right)
+                      : CutPolyline(*this, *cutter, operators::CutWhere::Crossing, left, right);
+}
+
+HRESULT PolyBase::CutEx(IPolyline* cutter, IGeometry** left, IGeometry** right) {
+    if (isPolygon_) return E_NOTIMPL;
+    if (!cutter || !left || !right) return E_POINTER;
+    *left = *right = nullptr;
+    return CutPolyline(*this, *cutter, operators::CutWhere::Touching, left, right);
+}
+
+// Reshaping
+
+PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
+                             double tolerance, const Tolerances& tolerances) {
+    PolycurveData split = CopyOf(view);
+    const std::vector<SplitResult> ends = SplitAt(split, {from, to}, false, tolerance, tolerances);
+    const auto start = static_cast<size_t>(split.partStarts[ends[0].part]);
+    return RunOf(split.View(), start + ends[0].vertex, start + ends[1].vertex + 1);
+}
+
+void MoveEndTo(PolycurveData& part, bool atTo, const PolycurveView& other, size_t vertex) {
+    const size_t end = atTo ? part.points.size() - 1 : 0;
+    const VertexAttributeRecord values = other.AttributesAt(vertex);
+    part.points[end] = other.points[vertex];
+    if (part.attributes & kVertexZ) part.zs[end] = values.z;
+    if (part.attributes & kVertexM) part.ms[end] = values.m;
+    if (part.attributes & kVertexID) part.ids[end] = values.id;
+}
+
+// Between two vertices of the first part, attributes change evenly along the way. Where an end has no value, all stay.
+static void InterpolateBetween(PolycurveData& line, size_t first, size_t last, const Tolerances& tolerances) {
+    const PolycurveView view = line.View();
+    std::vector<double> along{0};  // by vertex, from the first on
+    for (size_t i = first; i < last; ++i) {
+        along.push_back(along.back() +
+                        VisitCore(SegmentAt(view, 0, i), tolerances, [](const auto& core) { return core.Length(); }));
+    }
+    const SegmentAttributeBlock ends{view.AttributesAt(first), view.AttributesAt(last)};
+    for (size_t i = first + 1; i < last && along.back() > 0; ++i) {
+        const VertexAttributeRecord values =
+            Interpolate(ends, along[i - first] / along.back(), line.attributes, tolerances);
+        if ((line.attributes & kVertexZ) && HasValue(values.z)) line.zs[i] = values.z;
+        if ((line.attributes & kVertexM) && HasValue(values.m)) line.ms[i] = values.m;
+        if (line.attributes & kVertexID) line.ids[i] = values.id;
+    }
+}
+
+static bool IsSamePlace(const SplitRequest& a, const SplitRequest& b) {
+    return a.part == b.part && a.segment == b.segment && a.distance == b.distance;
+}
+
+// Nothing when the path meets the polyline less than twice.
+static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const PolycurveView& path, bool interpolates) {
+    const ToleranceScope tolerances(polyline.This(), polyline.Awareness());
+    const auto meetings = operators::MeetingsAlong(path, polyline.View(), polyline.Reference());
+    if (meetings.empty()) return std::nullopt;
+    operators::PathMeeting first = meetings.front(), last = meetings.back();
+    for (const auto& meeting : meetings) {  // the first of those at the same place of the path
+        if (!IsSamePlace(meeting.onPath, last.onPath)) continue;
+        last = meeting;
+        break;
+    }
+    if (IsSamePlace(first.onPath, last.onPath)) return std::nullopt;
+    const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0);
+    PolycurveData stretch = StretchBetween(path, first.onPath, last.onPath, tolerance, tolerances);
+    stretch.PutAttributes(polyline.Awareness());
+    const auto order = [](const SplitRequest& place) { return std::tuple(place.part, place.segment, place.distance); };
+    if (order(last.onPolycurve) < order(first.onPolycurve)) {
+        std::swap(first, last);
+        stretch = Reversed(stretch.View(), tolerances);
+    }
+
+    PolycurveData split = CopyOf(polyline.View());
+    const std::vector<SplitResult> ends =
+        SplitAt(split, {first.onPolycurve, last.onPolycurve}, false, tolerance, tolerances);
+    const PolycurveView whole = split.View();
+    const size_t firstPart = ends[0].part, lastPart = ends[1].part;
+    const size_t from = whole.PartStart(firstPart) + ends[0].vertex, to = whole.PartStart(lastPart) + ends[1].vertex;
+    MoveEndTo(stretch, false, whole, from);
+    MoveEndTo(stretch, true, whole, to);
+
+    PolycurveData reshaped{.attributes = split.attributes};
+    reshaped.AppendParts(whole, 0, firstPart);
+    PolycurveData part = RunOf(whole, whole.PartStart(firstPart), from + 1);
+    const size_t joint = part.points.size() - 1;
+    ContinueWith(part, stretch.View());
+    const size_t secondJoint = part.points.size() - 1;
+    ContinueWith(part, RunOf(whole, to, whole.PartEnd(lastPart)).View());
+    // The polyline's own vertices on either hand keep their values.
+    if (interpolates && part.attributes) {
+        InterpolateBetween(part, joint - ends[0].happened, secondJoint + ends[1].happened, tolerances);
+    }
+    reshaped.Append(part.View());
+    // Parts that only lie between the two stay.
+    if (lastPart > firstPart) reshaped.AppendParts(whole, firstPart + 1, lastPart);
+    reshaped.AppendParts(whole, lastPart + 1, whole.PartCount());
+    return reshaped;
+}
+
+HRESULT PolyBase::ReshapeEx(IPath* reshapePath, VARIANT_BOOL interpolateAttributes, VARIANT_BOOL* reshaped) {
+    if (isPolygon_) return E_NOTIMPL;
+    if (!reshapePath || !reshaped) return E_POINTER;
+    *reshaped = VARIANT_FALSE;
+    if (store_.PointCount() == 0) return S_OK;
+    return AtBoundary([&] {
+        std::optional<PolycurveData> result = Reshaped(*this, ViewOf(*reshapePath), interpolateAttributes);
+        if (!result) return S_OK;
+        isEditForm_ = true;
+        result->PutAttributes(Awareness());
+        store_.PutData(std::move(*result), PolycurveChange::Anything);
+        *reshaped = VARIANT_TRUE;
+        return S_OK;
+    });
+}
+HRESULT PolyBase::Reshape(IPath* reshapePath, VARIANT_BOOL* reshaped) {
+    return ReshapeEx(reshapePath, VARIANT_TRUE, reshaped);
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,44 @@
+// What a line does to a polyline or polygon: cut it into two sides, or take the place of a stretch. The operators define
+// it. Failures have posted their texts, and leave as FailedCall. The reference may be null.
+
+#pragma once
+
+#include <vector>
+
+#include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/PolycurveSplits.h"
+#include "zeph/SpatialReferences.h"
+
+namespace ZEPH::operators {
+
+struct CutSides {
+    PolycurveData left, right;
+};
+
+// The pieces are the polyline's own stretches, with its curves and attributes. What does not touch the cutter is on the
+// right. A piece that begins on one side and ends on the other, round the end of the cutter, is on neither.
+enum class CutWhere : uint8_t {
+    Crossing,  // only where the cutter passes from one side to the other
+    Touching,  // also where it ends at the polyline, turns back there, or begins to follow it
+};
+CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where,
+                 ISpatialReference* reference);
+
+// A closed cutter may count as an area, whose inside is on the right. Both sides are empty unless the line divides the
+// polygon. Of its other pieces, which the line does not touch, all are on the left then.
+enum class ClosedCutter : uint8_t { AsLine, AsArea };
+struct AreaSides : CutSides {
+    bool isDivided = false;
+    bool isContradictory = false;  // a piece would be on both sides
+};
+AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, ClosedCutter closed,
+                  ISpatialReference* reference);
+
+// Where a path meets a polycurve, in order along the path. A stretch that both share has many such places.
+struct PathMeeting {
+    SplitRequest onPath, onPolycurve;
+};
+std::vector<PathMeeting> MeetingsAlong(const PolycurveView& path, const PolycurveView& polycurve,
+                                       ISpatialReference* reference);
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,101 @@
+// Polylines whose parts may cross: every part a single chain of segments, which all run the same way.
+
+#include "geometry/paths/PathBase.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/LooseSegments.h"
+#include "spatialref/precision/Precision.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+// Of all that the operation does, two steps of the grid, whatever the caller's tolerance.
+static Tolerances ChainTolerances(const Precision& precision, Tolerances tolerances) {
+    if (precision.grid.HasXY()) {
+        tolerances.xy = precision.MinimumTolerance(Ordinate::XY);
+        tolerances.xyInForce = true;
+    }
+    return tolerances;
+}
+
+// The parts as chains. Only segments that callers hold can have come apart.
+static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, ChainFault& fault) {
+    PartStore& store = polyline.Parts();
+    const PolycurveView& view = polyline.View();
+    if (!store.HasObjects()) return CopyOf(view);
+    PolycurveData chains{.attributes = polyline.Awareness()};
+    for (size_t part = 0; part < store.PartCount(); ++part) {
+        SegmentStore& segments = store.PartAt(part).Store();
+        if (!segments.HasObjects()) {
+            chains.AppendParts(view, part, part + 1);
+            continue;
+        }
+        std::vector<LooseSegment> loose;
+        loose.reserve(segments.SegmentCount());
+        for (size_t i = 0; i < segments.SegmentCount(); ++i) {
+            loose.push_back({segments.ShapeAt(i), segments.AttributesOfSegment(i)});
+        }
+        const ChainFault found = AppendChains(chains, std::move(loose), tolerances);
+        if (found != ChainFault::None) fault = found;
+    }
+    return chains;
+}
+
+// What the grid does not reach is snapped to one that begins at its corner.
+static HRESULT SnapXY(PolycurveData& data, Precision precision) {
+    Grid& grid = precision.grid;
+    if (!grid.HasXY() || !precision.usesGrid) return S_OK;
+    if (Succeeded(grid.Snap(data.points, data.zs))) return S_OK;
+    const WKSEnvelope extent = EnvelopeOf(data.View());
+    grid.x = extent.xMin;
+    grid.y = extent.yMin;
+    return grid.Snap(data.points, data.zs);
+}
+
+static HRESULT MakeChains(PolyBase& polyline, bool keepParts) {
+    if (polyline.IsPolygon()) return E_NOTIMPL;
+    PartStore& store = polyline.Parts();
+    if (store.knownSimple || store.PointCount() == 0) return S_OK;
+    return AtBoundary([&]() -> HRESULT {
+        const ToleranceScope scope(polyline.This(), polyline.Awareness());
+        const Precision precision = PrecisionOf(polyline.Reference());
+        const Tolerances tolerances = ChainTolerances(precision, scope);
+        ChainFault fault = ChainFault::None;
+        PolycurveData chains = ChainsOf(polyline, tolerances, fault);
+        if (Failed(SnapXY(chains, precision))) return PostError(polyline.kClass, IGeometry::Id, kOutOfBounds);
+        if (HasShortSegments(chains.View(), tolerances)) chains = WithoutShortSegments(chains.View(), tolerances);
+        if (!keepParts && chains.partStarts.size() > 1) chains = WithPartsJoined(chains.View(), tolerances);
+        chains.PutAttributes(polyline.Awareness());
+        store.PutData(std::move(chains), PolycurveChange::Anything);
+        store.knownSimple = true;
+        return S_OK;
+    });
+}
+HRESULT PolyBase::SimplifyNonPlanar() { return MakeChains(*this, false); }
+HRESULT PolyBase::SimplifyNonPlanarKeepParts() { return MakeChains(*this, true); }
+
+static constexpr NonSimpleReason kMissingValue{7}, kDisconnected{8};
+
+HRESULT PolyBase::IsSimpleNonPlanar(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
+    if (!reason || !isSimple) return E_POINTER;
+    *reason = NonSimpleReason::None;
+    *isSimple = VARIANT_FALSE;
+    if (isPolygon_) return E_NOTIMPL;
+    if (store_.knownSimple || store_.PointCount() == 0) return Answer(isSimple, true);
+    return AtBoundary([&]() -> HRESULT {
+        const ToleranceScope scope(This(), Awareness());
+        const Precision precision = PrecisionOf(reference_.Get());
+        const Tolerances tolerances = ChainTolerances(precision, scope);
+        if (precision.grid.HasXY() && !ZEPH::Contains(precision.grid.XYDomain(), Extent())) {
+            return Report<IGeometry>(kOutOfBounds);
+        }
+        ChainFault fault = ChainFault::None;
+        const PolycurveData chains = ChainsOf(*this, tolerances, fault);
+        if (HasShortSegments(View(), tolerances)) *reason = NonSimpleReason::NoLength;
+        else if (fault == ChainFault::AgainstPart) *reason = NonSimpleReason::Gap;
+        else if (fault == ChainFault::MissingValue) *reason = kMissingValue;
+        else if (fault == ChainFault::Gap) *reason = kDisconnected;
+        return Answer(isSimple, *reason == NonSimpleReason::None);
+    });
+}
+
+}  // namespace ZEPH

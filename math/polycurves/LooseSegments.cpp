@@ -1,0 +1,241 @@
+#include "math/polycurves/LooseSegments.h"
+
+#include <cmath>
+#include <numeric>
+
+namespace ZEPH {
+
+// Chains
+
+static const WKSPoint& StartOf(const LooseSegment& segment) {
+    return std::visit([](const auto& core) -> const WKSPoint& { return core.from; }, segment.shape);
+}
+static const WKSPoint& EndOf(const LooseSegment& segment) {
+    return std::visit([](const auto& core) -> const WKSPoint& { return core.to; }, segment.shape);
+}
+
+static void Turn(LooseSegment& segment) {
+    std::visit([](auto& core) { core.Reverse(); }, segment.shape);
+    std::swap(segment.values.from, segment.values.to);
+}
+
+static bool Lacks(double value, double other) { return HasValue(other) && !HasValue(value); }
+
+// Takes from the other record what this one has no value for.
+static bool FillFrom(VertexAttributeRecord& values, const VertexAttributeRecord& other) {
+    const bool lacks = Lacks(values.z, other.z) || Lacks(values.m, other.m) || (!values.id && other.id);
+    if (!HasValue(values.z)) values.z = other.z;
+    if (!HasValue(values.m)) values.m = other.m;
+    if (!values.id) values.id = other.id;
+    return lacks;
+}
+
+ChainFault AppendChains(PolycurveData& result, std::vector<LooseSegment> segments, const Tolerances& tolerances) {
+    ChainFault fault = ChainFault::None;
+    const auto note = [&](ChainFault found) {
+        if (fault == ChainFault::None) fault = found;
+    };
+    const auto meet = [&](const WKSPoint& a, const WKSPoint& b) {
+        return a == b || tolerances.XYInForceOr(0) >= Distance(a, b);
+    };
+    std::vector<size_t> starts{0};
+    for (size_t i = 1; i < segments.size(); ++i) {
+        LooseSegment &last = segments[i - 1], &next = segments[i];
+        if (meet(EndOf(last), StartOf(next))) continue;
+        const bool lastMayTurn = starts.back() == i - 1;
+        if (lastMayTurn && meet(StartOf(last), StartOf(next))) {
+            Turn(last);
+        } else if (lastMayTurn && meet(StartOf(last), EndOf(next))) {
+            Turn(last);
+            Turn(next);
+        } else if (meet(EndOf(last), EndOf(next))) {
+            Turn(next);
+        } else {
+            starts.push_back(i);
+            note(ChainFault::Gap);
+            continue;
+        }
+        note(ChainFault::AgainstPart);
+    }
+    for (size_t i = 0, chain = 0; i < segments.size(); ++i) {
+        LooseSegment& segment = segments[i];
+        if (chain < starts.size() && starts[chain] == i) {
+            ++chain;
+            result.StartPart();
+            result.Add(StartOf(segment), segment.values.from);
+        }
+        const bool goesOn = i + 1 < segments.size() && (chain == starts.size() || starts[chain] != i + 1);
+        if (goesOn) {
+            VertexAttributeRecord& start = segments[i + 1].values.from;
+            if (FillFrom(start, segment.values.to)) note(ChainFault::MissingValue);
+            segment.values.to = start;
+        }
+        result.AddCurve(segment.shape, segment.values.to);
+    }
+    return fault;
+}
+
+// Short segments
+
+static bool IsShort(const PolycurveView& view, const PolySegment& segment, double rise, const Tolerances& tolerances) {
+    if (IsEmpty(segment.from) || IsEmpty(segment.to)) return true;
+    const bool isShort = segment.IsLine() ? tolerances.xy >= Distance(segment.from, segment.to)
+                                          : VisitCore(segment, tolerances, [&](const auto& core) {
+                                                return core.IsEmpty() || core.IsNoLongerThan(tolerances.xy);
+                                            });
+    return isShort && (view.zs.empty() || !(std::fabs(rise) > tolerances.ForAttribute(kVertexZ)));
+}
+
+static double RiseOf(const PolycurveView& view, size_t from, size_t to) {
+    return view.zs.empty() ? 0 : view.zs[to] - view.zs[from];
+}
+
+bool HasShortSegments(const PolycurveView& view, const Tolerances& tolerances) {
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.SegmentCountOfPart(part) == 0) return true;
+    }
+    return std::ranges::any_of(Segments(view), [&](const PolySegment& segment) {
+        return IsShort(view, segment, RiseOf(view, segment.vertex, segment.vertex + 1), tolerances);
+    });
+}
+
+PolycurveData WithoutShortSegments(const PolycurveView& view, const Tolerances& tolerances) {
+    PolycurveData kept{.attributes = view.Attributes(), .areas = view.areas};
+    kept.points.reserve(view.points.size());
+    // The last vertex becomes another one.
+    const auto moveLast = [&](size_t vertex) {
+        kept.points.back() = view.points[vertex];
+        if (!view.zs.empty()) kept.zs.back() = view.zs[vertex];
+        if (!view.ms.empty()) kept.ms.back() = view.ms[vertex];
+        if (!view.ids.empty()) kept.ids.back() = view.ids[vertex];
+    };
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.SegmentCountOfPart(part) == 0) continue;
+        kept.StartPart();
+        const auto start = static_cast<size_t>(kept.partStarts.back());
+        size_t last = view.PartStart(part);  // the vertex that the last kept one is
+        kept.Add(view.points[last], view.AttributesAt(last));
+        for (PolySegment segment : Segments(view, part, part + 1)) {
+            const size_t end = segment.vertex + 1;
+            // Measured from what is kept, so that many short steps still make a way.
+            segment.from = view.points[last];
+            if (IsShort(view, segment, RiseOf(view, last, end), tolerances)) {
+                const bool isMissing = IsEmpty(segment.from);
+                if (!isMissing && (!segment.isLast || IsEmpty(segment.to) || kept.points.size() == start + 1)) continue;
+                moveLast(end);  // the part still ends where it did
+            } else {
+                if (segment.curve) {
+                    kept.curves.push_back({static_cast<int32_t>(kept.points.size()) - 1, segment.curve->content});
+                }
+                kept.Add(segment.to, view.AttributesAt(end));
+            }
+            last = end;
+        }
+        if (kept.points.size() < start + 2) kept.DropLastPart();
+    }
+    return kept;
+}
+
+// Joined parts
+
+namespace {
+
+// Part p has the ends 2p, where it starts, and 2p + 1.
+class PartJoiner {
+public:
+    PartJoiner(const PolycurveView& view, const Tolerances& tolerances)
+        : view_(view),
+          tolerances_(tolerances),
+          next_(2 * view.PartCount(), kNone),
+          far_(next_.size()),
+          isStart_(next_.size()) {
+        for (uint32_t end = 0; end < far_.size(); ++end) {
+            far_[end] = end ^ 1;
+            isStart_[end] = !(end & 1);
+        }
+    }
+
+    PolycurveData Run() {
+        std::vector<uint32_t> ends(next_.size());
+        std::iota(ends.begin(), ends.end(), 0);
+        std::erase_if(ends, [&](uint32_t end) { return view_.SegmentCountOfPart(end / 2) == 0; });
+        std::ranges::stable_sort(ends, [&](uint32_t a, uint32_t b) { return KeyOf(a) < KeyOf(b); });
+        for (size_t first = 0, last; first < ends.size(); first = last) {
+            for (last = first + 1; last < ends.size() && KeyOf(ends[last]) == KeyOf(ends[first]);) ++last;
+            if (last == first + 2) Join(ends[first], ends[first + 1]);
+        }
+        PolycurveData joined{.attributes = view_.Attributes(), .areas = view_.areas};
+        joined.points.reserve(view_.points.size());
+        for (uint32_t end = 0; end < next_.size(); ++end) {
+            if (next_[end] == kNone && isStart_[end] && view_.SegmentCountOfPart(end / 2) > 0) Write(end, joined);
+        }
+        return joined;
+    }
+
+private:
+    static constexpr uint32_t kNone = UINT32_MAX;
+
+    using Key = std::tuple<double, double, double, double, int32_t>;
+    Key KeyOf(uint32_t end) const {
+        const size_t vertex = end & 1 ? view_.PartEnd(end / 2) - 1 : view_.PartStart(end / 2);
+        const WKSPoint& p = view_.points[vertex];
+        const auto value = [](double v) { return HasValue(v) ? v : -INFINITY; };
+        const VertexAttributeRecord values = view_.AttributesAt(vertex);
+        return {p.x, p.y, value(values.z), value(values.m), values.id};
+    }
+
+    // `far_` and `isStart_` hold for the outer ends of what is joined so far. The first keeps its direction, except
+    // where both start here.
+    void Join(uint32_t first, uint32_t second) {
+        if (far_[first] == second) return;  // a closed part
+        next_[first] = second;
+        next_[second] = first;
+        const uint32_t a = far_[first], b = far_[second];
+        const bool runsFromB = isStart_[first] && !isStart_[second];
+        far_[a] = b;
+        far_[b] = a;
+        isStart_[a] = !runsFromB;
+        isStart_[b] = runsFromB;
+    }
+
+    void Write(uint32_t end, PolycurveData& joined) const {
+        PolycurveData part{.attributes = joined.attributes, .areas = joined.areas};
+        for (bool isFirst = true; end != kNone; end = next_[end ^ 1], isFirst = false) {
+            const size_t from = part.points.size();
+            if (end & 1) part.AppendReversedPart(view_, end / 2, tolerances_);
+            else part.AppendParts(view_, end / 2, end / 2 + 1);
+            if (!isFirst) RemoveDoubled(part, from);
+        }
+        joined.Append(part.View());
+    }
+
+    // The vertex at which a part begins that goes on with the one before.
+    static void RemoveDoubled(PolycurveData& part, size_t vertex) {
+        const auto remove = [&](auto& column) {
+            if (!column.empty()) column.erase(column.begin() + static_cast<std::ptrdiff_t>(vertex));
+        };
+        remove(part.points);
+        remove(part.zs);
+        remove(part.ms);
+        remove(part.ids);
+        part.partStarts.pop_back();
+        for (auto curve = part.curves.rbegin();
+             curve != part.curves.rend() && static_cast<size_t>(curve->start) >= vertex; ++curve) {
+            --curve->start;
+        }
+    }
+
+    const PolycurveView& view_;
+    const Tolerances& tolerances_;
+    std::vector<uint32_t> next_;  // by end: the one that it is joined to
+    std::vector<uint32_t> far_;   // by outer end: the other one
+    std::vector<bool> isStart_;   // the joined part begins here
+};
+
+}  // namespace
+
+PolycurveData WithPartsJoined(const PolycurveView& view, const Tolerances& tolerances) {
+    return PartJoiner(view, tolerances).Run();
+}
+
+}  // namespace ZEPH

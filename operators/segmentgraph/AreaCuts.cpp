@@ -1,0 +1,99 @@
+// Cutting a polygon into what lies left and right of a line.
+
+#include "geometry/polycurves/PolycurveEditing.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "operators/enginebridge/EngineJob.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "platform/topology/arrangement/PathWalks.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+enum Label : uint32_t { kOutside = 0, kLeft = 1, kRight = 2 };
+
+// The sides of the graph along which the cutter divides what lies left from what lies right. Where it crosses itself, it
+// is not told which way leads on, so only what comes before and after counts.
+std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, const topology::PathWalks& walks,
+                                    size_t firstPath) {
+    std::vector<uint8_t> lines(graph.NodeCount());  // of the cutter that meet at a node, up to 3
+    for (uint32_t edge = 0; edge < graph.EdgeCount(); ++edge) {
+        if (!graph.ViewEdge(edge).line[1]) continue;
+        for (const uint32_t side : {2 * edge, 2 * edge + 1}) {
+            uint8_t& count = lines[graph.Origin(side)];
+            count = static_cast<uint8_t>(std::min(count + 1, 3));
+        }
+    }
+    std::vector<uint32_t> sides;
+    for (size_t path = firstPath; path < walks.Count(); ++path) {
+        const auto walk = walks[path];
+        size_t first = 0, end = walk.size();
+        while (first < end) {
+            sides.push_back(walk[first].side);
+            if (lines[graph.Origin(walk[first++].side ^ 1)] != 2) break;
+        }
+        while (end > first) {
+            sides.push_back(walk[--end].side);
+            if (lines[graph.Origin(walk[end].side)] != 2) break;
+        }
+    }
+    return sides;
+}
+
+AreaSides SidesFrom(const EngineJob& job, topology::Shape&& shape) {
+    std::vector<uint32_t> labels;
+    for (const topology::Part& part : shape.parts) labels.push_back(part.label);
+    const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
+    const PolycurveData none{.attributes = all.attributes, .areas = true};
+    AreaSides sides{{none, none}, true};
+    for (size_t part = 0; part < labels.size(); ++part) {
+        (labels[part] == kLeft ? sides.left : sides.right).AppendParts(all.View(), part, part + 1);
+    }
+    return sides;
+}
+
+}  // namespace
+
+AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, ClosedCutter closed,
+                  ISpatialReference* reference) {
+    return InEngine<ITopologicalOperator>([&]() -> AreaSides {
+        const bool isClosed = closed == ClosedCutter::AsArea && AllPartsClosed(cutter);
+        const EngineOperand operands[] = {
+            EngineOperand(polygon, topology::Kind::Area),
+            EngineOperand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};
+        const EngineJob job(reference, operands, polygon.Attributes());
+        topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
+        graph.Add(0, job.Features()[0]);
+        graph.Add(1, job.Features()[1]);
+        graph.Build();
+        const auto isInside = [&](uint32_t face) { return (graph.FaceCover(face)[0] & 1) != 0; };
+        std::vector<uint32_t> labels(graph.FaceCount());
+        if (isClosed) {
+            for (uint32_t face = 0; face < labels.size(); ++face) {
+                if (isInside(face)) labels[face] = graph.FaceCover(face)[1] & 1 ? kRight : kLeft;
+            }
+            return SidesFrom(job, graph.TakeFaces(labels));
+        }
+        const topology::PathWalks walks(graph);
+        bool isDivided = false;
+        for (const uint32_t side : DividingSides(graph, walks, polygon.PartCount())) {
+            const uint32_t right = graph.FaceOf(side), left = graph.FaceOf(side ^ 1);
+            if (left == right || !isInside(left) || !isInside(right)) continue;
+            labels[left] |= kLeft;
+            labels[right] |= kRight;
+            isDivided = true;
+        }
+        const bool isContradictory = std::ranges::count(labels, uint32_t{kLeft | kRight}) > 0;
+        if (!isDivided || isContradictory) {
+            const PolycurveData none{.attributes = polygon.Attributes(), .areas = true};
+            return {{none, none}, false, isContradictory};
+        }
+        for (uint32_t face = 0; face < labels.size(); ++face) {
+            if (isInside(face) && labels[face] == kOutside) labels[face] = kLeft;
+        }
+        return SidesFrom(job, graph.TakeFaces(labels));
+    });
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,142 @@
+// Cutting a polyline into what lies left and right of another one.
+//
+// The graph tells where both meet, and on which side the polyline arrives and leaves. The pieces are then cut out of the
+// polyline itself, so that they keep its vertices, curves and attributes.
+
+#include "geometry/polycurves/PolycurveEditing.h"
+#include "operators/enginebridge/EngineStatus.h"
+#include "operators/segmentgraph/LineGraph.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Operators.h"
+
+namespace ZEPH::operators {
+
+namespace {
+
+using topology::kNone;
+
+enum class Side : uint8_t { Unknown, Left, Right };
+
+class LineCutter {
+public:
+    LineCutter(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where, ISpatialReference* reference)
+        : polyline_(polyline),
+          where_(where),
+          graph_(polyline, cutter, reference),
+          cutterAlong_(graph_.Graph().EdgeCount()) {
+        for (size_t part = 0; part < cutter.PartCount(); ++part) {
+            for (const LineGraph::Step& step : graph_.WalkOf(LineGraph::Line, part)) {
+                int8_t& way = cutterAlong_[step.side >> 1];
+                if (way == 0) way = step.side & 1 ? -1 : 1;
+            }
+        }
+    }
+
+    CutSides Run() {
+        for (size_t part = 0; part < polyline_.PartCount(); ++part) FindCuts(part);
+        std::vector<SplitRequest> places;
+        for (const Cut& cut : cuts_) places.push_back(cut.place);
+        PolycurveData split = CopyOf(polyline_);
+        const std::vector<SplitResult> results =
+            SplitAt(split, std::move(places), true, graph_.Tolerance(), CurrentTolerances());
+
+        std::vector<Piece> pieces(split.partStarts.size());
+        for (const SplitResult& result : results) {
+            if (result.happened && result.vertex == 0) pieces[result.part].goesOn = true;
+        }
+        for (size_t i = 0; i < cuts_.size(); ++i) {
+            const Cut& cut = cuts_[i];
+            const size_t part = results[i].part;
+            const bool begins = results[i].vertex == 0;
+            if (begins) pieces[part].start = cut.after;
+            if (begins && !pieces[part].goesOn) continue;
+            Piece& before = pieces[begins ? part - 1 : part];
+            if (before.end == Side::Unknown) before.end = cut.before;
+            before.followsCutter |= cut.followsCutter;
+        }
+        CutSides sides{{.attributes = split.attributes}, {.attributes = split.attributes}};
+        const PolycurveView view = split.View();
+        for (size_t part = 0; part < pieces.size(); ++part) {
+            const auto& [start, end, followsCutter, goesOn] = pieces[part];
+            const bool disagree = start != Side::Unknown && end != Side::Unknown && start != end;
+            if (disagree && !followsCutter) continue;
+            const bool isLeft = !disagree && (start == Side::Left || end == Side::Left);
+            (isLeft ? sides.left : sides.right).AppendParts(view, part, part + 1);
+        }
+        return sides;
+    }
+
+private:
+    struct Cut {
+        SplitRequest place;
+        Side before, after;
+        bool followsCutter;  // all the way since the last cut
+    };
+    struct Piece {
+        Side start = Side::Unknown, end = Side::Unknown;
+        bool followsCutter = false;
+        bool goesOn = false;  // from the piece before
+    };
+
+    void FindCuts(size_t part) {
+        const std::span<const LineGraph::Step> walk = graph_.WalkOf(LineGraph::Subject, part);
+        if (walk.empty()) return;
+        const bool isClosed = graph_.StartOf(walk.front().side) == graph_.EndOf(walk.back().side);
+        bool followsCutter = true;
+        for (size_t i = 0; i <= walk.size(); ++i) {
+            const bool isStart = i == 0, isEnd = i == walk.size();
+            // The sides of the way that begin here, back and onwards.
+            const uint32_t back = !isStart ? walk[i - 1].side ^ 1 : isClosed ? walk.back().side ^ 1 : kNone;
+            const uint32_t onwards = !isEnd ? walk[i].side : isClosed ? walk.front().side : kNone;
+            if (!isStart) followsCutter = followsCutter && cutterAlong_[back >> 1] != 0;
+            const Side before = isStart ? Side::Unknown : SideOf(back, onwards);
+            const Side after = isEnd ? Side::Unknown : SideOf(onwards, back);
+            if (before == Side::Unknown && after == Side::Unknown) continue;
+            const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
+            const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
+            cuts_.push_back(
+                {graph_.PlaceOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
+            followsCutter = true;
+        }
+    }
+
+    // On which side of the cutter a stretch of the polyline lies that begins at a node with `side`. The polyline goes on
+    // along `other`. The cutter's nearest lines on either hand tell, unless the polyline itself comes before them.
+    Side SideOf(uint32_t side, uint32_t other) const {
+        const std::span<const uint32_t> star = graph_.Star(graph_.StartOf(side));
+        const size_t count = star.size();
+        const auto at = static_cast<size_t>(std::ranges::find(star, side) - star.begin());
+        const auto nearest = [&](size_t step) {
+            for (size_t i = (at + step) % count; i != at; i = (i + step) % count) {
+                if (star[i] == other) return kNone;
+                if (cutterAlong_[star[i] >> 1] != 0) return star[i];
+            }
+            return kNone;
+        };
+        const uint32_t clockwise = nearest(count - 1), counterclockwise = nearest(1);
+        const bool isPassed = clockwise != kNone && counterclockwise != kNone;
+        if (clockwise == counterclockwise || (!isPassed && where_ == CutWhere::Crossing)) return Side::Unknown;
+        const auto leaves = [&](uint32_t line) { return (cutterAlong_[line >> 1] > 0) == !(line & 1); };
+        if (!isPassed) {
+            const bool isLeft = clockwise != kNone ? leaves(clockwise) : !leaves(counterclockwise);
+            return isLeft ? Side::Left : Side::Right;
+        }
+        if (leaves(clockwise) == leaves(counterclockwise)) return Side::Unknown;
+        return leaves(clockwise) ? Side::Left : Side::Right;
+    }
+
+    const PolycurveView& polyline_;
+    const CutWhere where_;
+    const LineGraph graph_;
+    std::vector<int8_t> cutterAlong_;  // by edge: 1 where the cutter runs along it, -1 where against it, or 0
+    std::vector<Cut> cuts_;
+};
+
+}  // namespace
+
+CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where,
+                 ISpatialReference* reference) {
+    return InEngine<ITopologicalOperator>([&] { return LineCutter(polyline, cutter, where, reference).Run(); });
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/Paths.h"
+
+namespace ZEPH {
+
+static ComPtr<PolyBase> Made(std::string_view text) {
+    ComPtr<PolyBase> made(OwnPolycurve(FromText(text).Get()));
+    made->Parts().knownSimple = true;
+    return made;
+}
+
+TEST(LineEdits, CutsOfPolylines) {
+    const char* const line = "LINESTRING (0 0, 10 0)";
+    const struct {
+        const char *name, *given, *cutter, *left, *right;
+        bool atTouches = false;
+    } cases[] = {
+        {"across", "LINESTRING ZM (0 0 0 5, 10 0 20 7)", "LINESTRING (5 -5, 5 5)", "LINESTRING ZM (0 0 0 5, 5 0 10 6)",
+         "LINESTRING ZM (5 0 10 6, 10 0 20 7)"},
+        {"there and back", "LINESTRING (0 0, 10 0, 10 4, 0 4)", "LINESTRING (5 -5, 5 9)",
+         "MULTILINESTRING ((0 0, 5 0), (5 4, 0 4))", "LINESTRING (5 0, 10 0, 10 4, 5 4)"},
+        {"through a vertex", "LINESTRING (0 0, 5 0, 10 5)", "LINESTRING (5 5, 5 0, 5 -5)", "LINESTRING (5 0, 10 5)",
+         "LINESTRING (0 0, 5 0)"},
+        {"round the end of the cutter", "LINESTRING (0 0, 10 0, 10 20, 0 20, 0 3, 10 3)", "LINESTRING (5 -5, 5 9)",
+         "LINESTRING (0 0, 5 0)", "LINESTRING (5 3, 10 3)"},
+        {"nowhere", line, "LINESTRING (0 1, 10 1)", "LINESTRING EMPTY", line},
+        {"to where the cutter ends", line, "LINESTRING (5 -5, 5 0)", "LINESTRING EMPTY", line},
+        {"to where the cutter ends, at touches", line, "LINESTRING (5 -5, 5 0)", "LINESTRING (0 0, 5 0)",
+         "LINESTRING (5 0, 10 0)", true},
+        {"to where the cutter turns back, at touches", line, "LINESTRING (9 5, 5 0, 1 5)",
+         "MULTILINESTRING ((0 0, 5 0), (5 0, 10 0))", "LINESTRING EMPTY", true},
+        {"along the cutter, from one side to the other", line, "LINESTRING (3 -5, 3 0, 6 0, 6 5)",
+         "LINESTRING (0 0, 3 0)", "MULTILINESTRING ((3 0, 6 0), (6 0, 10 0))", true},
+    };
+    for (const auto& [name, given, cutter, left, right, atTouches] : cases) {
+        SCOPED_TRACE(name);
+        const auto polyline = Made(given), line = Made(cutter);
+        ComPtr<IGeometry> sides[2];
+        const HRESULT result = atTouches ? polyline->CutEx(line.Get(), sides[0].Receive(), sides[1].Receive())
+                                         : polyline->Cut(line.Get(), sides[0].Receive(), sides[1].Receive());
+        ASSERT_EQ(result, S_OK);
+        EXPECT_EQ(ToText(sides[0]), left);
+        EXPECT_EQ(ToText(sides[1]), right);
+    }
+}
+
+TEST(LineEdits, CutsOfPolygons) {
+    const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
+    const struct {
+        const char *name, *given, *cutter, *left, *right;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"across", square, "LINESTRING (4 -5, 4 15)", "POLYGON ((0 0, 0 10, 4 10, 4 0, 0 0))",
+         "POLYGON ((4 10, 10 10, 10 0, 4 0, 4 10))"},
+        {"in and out", square, "LINESTRING (4 -5, 4 15, 6 15, 6 -5)",
+         "MULTIPOLYGON (((0 0, 0 10, 4 10, 4 0, 0 0)), ((6 10, 10 10, 10 0, 6 0, 6 10)))",
+         "POLYGON ((4 10, 6 10, 6 0, 4 0, 4 10))"},
+        {"a closed cutter has its inside on the right", square, "LINESTRING (5 5, 15 5, 15 15, 5 15, 5 5)",
+         "POLYGON ((0 0, 0 10, 5 10, 5 5, 10 5, 10 0, 0 0))", "POLYGON ((5 10, 10 10, 10 5, 5 5, 5 10))"},
+        {"not through", square, "LINESTRING (4 -5, 4 5)", "POLYGON EMPTY", "POLYGON EMPTY",
+         GEOMETRY_E_UNCLASSIFIED_CUT},
+        {"a piece on both sides", square, "LINESTRING (4 -5, 4 15, 20 15, 20 -15, 6 -15, 6 15)", "POLYGON EMPTY",
+         "POLYGON EMPTY", GEOMETRY_E_UNCLASSIFIED_CUT},
+    };
+    for (const auto& [name, given, cutter, left, right, result] : cases) {
+        SCOPED_TRACE(name);
+        ComPtr<IGeometry> sides[2];
+        EXPECT_EQ(Made(given)->Cut(Made(cutter).Get(), sides[0].Receive(), sides[1].Receive()), result);
+        EXPECT_EQ(ToText(sides[0]), left);
+        EXPECT_EQ(ToText(sides[1]), right);
+    }
+}
+
+// Both halves of a disc end in a true arc, and so do those of the circle round it.
+TEST(LineEdits, CutsKeepCurves) {
+    const auto disc = Made("POLYGON EMPTY");
+    ASSERT_EQ(disc->SetCircle(Create<Point>(WKSPoint{3, 4}).Get(), 5), S_OK);
+    ASSERT_EQ(disc->Simplify(), S_OK);
+    PolycurveData outline = CopyOf(disc->View());
+    outline.areas = false;
+    const auto circle = NewPolycurve(std::move(outline), nullptr, PolyBase::Simplicity::Known);
+    const auto cutter = Made("LINESTRING (-9 4, 0 4, 20 4)");
+    for (const auto& whole : {disc, circle}) {
+        ComPtr<IGeometry> sides[2];
+        ASSERT_EQ(whole->Cut(cutter.Get(), sides[0].Receive(), sides[1].Receive()), S_OK);
+        for (const auto& side : sides) {
+            const PolycurveView& view = OwnPolycurve(side.Get())->View();
+            EXPECT_TRUE(view.HasCurves());
+            const double size = view.areas ? Area(view) : Length(view);
+            EXPECT_NEAR(size, (view.areas ? 12.5 : 5) * std::numbers::pi, 1e-4);
+        }
+    }
+}
+
+TEST(LineEdits, Reshapes) {
+    const struct {
+        const char *name, *given, *path, *reshaped;
+    } cases[] = {
+        {"between two crossings", "LINESTRING Z (0 0 0, 10 0 10)", "LINESTRING (2 -1, 2 3, 8 3, 8 -1)",
+         "LINESTRING Z (0 0 0, 2 0 1.25, 2 3 3.125, 8 3 6.875, 8 0 8.75, 10 0 10)"},
+        {"drawn against it", "LINESTRING (0 0, 5 0, 10 0)", "LINESTRING (8 -1, 8 3, 2 3, 2 -1)",
+         "LINESTRING (0 0, 2 0, 2 3, 8 3, 8 0, 10 0)"},
+        {"from one part to another", "MULTILINESTRING ((0 0, 10 0), (0 5, 10 5), (0 9, 10 9))",
+         "LINESTRING (4 -1, 4 10)", "MULTILINESTRING ((0 0, 4 0, 4 9, 10 9), (0 5, 10 5))"},
+        {"with one crossing", "LINESTRING (0 0, 10 0)", "LINESTRING (4 -1, 4 10)", "LINESTRING (0 0, 10 0)"},
+        {"the corner of a ring", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (5 12, 5 5, 12 5)",
+         "POLYGON ((10 5, 10 0, 0 0, 0 10, 5 10, 5 5, 10 5))"},
+        {"a ring grows", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (9 4, 12 4, 12 6, 9 6)",
+         "POLYGON ((10 4, 10 0, 0 0, 0 10, 10 10, 10 6, 12 6, 12 4, 10 4))"},
+        {"a ring that is only touched", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (5 12, 5 10)",
+         "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"},
+    };
+    for (const auto& [name, given, path, reshaped] : cases) {
+        SCOPED_TRACE(name);
+        const auto polycurve = Made(given), line = Made(path);
+        IPath* const reshapePath = line->Parts().PartAt(0).AsPath();
+        VARIANT_BOOL isReshaped = VARIANT_FALSE;
+        if (polycurve->IsPolygon()) {
+            IRing* const ring = &polycurve->Parts().PartAt(0);
+            EXPECT_EQ(ring->Reshape(reshapePath, &isReshaped), S_OK);
+        } else {
+            EXPECT_EQ(polycurve->Reshape(reshapePath, &isReshaped), S_OK);
+        }
+        EXPECT_EQ(ToText(polycurve), reshaped);
+        EXPECT_EQ(isReshaped != VARIANT_FALSE, ToText(polycurve) != given);
+    }
+}
+
+// The polyline is its own source.
+static HRESULT Extend(const ComPtr<PolyBase>& polyline, const ComPtr<PolyBase>& target, uint32_t how) {
+    VARIANT_BOOL isExtended = VARIANT_FALSE;
+    return polyline->ConstructExtendedCopy(RequiredInterface<ICurve>(polyline).Get(),
+                                           RequiredInterface<ICurve>(target).Get(), how, &isExtended);
+}
+
+TEST(LineEdits, ExtendsFreeEnds) {
+    const char* const wall = "LINESTRING (10 -9, 10 9)";
+    const struct {
+        const char *name, *given, *target, *extended;
+        uint32_t how = 0;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"by a segment", "LINESTRING Z (0 0 1, 5 0 2)", wall, "LINESTRING Z (0 0 1, 5 0 2, 10 0 2)",
+         ExtendKeepEndAttributes},
+        {"by its last segment", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 10 0)", ExtendLastSegment},
+        {"both ends, to the nearest place", "LINESTRING (2 0, 5 0)", "LINESTRING (0 -9, 0 9, 8 9, 8 -9, 9 -9, 9 9)",
+         "LINESTRING (0 0, 2 0, 5 0, 8 0)"},
+        {"not where parts meet", "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", wall,
+         "MULTILINESTRING M ((0 0 0, 5 0 1), (5 0 1, 5 1 2))", 0, S_FALSE},
+        {"not at this end", "LINESTRING (0 0, 5 0)", wall, "LINESTRING (0 0, 5 0)", ExtendNotAtTo, S_FALSE},
+    };
+    for (const auto& [name, given, target, extended, how, result] : cases) {
+        SCOPED_TRACE(name);
+        const auto polyline = Made(given);
+        EXPECT_EQ(Extend(polyline, Made(target), how), result);
+        EXPECT_EQ(ToText(polyline), extended);
+    }
+    // A quarter of a circle goes on along it.
+    const auto arc = ArcThrough({5, 0}, {3, 4}, {0, 5}, {});
+    PolycurveData quarter;
+    quarter.StartPart();
+    quarter.Add(arc.from);
+    quarter.AddCurve(arc);
+    const auto curve = NewPolycurve(std::move(quarter), nullptr);
+    ASSERT_EQ(Extend(curve, Made("LINESTRING (-9 0, -1 0)"), ExtendNotAtFrom), S_OK);
+    EXPECT_NEAR(Length(curve->View()), 5 * std::numbers::pi, 1e-6);
+}
+
+// Parts may cross, but each is one chain, and two that meet end to end are one.
+TEST(LineEdits, SimplifiesRoutes) {
+    const struct {
+        const char *name, *given, *joined;
+    } cases[] = {
+        {"crossing itself", "LINESTRING M (0 0 0, 10 0 1, 5 5 2, 5 -5 3)",
+         "LINESTRING M (0 0 0, 10 0 1, 5 5 2, 5 -5 3)"},
+        {"end to start", "MULTILINESTRING ((0 0, 1 0), (5 5, 6 6), (1 0, 2 0))",
+         "MULTILINESTRING ((0 0, 1 0, 2 0), (5 5, 6 6))"},
+        {"head to head", "MULTILINESTRING ((0 0, 1 0), (2 0, 1 0))", "LINESTRING (0 0, 1 0, 2 0)"},
+        {"three at one place", "MULTILINESTRING ((0 0, 1 0), (1 0, 2 0), (1 0, 1 1))",
+         "MULTILINESTRING ((0 0, 1 0), (1 0, 2 0), (1 0, 1 1))"},
+        {"with other measures", "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))",
+         "MULTILINESTRING M ((0 0 0, 1 0 1), (1 0 5, 2 0 6))"},
+        {"round in a ring", "MULTILINESTRING ((0 0, 1 0, 1 1), (1 1, 0 1, 0 0))",
+         "LINESTRING (1 1, 0 1, 0 0, 1 0, 1 1)"},
+    };
+    for (const auto& [name, given, joined] : cases) {
+        SCOPED_TRACE(name);
+        const auto polyline = Made(given);
+        polyline->Parts().knownSimple = false;
+        NonSimpleReason reason{};
+        VARIANT_BOOL isSimple = VARIANT_FALSE;
+        EXPECT_EQ(polyline->IsSimpleNonPlanar(&reason, &isSimple), S_OK);
+        EXPECT_EQ(polyline->SimplifyNonPlanar(), S_OK);
+        EXPECT_EQ(ToText(polyline), joined);
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,41 @@
+#include "operators/segmentgraph/LineGraph.h"
+
+#include "platform/topology/arrangement/ArrangementState.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH::operators {
+
+static EngineJob JobOf(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference) {
+    const EngineOperand operands[] = {EngineOperand(subject, topology::Kind::Lines),
+                                      EngineOperand(line, topology::Kind::Lines)};
+    return EngineJob(reference, operands, 0);
+}
+
+static topology::Arrangement Built(const EngineJob& job) {
+    topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
+    graph.Add(0, job.Features()[0]);
+    graph.Add(1, job.Features()[1]);
+    graph.Build();
+    return graph;
+}
+
+LineGraph::LineGraph(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference)
+    : views_{subject, line}, job_(JobOf(subject, line, reference)), graph_(Built(job_)), walks_(graph_) {}
+
+std::span<const uint32_t> LineGraph::Star(uint32_t node) const { return graph_.Inner().graph.Star(node); }
+
+SplitRequest LineGraph::PlaceOf(Operand operand, size_t part, const Step& step, uint32_t node) const {
+    const PolycurveView& view = views_[operand];
+    const size_t vertex = job_.Shape(operand).SegmentOf(view, part, step.line);
+    const size_t index = vertex - view.PartStart(part);
+    return VisitCore(SegmentAt(view, part, index), CurrentTolerances(), [&](const auto& core) -> SplitRequest {
+        const double length = core.Length();
+        const WKSPoint p = graph_.NodePoint(node);
+        if (p == core.from) return {part, index, 0, length};
+        if (p == core.to) return {part, index, length, length};
+        const NearestPlace nearest = core.Nearest(p, Extension::None, CurrentTolerances());
+        return {part, index, core.RatioAt(nearest.parameter) * length, length};
+    });
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,74 @@
+#include "operators/segmentgraph/SegmentGraph.h"
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "zeph/Collections.h"
+#include "zeph/Containers.h"
+#include "zeph/Enumerators.h"
+
+namespace ZEPH {
+
+static ComPtr<IEnumGeometry> BagOf(std::initializer_list<const char*> texts) {
+    const auto bag = NewGeometry(CLSID_GeometryBag, nullptr);
+    for (const char* text : texts) {
+        Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(FromText(text).Get(), nullptr, nullptr));
+    }
+    return RequiredInterface<IEnumGeometry>(bag);
+}
+
+static ComPtr<IPoint> At(double x, double y) { return ComPtr<IPoint>(Create<Point>(WKSPoint{x, y})); }
+
+// Two roads cross at (5, 0).
+TEST(SegmentGraph, CursorsFollowAPoint) {
+    const auto graph = Create<SegmentGraph>();
+    ComPtr<ISegmentGraphCursor> cursor;
+    EXPECT_EQ(graph->CreateCursor(At(0, 0).Get(), cursor.Receive()), GEOMETRY_E_EMPTY);
+    ASSERT_EQ(graph->Load(BagOf({"LINESTRING Z (0 0 0, 2 0 2, 10 0 10)", "LINESTRING (5 -5, 5 5)"}).Get(), 0, 0), S_OK);
+    ASSERT_EQ(graph->CreateCursor(At(1, 1).Get(), cursor.Receive()), S_OK);
+
+    const struct {
+        const char* name;
+        WKSPoint to;
+        bool finishes;  // a step that was left open
+        HRESULT result;
+        bool isComplete;
+        const char* trace;
+    } steps[] = {
+        {"on the same edge", {1.5, 1}, false, S_OK, true, "LINESTRING Z (1 0 1, 1.5 0 1.5)"},
+        {"nothing to finish", {1.5, 1}, true, GEOMETRY_E_CURSOR_NOT_MOVING, true, "LINESTRING Z (1 0 1, 1.5 0 1.5)"},
+        {"to the next edge", {4, 1}, false, S_OK, true, "LINESTRING Z (1 0 1, 2 0 2, 4 0 4)"},
+        {"a junction", {5, 4}, false, S_OK, false, "LINESTRING Z (1 0 1, 2 0 2, 5 0 5)"},
+        {"round the corner", {5, 4}, true, S_OK, true, nullptr},
+        {"back again: a junction", {3, 0}, false, S_OK, false, nullptr},
+        {"as if nothing had been", {3, 0}, true, S_OK, true, "LINESTRING Z (1 0 1, 2 0 2, 3 0 3)"},
+    };
+    for (const auto& [name, to, finishes, result, isComplete, expected] : steps) {
+        SCOPED_TRACE(name);
+        VARIANT_BOOL complete = VARIANT_TRUE;
+        const auto point = At(to.x, to.y);
+        EXPECT_EQ(finishes ? cursor->FinishMoveTo(point.Get()) : cursor->MoveTo(point.Get(), &complete), result);
+        EXPECT_EQ(complete != VARIANT_FALSE, isComplete);
+        ComPtr<IPolyline> trace;
+        EXPECT_EQ(cursor->GetTracePolyline(trace.Receive()), S_OK);
+        if (expected) { EXPECT_EQ(ToText(trace), expected); }
+    }
+    graph->SetEmpty();
+    EXPECT_EQ(cursor->RestartAt(At(0, 0).Get()), GEOMETRY_E_EMPTY);
+}
+
+TEST(SegmentGraph, FindsFreeEndsOfParts) {
+    const auto graph = Create<SegmentGraph>();
+    const auto routes = FromText("MULTILINESTRING ((0 0, 10 0), (10 0, 20 0), (5 0, 5 5))");
+    ASSERT_EQ(graph->LoadPolycurve(routes.Get()), S_OK);
+    const struct {
+        WKSPoint from, to;
+    } cases[] = {{{9, 0}, {5, 5}}, {{1, 0}, {0, 0}}, {{5, 1}, {5, 5}}, {{16, 0}, {20, 0}}};
+    for (const auto& [from, to] : cases) {
+        ComPtr<IPoint> snapped;
+        ASSERT_EQ(graph->SnapToFreeEnd(At(from.x, from.y).Get(), snapped.Receive()), S_OK);
+        EXPECT_EQ(PositionOf(snapped.Get()), to);
+    }
+}
+
+}  // namespace ZEPH
