@@ -4,6 +4,7 @@
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
 #include "math/base/Numbers.h"
+#include "math/polycurves/MeasureIndex.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -71,6 +72,7 @@ const PolycurveView& PartStore::View() {
 
 void PartStore::Changed(PolycurveChange change) {
     changed = true;
+    measures_.reset();
     if (change != PolycurveChange::Attributes) {
         extent_.reset();
         index_.Reset();
@@ -350,6 +352,12 @@ const AttributeSummary& PartStore::Summary() {
     const PolycurveView& view = View();
     if (!summary_) summary_ = Summarize(view);
     return *summary_;
+}
+
+const MeasureIndex& PartStore::Measures() {
+    const PolycurveView& view = View();
+    if (!measures_) measures_ = std::make_unique<const MeasureIndex>(view.ms);
+    return *measures_;
 }
 
 void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {

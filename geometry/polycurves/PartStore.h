@@ -18,6 +18,7 @@
 
 namespace ZEPH {
 
+class MeasureIndex;
 class PathBase;
 
 // What a change leaves as it was decides which answers stay.
@@ -97,6 +98,7 @@ public:
     const AreaAndCentroid& MeasuredArea();
     TreeSlot& Index() { return index_; }  // over View()
     const RingGroups& Rings();
+    const MeasureIndex& Measures();  // over View()
     // Known from elsewhere.
     void PutExtent(const WKSEnvelope& extent) { extent_ = extent; }
     void PutRanges(const EnvelopeAttributeBlock& ranges);
@@ -131,6 +133,7 @@ private:
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
     std::optional<RingGroups> rings_;
+    std::unique_ptr<const MeasureIndex> measures_;
 };
 
 }  // namespace ZEPH

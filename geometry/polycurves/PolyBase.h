@@ -11,6 +11,10 @@
 //   PolycurvePlaces.cpp      ends, places along it, subcurves, hits
 //   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
 //   PolycurveAttributes.cpp  heights, measures and IDs
+//   PolycurveValues.cpp      values between and beyond vertices that have one
+//   PolycurveMeasuresAlong.cpp   places with a measure
+//   PolycurveCalibration.cpp     new measures from known ones
+//   PolycurveConstructions.cpp   polycurves made from other curves
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers
 //   PolygonAreas.cpp         area, centroid, label point
@@ -780,6 +784,8 @@ private:
     HRESULT GeneralizeBy(double maxOffset, Measure measure, bool onlyVertices);
     template <class Shape>
     HRESULT ReshapeParts(Shape&& shape);
+    HRESULT SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart, Measure measure,
+                    VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex);
     std::vector<SplitResult> SplitParts(std::vector<SplitRequest> places, bool createParts);
     void MoveVertex(size_t part, size_t vertex, IPoint& target);
     void MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target);

@@ -153,25 +153,26 @@ std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> places, 
     const Tolerances tolerances = CurrentTolerances();
     std::vector<SplitResult> results;
     store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-        results = SplitAt(data, std::move(places), createParts, tolerances.XYInForceOr(0), tolerances);
+        results = ZEPH::SplitAt(data, std::move(places), createParts, tolerances.XYInForceOr(0), tolerances);
     });
     return results;
 }
 
-HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
-                                  VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex) {
+HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart, Measure measure,
+                          VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex) {
     if (!splitHappened || !newPartIndex || !newVertexIndex) return E_POINTER;
     *splitHappened = VARIANT_FALSE;
     return AtBoundary([&] {
         if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
         if (createPart && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
-        const double tolerance = tolerances.XYInForceOr(0), length = store_.LengthInPlane();
+        const double tolerance = tolerances.XYInForceOr(0),
+                     length = measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(View());
         if (asRatio) distance *= length;
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
         // Where two parts meet in a distance, it is the end of the first.
-        auto place = PlaceAtDistance(View(), distance - tolerance, Measure::Plane, tolerances);
+        auto place = PlaceAtDistance(View(), distance - tolerance, measure, tolerances);
         const double along = std::clamp(place->distance + tolerance, 0.0, place->length);
         const SplitResult result =
             SplitParts({{place->segment.part, place->segment.index, along, place->length}}, createPart)[0];
@@ -180,6 +181,10 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
         *newVertexIndex = static_cast<int32_t>(result.vertex);
         return S_OK;
     });
+}
+HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
+                                  VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex) {
+    return SplitAt(distance, asRatio, createPart, Measure::Plane, splitHappened, newPartIndex, newVertexIndex);
 }
 
 // The vertex takes what the point has, and keeps the rest.

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-#include "math/polycurves/PolycurveData.h"
+#include "math/polycurves/OffsetCurve.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -24,5 +24,10 @@ PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& recta
 // The pieces of a polygon between the lines, the smallest first.
 std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
                                     ISpatialReference* reference);
+
+// The parallel of a polyline or polygon, without what comes nearer to it than the distance. The view must be simple if it
+// is a polygon.
+PolycurveData OffsetWithoutLoopsOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
+                                   ISpatialReference* reference);
 
 }  // namespace ZEPH::operators

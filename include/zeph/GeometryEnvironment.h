@@ -13,12 +13,15 @@ struct ICircularArc;
 struct ICurve;
 struct IEnumSplitPoint;
 struct IGeometryCollection;
+struct ILine;
 struct IMultipoint;
 struct IPointCollection;
 struct IPointCollection2;
 struct IPointCollection3;
 struct IPointCollection4;
+struct IPolycurve;
 struct IPolycurve2;
+struct IPolyline;
 struct IProjectedCoordinateSystem;
 struct ISegment;
 struct ISegmentCollection;
@@ -261,6 +264,39 @@ struct IConstructDomainExtent2 : Interface<IConstructDomainExtent2, IConstructDo
     // On the grid of the reference. `usedPrecision` may be null.
     virtual HRESULT ConstructValueDomainFor(ISpatialReference* reference, double min, double max, double precision,
                                             double* domainMin, double* domainMax, double* usedPrecision) = 0;
+};
+
+// See IConstructCurve. `offsetHow` is a mask of OffsetHow.
+struct IConstructCurveImpl : Interface<IConstructCurveImpl> {
+    static constexpr GUID Id = NameUuid("IConstructCurveImpl");
+
+    virtual HRESULT ConstructOffset(IPolycurve* target, IPolycurve* source, double distance, int32_t offsetHow,
+                                    double bevelRatio) = 0;
+};
+
+// How points are set along a clothoid: the step is a length, an angle, or the greatest deviation of the lines between.
+enum class ClothoidSampling : int32_t { ByLength = 0, ByAngle = 1, ByDeviation = 2 };
+
+// Clothoids start towards the direction point, and bend to the right or left of it. Their curvature changes evenly from one
+// end to the other; it is never negative, and not 0 at both. `length` and `angle`, all that the way turns by in radians,
+// are above 0.
+struct IConstructClothoid : Interface<IConstructClothoid> {
+    static constexpr GUID Id = NameUuid("IConstructClothoid");
+
+    virtual HRESULT ConstructClothoidByLength(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
+                                              double toCurvature, double length, ClothoidSampling sampling, double step,
+                                              IPolyline** clothoid) = 0;
+    virtual HRESULT ConstructClothoidByAngle(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
+                                             double toCurvature, double angle, ClothoidSampling sampling, double step,
+                                             IPolyline** clothoid) = 0;
+    // At the place that is nearest to a point. The spiral angle counts from where the curvature is 0. The tangent has the
+    // length 1.
+    virtual HRESULT QueryClothoidByLength(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
+                                          double fromCurvature, double toCurvature, double length, double* curvature,
+                                          double* distanceAlong, double* spiralAngle, ILine** tangent) = 0;
+    virtual HRESULT QueryClothoidByAngle(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
+                                         double fromCurvature, double toCurvature, double angle, double* curvature,
+                                         double* distanceAlong, double* spiralAngle, ILine** tangent) = 0;
 };
 
 // For other components of the platform.

@@ -4,6 +4,7 @@
 //   GeometryEnvironment.cpp    settings, and the operators
 //   GeometryFactory.cpp        geometries from type codes and bytes
 //   GeometryBridge.cpp         arrays of Automation
+//   ConstructedCurves.cpp      offsets and clothoids
 
 #pragma once
 
@@ -19,7 +20,7 @@ class GeometryEnvironment final
     : public Object<GeometryEnvironment, IGeometryEnvironment5, IGeometryFactory4, IGeometryBridge2, IClassFactory,
                     IRelationalOperatorImpl, IProximityOperatorImpl2, ITopologicalOperatorImpl,
                     IConstructCircularArcImpl, IConstructMultipointImpl, IConstructAngle, IConstructDomainExtent2,
-                    IGeometryEnvironmentImpl> {
+                    IGeometryEnvironmentImpl, IConstructCurveImpl, IConstructClothoid> {
 public:
     static constexpr ClassInfo kClass{CLSID_GeometryEnvironment, u"GeometryEnvironment",
                                       u"\"zeph.GeometryEnvironment\"", u"\"geometry.hlp\""};
@@ -191,6 +192,22 @@ public:
     HRESULT ProjectPoints(int32_t count, WKSPoint* points, ISpatialReference* from, ISpatialReference* to,
                           uint32_t* arrived, TransformDirection direction, IUnknown* transformation, uint32_t hint,
                           VARIANT_BOOL keepRange) override;
+
+    // IConstructCurveImpl, IConstructClothoid
+    HRESULT ConstructOffset(IPolycurve* target, IPolycurve* source, double distance, int32_t offsetHow,
+                            double bevelRatio) override;
+    HRESULT ConstructClothoidByLength(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
+                                      double toCurvature, double length, ClothoidSampling sampling, double step,
+                                      IPolyline** clothoid) override;
+    HRESULT ConstructClothoidByAngle(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
+                                     double toCurvature, double angle, ClothoidSampling sampling, double step,
+                                     IPolyline** clothoid) override;
+    HRESULT QueryClothoidByLength(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
+                                  double fromCurvature, double toCurvature, double length, double* curvature,
+                                  double* distanceAlong, double* spiralAngle, ILine** tangent) override;
+    HRESULT QueryClothoidByAngle(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
+                                 double fromCurvature, double toCurvature, double angle, double* curvature,
+                                 double* distanceAlong, double* spiralAngle, ILine** tangent) override;
 };
 
 }  // namespace ZEPH

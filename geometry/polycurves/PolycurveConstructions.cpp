@@ -1,0 +1,197 @@
+// Polylines and polygons made from other curves. All of it is ready before the polycurve changes, which may itself be the
+// source.
+
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/PolycurveTopology.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "geometry/polycurves/editform/Densify.h"
+#include "math/curves/BezierFitting.h"
+#include "math/lines/LineConstructions.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Automation.h"
+
+namespace ZEPH {
+
+// Offsets
+
+static constexpr Failure kOffsetHowNotInteger = InvalidArgument(340), kBevelRatioNotNumber = InvalidArgument(341);
+
+namespace {
+
+struct OffsetOrder {
+    double distance;
+    int32_t how;   // mask of OffsetHow; 0 is mitred too
+    double ratio;  // of the greatest reach of a corner to the distance
+};
+
+// Nothing for what is no join.
+std::optional<OffsetStyle> StyleOf(const OffsetOrder& order, double tolerance) {
+    const double reach = std::abs(order.distance), limit = std::abs(order.distance * order.ratio);
+    switch (order.how & ~OffsetWithoutLoops) {
+        case 0:
+        case OffsetMitered: return OffsetStyle{order.distance, 10 * reach, false};
+        // A bevel that cuts off no more than the mitre's foot would leave no corner at all.
+        case OffsetBevelled:
+            return OffsetStyle{order.distance, reach + tolerance >= limit ? 1.1 * reach : limit, false};
+        case OffsetRounded: return OffsetStyle{order.distance, std::max(limit, reach), true};
+        default: return std::nullopt;
+    }
+}
+
+// The source as areas or as lines, whichever the result is to be.
+PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, const OffsetStyle& style,
+                            const Tolerances& tolerances, ISpatialReference* reference) {
+    source.areas = areas;
+    if (!withoutLoops) return OffsetOf(source, style, tolerances);
+    const auto simple = areas ? operators::SimpleFormOf(source, reference) : std::nullopt;
+    return operators::OffsetWithoutLoopsOf(simple ? simple->View() : source, style, tolerances, reference);
+}
+
+}  // namespace
+
+HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARIANT* offsetHow,
+                                  const VARIANT* bevelRatio) {
+    const auto isGiven = [](const VARIANT* option) { return option && option->vt != VT_ERROR; };
+    if (!input) return E_POINTER;
+    if (isGiven(offsetHow) && offsetHow->vt != VT_I4) return Report<IConstructCurve>(kOffsetHowNotInteger);
+    if (isGiven(bevelRatio) && bevelRatio->vt != VT_R8) return Report<IConstructCurve>(kBevelRatioNotNumber);
+    isEditForm_ = true;
+    return AtBoundary([&]() -> HRESULT {
+        const OffsetOrder order{distance, isGiven(offsetHow) ? offsetHow->lVal : 0,
+                                isGiven(bevelRatio) ? bevelRatio->dblVal : 0};
+        const auto source = RequiredInterface<IGeometry>(input);
+        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const double tolerance = tolerances.XYInForceOr(0);
+        const std::optional<OffsetStyle> style = StyleOf(order, tolerance);
+        if (!style || !std::isfinite(distance)) return Report<IConstructCurve>(kUnsuitableParameters);
+        const GeometryView view = ViewOf(*source);
+        if (isPolygon_ && !view.areas && !AllPartsClosed(view)) return E_INVALIDARG;
+        const auto reference = SpatialReferenceOf(*source);
+        PolycurveData offset =
+            tolerance >= std::abs(distance)
+                ? CopyOf(view)
+                : OffsetOfCurve(view, isPolygon_, order.how & OffsetWithoutLoops, *style, tolerances, reference.Get());
+        offset.areas = isPolygon_;
+        Check(PutSpatialReference(reference.Get()));
+        Become(std::move(offset));
+        return S_OK;
+    });
+}
+
+// Lines only, with measures but without heights and IDs.
+HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double maxDeviation, OffsetHow join,
+                                    int32_t simplify, double ratio) {
+    if (!input) return E_POINTER;
+    isEditForm_ = true;
+    return AtBoundary([&]() -> HRESULT {
+        const auto source = RequiredInterface<IGeometry>(input);
+        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const double tolerance = tolerances.XYInForceOr(0);
+        const bool isJoin = join == OffsetMitered || join == OffsetBevelled || join == OffsetRounded;
+        if (!isJoin || !std::isfinite(distance)) {
+            store_.Clear();
+            return E_INVALIDARG;
+        }
+        PolycurveData lines = CopyOf(ViewOf(*source));
+        lines.PutAttributes(lines.attributes & kVertexM);
+        const auto reference = SpatialReferenceOf(*source);
+        const bool hasLength = lines.View().SegmentCount() != 1 || ZEPH::Length(lines.View(), tolerances) > tolerance;
+        if (hasLength && !(tolerance >= std::abs(distance))) {
+            const std::optional<OffsetStyle> style = StyleOf({distance, join, ratio}, tolerance);
+            lines = OffsetOfCurve(lines.View(), isPolygon_, simplify != 0, *style, tolerances, reference.Get());
+        }
+        if (lines.View().HasCurves()) {
+            const Fineness fineness{.maxDeviation = maxDeviation > tolerance ? maxDeviation : tolerance};
+            lines = CurvesAsLines(lines.View(), fineness, tolerances);
+        }
+        lines.areas = isPolygon_;
+        Check(PutSpatialReference(reference.Get()));
+        Become(std::move(lines));
+        return S_OK;
+    });
+}
+
+// Fractals
+
+// A step is a line, or two steps of the lower order that lead over an apex beside it, on alternating sides.
+static void AddFractal(PolycurveData& data, const WKSPoint& from, const WKSPoint& to, int32_t order) {
+    if (order == 0) return data.Add(to);
+    constexpr double kSlope = std::numbers::pi / 8;
+    const double reach = Distance(from, to) / 2 / std::cos(kSlope);
+    const WKSPoint apex = PointAtAngle(from, to, reach, order % 2 ? kSlope : -kSlope);
+    AddFractal(data, from, apex, order - 1);
+    AddFractal(data, apex, to, order - 1);
+}
+
+HRESULT PolyBase::ConstructFractalCurve(ISegmentCollection* source, int32_t order) {
+    if (!source) return E_POINTER;
+    isEditForm_ = true;
+    return AtBoundary([&]() -> HRESULT {
+        constexpr double kMostLines = 1 << 27;
+        const GeometryView view = ViewOf(*RequiredInterface<IGeometry>(source));
+        const auto segments = static_cast<double>(view.SegmentCount());
+        if (order < 0 || std::ldexp(segments, order) > kMostLines)
+            return Report<IConstructCurve>(kUnsuitableParameters);
+        PolycurveData fractal{.attributes = Awareness(), .areas = isPolygon_};
+        for (const PolySegment& segment : Segments(view)) {
+            if (segment.index == 0) {
+                fractal.StartPart();
+                fractal.Add(segment.from, view.AttributesAt(segment.vertex));
+            }
+            AddFractal(fractal, segment.from, segment.to, order);
+            const VertexAttributeRecord values = view.AttributesAt(segment.vertex + 1);
+            if (Awareness() & kVertexZ) fractal.zs.back() = values.z;
+            if (Awareness() & kVertexM) fractal.ms.back() = values.m;
+            if (Awareness() & kVertexID) fractal.ids.back() = values.id;
+        }
+        Become(std::move(fractal));
+        return S_OK;
+    });
+}
+
+// Bezier curves
+
+static constexpr Failure kCurvesNotExported{GEOMETRY_E_CURVES_NOT_EXPORTED, 227},
+    kNotAPolygon{GEOMETRY_E_NOT_A_POLYGON, 255};
+
+// What does not convert counts as not given.
+static std::optional<VARIANT> Converted(const VARIANT* option, uint16_t type) {
+    VARIANT converted{};
+    if (!option || option->vt == VT_ERROR || Failed(VariantChangeType(&converted, option, 0, type)))
+        return std::nullopt;
+    return converted;
+}
+
+HRESULT PolyBase::ConstructBezierFit(IGeometry* source, const VARIANT* maxDeviation, const VARIANT* closed) {
+    if (!source) return E_POINTER;
+    isEditForm_ = true;
+    return AtBoundary([&]() -> HRESULT {
+        if (View().HasCurves()) return Report<IPolycurve>(kCurvesNotExported);
+        const auto deviation = Converted(maxDeviation, VT_R8), isClosed = Converted(closed, VT_BOOL);
+        const ToleranceScope tolerances(source, 0, Enclosing::Replace);
+        const GeometryView view = ViewOf(*source);
+        const bool closes = isPolygon_ || view.areas || !isClosed || isClosed->boolVal;
+        const auto reference = SpatialReferenceOf(*source);
+        PolycurveData fitted{.attributes = Awareness(), .areas = isPolygon_};
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const std::span<const WKSPoint> line = view.Part(part);
+            if (line.size() < 2) continue;
+            if (isPolygon_ && line.front() != line.back()) {
+                store_.Clear();
+                return Report<IPolycurve>(kNotAPolygon);
+            }
+            const std::vector<BezierCore> curves =
+                FitBezierCurves(line, deviation ? deviation->dblVal : 0, closes, line.size(), tolerances);
+            if (curves.empty()) continue;
+            fitted.StartPart();
+            fitted.Add(curves.front().from);
+            for (const BezierCore& curve : curves) fitted.AddCurve(curve);
+        }
+        Check(PutSpatialReference(reference.Get()));
+        Become(std::move(fitted));
+        return S_OK;
+    });
+}
+
+}  // namespace ZEPH

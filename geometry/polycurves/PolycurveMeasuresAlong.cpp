@@ -1,0 +1,454 @@
+// Places that have a measure (M), and measures from distances along the way.
+
+#include "geometry/bag/GeometryBag.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/segments/Line.h"
+#include "math/polycurves/MeasureIndex.h"
+#include "math/polycurves/MeasureSteps.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/ValuesAlong.h"
+#include "platform/com/Holders.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Vectors.h"
+
+namespace ZEPH {
+
+// What every method here needs; `I` is the interface that an error names in the plane.
+template <class I>
+static void RequireMs(PolyBase& polycurve, Measure measure = Measure::Plane) {
+    const bool inSpace = measure == Measure::Space;
+    const auto require = [&](bool holds, const Failure& failure) {
+        if (!holds) throw FailedCall{PostError(polycurve.kClass, inSpace ? IMSegmentation4::Id : I::Id, failure)};
+    };
+    if (inSpace) {
+        require(polycurve.Awareness() & kVertexZ, kNotZAware);
+        require(!polycurve.View().HasCurves(), kCurvesIn3D);
+    }
+    require(polycurve.Awareness() & kVertexM, kNotMAware);
+}
+
+static double LengthOfAll(PolyBase& polycurve, Measure measure) {
+    return measure == Measure::Plane ? polycurve.Parts().LengthInPlane() : Length3D(polycurve.View());
+}
+
+static void GiveNumbers(VARIANT* out, std::span<const double> numbers) {
+    ArrayHolder array(VT_R8, static_cast<uint32_t>(numbers.size()));
+    std::ranges::copy(numbers, static_cast<double*>(array->data));
+    VariantInit(out);
+    out->vt = VT_ARRAY | VT_R8;
+    out->parray = array.Detach();
+}
+
+// By distance
+
+// Where two parts meet in the distance, the measures of both.
+static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL asRatio, Measure measure, VARIANT* ms) {
+    if (!ms) return E_POINTER;
+    return AtBoundary([&]() -> HRESULT {
+        RequireMs<IMSegmentation>(polycurve, measure);
+        const PolycurveView& view = polycurve.View();
+        if (!HasValue(distance) || view.SegmentCount() == 0) return S_OK;
+        const ToleranceScope tolerances(polycurve.This(), kVertexM);
+        const double length = LengthOfAll(polycurve, measure);
+        if (asRatio) distance *= length;
+        if (!(distance >= 0 && distance <= length)) {
+            return PostError(polycurve.kClass, IMSegmentation::Id, kUnsuitableParameters);
+        }
+        const auto [segment, along, ownLength] = *PlaceAtDistance(view, distance, measure, tolerances);
+        const double ratio = ownLength > 0 ? std::clamp(along / ownLength, 0.0, 1.0) : 0;
+        std::vector<double> found{InterpolateAttribute(AttributesOf(view, segment), kVertexM, ratio, tolerances)};
+        const double tolerance = tolerances.XYInForceOr(0);
+        if (segment.index == 0 && segment.vertex > 0 && along <= tolerance) {
+            found.insert(found.begin(), view.ms[segment.vertex - 1]);
+        } else if (segment.isLast && segment.vertex + 2 < view.points.size() && ownLength - along <= tolerance) {
+            found.push_back(view.ms[segment.vertex + 2]);
+        }
+        GiveNumbers(ms, found);
+        return S_OK;
+    });
+}
+HRESULT PolyBase::GetMsAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT* ms) {
+    return MsAtDistance(*this, distance, asRatio, Measure::Plane, ms);
+}
+HRESULT PolyBase::GetMsAtDistance3D(double distance, VARIANT_BOOL asRatio, VARIANT* ms) {
+    return MsAtDistance(*this, distance, asRatio, Measure::Space, ms);
+}
+
+static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m, Measure measure, VARIANT* distances) {
+    if (!distances) return E_POINTER;
+    return AtBoundary([&] {
+        RequireMs<IMSegmentation>(polycurve, measure);
+        const bool hasMs = polycurve.Parts().Summary().some & kVertexM;
+        if (!HasValue(m) || !hasMs) return S_OK;
+        const PolycurveView& view = polycurve.View();
+        const ToleranceScope tolerances(polycurve.This(), kVertexM, Enclosing::Replace);
+        const double unit = asRatio ? LengthOfAll(polycurve, measure) : 1;
+        std::vector<double> found;
+        double before = 0;
+        const auto add = [&](double distance) {
+            if (found.empty() || distance / unit > found.back()) found.push_back(distance / unit);
+        };
+        for (const PolySegment& segment : Segments(view)) {
+            const double length = LengthOf(view, segment, measure, tolerances);
+            if (const auto ratio = RatioForValue(AttributesOf(view, segment), kVertexM, m, tolerances)) {
+                add(before + (std::isinf(*ratio) ? 0 : *ratio * length));
+                if (std::isinf(*ratio)) add(before + length);
+            }
+            before += length;
+        }
+        GiveNumbers(distances, found);
+        return S_OK;
+    });
+}
+HRESULT PolyBase::GetDistancesAtM(VARIANT_BOOL asRatio, double m, VARIANT* distances) {
+    return DistancesAtM(*this, asRatio, m, Measure::Plane, distances);
+}
+HRESULT PolyBase::GetDistancesAtM3D(VARIANT_BOOL asRatio, double m, VARIANT* distances) {
+    return DistancesAtM(*this, asRatio, m, Measure::Space, distances);
+}
+
+// Both sides of a place where one part ends and the next begins get the measure.
+static void PutMAtSplit(PartStore& parts, double m, bool createdPart, size_t part, size_t vertex) {
+    const PolycurveView& view = parts.View();
+    const size_t place = view.PartStart(part) + vertex;
+    const bool beginsPart = createdPart || (vertex == 0 && part > 0),
+               endsPart = place + 1 == view.PartEnd(part) && part + 1 < view.PartCount();
+    parts.PutAttribute(place, kVertexM, m);
+    if (beginsPart && place > 0) parts.PutAttribute(place - 1, kVertexM, m);
+    else if (endsPart) parts.PutAttribute(place + 1, kVertexM, m);
+}
+HRESULT PolyBase::InsertMAtDistance(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
+                                    VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) {
+    if (!splitHappened || !newPartIndex || !newSegmentIndex) return E_POINTER;
+    return AtBoundary([&] {
+        RequireMs<IMSegmentation>(*this);
+        Check(SplitAt(distance, asRatio, createPart, Measure::Plane, splitHappened, newPartIndex, newSegmentIndex));
+        PutMAtSplit(store_, m, createPart && *splitHappened, static_cast<size_t>(*newPartIndex),
+                    static_cast<size_t>(*newSegmentIndex));
+        return S_OK;
+    });
+}
+HRESULT PolyBase::InsertMAtDistance3D(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
+                                      VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) {
+    if (!splitHappened || !newPartIndex || !newSegmentIndex) return E_POINTER;
+    return AtBoundary([&] {
+        RequireMs<IMSegmentation4>(*this, Measure::Space);
+        Check(SplitAt(distance, asRatio, createPart, Measure::Space, splitHappened, newPartIndex, newSegmentIndex));
+        PutMAtSplit(store_, m, createPart && *splitHappened, static_cast<size_t>(*newPartIndex),
+                    static_cast<size_t>(*newSegmentIndex));
+        return S_OK;
+    });
+}
+
+// From distances
+
+static HRESULT PutMsFromTo(PolyBase& polycurve, double fromM, double toM, Measure measure) {
+    RequireMs<IMSegmentation>(polycurve, measure);
+    if (!HasValue(fromM) || !HasValue(toM)) {
+        return PostError(polycurve.kClass, measure == Measure::Plane ? IMSegmentation::Id : IMSegmentation4::Id,
+                         kUnsuitableParameters);
+    }
+    const PolycurveView& view = polycurve.View();
+    if (view.IsEmpty()) return S_OK;
+    const ToleranceScope tolerances(polycurve.This());
+    const std::vector<double> distances = DistancesOfVertices(view, measure, tolerances);
+    polycurve.Parts().EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
+        data.ms.front() = fromM;
+        data.ms.back() = toM;
+        InterpolateBetween(data.ms, distances, 0, data.ms.size() - 1);
+    });
+    return S_OK;
+}
+static HRESULT PutMsAsDistance(PolyBase& polycurve, VARIANT_BOOL asRatio, Measure measure) {
+    RequireMs<IMSegmentation>(polycurve, measure);
+    return PutMsFromTo(polycurve, 0, asRatio ? 1 : LengthOfAll(polycurve, measure), measure);
+}
+
+HRESULT PolyBase::SetMsFromTo(double fromM, double toM) {
+    return AtBoundary([&] { return PutMsFromTo(*this, fromM, toM, Measure::Plane); });
+}
+HRESULT PolyBase::SetMsFromTo3D(double fromM, double toM) {
+    return AtBoundary([&] { return PutMsFromTo(*this, fromM, toM, Measure::Space); });
+}
+HRESULT PolyBase::SetMsAsDistance(VARIANT_BOOL asRatio) {
+    return AtBoundary([&] { return PutMsAsDistance(*this, asRatio, Measure::Plane); });
+}
+HRESULT PolyBase::SetMsAsDistance3D(VARIANT_BOOL asRatio) {
+    return AtBoundary([&] { return PutMsAsDistance(*this, asRatio, Measure::Space); });
+}
+
+// Order
+
+HRESULT PolyBase::GetMMonotonic(int32_t* direction) {
+    if (!direction) return E_POINTER;
+    return Done([&] {
+        RequireMs<IMSegmentation>(*this);
+        const ToleranceScope tolerances(This(), kVertexM);
+        const uint32_t steps = StepsOf(View().ms, tolerances.ForAttribute(kVertexM)).monotonicity;
+        *direction = steps == SomeMsRise ? 1 : steps == SomeMsFall ? -1 : 0;
+    });
+}
+
+HRESULT PolyBase::ReverseMsOrder() {
+    return Done([&] {
+        RequireMs<IMSegmentation>(*this);
+        store_.EditData(PolycurveChange::Attributes, [](PolycurveData& data) { std::ranges::reverse(data.ms); });
+    });
+}
+
+// A part that both rises and falls has no place in an order, and then all parts keep theirs.
+HRESULT PolyBase::OrientByMs() {
+    return Done([&] {
+        RequireMs<IMSegmentation3>(*this);
+        const ToleranceScope tolerances(This(), kVertexM);
+        const PolycurveView& view = View();
+        std::vector<MeasureSteps> steps;
+        bool isSortable = true;
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            const size_t start = view.PartStart(part);
+            steps.push_back(
+                StepsOf(view.ms.subspan(start, view.PartEnd(part) - start), tolerances.ForAttribute(kVertexM)));
+            isSortable &= !(steps[part].monotonicity & SomeMsRise && steps[part].monotonicity & SomeMsFall);
+        }
+        const auto isFalling = [](const MeasureSteps& of) {
+            return (of.monotonicity & (SomeMsRise | SomeMsFall)) == SomeMsFall;
+        };
+        if (std::ranges::any_of(steps, isFalling)) {
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                PolycurveData turned{.attributes = data.attributes, .areas = data.areas};
+                for (size_t part = 0; part < steps.size(); ++part) {
+                    if (isFalling(steps[part])) turned.AppendReversedPart(data.View(), part, tolerances);
+                    else turned.AppendParts(data.View(), part, part + 1);
+                }
+                data = std::move(turned);
+            });
+        }
+        if (!isSortable) return;
+        std::vector<uint32_t> order;
+        for (uint32_t part = 0; part < steps.size(); ++part) {
+            if (isFalling(steps[part])) std::swap(steps[part].first, steps[part].last);
+            order.push_back(part);
+        }
+        std::ranges::stable_sort(order, [&](uint32_t a, uint32_t b) {
+            const int byLast = CompareAttributeValues(steps[a].last, steps[b].last, 0);
+            return (byLast ? byLast : CompareAttributeValues(steps[a].first, steps[b].first, 0)) < 0;
+        });
+        store_.PutPartsInOrder(order);
+    });
+}
+
+// By measure
+
+// The segments that may have a measure from the range, in order.
+static std::vector<PolySegment> SegmentsWithMs(PolyBase& polycurve, double low, double high,
+                                               const Tolerances& tolerances) {
+    const PolycurveView& view = polycurve.View();
+    const double tolerance = tolerances.ForAttribute(kVertexM);
+    VARIANT_BOOL allowsIndexing = VARIANT_FALSE;
+    polycurve.GetAllowIndexing(&allowsIndexing);
+    const std::vector<size_t> starts =
+        allowsIndexing ? polycurve.Parts().Measures().SegmentsWithin(view.ms, low - tolerance, high + tolerance)
+                       : SegmentsWithin(view.ms, low - tolerance, high + tolerance);
+    std::vector<PolySegment> segments;
+    for (const size_t start : starts) {
+        if (start + 1 != view.PartEnd(view.PartOfVertex(start))) segments.push_back(SegmentFrom(view, start));
+    }
+    return segments;
+}
+
+namespace {
+
+struct PlaceOfM {
+    WKSPoint point, right;  // a unit vector across the way
+    VertexAttributeRecord values;
+    size_t vertex = SIZE_MAX;  // when it is one
+};
+
+}  // namespace
+
+// A vertex where two segments have the measure counts once. What lies beside it lies beside the turn as a whole.
+static std::vector<PlaceOfM> PlacesAtM(PolyBase& polycurve, double m) {
+    std::vector<PlaceOfM> places;
+    if (!HasValue(m)) return places;
+    const ToleranceScope tolerances(polycurve.This(), kVertexM | kVertexZ, Enclosing::Replace);
+    const PolycurveView& view = polycurve.View();
+    for (const PolySegment& segment : SegmentsWithMs(polycurve, m, m, tolerances)) {
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        const auto found = RatioForValue(ends, kVertexM, m, tolerances);
+        if (!found) continue;
+        const double both[] = {0, 1};
+        for (const double ratio : std::isinf(*found) ? std::span(both) : std::span(&*found, 1)) {
+            PlaceOfM place;
+            place.values = Interpolate(ends, ratio, view.Attributes(), tolerances);
+            VisitCore(segment, tolerances, [&](const auto& core) {
+                const double parameter = core.ParameterAt(ratio);
+                place.point = core.PointAt(parameter);
+                place.right = RightNormal(core.DirectionAt(parameter));
+            });
+            place.values.m = m;
+            if (ratio == 0 || ratio == 1) place.vertex = segment.vertex + (ratio == 1);
+            if (!places.empty() && place.vertex != SIZE_MAX && places.back().vertex == place.vertex) {
+                const WKSPoint bisector = Midpoint(places.back().right, place.right);
+                // Where the way turns back there is none, and the segment before decides.
+                place.right = Length(bisector) > 1e-9 ? Unit(bisector) : places.back().right;
+                places.pop_back();
+            }
+            places.push_back(place);
+        }
+    }
+    return places;
+}
+
+static HRESULT GivePoints(PolyBase& polycurve, double m, double lateralOffset, const WKSPointZ& move, Measure measure,
+                          IMultipoint** points) {
+    return GiveMade(points, [&] {
+        RequireMs<IMSegmentation>(polycurve, measure);
+        auto made = Create<Multipoint>();
+        Check(made->PutAttributeAwareness(polycurve.Awareness()));
+        Check(made->PutSpatialReference(polycurve.Reference()));
+        for (PlaceOfM& place : PlacesAtM(polycurve, m)) {
+            place.values.z += move.z;
+            const WKSPoint p = place.point + lateralOffset * place.right + WKSPoint{move.x, move.y};
+            Check(made->AddPoint(Create<Point>(p, place.values, nullptr).Get(), nullptr, nullptr));
+        }
+        return made;
+    });
+}
+HRESULT PolyBase::GetPointsAtM(double m, double lateralOffset, IMultipoint** points) {
+    return GivePoints(*this, m, lateralOffset, {0, 0, 0}, Measure::Plane, points);
+}
+HRESULT PolyBase::GetPointsAtM3D(double m, IVector3D* offset, IMultipoint** points) {
+    WKSPointZ move{0, 0, 0};
+    if (points && offset) {
+        if (const HRESULT result = offset->QueryComponents(&move.x, &move.y, &move.z); Failed(result)) return result;
+    }
+    return GivePoints(*this, m, 0, move, Measure::Space, points);
+}
+
+HRESULT PolyBase::GetSegmentsAtM(double m, double lateralOffset, IGeometryBag** segments) {
+    return GiveMade(segments, [&] {
+        RequireMs<IMSegmentation>(*this);
+        auto bag = Create<GeometryBag>(reference_.Get());
+        for (const PlaceOfM& place : PlacesAtM(*this, m)) {
+            const LineCore across{place.point, place.point + lateralOffset * place.right};
+            bag->Adopt(Query<IGeometry>(
+                Create<Line>(across, reference_.Get(), SegmentAttributeBlock{place.values, place.values})));
+        }
+        return ComPtr<IGeometryBag>(bag->This());
+    });
+}
+
+// Stretches
+
+namespace {
+
+// Of one segment: from a lower to a higher ratio.
+struct PieceOfSegment {
+    PolySegment segment;
+    double from, to;
+    bool isReversed;  // the measures asked for run against the way
+};
+
+}  // namespace
+
+static PolycurveData AsPart(const PolycurveView& view, std::span<const PieceOfSegment> pieces,
+                            const Tolerances& tolerances) {
+    PolycurveData part{.attributes = view.Attributes()};
+    part.StartPart();
+    for (const auto& [segment, from, to, isReversed] : pieces) {
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        const auto valuesAt = [&](double ratio) {
+            return ratio == 0   ? ends.from
+                   : ratio == 1 ? ends.to
+                                : Interpolate(ends, ratio, view.Attributes(), tolerances);
+        };
+        VisitCore(segment, tolerances, [&](const auto& core) {
+            const auto placeAt = [&](double ratio) {
+                const double parameter = core.ParameterAt(ratio);
+                return SegmentPlace{parameter, core.PointAt(parameter)};
+            };
+            const SegmentPlace start = placeAt(from);
+            if (part.IsEmpty()) part.Add(start.point, valuesAt(from));
+            part.AddCurve(from == 0 && to == 1 ? core : core.Stretch(start, placeAt(to)), valuesAt(to));
+        });
+    }
+    return part;
+}
+
+static PolycurveData StretchesBetween(PolyBase& polycurve, double fromM, double toM, const Tolerances& tolerances) {
+    const PolycurveView& view = polycurve.View();
+    PolycurveData stretches{.attributes = view.Attributes()};
+    std::vector<PieceOfSegment> pieces;
+    const auto finish = [&] {
+        if (pieces.empty()) return;
+        const PolycurveData part = AsPart(view, pieces, tolerances);
+        if (pieces.front().isReversed) stretches.AppendReversedPart(part.View(), 0, tolerances);
+        else stretches.Append(part.View());
+        pieces.clear();
+    };
+    for (const PolySegment& segment :
+         SegmentsWithMs(polycurve, std::min(fromM, toM), std::max(fromM, toM), tolerances)) {
+        const auto range = RatiosForRange(AttributesOf(view, segment), kVertexM, fromM, toM, tolerances);
+        if (!range) continue;
+        PieceOfSegment piece{segment, std::min(range->first, range->second), std::max(range->first, range->second),
+                             range->first > range->second};
+        const bool follows = !pieces.empty() && pieces.back().segment.vertex + 1 == segment.vertex &&
+                             pieces.back().to == 1 && piece.from == 0;
+        // A level segment runs as the one before it does.
+        const bool isLevel = CompareTolerant(view.ms[segment.vertex], view.ms[segment.vertex + 1],
+                                             tolerances.ForAttribute(kVertexM)) == 0;
+        if (follows && isLevel) piece.isReversed = pieces.back().isReversed;
+        if (!follows || piece.isReversed != pieces.back().isReversed) finish();
+        pieces.push_back(piece);
+    }
+    finish();
+    return stretches;
+}
+
+static HRESULT SubcurveBetweenMs(PolyBase& polycurve, double fromM, double toM, Measure measure, uint32_t* fromPosition,
+                                 uint32_t* toPosition, IPolyline** subcurve) {
+    uint32_t from = 0, to = 0;
+    const HRESULT result = GiveMade(subcurve, [&] {
+        RequireMs<IMSegmentation>(polycurve, measure);
+        const ToleranceScope tolerances(polycurve.This(), kVertexM | kVertexZ, Enclosing::Replace);
+        PolycurveData stretches{.attributes = polycurve.Awareness()};
+        const EnvelopeAttributeBlock& ranges = polycurve.Parts().Summary().ranges;
+        const auto positionOf = [&](double m) -> uint32_t {
+            if (polycurve.View().IsEmpty()) return MOfEmptyGeometry;
+            if (!HasValue(ranges.low.m)) return MOfGeometryWithoutMs;
+            const double tolerance = tolerances.ForAttribute(kVertexM);
+            return CompareTolerant(m, ranges.high.m, tolerance) > 0  ? MAboveRange
+                   : CompareTolerant(m, ranges.low.m, tolerance) < 0 ? MBelowRange
+                                                                     : MWithinRange;
+        };
+        if (HasValue(fromM) && HasValue(toM)) {
+            from = positionOf(fromM);
+            to = positionOf(toM);
+            const bool isOutside = from == to && from != MWithinRange;
+            if (!isOutside) stretches = StretchesBetween(polycurve, fromM, toM, tolerances);
+        }
+        return Query<IPolyline>(NewPolycurve(std::move(stretches), polycurve.Reference()));
+    });
+    if (fromPosition) *fromPosition = from;
+    if (toPosition) *toPosition = to;
+    return result;
+}
+HRESULT PolyBase::GetSubcurveBetweenMs(double fromM, double toM, IPolyline** subcurve) {
+    return SubcurveBetweenMs(*this, fromM, toM, Measure::Plane, nullptr, nullptr, subcurve);
+}
+HRESULT PolyBase::GetSubcurveBetweenMsEx(double fromM, double toM, uint32_t* fromPosition, uint32_t* toPosition,
+                                         IPolyline** subcurve) {
+    return SubcurveBetweenMs(*this, fromM, toM, Measure::Plane, fromPosition, toPosition, subcurve);
+}
+HRESULT PolyBase::GetSubcurveBetweenMs3D(double fromM, double toM, IPolyline** subcurve) {
+    return SubcurveBetweenMs(*this, fromM, toM, Measure::Space, nullptr, nullptr, subcurve);
+}
+HRESULT PolyBase::GetSubcurveBetweenMsEx3D(double fromM, double toM, uint32_t* fromPosition, uint32_t* toPosition,
+                                           IPolyline** subcurve) {
+    return SubcurveBetweenMs(*this, fromM, toM, Measure::Space, fromPosition, toPosition, subcurve);
+}
+
+}  // namespace ZEPH

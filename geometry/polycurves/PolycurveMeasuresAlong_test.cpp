@@ -1,0 +1,202 @@
+#include <random>
+
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Multipoint.h"
+#include "geometry/polycurves/Polyline.h"
+#include "math/polycurves/MeasureIndex.h"
+#include "zeph/Automation.h"
+
+namespace ZEPH {
+
+static ComPtr<PolyBase> Made(std::string_view text) {
+    return ComPtr<PolyBase>(OwnPolycurve(FromText(text, nullptr).Get()));
+}
+
+static std::vector<double> Numbers(const VARIANT& variant) {
+    if (variant.vt != (VT_ARRAY | VT_R8)) return {-1};
+    const auto* const first = static_cast<const double*>(variant.parray->data);
+    return {first, first + variant.parray->elements};
+}
+
+static ComPtr<Point> At(double x, double y, double m = kNoValue) {
+    return Create<Point>(WKSPoint{x, y}, VertexAttributeRecord{.m = m, .presence = kVertexM}, nullptr);
+}
+
+TEST(Measures, EditsAlongTheWay) {
+    const char* const line = "LINESTRING M (0 0 0, 10 0 1, 20 0 2, 30 0 3)";
+    const char* const gap = "MULTILINESTRING M ((0 0 1, 10 0 2), (20 0 3, 30 0 4))";
+    const auto calibrate = [](std::vector<ComPtr<Point>> points, uint32_t how, bool byMs) {
+        return [=](PolyBase& p) {
+            const auto list = Create<Multipoint>();
+            list->PutAttributeAwareness(kVertexM);
+            for (const auto& point : points) list->AddPoint(point.Get(), nullptr, nullptr);
+            ComPtr<IEnumVertex> vertices;
+            list->GetEnumVertices(vertices.Receive());
+            return byMs ? p.CalibrateByMsAtPoints(vertices.Get(), how, -1, nullptr)
+                        : p.CalibrateByDistanceAtPoints(vertices.Get(), how, VARIANT_FALSE, -1, nullptr);
+        };
+    };
+    const struct {
+        const char* name;
+        const char* source;
+        std::function<HRESULT(PolyBase&)> edit;
+        const char* text;
+        HRESULT result = S_OK;
+    } cases[] = {
+        {"interpolated by distance", "LINESTRING M (0 0 0, 10 0 nan, 30 0 nan, 60 0 30)",
+         [](PolyBase& p) { return p.InterpolateMsBetween(0, 0, 0, 3); },
+         "LINESTRING M (0 0 0, 10 0 5, 30 0 15, 60 0 30)"},
+        {"carried on both ways", "LINESTRING M (0 0 nan, 10 0 10, 20 0 nan, 30 0 30, 40 0 nan)",
+         [](PolyBase& p) { return p.CalculateNonSimpleMs(); },
+         "LINESTRING M (0 0 0, 10 0 10, 20 0 20, 30 0 30, 40 0 40)"},
+        {"one value tells no slope", "LINESTRING M (0 0 nan, 10 0 7)",
+         [](PolyBase& p) { return p.CalculateNonSimpleMs(); }, "LINESTRING M (0 0 nan, 10 0 7)"},
+        {"no value at all", "LINESTRING M (0 0 nan, 10 0 nan)", [](PolyBase& p) { return p.CalculateNonSimpleMs(); },
+         "LINESTRING M (0 0 nan, 10 0 nan)", S_FALSE},
+        {"as a distance, without the gap", gap, [](PolyBase& p) { return p.SetMsAsDistance(VARIANT_FALSE); },
+         "MULTILINESTRING M ((0 0 0, 10 0 10), (20 0 10, 30 0 20))"},
+        {"as a share", gap, [](PolyBase& p) { return p.SetMsAsDistance(VARIANT_TRUE); },
+         "MULTILINESTRING M ((0 0 0, 10 0 0.5), (20 0 0.5, 30 0 1))"},
+        {"no number", line, [](PolyBase& p) { return p.SetMsFromTo(kNoValue, 1); }, line,
+         GEOMETRY_E_UNSUITABLE_ARGUMENTS},
+        {"reversed", line, [](PolyBase& p) { return p.ReverseMsOrder(); },
+         "LINESTRING M (0 0 3, 10 0 2, 20 0 1, 30 0 0)"},
+        {"a new vertex", line,
+         [](PolyBase& p) {
+             VARIANT_BOOL happened;
+             int32_t part, vertex;
+             return p.InsertMAtDistance(9, 5, VARIANT_FALSE, VARIANT_FALSE, &happened, &part, &vertex);
+         },
+         "LINESTRING M (0 0 0, 5 0 9, 10 0 1, 20 0 2, 30 0 3)"},
+        {"parts in the order of their measures", "MULTILINESTRING M ((0 0 30, 1 0 20), (5 0 0, 6 0 10))",
+         [](PolyBase& p) { return p.OrientByMs(); }, "MULTILINESTRING M ((5 0 0, 6 0 10), (1 0 20, 0 0 30))"},
+        {"between two vertices", line,
+         [](PolyBase& p) {
+             return p.CalibrateByDistanceBetweenVertices(0, 1, 0, 2, 100, 200, UpdateBetween, VARIANT_FALSE);
+         },
+         "LINESTRING M (0 0 0, 10 0 100, 20 0 200, 30 0 3)"},
+        {"and beyond, against the way", line,
+         [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 2, 0, 1, 100, 200, 7, VARIANT_FALSE); },
+         "LINESTRING M (0 0 300, 10 0 200, 20 0 100, 30 0 0)"},
+        {"no way between the controls", "LINESTRING M (0 0 5, 10 0 5, 20 0 5)",
+         [](PolyBase& p) { return p.CalibrateByMsBetweenVertices(0, 0, 0, 1, 1, 2, 7); },
+         "LINESTRING M (0 0 1, 10 0 2, 20 0 2)"},
+        {"no such part", gap,
+         [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(2, 0, 0, 1, 0, 1, 1, VARIANT_FALSE); }, gap,
+         E_INVALIDARG},
+        {"through a network, with a branch",
+         "MULTILINESTRING M ((0 0 0, 10 0 0), (10 0 0, 20 0 0, 30 0 0), (10 0 0, 10 5 9))",
+         [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 0, 1, 1, 0, 40, 7, VARIANT_FALSE); },
+         "MULTILINESTRING M ((0 0 0, 10 0 20), (10 0 20, 20 0 40, 30 0 60), (10 0 20, 10 5 9))"},
+        {"at points", "LINESTRING M (0 0 nan, 25 0 nan, 50 0 nan, 60 0 nan)",
+         calibrate({At(0, 0, 0), At(50, 0, 100)}, UpdateBetween | UpdateAfter, false),
+         "LINESTRING M (0 0 0, 25 0 50, 50 0 100, 60 0 120)"},
+        {"at points, by the old measures", "LINESTRING M (0 0 0, 25 0 1, 50 0 4)",
+         calibrate({At(0, 0, 0), At(50, 0, 100)}, UpdateBetween, true), "LINESTRING M (0 0 0, 25 0 25, 50 0 100)"},
+        {"from its nearer end", line,
+         [](PolyBase& p) { return p.SetMsAsDistanceFromPoint(At(31, 0).Get(), 2, 5, VARIANT_FALSE); },
+         "LINESTRING M (0 0 65, 10 0 45, 20 0 25, 30 0 5)"},
+        {"over a gap", gap, [](PolyBase& p) { return p.SetMsAsDistanceFromPoint(At(0, 0).Get(), 1, 0, VARIANT_FALSE); },
+         "MULTILINESTRING M ((0 0 0, 10 0 10), (20 0 20, 30 0 30))"},
+        {"without measures", "LINESTRING (0 0, 1 0)", [](PolyBase& p) { return p.SetMsFromTo(0, 1); },
+         "LINESTRING (0 0, 1 0)", GEOMETRY_E_NOT_M_AWARE},
+        {"in space", "LINESTRING ZM (0 0 0 0, 3 0 4 0, 3 0 9 0)",
+         [](PolyBase& p) { return p.SetMsAsDistance3D(VARIANT_FALSE); }, "LINESTRING ZM (0 0 0 0, 3 0 4 5, 3 0 9 10)"},
+    };
+    for (const auto& c : cases) {
+        const auto polyline = Made(c.source);
+        polyline->PutIsKnownSimple(VARIANT_TRUE);
+        EXPECT_EQ(c.edit(*polyline), c.result) << c.name;
+        EXPECT_EQ(ToText(polyline), c.text) << c.name;
+    }
+}
+
+TEST(Measures, AreFoundByDistanceAndBack) {
+    const auto polyline = Made("MULTILINESTRING M ((0 0 0, 10 0 10), (10 0 50, 20 0 60, 30 0 60))");
+    const struct {
+        double distance;
+        std::vector<double> ms;
+    } byDistance[] = {{5, {5}}, {10, {10, 50}}, {15, {55}}, {30, {60}}};
+    for (const auto& c : byDistance) {
+        VARIANT ms{};
+        EXPECT_EQ(polyline->GetMsAtDistance(c.distance, VARIANT_FALSE, &ms), S_OK);
+        EXPECT_EQ(Numbers(ms), c.ms) << c.distance;
+        VariantClear(&ms);
+    }
+    VARIANT none{};
+    EXPECT_EQ(polyline->GetMsAtDistance(30.5, VARIANT_FALSE, &none), GEOMETRY_E_UNSUITABLE_ARGUMENTS);
+    const struct {
+        double m;
+        std::vector<double> distances;
+    } byM[] = {{5, {5}}, {55, {15}}, {60, {20, 30}}, {20, {}}};
+    for (const auto& c : byM) {
+        VARIANT distances{};
+        EXPECT_EQ(polyline->GetDistancesAtM(VARIANT_FALSE, c.m, &distances), S_OK);
+        EXPECT_EQ(Numbers(distances), c.distances) << c.m;
+        VariantClear(&distances);
+    }
+}
+
+TEST(Measures, FindPlacesAndStretches) {
+    const char* const corner = "LINESTRING M (0 0 0, 10 0 10, 10 10 20)";
+    const char* const hill = "LINESTRING M (0 0 0, 10 0 10, 20 0 0)";
+    const struct {
+        const char* name;
+        const char* source;
+        double from, to;
+        const char* stretch;
+        uint32_t fromPosition, toPosition;
+    } stretches[] = {
+        {"round a corner", corner, 5, 15, "LINESTRING M (5 0 5, 10 0 10, 10 5 15)", 1, 1},
+        {"back", corner, 15, 5, "LINESTRING M (10 5 15, 10 0 10, 5 0 5)", 1, 1},
+        {"beyond both ends", corner, -5, 50, corner, 2, 3},
+        {"outside", corner, 30, 50, "LINESTRING EMPTY", 3, 3},
+        {"up and down", hill, 5, 20, "MULTILINESTRING M ((5 0 5, 10 0 10), (15 0 5, 10 0 10))", 1, 3},
+        {"over a level stretch", "LINESTRING M (0 0 0, 10 0 10, 20 0 10, 30 0 20)", 20, 0,
+         "LINESTRING M (30 0 20, 20 0 10, 10 0 10, 0 0 0)", 1, 1},
+    };
+    for (const bool isIndexed : {false, true}) {
+        for (const auto& c : stretches) {
+            const auto source = Made(c.source);
+            source->PutAllowIndexing(ToVariantBool(isIndexed));
+            ComPtr<IPolyline> found;
+            uint32_t from = 0, to = 0;
+            EXPECT_EQ(source->GetSubcurveBetweenMsEx(c.from, c.to, &from, &to, found.Receive()), S_OK);
+            const std::string text = ToText(found);
+            EXPECT_EQ(text.starts_with("LINESTRING M EMPTY") ? "LINESTRING EMPTY" : text, c.stretch) << c.name;
+            EXPECT_EQ(from, c.fromPosition) << c.name;
+            EXPECT_EQ(to, c.toPosition) << c.name;
+        }
+        const struct {
+            const char* source;
+            double m, offset;
+            const char* points;
+        } places[] = {
+            {corner, 4, 0, "MULTIPOINT M (4 0 4)"},
+            {corner, 4, 2, "MULTIPOINT M (4 -2 4)"},
+            {corner, 10, 0, "MULTIPOINT M (10 0 10)"},  // once
+            {hill, 5, 0, "MULTIPOINT M (5 0 5, 15 0 5)"},
+        };
+        for (const auto& c : places) {
+            const auto source = Made(c.source);
+            source->PutAllowIndexing(ToVariantBool(isIndexed));
+            ComPtr<IMultipoint> points;
+            EXPECT_EQ(source->GetPointsAtM(c.m, c.offset, points.Receive()), S_OK);
+            EXPECT_EQ(ToText(points), c.points);
+        }
+    }
+}
+
+TEST(MeasureIndex, FindsWhatAWalkFinds) {
+    std::mt19937 random(1);
+    std::vector<double> ms(5000);
+    for (size_t i = 1; i < ms.size(); ++i)
+        ms[i] = i % 97 == 0 ? kNoValue : std::fmax(0, ms[i - 1]) + random() % 9 - 3.5;
+    const MeasureIndex index(ms);
+    for (double m = -10; m < 3000; m += 7) EXPECT_EQ(index.SegmentsWithin(ms, m, m + 1), SegmentsWithin(ms, m, m + 1));
+    EXPECT_TRUE(MeasureIndex({}).SegmentsWithin({}, 0, 1).empty());
+}
+
+}  // namespace ZEPH

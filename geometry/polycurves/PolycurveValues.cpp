@@ -1,0 +1,227 @@
+// Heights, measures and IDs of vertices from those of their neighbours along the way.
+
+#include "geometry/paths/PathBase.h"
+#include "geometry/points/Point.h"
+#include "geometry/points/PointListAttributes.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/ValuesAlong.h"
+#include "spatialref/precision/ToleranceScopes.h"
+
+namespace ZEPH {
+
+static constexpr Failure kNoSegmentToExtrapolate{GEOMETRY_E_NO_SEGMENT_TO_EXTRAPOLATE, 290};
+static constexpr VertexAttributeType kTypes[] = {kVertexZ, kVertexM, kVertexID};
+
+template <class I>
+static HRESULT Refuse(const PolyBase& polycurve, const Failure& failure) {
+    return PostError(polycurve.kClass, I::Id, failure);
+}
+
+static HRESULT CheckAware(const PolyBase& polycurve, VertexAttributeType type, const GUID& interfaceId) {
+    return polycurve.Awareness() & type ? S_OK : PostError(polycurve.kClass, interfaceId, NotAwareOf(type));
+}
+static HRESULT CheckMsInSpace(PolyBase& polycurve) {
+    if (const HRESULT aware = CheckAware(polycurve, kVertexZ, IMSegmentation4::Id); Failed(aware)) return aware;
+    if (polycurve.View().HasCurves()) return Refuse<IMSegmentation4>(polycurve, kCurvesIn3D);
+    return CheckAware(polycurve, kVertexM, IMSegmentation4::Id);
+}
+
+namespace {
+
+// Two vertices by part and index, in order along the way.
+struct Stretch {
+    size_t from, to;
+};
+
+}  // namespace
+
+static std::optional<size_t> VertexAt(const PolycurveView& view, int32_t part, int32_t vertex) {
+    if (part < 0 || vertex < 0 || static_cast<size_t>(part) >= view.PartCount()) return std::nullopt;
+    const size_t index = view.PartStart(static_cast<size_t>(part)) + static_cast<size_t>(vertex);
+    return index < view.PartEnd(static_cast<size_t>(part)) ? std::optional(index) : std::nullopt;
+}
+
+// Only attributes of which both ends have a value.
+static HRESULT Interpolate(PolyBase& polycurve, uint32_t types, std::optional<size_t> from, std::optional<size_t> to,
+                           Measure measure) {
+    const PolycurveView& view = polycurve.View();
+    if (view.PartCount() == 0 || types == 0) return S_OK;
+    if (!from || !to) return Refuse<IVertexAttribute>(polycurve, kIndexOutOfRange);
+    const Stretch stretch{std::min(*from, *to), std::max(*from, *to)};
+    types &=
+        AttributesWithValues(view.AttributesAt(stretch.from)) & AttributesWithValues(view.AttributesAt(stretch.to));
+    if (types == 0) return Refuse<IVertexAttribute>(polycurve, kUnsuitableParameters);
+    if (stretch.to - stretch.from < 2) return S_OK;
+    const ToleranceScope tolerances(polycurve.This());
+    const std::vector<double> distances = DistancesOfVertices(view, measure, tolerances);
+    polycurve.Parts().EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
+        for (const VertexAttributeType type : kTypes) {
+            if (!(types & type)) continue;
+            std::vector<double> values = ValuesOf(data.View(), type);
+            InterpolateBetween(values, distances, stretch.from, stretch.to);
+            // An ID between two others would mean another vertex.
+            if (type == kVertexID) std::fill(&values[stretch.from + 1], &values[stretch.to], kNoValue);
+            PutValues(data, type, values);
+        }
+    });
+    return S_OK;
+}
+
+static HRESULT Extrapolate(PolyBase& polycurve, VertexAttributeType type, Extrapolation direction,
+                           std::optional<size_t> from, std::optional<size_t> to, Measure measure) {
+    const PolycurveView& view = polycurve.View();
+    if (view.PartCount() == 0) return S_OK;
+    if (!from || !to || *from == *to) return Refuse<IVertexAttribute>(polycurve, kIndexOutOfRange);
+    std::vector<double> values = ValuesOf(view, type);
+    if (!HasValue(values[*from]) || !HasValue(values[*to])) {
+        return Refuse<IVertexAttribute>(polycurve, kUnsuitableParameters);
+    }
+    const ToleranceScope tolerances(polycurve.This());
+    const std::vector<double> distances = DistancesOfVertices(view, measure, tolerances);
+    ExtrapolateBeyond(values, distances, *from, *to, direction);
+    polycurve.Parts().EditData(PolycurveChange::Attributes,
+                               [&](PolycurveData& data) { PutValues(data, type, values); });
+    return S_OK;
+}
+
+// IVertexAttribute, IVertexAttribute2
+
+HRESULT PolyBase::InterpolateAttributesBetween(VertexAttributeType type, int32_t fromPart, int32_t fromVertex,
+                                               int32_t toPart, int32_t toVertex) {
+    return AtBoundary([&] {
+        return Interpolate(*this, type, VertexAt(View(), fromPart, fromVertex), VertexAt(View(), toPart, toVertex),
+                           Measure::Plane);
+    });
+}
+HRESULT PolyBase::ExtrapolateAttributes(VertexAttributeType type, Extrapolation direction, int32_t fromPart,
+                                        int32_t fromVertex, int32_t toPart, int32_t toVertex) {
+    return AtBoundary([&] {
+        return Extrapolate(*this, PlainType(type), direction, VertexAt(View(), fromPart, fromVertex),
+                           VertexAt(View(), toPart, toVertex), Measure::Plane);
+    });
+}
+
+// All gaps between vertices with a value, then what lies before the first and after the last of them.
+HRESULT PolyBase::CalculateNonSimpleAttributesEx(VertexAttributeType type, VARIANT_BOOL extrapolateFromNeighbours,
+                                                 VARIANT_BOOL fillFromSingleValue) {
+    return AtBoundary([&] {
+        if (store_.PointCount() == 0) return S_OK;
+        std::vector<double> values = ValuesOf(View(), type);
+        const auto hasValue = [](double value) { return HasValue(value); };
+        const auto first = static_cast<size_t>(std::ranges::find_if(values, hasValue) - values.begin());
+        if (first == values.size()) return S_FALSE;
+        size_t last = values.size() - 1;
+        while (!HasValue(values[last])) --last;
+        const auto put = [&] {
+            store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) { PutValues(data, type, values); });
+            return S_OK;
+        };
+        if (first == last) {
+            if (!fillFromSingleValue) return S_OK;
+            std::ranges::fill(values, values[first]);
+            return put();
+        }
+        const ToleranceScope tolerances(This());
+        const PolycurveView& view = View();
+        const std::vector<double> distances = DistancesOfVertices(view, Measure::Plane, tolerances);
+        for (size_t from = first, to = first + 1; to <= last; ++to) {
+            if (!HasValue(values[to])) continue;
+            if (type != kVertexID) InterpolateBetween(values, distances, from, to);
+            from = to;
+        }
+        const bool lacksFirst = first > 0, lacksLast = last + 1 < values.size();
+        if (!extrapolateFromNeighbours) {
+            ExtrapolateBeyond(values, distances, first, last, Extrapolation::Both);
+            return put();
+        }
+        const bool hasNext = first + 1 < view.PartEnd(view.PartOfVertex(first)),
+                   hasPrevious = last > view.PartStart(view.PartOfVertex(last));
+        if (lacksFirst && hasNext) ExtrapolateBeyond(values, distances, first, first + 1, Extrapolation::Before);
+        if (lacksLast && hasPrevious) ExtrapolateBeyond(values, distances, last - 1, last, Extrapolation::After);
+        put();
+        const bool isComplete = (!lacksFirst || hasNext) && (!lacksLast || hasPrevious);
+        return isComplete ? S_OK : Report<IVertexAttribute2>(kNoSegmentToExtrapolate);
+    });
+}
+HRESULT PolyBase::CalculateNonSimpleAttributes(VertexAttributeType type) {
+    return CalculateNonSimpleAttributesEx(type, VARIANT_FALSE, VARIANT_FALSE);
+}
+
+HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldValue, double newValue) {
+    return Done([&] {
+        std::vector<double> values = ValuesOf(View(), type);
+        const bool replacesMissing = !HasValue(oldValue) || (type == kVertexID && oldValue == 0);
+        for (double& value : values) {
+            if (replacesMissing ? !HasValue(value) : value == oldValue) value = newValue;
+        }
+        store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) { PutValues(data, type, values); });
+    });
+}
+
+// The share of the way decides which place of the source a vertex takes its values from.
+HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
+    return !source ? E_POINTER : Done([&] {
+        const ToleranceScope tolerances(This());
+        const std::vector<double> distances = DistancesOfVertices(View(), Measure::Plane, tolerances);
+        if (distances.empty() || !(distances.back() > 0)) return;
+        const auto point = Create<Point>();
+        std::vector<VertexAttributeRecord> records;
+        for (const double distance : distances) {
+            Check(source->QueryPoint(Extension::None, distance / distances.back(), VARIANT_TRUE, point.Get()));
+            records.push_back(point->Attributes());
+        }
+        store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
+            for (size_t i = 0; i < records.size(); ++i) {
+                if (!data.zs.empty()) data.zs[i] = records[i].z;
+                if (!data.ms.empty()) data.ms[i] = records[i].m;
+                if (!data.ids.empty()) data.ids[i] = records[i].id;
+            }
+        });
+    });
+}
+
+// IZ
+
+HRESULT PolyBase::InterpolateZsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) {
+    const HRESULT aware = CheckAware(*this, kVertexZ, IZ::Id);
+    return Failed(aware) ? aware : InterpolateAttributesBetween(kVertexZ, fromPart, fromVertex, toPart, toVertex);
+}
+HRESULT PolyBase::CalculateNonSimpleZs() {
+    const HRESULT aware = CheckAware(*this, kVertexZ, IZ::Id);
+    return Failed(aware) ? aware : CalculateNonSimpleAttributes(kVertexZ);
+}
+
+// IMSegmentation, IMSegmentation4
+
+HRESULT PolyBase::InterpolateMsBetween(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) {
+    const HRESULT aware = CheckAware(*this, kVertexM, IMSegmentation::Id);
+    return Failed(aware) ? aware : InterpolateAttributesBetween(kVertexM, fromPart, fromVertex, toPart, toVertex);
+}
+HRESULT PolyBase::ExtrapolateMs(Extrapolation direction, int32_t fromPart, int32_t fromVertex, int32_t toPart,
+                                int32_t toVertex) {
+    const HRESULT aware = CheckAware(*this, kVertexM, IMSegmentation::Id);
+    return Failed(aware) ? aware : ExtrapolateAttributes(kVertexM, direction, fromPart, fromVertex, toPart, toVertex);
+}
+HRESULT PolyBase::CalculateNonSimpleMs() {
+    const HRESULT aware = CheckAware(*this, kVertexM, IMSegmentation::Id);
+    return Failed(aware) ? aware : CalculateNonSimpleAttributes(kVertexM);
+}
+
+HRESULT PolyBase::InterpolateMsBetween3D(int32_t fromPart, int32_t fromVertex, int32_t toPart, int32_t toVertex) {
+    return AtBoundary([&] {
+        Check(CheckMsInSpace(*this));
+        return Interpolate(*this, kVertexM, VertexAt(View(), fromPart, fromVertex), VertexAt(View(), toPart, toVertex),
+                           Measure::Space);
+    });
+}
+HRESULT PolyBase::ExtrapolateMs3D(Extrapolation direction, int32_t fromPart, int32_t fromVertex, int32_t toPart,
+                                  int32_t toVertex) {
+    return AtBoundary([&] {
+        Check(CheckMsInSpace(*this));
+        return Extrapolate(*this, kVertexM, direction, VertexAt(View(), fromPart, fromVertex),
+                           VertexAt(View(), toPart, toVertex), Measure::Space);
+    });
+}
+
+}  // namespace ZEPH

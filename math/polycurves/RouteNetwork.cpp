@@ -1,0 +1,132 @@
+#include "math/polycurves/RouteNetwork.h"
+
+#include <limits>
+#include <numeric>
+#include <queue>
+
+namespace ZEPH {
+
+RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> steps,
+                           const std::function<double(size_t, size_t)>& gap)
+    : view_(view) {
+    NumberNodes();
+    const auto link = [&](size_t a, size_t b, double length) {
+        links_.push_back({nodes_[a], nodes_[b], length});
+        links_.push_back({nodes_[b], nodes_[a], length});
+    };
+    for (const PolySegment& segment : Segments(view)) link(segment.vertex, segment.vertex + 1, steps[segment.vertex]);
+    LinkComponents(gap);
+    SortLinks();
+}
+
+void RouteNetwork::NumberNodes() {
+    std::vector<size_t> order(view_.points.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::sort(order, [&](size_t a, size_t b) { return LexicographicLess(view_.points[a], view_.points[b]); });
+    nodes_.resize(order.size());
+    for (size_t i = 0; i < order.size(); ++i) {
+        if (i == 0 || view_.points[order[i]] != view_.points[order[i - 1]]) ++nodeCount_;
+        nodes_[order[i]] = nodeCount_ - 1;
+    }
+}
+
+std::vector<size_t> RouteNetwork::PartEnds() const {
+    std::vector<size_t> ends;
+    for (size_t part = 0; part < view_.PartCount(); ++part) {
+        if (view_.PartStart(part) == view_.PartEnd(part)) continue;
+        ends.push_back(view_.PartStart(part));
+        ends.push_back(view_.PartEnd(part) - 1);
+    }
+    return ends;
+}
+
+// Prim's algorithm over the ends of parts: each component in turn is joined to those before it by the shortest jump.
+void RouteNetwork::LinkComponents(const std::function<double(size_t, size_t)>& gap) {
+    std::vector<size_t> roots(nodeCount_);
+    std::iota(roots.begin(), roots.end(), 0);
+    const auto rootOf = [&](size_t node) {
+        while (roots[node] != node) node = roots[node] = roots[roots[node]];
+        return node;
+    };
+    for (const Link& link : links_) roots[rootOf(link.from)] = rootOf(link.to);
+
+    const std::vector<size_t> ends = PartEnds();
+    constexpr double kFar = std::numeric_limits<double>::infinity();
+    struct Jump {
+        double squaredDistance = kFar;
+        size_t from = 0;
+    };
+    std::vector<Jump> jumps(ends.size());
+    std::vector<bool> isReached(ends.size());
+    const auto reach = [&](size_t component) {
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (isReached[i] || rootOf(nodes_[ends[i]]) != component) continue;
+            isReached[i] = true;
+            for (size_t j = 0; j < ends.size(); ++j) {
+                const double squared = SquaredDistance(view_.points[ends[i]], view_.points[ends[j]]);
+                if (squared < jumps[j].squaredDistance) jumps[j] = {squared, ends[i]};
+            }
+        }
+    };
+    if (ends.empty()) return;
+    reach(rootOf(nodes_[ends[0]]));
+    while (true) {
+        size_t next = ends.size();
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (isReached[i]) continue;
+            if (next == ends.size() || jumps[i].squaredDistance < jumps[next].squaredDistance) next = i;
+        }
+        if (next == ends.size()) return;
+        const size_t from = jumps[next].from, to = ends[next];
+        const double length = gap(from, to);
+        links_.push_back({nodes_[from], nodes_[to], length});
+        links_.push_back({nodes_[to], nodes_[from], length});
+        reach(rootOf(nodes_[to]));
+    }
+}
+
+void RouteNetwork::SortLinks() {
+    std::ranges::stable_sort(links_, {}, &Link::from);
+    starts_.assign(nodeCount_ + 1, 0);
+    for (const Link& link : links_) ++starts_[link.from + 1];
+    std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
+}
+
+std::vector<double> RouteNetwork::DistancesFrom(size_t vertex) const {
+    std::vector<double> distances(nodeCount_, std::numeric_limits<double>::infinity());
+    using Reached = std::pair<double, size_t>;
+    std::priority_queue<Reached, std::vector<Reached>, std::greater<>> queue;
+    distances[nodes_[vertex]] = 0;
+    queue.push({0, nodes_[vertex]});
+    while (!queue.empty()) {
+        const auto [distance, node] = queue.top();
+        queue.pop();
+        if (distance > distances[node]) continue;
+        for (size_t i = starts_[node]; i < starts_[node + 1]; ++i) {
+            const double further = distance + links_[i].length;
+            if (!(further < distances[links_[i].to])) continue;
+            distances[links_[i].to] = further;
+            queue.push({further, links_[i].to});
+        }
+    }
+    std::vector<double> ofVertices(nodes_.size());
+    for (size_t i = 0; i < nodes_.size(); ++i) ofVertices[i] = distances[nodes_[i]];
+    return ofVertices;
+}
+
+size_t RouteNetwork::NearestEnd(const WKSPoint& p) const {
+    std::vector<int> users(nodeCount_);
+    const std::vector<size_t> ends = PartEnds();
+    for (const PolySegment& segment : Segments(view_)) {
+        ++users[nodes_[segment.vertex]];
+        ++users[nodes_[segment.vertex + 1]];
+    }
+    const auto isBetter = [&](size_t a, size_t b) {
+        const bool aIsFree = users[nodes_[a]] == 1, bIsFree = users[nodes_[b]] == 1;
+        if (aIsFree != bIsFree) return aIsFree;
+        return SquaredDistance(view_.points[a], p) < SquaredDistance(view_.points[b], p);
+    };
+    return *std::ranges::min_element(ends, isBetter);
+}
+
+}  // namespace ZEPH

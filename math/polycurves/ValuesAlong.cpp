@@ -1,0 +1,61 @@
+#include "math/polycurves/ValuesAlong.h"
+
+#include "math/base/KahanSum.h"
+#include "math/base/Numbers.h"
+
+namespace ZEPH {
+
+std::vector<double> ValuesOf(const PolycurveView& view, VertexAttributeType type) {
+    if (type != kVertexID) {
+        const std::span<const double> column = type == kVertexZ ? view.zs : view.ms;
+        if (!column.empty()) return {column.begin(), column.end()};
+        return std::vector<double>(view.points.size(), kNoValue);
+    }
+    std::vector<double> values(view.points.size(), kNoValue);
+    for (size_t i = 0; i < view.ids.size(); ++i) {
+        if (view.ids[i] != 0) values[i] = view.ids[i];
+    }
+    return values;
+}
+
+void PutValues(PolycurveData& data, VertexAttributeType type, std::span<const double> values) {
+    if (type & ~data.attributes) return;
+    if (type == kVertexZ) data.zs.assign(values.begin(), values.end());
+    if (type == kVertexM) data.ms.assign(values.begin(), values.end());
+    if (type != kVertexID) return;
+    for (size_t i = 0; i < values.size(); ++i) data.ids[i] = HasValue(values[i]) ? ToInt32(values[i]) : 0;
+}
+
+std::vector<double> DistancesOfVertices(const PolycurveView& view, Measure measure, const Tolerances& tolerances) {
+    std::vector<double> distances(view.points.size());
+    KahanSum distance;
+    size_t next = 0;
+    for (const PolySegment& segment : Segments(view)) {
+        for (; next <= segment.vertex; ++next) distances[next] = distance.Value();
+        distance += LengthOf(view, segment, measure, tolerances);
+    }
+    for (; next < distances.size(); ++next) distances[next] = distance.Value();
+    return distances;
+}
+
+void InterpolateBetween(std::span<double> values, std::span<const double> distances, size_t from, size_t to) {
+    const double length = distances[to] - distances[from];
+    for (size_t i = from + 1; i < to; ++i) {
+        const double ratio = length > 0 ? (distances[i] - distances[from]) / length : 0;
+        values[i] = (1 - ratio) * values[from] + ratio * values[to];
+    }
+}
+
+void ExtrapolateBeyond(std::span<double> values, std::span<const double> distances, size_t from, size_t to,
+                       Extrapolation direction) {
+    const double length = distances[to] - distances[from], a = values[from], b = values[to];
+    const double rate = length != 0 ? (b - a) / length : 0;
+    if (direction != Extrapolation::After) {
+        for (size_t i = 0; i < from; ++i) values[i] = a - rate * (distances[from] - distances[i]);
+    }
+    if (direction != Extrapolation::Before) {
+        for (size_t i = to + 1; i < values.size(); ++i) values[i] = b + rate * (distances[i] - distances[to]);
+    }
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,26 @@
+// Values of vertices (heights, measures, IDs) from those of other vertices along the way, in proportion to the distance.
+// The gaps between parts count nothing.
+
+#pragma once
+
+#include <vector>
+
+#include "math/polycurves/PolycurvePlaces.h"
+#include "zeph/VertexAttributes.h"
+
+namespace ZEPH {
+
+// One value for each vertex, missing ones as NaN.
+std::vector<double> ValuesOf(const PolycurveView& view, VertexAttributeType type);
+void PutValues(PolycurveData& data, VertexAttributeType type, std::span<const double> values);
+
+// From the start of the polycurve to each vertex.
+std::vector<double> DistancesOfVertices(const PolycurveView& view, Measure measure, const Tolerances& tolerances);
+
+// Vertices between two that have a value.
+void InterpolateBetween(std::span<double> values, std::span<const double> distances, size_t from, size_t to);
+// Vertices before the first and after the second of two that have a value.
+void ExtrapolateBeyond(std::span<double> values, std::span<const double> distances, size_t from, size_t to,
+                       Extrapolation direction);
+
+}  // namespace ZEPH

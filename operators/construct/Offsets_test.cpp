@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "math/polycurves/PolycurveMeasures.h"
+#include "zeph/Automation.h"
+
+namespace ZEPH {
+
+static ComPtr<PolyBase> Made(std::string_view text) {
+    return ComPtr<PolyBase>(OwnPolycurve(FromText(text, nullptr).Get()));
+}
+
+static VARIANT Variant(int32_t value) {
+    VARIANT variant{};
+    variant.vt = VT_I4;
+    variant.lVal = value;
+    return variant;
+}
+static VARIANT Variant(double value) {
+    VARIANT variant{};
+    variant.vt = VT_R8;
+    variant.dblVal = value;
+    return variant;
+}
+
+static std::string Offset(const char* text, double distance, int32_t how, double ratio) {
+    const auto curve = Made(text);
+    const VARIANT offsetHow = Variant(how), bevelRatio = Variant(ratio);
+    const HRESULT result = curve->ConstructOffset(Query<IPolycurve>(curve).Get(), distance, &offsetHow, &bevelRatio);
+    return result == S_OK ? ToText(curve) : "failed";
+}
+
+TEST(Offset, Cases) {
+    const char* const square = "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))";
+    const struct {
+        const char* name;
+        const char* source;
+        double distance;
+        int32_t how;
+        double ratio;
+        const char* offset;
+    } cases[] = {
+        {"right of the way", "LINESTRING (0 0, 10 0)", 2, 0, 0, "LINESTRING (0 -2, 10 -2)"},
+        {"a straight way needs no corner", "LINESTRING (0 0, 4 0, 10 0)", -2, 0, 0, "LINESTRING (0 2, 10 2)"},
+        {"a mitre outside", "LINESTRING (0 0, 10 0, 10 10)", 2, 0, 0, "LINESTRING (0 -2, 12 -2, 12 10)"},
+        {"trimmed inside", "LINESTRING (0 0, 10 0, 10 10)", -2, 0, 0, "LINESTRING (0 2, 8 2, 8 10)"},
+        {"a bevel at its limit", "LINESTRING (0 0, 10 0, 1 0)", 1, 4, 2, "LINESTRING (0 -1, 12 -1, 12 1, 1 1)"},
+        {"measures go along", "LINESTRING M (0 0 1, 10 0 2, 10 10 3)", 2, 0, 0,
+         "LINESTRING M (0 -2 1, 12 -2 2, 12 10 3)"},
+        {"a polygon shrinks to the right", square, 1, 0, 0, "POLYGON ((1 1, 1 9, 9 9, 9 1, 1 1))"},
+        {"and grows to the left", square, -1, 0, 0, "POLYGON ((-1 -1, -1 11, 11 11, 11 -1, -1 -1))"},
+        {"a polygon that vanishes", square, 6, OffsetWithoutLoops, 0, "POLYGON EMPTY"},
+        {"a dent too narrow for the offset leaves no loop", "LINESTRING (0 0, 10 0, 10 -1, 11 -1, 11 0, 20 0)", -2,
+         OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
+        {"no such join", square, 1, 16, 0, "failed"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(Offset(c.source, c.distance, c.how, c.ratio), c.offset) << c.name;
+}
+
+TEST(Offset, RoundsCornersAboutThem) {
+    const auto square = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
+    const VARIANT how = Variant(OffsetRounded), ratio = Variant(1.0);
+    ASSERT_EQ(square->ConstructOffset(Query<IPolycurve>(square).Get(), -2, &how, &ratio), S_OK);
+    double length = 0, area = 0;
+    EXPECT_EQ(square->Length(&length), S_OK);
+    EXPECT_EQ(square->GetArea(&area), S_OK);
+    EXPECT_NEAR(length, 40 + 4 * std::numbers::pi, 1e-9);
+    EXPECT_NEAR(area, 100 + 4 * 20 + 4 * std::numbers::pi, 1e-9);
+}
+
+// Every kind of corner, with lines and arcs: what is left lies nowhere nearer than the distance, and crosses nothing.
+TEST(Offset, WithoutLoopsKeepsItsDistance) {
+    const auto Arc = [](PolycurveData& data, WKSPoint middle, WKSPoint to) {
+        data.AddCurve(ArcThrough(data.points.back(), middle, to));
+    };
+    PolycurveData way;
+    way.StartPart();
+    for (const WKSPoint& p : {WKSPoint{0, 0}, {30, 0}, {31, 12}, {33, 0}, {60, 5}, {61, 7}, {70, -20}}) way.Add(p);
+    Arc(way, {75, -25}, {80, -20});
+    way.Add({80, 10});
+    Arc(way, {81, 11}, {82, 10});
+    way.Add({82, -30});
+    Arc(way, {100, -60}, {60, -70});
+    way.Add({0, -65});
+    const auto source = NewPolycurve(std::move(way), nullptr);
+    for (const double distance : {-9.0, -4.0, -1.5, -0.1, 0.1, 1.5, 4.0, 9.0}) {
+        for (const int32_t join : {OffsetMitered, OffsetBevelled, OffsetRounded}) {
+            SCOPED_TRACE(testing::Message() << distance << " by " << join);
+            const auto offset = NewPolycurve({}, nullptr);
+            const VARIANT how = Variant(join | OffsetWithoutLoops), ratio = Variant(1.5);
+            ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), distance, &how, &ratio), S_OK);
+            EXPECT_GT(Length(offset->View()), 100);
+            VARIANT_BOOL isSimple = VARIANT_FALSE;
+            offset->PutIsKnownSimple(VARIANT_FALSE);
+            offset->IsSimple(&isSimple);
+            EXPECT_TRUE(isSimple);
+            const PolycurveView view = offset->View();
+            for (const PolySegment& segment : Segments(view)) {
+                VisitCore(segment, {}, [&](const auto& core) {
+                    for (const double ratio : {0.0, 0.3, 0.5, 0.9}) {
+                        const WKSPoint p = core.PointAt(core.ParameterAt(ratio));
+                        const auto nearest =
+                            NearestPlaceOn(source->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
+                        EXPECT_GT(nearest->distance, std::abs(distance) - 1e-3) << p.x << " " << p.y;
+                    }
+                });
+            }
+        }
+    }
+}
+
+}  // namespace ZEPH
