@@ -55,10 +55,13 @@ void PartStore::ReadObjects() {
         else read.StartPart();
     }
     read.PutAttributes(awareness_);
-    // A path whose segments are in a caller's hands never knows whether it has changed.
-    if (!revisions_.empty() && !SameBits(read, data_)) Changed(PolycurveChange::Anything);
-    data_ = std::move(read);
+    const bool hasView = !revisions_.empty();
     revisions_ = std::move(revisions);
+    // A path whose segments are in a caller's hands never knows whether it has changed. When it has not, the arrays stay
+    // where they are: somebody may be looking at them.
+    if (hasView && read.attributes == data_.attributes && SameBits(read, data_)) return;
+    if (hasView) Changed(PolycurveChange::Anything);
+    data_ = std::move(read);
     Show();
 }
 

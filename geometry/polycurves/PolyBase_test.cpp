@@ -142,6 +142,7 @@ TEST(Polygon, AreaCentroidAndLabel) {
     } cases[] = {
         {"POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", 16, "POINT (2 2)", "POINT (2 2)"},
         {"POLYGON ((0 0, 0 4, 8 4, 8 0, 0 0), (1 1, 7 1, 7 3, 1 3, 1 1))", 20, "POINT (4 2)", "POINT (0.5 2)"},
+        {"POLYGON ((0 0, 0 1, 1 1, 1 0, 0 0), (0 5, 0 7, 2 7, 2 5, 0 5))", 5, "POINT (0.9 4.9)", "POINT (1 6)"},
         {"POLYGON EMPTY", 0, "POINT EMPTY", "null"},
     };
     for (const auto& c : cases) {

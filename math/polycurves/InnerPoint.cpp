@@ -1,6 +1,9 @@
 #include "math/polycurves/InnerPoint.h"
 
+#include <cmath>
 #include <vector>
+
+#include "math/base/Rings.h"
 
 namespace ZEPH {
 
@@ -14,8 +17,21 @@ static double HeightWithoutVertex(const PolycurveView& view, double middle) {
     return 0.5 * (below + above);
 }
 
+static std::span<const WKSPoint> LargestRing(const PolycurveView& view) {
+    std::span<const WKSPoint> largest;
+    double area = -1;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const double own = std::abs(RingArea(view.Part(part)));
+        if (own <= area) continue;
+        area = own;
+        largest = view.Part(part);
+    }
+    return largest;
+}
+
+// The middle of the whole extent may lie between islands.
 WKSPoint InnerPoint(const PolycurveView& view) {
-    const WKSEnvelope extent = EnvelopeOf(view.points);
+    const WKSEnvelope extent = EnvelopeOf(LargestRing(view));
     if (!(Height(extent) > 0)) return kEmptyPoint;
     const double y = HeightWithoutVertex(view, 0.5 * (extent.yMin + extent.yMax));
     std::vector<double> crossings;

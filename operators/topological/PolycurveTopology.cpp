@@ -28,12 +28,14 @@ static PolycurveData Closed(const PolycurveView& view) {
 }
 
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
-    if (view.areas && !AllPartsClosed(view)) {
-        PolycurveData closed = Closed(view);
-        std::optional<PolycurveData> simple = SimpleFormOf(closed.View(), reference);
-        return simple ? std::move(simple) : std::move(closed);
-    }
-    return InEngine<ITopologicalOperator>([&] { return EngineSimplifyShape(view, reference); });
+    const auto simplify = [&](const PolycurveView& shape) {
+        return InEngine<ITopologicalOperator>([&] { return EngineSimplifyShape(shape, reference); });
+    };
+    if (!view.areas || AllPartsClosed(view)) return simplify(view);
+    // Once only: a vertex without coordinates leaves its ring open for good.
+    PolycurveData closed = Closed(view);
+    std::optional<PolycurveData> simple = simplify(closed.View());
+    return simple ? std::move(simple) : std::move(closed);
 }
 
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {

@@ -35,6 +35,11 @@ TEST(PolycurveTopology, SimpleForms) {
     }
 }
 
+TEST(PolycurveTopology, RefusesVerticesWithoutCoordinates) {
+    const auto topology = RequiredInterface<ITopologicalOperator>(FromText("POLYGON ((nan 0, 0 1, 1 1, nan 0))"));
+    EXPECT_LT(topology->Simplify(), 0);  // and comes back
+}
+
 TEST(PolycurveTopology, Clips) {
     const struct {
         const char *name, *given, *clipped;

@@ -1,5 +1,8 @@
 #include "platform/json/JsonObjects.h"
 
+#include <emmintrin.h>
+
+#include <bit>
 #include <cstring>
 #include <utility>
 
@@ -12,6 +15,20 @@
 namespace ZEPH {
 
 static std::string Utf8(const char16_t* text) { return ToUtf8(ViewOrEmpty(text)); }
+
+// Eight characters at a time, for long texts. A block that is aligned lies in one page of memory with the text's end, so
+// that what is read behind the end is there.
+__attribute__((no_sanitize("address"))) static size_t LengthOf(const char16_t* text) {
+    const char16_t* at = text;
+    for (; reinterpret_cast<uintptr_t>(at) % sizeof(__m128i) != 0; ++at) {
+        if (!*at) return static_cast<size_t>(at - text);
+    }
+    for (;; at += 8) {
+        const __m128i block = _mm_load_si128(reinterpret_cast<const __m128i*>(at));
+        const int ends = _mm_movemask_epi8(_mm_cmpeq_epi16(block, _mm_setzero_si128()));
+        if (ends) return static_cast<size_t>(at - text) + static_cast<size_t>(std::countr_zero(unsigned(ends))) / 2;
+    }
+}
 
 // Leaves the text as the calling thread's error information.
 static HRESULT SyntaxError(const GUID& interfaceId, const std::string& text) {
@@ -32,7 +49,7 @@ HRESULT JSONReader::Answer(bool succeeded) const {
 }
 
 HRESULT JSONReader::SetText(const char16_t* text) {
-    return AtBoundary([&] { return Answer(reader_.SetText(Utf8(text))); });
+    return AtBoundary([&] { return Answer(reader_.SetText(text ? ToUtf8({text, LengthOf(text)}) : std::string())); });
 }
 
 HRESULT JSONReader::SkipToken() {

@@ -82,19 +82,17 @@ private:
 
     // Coordinates
 
-    WKSPoint Ordered(double first, double second) const {
-        return isNorthingFirst_ ? WKSPoint{second, first} : WKSPoint{first, second};
-    }
-
     std::string TextHere() {
         TextHolder text;
         Check(reader_.GetText(text.Receive()));
         return ToUtf8(text.View());
     }
 
-    // Pairs of numbers, with the sign between the two of each and blanks between the pairs.
+    // Pairs of numbers, with the sign between the two of each and blanks between the pairs. Those with a comma are from
+    // GML 2, where x comes first, whatever the reference says.
     std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
         std::vector<WKSPoint> places;
+        const bool isSwapped = isNorthingFirst_ && between == ' ';
         const char *at = text.data(), *const end = at + text.size();
         const auto skipBlanks = [&] {
             while (at != end && *at == ' ') ++at;
@@ -111,11 +109,13 @@ private:
             return value;
         };
         for (skipBlanks(); at != end; skipBlanks()) {
-            const double first = takeNumber();
+            WKSPoint place{takeNumber(), 0};
             if (at == end || *at != between) settings_.Fail(GmlFailure::WrongCoordinates);
             ++at;
             if (between == ' ') skipBlanks();
-            places.push_back(Ordered(first, takeNumber()));
+            place.y = takeNumber();
+            if (isSwapped) std::swap(place.x, place.y);
+            places.push_back(place);
             if (at != end && *at != ' ') settings_.Fail(GmlFailure::WrongCoordinates);
         }
         return places;
@@ -145,14 +145,14 @@ private:
         return name == "coord" ? ReadCoord() : OnlyPair(TextHere(), name == "pos" ? ' ' : ',');
     }
     WKSPoint ReadCoord() {
-        double x = 0, y = 0;
+        WKSPoint place{0, 0};
         Within([&] {
             RequireElement({"X"});
-            Require(reader_.GetNumber(&x));
+            Require(reader_.GetNumber(&place.x));
             Require(reader_.MoveNext());
-            Require(reader_.GetNumber(&y));
+            Require(reader_.GetNumber(&place.y));
         });
-        return Ordered(x, y);
+        return place;
     }
 
     // Geometries

@@ -13,6 +13,7 @@
 namespace ZEPH {
 
 static constexpr const char16_t* kAxisOrderByName = u"determineAOFromSRSFormat";
+static constexpr const char16_t* kFormat = u"geometryFormat";
 
 void GmlSettings::Fail(uint16_t text) const {
     throw FailedCall{PostError(source_, IGMLGeometry::Id, InvalidArgument(text))};
@@ -42,11 +43,15 @@ void GmlSettings::RequireOptionsAndFlags() const {
 }
 
 GmlFormat GmlSettings::Format() const {
-    const auto format = static_cast<GmlFormat>(IntegerOption(options_, u"geometryFormat").value_or(1));
+    const auto format = static_cast<GmlFormat>(IntegerOption(options_, kFormat).value_or(1));
     return format == GmlFormat::Gml3 || format == GmlFormat::Gml32 ? format : GmlFormat::Gml2;
 }
 
 bool GmlSettings::LeavesReferencesOut() const { return HasFlag(kXmlNoSpatialReferenceOption); }
+bool GmlSettings::NeedsReference() const {
+    const int32_t format = IntegerOption(options_, kFormat).value_or(1);
+    return !LeavesReferencesOut() || format == 0 || format == 2;
+}
 
 GmlHeights GmlSettings::Heights() const {
     if (IntegerOption(options_, u"zValueMode") != 0) return {};

@@ -48,6 +48,7 @@ public:
 
     GmlFormat Format() const;
     bool LeavesReferencesOut() const;
+    bool NeedsReference() const;  // for anything but an envelope, which may always go without
     GmlHeights Heights() const;
 
     // For writing. Failures are thrown.

@@ -27,7 +27,7 @@ class GmlWriter {
 public:
     GmlWriter(const GmlSettings& settings, ISpatialReference* reference)
         : settings_(settings), format_(settings.Format()), reference_(reference) {
-        if (!settings.LeavesReferencesOut() || format_ != GmlFormat::Gml3) srsName_ = settings.SrsName(reference);
+        if (settings.NeedsReference()) srsName_ = settings.SrsName(reference);
     }
 
     std::string WritePoint(const WKSPoint& place) {

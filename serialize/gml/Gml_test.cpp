@@ -33,7 +33,8 @@ static ComPtr<ISpatialReference> Reference(int32_t code) {
 
 static std::string ErrorNumber(HRESULT result) { return std::to_string(static_cast<uint32_t>(result)); }
 
-static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry, Numbers options) {
+static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry, Numbers options,
+                         const char16_t* flag = nullptr) {
     ComPtr<IStream> stream;
     ComPtr<IXMLWriter> writer;
     CreateMemoryStream(stream.Receive());
@@ -41,6 +42,7 @@ static std::string Write(const GUID& classId, const ComPtr<IGeometry>& geometry,
     const auto element = CreateObject<IXMLObjectElement>(classId);
     Query<IGMLGeometry>(element)->PutGeometry(geometry.Get());
     const auto flags = CreateObject<IXMLSerializeFlags>(CLSID_XMLSerializeFlags);
+    if (flag) flags->PutFlag(flag, VARIANT_TRUE);
     const HRESULT result = element->WriteElement(writer.Get(), Options(options).Get(), flags.Get());
     if (Failed(result)) return ErrorNumber(result);
     std::string text(4096, '\0');
@@ -77,7 +79,7 @@ TEST(Gml, BothWays) {
     } cases[] = {
         {CLSID_GMLPoint,
          "POINT (1 2)",
-         {kOld, kShort, kEastingFirst},
+         {kOld, kShort, kNorthingFirst},
          R"(<gml:Point srsName="EPSG:4326"><gml:coordinates>1,2</gml:coordinates></gml:Point>)"},
         {CLSID_GMLMultiPoint,
          "MULTIPOINT (1 2, 3 4)",
@@ -102,6 +104,15 @@ TEST(Gml, BothWays) {
         EXPECT_EQ(Write(c.classId, FromText(c.geometry, Reference(4326).Get()), c.options), c.text);
         EXPECT_EQ(Read(c.classId, c.text, c.options), c.read ? c.read : c.geometry);
     }
+}
+
+TEST(Gml, GoesWithoutReference) {
+    const auto write = [](int32_t format) {
+        return Write(CLSID_GMLPoint, FromText("POINT (1 2)"), {{u"geometryFormat", format}}, u"NoSpatialReference");
+    };
+    EXPECT_EQ(write(1), "<gml:Point><gml:pos>1 2</gml:pos></gml:Point>");
+    EXPECT_EQ(write(3), "<gml:Point><gml:coordinates>1,2</gml:coordinates></gml:Point>");
+    EXPECT_EQ(write(0), ErrorNumber(E_INVALIDARG));
 }
 
 TEST(Gml, AsOthersWriteIt) {

@@ -315,12 +315,16 @@ HRESULT JSONConverterGeometry::ReadGeoTransformation(IJSONReader* reader, IGeoTr
     return GiveRead(reader, transformation, ReadGeographic);
 }
 
-HRESULT JSONConverterGeometry::ReadGeometry(IJSONReader* reader, GeometryTypeCode type, VARIANT_BOOL hasZ,
-                                            VARIANT_BOOL hasM, IGeometry** geometry) {
+static bool IsReadable(GeometryTypeCode type) {
     using Type = GeometryTypeCode;
     static constexpr Type kTypes[] = {Type::Point,    Type::Multipoint, Type::Polyline,   Type::Polygon,
                                       Type::Envelope, kAnyGeometryType, Type::MultiPatch, Type::GeometryBag};
-    if (std::ranges::find(kTypes, type) == std::end(kTypes)) return E_NOTIMPL;
+    return std::ranges::find(kTypes, type) != std::end(kTypes);
+}
+
+HRESULT JSONConverterGeometry::ReadGeometry(IJSONReader* reader, GeometryTypeCode type, VARIANT_BOOL hasZ,
+                                            VARIANT_BOOL hasM, IGeometry** geometry) {
+    if (!IsReadable(type)) return E_NOTIMPL;
     return GiveRead(reader, geometry, [&](JsonSource& source) {
         return ZEPH::ReadGeometry(source, type, AwarenessFrom(hasZ, hasM), settings_);
     });
@@ -406,6 +410,7 @@ static HRESULT GiveGeometryFrom(IJSONObject* object, GeometryTypeCode type, Defa
 
 HRESULT JSONConverterGeometry::ReadGeometryFromObject(IJSONObject* object, GeometryTypeCode type, VARIANT_BOOL hasZ,
                                                       VARIANT_BOOL hasM, IGeometry** geometry) {
+    if (!IsReadable(type)) return E_NOTIMPL;
     return GiveGeometryFrom(object, type, AwarenessFrom(hasZ, hasM), settings_, geometry);
 }
 HRESULT JSONConverterGeometry::ReadMultiPatchFromObject(IJSONObject* object, VARIANT_BOOL hasM,
@@ -414,9 +419,11 @@ HRESULT JSONConverterGeometry::ReadMultiPatchFromObject(IJSONObject* object, VAR
                             multipatch);
 }
 HRESULT JSONConverterGeometry::ReadEnvelopeFromObject(IJSONObject* object, IEnvelope** envelope) {
+    if (!object) return E_FAIL;
     return GiveGeometryFrom(object, GeometryTypeCode::Envelope, {}, settings_, envelope);
 }
 HRESULT JSONConverterGeometry::ReadPointFromObject(IJSONObject* object, IPoint** point) {
+    if (!object) return E_FAIL;
     return GiveGeometryFrom(object, GeometryTypeCode::Point, {}, settings_, point);
 }
 HRESULT JSONConverterGeometry::ReadMultipointFromObject(IJSONObject* object, VARIANT_BOOL hasZ, VARIANT_BOOL hasM,

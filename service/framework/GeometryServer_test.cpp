@@ -53,6 +53,12 @@ TEST(GeometryServer, AnswersRest) {
         // Operations
         {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[10,20]})",
          R"(\{"geometries":\[\{"x":1113194\.9079327[0-9]*,"y":2273030\.926987[0-9]*\}\]\})"},
+        {u"project",
+         R"({"inSR":{"wkid":4284,"vcsWkid":5705},"outSR":{"wkid":4284,"vcsWkid":5735},"vertical":true,"geometries":{"geometryType":"zephGeometryPoint","geometries":[{"x":35,"y":45,"z":100}]}})",
+         R"(\{"geometries":\[\{"x":35,"y":45,"z":100\.4[0-9]*\}\]\})"},
+        {u"project",  // heights need a file that is not there, in each request anew
+         R"({"inSR":{"wkid":4326,"vcsWkid":5773},"outSR":{"wkid":4326,"vcsWkid":3855},"vertical":true,"geometries":{"geometryType":"zephGeometryPoint","geometries":[{"x":35,"y":45,"z":100}]}})",
+         R"(.*Cannot load the data file.*)"},
         {u"toGeoCoordinateString",
          R"({"sr":4326,"conversionType":"mgrs","numOfDigits":12,"coordinates":[[1,2],[],[3,4]]})",
          R"(\{"strings":\["[0-9A-Z]{21}","","[0-9A-Z]{21}"\],"ErrorIndex":1\})"},

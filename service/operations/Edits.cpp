@@ -27,6 +27,12 @@ struct Pieces {
     }
 };
 
+// Only what is known to be simple can be cut. Whoever has read it from a text has not asked yet.
+static void LearnWhetherSimple(IGeometry& geometry) {
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(Require<ITopologicalOperator>(&geometry, kNeitherLineNorPolygon)->IsSimple(&isSimple));
+}
+
 static void CutPolygon(IGeometry& polygon, IPolyline* cutter, int32_t index, Pieces& pieces) {
     ComPtr<IGeometryCollection> found;
     const HRESULT result =
@@ -49,6 +55,7 @@ static Pieces CutAll(ISpatialReference* reference, const Geometries& targets, IP
     Pieces pieces;
     int32_t index = 0;
     ForEach(targets, reference, [&](IGeometry& target) {
+        LearnWhetherSimple(target);
         if (TypeOf(target) == GeometryTypeCode::Polygon) {
             CutPolygon(target, cutter, index++, pieces);
             return;
@@ -98,6 +105,7 @@ static Geometries TrimOrExtend(ISpatialReference* reference, const Geometries& p
     Check(target->PutSpatialReference(reference));
     Geometries results;
     ForEach(polylines, reference, [&](IGeometry& polyline) {
+        LearnWhetherSimple(polyline);
         ComPtr<IGeometry> left, right;
         Check(
             Require<ITopologicalOperator>(&polyline, kWrongGeometryKind)->Cut(target, left.Receive(), right.Receive()));

@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/base/Points.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "service/operations/Units.h"
@@ -48,25 +51,43 @@ double AreaFactor(const MeasureOrder& order) {
     return Query<IProjectedCoordinateSystem>(order.reference) ? std::pow(UnitFactor(order.reference), -2) : 1;
 }
 
+// Each line as that many equal ones.
+ComPtr<IGeometry> Divided(const PolycurveView& shape, int pieces, ISpatialReference* reference) {
+    PolycurveData divided{.areas = shape.areas};
+    for (size_t part = 0; part < shape.PartCount(); ++part) {
+        const auto vertices = shape.Part(part);
+        divided.StartPart();
+        for (size_t i = 1; i < vertices.size(); ++i) {
+            const WKSPoint step = (1.0 / pieces) * (vertices[i] - vertices[i - 1]);
+            for (int k = 0; k < pieces; ++k) divided.Add(vertices[i - 1] + k * step);
+        }
+        divided.Add(vertices.back());
+    }
+    return ComPtr<IGeometry>(NewPolycurve(std::move(divided), reference)->This());
+}
+
 // Lines that are straight on the map are no geodesics, but short pieces of them nearly are. The error falls with the
 // square of the pieces' length, so that two measures tell the next one (Richardson's extrapolation).
 template <class Measure>
-double MeasureOnMap(IGeometry& geometry, const Measure& measure) {
+double MeasureOnMap(IGeometry& geometry, ISpatialReference* reference, const Measure& measure) {
     double length = 0;
     Check(Require<ICurve>(&geometry, kWrongGeometryKind)->Length(&length));
-    double coarse = measure(geometry);
-    if (!(length > 0)) return coarse;
-    const double vertices = VertexCount(geometry);
-    for (double pieces = 2, estimate = coarse;; pieces *= 2) {
-        WorkLimits::Current().Expect(vertices * pieces);
+    if (!(length > 0)) return measure(geometry);
+    // Long lines are cut first: one among many short ones would need more pieces than all the others can have.
+    constexpr double kPieces = 256;
+    const auto copy = CopyOf(geometry);
+    Check(Require<IPolycurve>(copy, kNeitherLineNorPolygon)->Densify(length / kPieces, 0));
+    const GeometryView shape = ViewOf(*copy);
+    double coarse = measure(*Divided(shape, 1, reference)), before = coarse;
+    for (int pieces = 2;; pieces *= 2) {
+        WorkLimits::Current().Expect(static_cast<double>(shape.points.size()) * pieces);
         WorkLimits::Current().GoOn();
-        const auto copy = CopyOf(geometry);
-        Check(Require<IPolycurve>(copy, kNeitherLineNorPolygon)->Densify(length / (vertices * pieces), 0));
-        const double fine = measure(*copy), before = estimate;
-        estimate = fine + (fine - coarse) / 3;
-        constexpr double kAgreement = 1e-9, kMostPieces = 1 << 14;
+        const double fine = measure(*Divided(shape, pieces, reference)), estimate = fine + (fine - coarse) / 3;
+        constexpr double kAgreement = 1e-9;
+        constexpr int kMostPieces = 1 << 10;
         if (std::abs(estimate - before) <= kAgreement * std::abs(estimate) || pieces >= kMostPieces) return estimate;
         coarse = fine;
+        before = estimate;
     }
 }
 
@@ -91,7 +112,7 @@ public:
 private:
     double Measure(IGeometry& geometry, double (Measurer::*measure)(IGeometry&) const) const {
         const auto measureShape = [&](IGeometry& shape) { return (this->*measure)(shape); };
-        return order_.type == CalculationType::PreserveShape ? MeasureOnMap(geometry, measureShape)
+        return order_.type == CalculationType::PreserveShape ? MeasureOnMap(geometry, order_.reference, measureShape)
                                                              : measureShape(geometry);
     }
     double PlanarLength(IGeometry& shape) const {
@@ -280,10 +301,11 @@ void RestAreasAndLengths(RestRequest& request) {
     // The code of a unit, or an object whose only member names one.
     const auto readAreaUnit = [&] {
         if (!request.Reader().IsObjectStart()) return request.ReadValue(areaUnit);
-        request.ReadObject([&](std::string_view) {
-            request.ReadValue(areaCode);
-            return true;
-        });
+        request.Expect(JsonToken::StartOfObject);
+        std::string_view name;
+        request.Expect(request.Reader().ReadMemberName(name));
+        request.ReadValue(areaCode);
+        request.Expect(JsonToken::EndOfObject);
     };
     request.Read({{"polygons", readPolygons},
                   {"sr", reference, kRequired},

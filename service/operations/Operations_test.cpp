@@ -30,6 +30,13 @@ TEST(Operations, AnswerRest) {
          R"({"sr":4326,"geodesic":true,"distanceUnit":9036,"geometry1":{"geometryType":"zephGeometryPoint","geometry":{"x":0,"y":0}},"geometry2":{"geometryType":"zephGeometryPoint","geometry":{"x":1,"y":0}}})",
          R"(\{"distance":111\.319490793[0-9]*\})"},
 
+        // The area between two parallels, whose lines are no geodesics
+        {u"areasAndLengths",
+         R"({"sr":4326,"calculationType":"preserveShape","polygons":[{"rings":[[[0,0],[0,60],[10,60],[10,0],[0,0]]]}]})",
+         R"(\{"areas":\[6128248898531\.?[0-9]*\],"lengths":\[14979340\.562[0-9]*\]\})"},
+        {u"reshape",
+         R"({"sr":3857,"target":{"geometryType":"zephGeometryPolygon","geometry":{"rings":[[[0,0],[0,10],[10,10],[10,0],[0,0]]]}},"reshaper":{"paths":[[[9,4],[12,4],[12,6],[9,6]]]}})",
+         R"(\{"geometryType":"zephGeometryPolygon","geometry":\{"rings":\[\[(\[(0|10|12),(0|4|6|10)\],?){9}\]\]\}\})"},
         // Missing and unfit parameters
         {u"offset", R"({"sr":3857,"offsetHow":"zephGeometryOffsetRounded","geometries":[]})",
          R"(.*Missing parameter: offsetDistance.*)"},

@@ -32,6 +32,21 @@ static void CheckDataFiles(IUnknown* transformation) {
     if (const auto info = Query<IDatumTransformationInfo>(transformation)) Check(info->LoadConstants());
 }
 
+// The default one, or else the best that the registry has. Null when none leads from the one system of heights to the
+// other.
+static ComPtr<ITransformation> HeightTransformation(ISpatialReferenceFactory5& environment,
+                                                    const ProjectionOrder& order) {
+    ComPtr<IObjectArray> found;
+    Check(
+        Query<ISpatialReferenceFactory6>(&environment)
+            ->GetCandidateTransformations(VARIANT_TRUE, order.from.Get(), order.to.Get(), nullptr, 1, found.Receive()));
+    int32_t count = 0;
+    ComPtr<IUnknown> best;
+    Check(found->GetCount(&count));
+    if (count > 0) Check(found->GetElement(0, best.Receive()));
+    return Query<ITransformation>(best);
+}
+
 // Settles which transformation is taken, and in which direction.
 static void ChooseTransformation(ISpatialReferenceFactory5& environment, ProjectionOrder& order) {
     const DatumEnds systems = SystemsBelow(order.from.Get(), order.to.Get());
@@ -42,9 +57,8 @@ static void ChooseTransformation(ISpatialReferenceFactory5& environment, Project
         uint32_t hint = 0;
         Check(source->CheckProjection(Query<IGeometry>(order.extent).Get(), order.to.Get(), &order.direction,
                                       order.transformation.Receive(), &hint));
-    } else if (order.vertical) {
-        Check(environment.GetGeoTransformationBetween(VARIANT_TRUE, order.from.Get(), order.to.Get(), nullptr,
-                                                      order.transformation.Receive(), &order.direction));
+    } else if (order.vertical && (order.transformation = HeightTransformation(environment, order))) {
+        order.direction = TransformDirection::Forward;
     } else {
         DatumStep step = StepBetween(systems);
         order.transformation = std::move(step.transformation);

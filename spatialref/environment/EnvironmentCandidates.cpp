@@ -89,12 +89,23 @@ HRESULT SpatialReferenceEnvironment::ListCandidateTransformations(IGeographicCoo
     });
 }
 
+// Between the same two systems, chains of the same steps are one.
+static bool AreAlike(const ComPtr<ITransformation>& one, const ComPtr<ITransformation>& other) {
+    const auto chain = Query<IHVCompositeDatumTransformation>(one),
+               otherChain = Query<IHVCompositeDatumTransformation>(other);
+    if (chain && otherChain) {
+        TextHolder steps, otherSteps;
+        Check(chain->GetName(steps.Receive()));
+        Check(otherChain->GetName(otherSteps.Receive()));
+        return steps.View() == otherSteps.View();
+    }
+    const auto compared = Query<IClone>(one);
+    return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
+}
+
 // In the place of its like, if that is among the others.
 static void PutFirst(const ComPtr<ITransformation>& first, Transformations& others) {
-    const auto compared = Query<IClone>(first);
-    const auto like = std::ranges::find_if(others, [&](const ComPtr<ITransformation>& other) {
-        return compared && compared->IsEqual(Query<IClone>(other).Get(), nullptr) == S_OK;
-    });
+    const auto like = std::ranges::find_if(others, [&](const auto& other) { return AreAlike(first, other); });
     if (like != others.end()) others.erase(like);
     others.insert(others.begin(), first);
 }
@@ -110,12 +121,13 @@ HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL ve
         ComPtr<ITransformation> first;
         TransformDirection direction{};
         if (!extent) Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
+        const bool carriesHeights = vertical && SystemsOf(from).vertical && SystemsOf(to).vertical;
+        if (carriesHeights && !Query<IHVCompositeDatumTransformation>(first)) first = nullptr;
         if (const auto level = Query<IGeoTransformation>(first)) first = RunningForward({direction, level});
         if (first && maxCount == 1) return Listed({first});
 
         const auto limit = static_cast<size_t>(std::max(maxCount, 0));
         const projection::CandidateQuery query{RegionOf(extent), limit, CustomFolder(*this)};
-        const bool carriesHeights = vertical && SystemsOf(from).vertical && SystemsOf(to).vertical;
         Transformations all = carriesHeights ? HeightCandidates(from, to, query) : CandidatesBetween(systems, query);
         if (first) PutFirst(first, all);
         if (limit > 0 && all.size() > limit) all.resize(limit);
