@@ -2,7 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/PointListAttributes.h"
-#include "math/polycurves/MeasureSteps.h"
+#include "math/attributes/MeasureSteps.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

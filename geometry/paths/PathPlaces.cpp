@@ -3,7 +3,7 @@
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
-#include "geometry/polycurves/editform/PlaceAnswers.h"
+#include "geometry/polycurves/editing/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 

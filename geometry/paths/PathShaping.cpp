@@ -4,7 +4,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
-#include "geometry/polycurves/editform/Generalize.h"
+#include "geometry/polycurves/editing/Generalize.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/transforms/Affine2.h"
 #include "spatialref/precision/ToleranceScopes.h"

@@ -4,7 +4,7 @@
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "math/base/Points.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "transform/AffineTransformation2D.h"

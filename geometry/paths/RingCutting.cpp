@@ -2,7 +2,7 @@
 
 #include "geometry/paths/Ring.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/Stretches.h"

@@ -4,7 +4,7 @@
 #include "geometry/base/Splice.h"
 #include "geometry/paths/PathBase.h"
 #include "math/base/Numbers.h"
-#include "math/polycurves/MeasureIndex.h"
+#include "math/attributes/MeasureIndex.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

@@ -7,7 +7,7 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/editform/PlaceAnswers.h"
+#include "geometry/polycurves/editing/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"

@@ -2,9 +2,9 @@
 
 #include "geometry/base/PolycurveProjection.h"
 
-#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"

@@ -1,9 +1,9 @@
 // Polylines and polygons as shape buffers and in streams.
 
-#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/shapeform/PolycurveBytes.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/formats/PolycurveBytes.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveRelations.h"
 #include "spatialref/precision/ToleranceScopes.h"
 

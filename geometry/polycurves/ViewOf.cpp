@@ -2,7 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/shapeform/PolycurveBytes.h"
+#include "geometry/formats/PolycurveBytes.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "runtime/GeometryAccess.h"

@@ -85,6 +85,12 @@ struct IDocumentVersionSupportGEN : Interface<IDocumentVersionSupportGEN> {
     virtual HRESULT ConvertToSupportedObject(int32_t documentVersion, IUnknown** object) = 0;
 };
 
+// The namespaces of documents, one for each generation.
+inline constexpr const char16_t* kXmlNamespace90 = u"urn:zephgeometry:9.0";
+inline constexpr const char16_t* kXmlNamespace92 = u"urn:zephgeometry:9.2";
+inline constexpr const char16_t* kXmlNamespace93 = u"urn:zephgeometry:9.3";
+inline constexpr const char16_t* kXmlNamespace = u"urn:zephgeometry:10";  // the newest
+
 extern "C" {
 // An object as a document whose outermost element has this name. The namespace chooses the form of older documents;
 // null stands for the newest.

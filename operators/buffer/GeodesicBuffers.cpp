@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "operators/enginebridge/EngineOverlays.h"

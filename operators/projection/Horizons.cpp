@@ -8,7 +8,7 @@
 #include "geometry/segments/Line.h"
 #include "math/base/Envelopes.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "operators/projection/GlobeCuts.h"
 #include "zeph/Library.h"
 

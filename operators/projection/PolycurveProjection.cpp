@@ -14,11 +14,11 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/projection/CurveImages.h"

@@ -5,7 +5,7 @@
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/base/Envelopes.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/datum/HeightTransformations.h"

@@ -1,6 +1,6 @@
 // Cutting a polygon into what lies left and right of a line.
 
-#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/enginebridge/EngineJob.h"
 #include "operators/enginebridge/EngineStatus.h"

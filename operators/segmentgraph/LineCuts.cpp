@@ -3,7 +3,7 @@
 // The graph tells where both meet, and on which side the polyline arrives and leaves. The pieces are then cut out of the
 // polyline itself, so that they keep its vertices, curves and attributes.
 
-#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "spatialref/precision/ToleranceScopes.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "zeph/Operators.h"

@@ -2,7 +2,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "operators/enginebridge/EngineIntegrate.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/environment/EnvironmentBodies.h"

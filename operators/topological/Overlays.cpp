@@ -8,7 +8,7 @@
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/MissingHeights.h"
+#include "math/attributes/MissingHeights.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "operators/topological/Operands.h"

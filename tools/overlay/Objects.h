@@ -8,7 +8,7 @@
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/systems/UnknownCoordinateSystem.h"
 #include "tools/overlay/Likeness.h"

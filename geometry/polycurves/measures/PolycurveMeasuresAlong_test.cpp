@@ -5,7 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/polycurves/Polyline.h"
-#include "math/polycurves/MeasureIndex.h"
+#include "math/attributes/MeasureIndex.h"
 #include "zeph/Automation.h"
 
 namespace ZEPH {

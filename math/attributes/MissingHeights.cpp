@@ -1,4 +1,4 @@
-#include "math/polycurves/MissingHeights.h"
+#include "math/attributes/MissingHeights.h"
 
 #include "math/base/Points.h"
 

@@ -1,4 +1,4 @@
-#include "math/polycurves/ValuesAlong.h"
+#include "math/attributes/ValuesAlong.h"
 
 #include "math/base/KahanSum.h"
 #include "math/base/Numbers.h"

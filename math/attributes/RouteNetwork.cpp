@@ -1,4 +1,4 @@
-#include "math/polycurves/RouteNetwork.h"
+#include "math/attributes/RouteNetwork.h"
 
 #include <limits>
 #include <numeric>

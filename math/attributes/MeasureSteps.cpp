@@ -1,4 +1,4 @@
-#include "math/polycurves/MeasureSteps.h"
+#include "math/attributes/MeasureSteps.h"
 
 #include "zeph/VertexAttributes.h"
 

@@ -1,6 +1,6 @@
 // Polylines and polygons that a line cuts in two, or changes.
 
-#include "geometry/polycurves/PolycurveEditing.h"
+#include "geometry/polycurves/editing/PolycurveEditing.h"
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"

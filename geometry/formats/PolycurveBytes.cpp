@@ -1,4 +1,4 @@
-#include "geometry/polycurves/shapeform/PolycurveBytes.h"
+#include "geometry/formats/PolycurveBytes.h"
 
 #include "platform/com/Boundary.h"
 

@@ -1,4 +1,4 @@
-#include "geometry/polycurves/editform/Generalize.h"
+#include "geometry/polycurves/editing/Generalize.h"
 
 #include <cmath>
 

@@ -1,4 +1,4 @@
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 
 #include <cmath>
 

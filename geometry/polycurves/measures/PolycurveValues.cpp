@@ -4,8 +4,8 @@
 #include "geometry/points/Point.h"
 #include "geometry/points/PointListAttributes.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/MissingHeights.h"
-#include "math/polycurves/ValuesAlong.h"
+#include "math/attributes/MissingHeights.h"
+#include "math/attributes/ValuesAlong.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

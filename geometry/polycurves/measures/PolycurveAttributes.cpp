@@ -4,7 +4,7 @@
 #include "geometry/points/PointListAttributes.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/base/Numbers.h"
-#include "math/polycurves/MeasureSteps.h"
+#include "math/attributes/MeasureSteps.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/base/Envelopes.h"
 #include "math/base/KahanSum.h"
 #include "math/base/Rings.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "platform/projection/geodesy/GeodeticAreas.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"

@@ -1,4 +1,4 @@
-#include "geometry/polycurves/DensifyLimits.h"
+#include "geometry/polycurves/editing/DensifyLimits.h"
 
 #include "runtime/ThreadSettings.h"
 

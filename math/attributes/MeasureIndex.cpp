@@ -1,4 +1,4 @@
-#include "math/polycurves/MeasureIndex.h"
+#include "math/attributes/MeasureIndex.h"
 
 #include <algorithm>
 #include <cmath>

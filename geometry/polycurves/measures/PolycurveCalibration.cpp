@@ -4,8 +4,8 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "math/polycurves/RouteNetwork.h"
-#include "math/polycurves/ValuesAlong.h"
+#include "math/attributes/RouteNetwork.h"
+#include "math/attributes/ValuesAlong.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

@@ -4,7 +4,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "geometry/polycurves/editform/Densify.h"
+#include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/BezierFitting.h"
 #include "math/lines/LineConstructions.h"
 #include "math/polycurves/PolycurveMeasures.h"

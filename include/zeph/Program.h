@@ -1,0 +1,132 @@
+// What programs would otherwise write around every call: texts that are released with their scope, in UTF-8 or UTF-16,
+// and failures that say in words what was wrong.
+//
+//     const auto environment = New<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment);
+//     ComPtr<IProjectedCoordinateSystem> map;
+//     Try(environment->CreateProjectedCoordinateSystem(32633, map.Receive()));
+//     Text text;
+//     Try(Query<IZEPHSpatialReferenceGEN>(map)->ExportText(text.Receive(), &bytes));
+//     std::cout << text.Utf8();
+//
+// New and Try throw CallFailed, so that a program reads as a straight line. The library itself never throws: who prefers
+// results asks CreateObject and Failed.
+
+#pragma once
+
+#include <cstdio>
+#include <new>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+
+#include "zeph/Automation.h"
+#include "zeph/Library.h"
+
+namespace ZEPH {
+
+// A text as interfaces take it and hand it out.
+class Text {
+public:
+    Text() = default;
+    Text(std::u16string_view text) : text_(SysAllocStringLen(text.data(), static_cast<uint32_t>(text.size()))) {
+        if (!text_) throw std::bad_alloc();
+    }
+    Text(std::string_view utf8) : Text(std::u16string_view(Decoded(utf8))) {}
+    Text(const char* utf8) : Text(std::string_view(utf8)) {}
+    Text(const Text& other) : Text(other.View()) {}
+    Text(Text&& other) noexcept : text_(std::exchange(other.text_, nullptr)) {}
+    Text& operator=(Text other) noexcept {
+        std::swap(text_, other.text_);
+        return *this;
+    }
+    ~Text() { SysFreeString(text_); }
+
+    // For functions that hand out a text: text.Receive() lets go of the old one first.
+    BSTR* Receive() {
+        *this = Text();
+        return &text_;
+    }
+
+    operator const char16_t*() const { return text_ ? text_ : u""; }
+    std::u16string_view View() const { return {text_ ? text_ : u"", SysStringLen(text_)}; }
+    std::string Utf8() const { return Encoded(View()); }
+
+private:
+    // What is no text in either form becomes U+FFFD.
+    static std::u16string Decoded(std::string_view utf8) {
+        std::u16string text;
+        for (size_t i = 0; i < utf8.size();) {
+            const auto lead = static_cast<uint8_t>(utf8[i++]);
+            const int more = lead < 0x80                   ? 0
+                             : lead >= 0xC2 && lead < 0xE0 ? 1
+                             : lead >= 0xE0 && lead < 0xF0 ? 2
+                             : lead >= 0xF0 && lead < 0xF5 ? 3
+                                                           : -1;
+            char32_t code = more < 0 ? 0xFFFD : more == 0 ? lead : lead & (0x3F >> more);
+            for (int k = 0; k < more; ++k, ++i) {
+                if (i >= utf8.size() || (utf8[i] & 0xC0) != 0x80) {
+                    code = 0xFFFD;
+                    break;
+                }
+                code = code << 6 | (utf8[i] & 0x3F);
+            }
+            constexpr char32_t kSmallest[] = {0, 0, 0x800, 0x10000};
+            if (more > 0 && (code < kSmallest[more] || code > 0x10FFFF || (code & 0xFFFFF800) == 0xD800)) code = 0xFFFD;
+            if (code < 0x10000) text += static_cast<char16_t>(code);
+            else text += {static_cast<char16_t>(0xD7C0 + (code >> 10)), static_cast<char16_t>(0xDC00 | (code & 0x3FF))};
+        }
+        return text;
+    }
+    static std::string Encoded(std::u16string_view text) {
+        std::string utf8;
+        for (size_t i = 0; i < text.size(); ++i) {
+            char32_t code = text[i];
+            if ((code & 0xFC00) == 0xD800 && i + 1 < text.size() && (text[i + 1] & 0xFC00) == 0xDC00) {
+                code = 0x10000 + ((code & 0x3FF) << 10) + (text[++i] & 0x3FF);
+            } else if ((code & 0xF800) == 0xD800) {
+                code = 0xFFFD;
+            }
+            const int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+            constexpr int kLead[] = {0, 0xC0, 0xE0, 0xF0};
+            utf8 += static_cast<char>(kLead[more] | code >> (6 * more));
+            for (int k = more; k-- > 0;) utf8 += static_cast<char>(0x80 | (code >> (6 * k) & 0x3F));
+        }
+        return utf8;
+    }
+
+    BSTR text_ = nullptr;
+};
+
+// What the last failed call on this thread had to say, which is then forgotten.
+inline std::string WhatFailed(HRESULT result) {
+    ComPtr<IErrorInfo> error;
+    Text words;
+    if (GetErrorInfo(0, error.Receive()) == S_OK && Succeeded(error->GetDescription(words.Receive())) &&
+        !words.View().empty()) {
+        return words.Utf8();
+    }
+    char code[40];
+    std::snprintf(code, sizeof code, "The call failed with 0x%08X", static_cast<uint32_t>(result));
+    return code;
+}
+
+struct CallFailed : std::runtime_error {
+    explicit CallFailed(HRESULT result) : std::runtime_error(WhatFailed(result)), result(result) {}
+    HRESULT result;
+};
+
+// Answers the result of a call that succeeded: S_OK, or a success that tells more.
+inline HRESULT Try(HRESULT result) {
+    if (Failed(result)) throw CallFailed(result);
+    return result;
+}
+
+template <class I>
+ComPtr<I> New(const GUID& classId) {
+    void* object = nullptr;
+    Try(CoCreateInstance(classId, nullptr, I::Id, &object));
+    return ComPtr<I>::Adopt(static_cast<I*>(object));
+}
+
+}  // namespace ZEPH
