@@ -1,4 +1,4 @@
-// Vertices on the globe as X, Y, Z in metres from the centre of the Earth, and back.
+// Vertices on the globe as X, Y, Z in geocentric metres, and back.
 
 #pragma once
 

@@ -48,10 +48,11 @@ SecondNearest BezierCurve::AsNearAsStart(const WKSPoint& p, double distance, uin
                                          const Tolerances& tolerances) const {
     if (core_.IsNoLongerThan(0)) return {};
     if (distance > tolerances.xy) {
-        const SegmentIntersections meetings =
+        const SegmentIntersections intersections =
             Intersect(FullCircle(p, core_.from, true), Extension::None, core_, extension, tolerances);
-        for (const SegmentIntersection& meeting : meetings.Found()) {
-            if (Distance(meeting.point, core_.from) > tolerances.xy) return {core_.RatioAt(meeting.parameterB)};
+        for (const SegmentIntersection& intersection : intersections.Found()) {
+            if (Distance(intersection.point, core_.from) > tolerances.xy)
+                return {core_.RatioAt(intersection.parameterB)};
         }
     }
     return {SegmentObject::AsNearAsStart(p, distance, extension, tolerances).ratio};

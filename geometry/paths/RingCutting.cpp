@@ -31,36 +31,37 @@ HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
     });
 }
 
-// The longest stretch of the ring between two meetings with the path stays. The path between these two closes it.
+// The longest stretch of the ring between two intersections with the path stays. The path between these two closes it.
 static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const PolycurveView& path,
                                              ISpatialReference* reference, const Tolerances& tolerances) {
-    auto meetings = operators::MeetingsAlong(path, ring, reference);
+    auto intersections = operators::IntersectionsAlong(path, ring, reference);
     const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0), length = Length(ring, tolerances);
     std::vector<double> starts{0};  // of the ring's segments
     for (const PolySegment& segment : Segments(ring)) {
         starts.push_back(starts.back() + LengthOf(ring, segment, Measure::Plane, tolerances));
     }
-    const auto along = [&](const operators::PathMeeting& meeting) {
-        const double distance = starts[meeting.onPolycurve.segment] + meeting.onPolycurve.distance;
+    const auto along = [&](const operators::PathIntersection& intersection) {
+        const double distance = starts[intersection.onPolycurve.segment] + intersection.onPolycurve.distance;
         return length - distance > tolerance ? distance : 0;  // the ring's end is its start
     };
-    std::ranges::stable_sort(meetings, {}, along);
-    const auto repeated =
-        std::ranges::unique(meetings, [&](const auto& a, const auto& b) { return tolerance >= along(b) - along(a); });
-    meetings.erase(repeated.begin(), repeated.end());
-    if (meetings.size() < 2) return std::nullopt;
+    std::ranges::stable_sort(intersections, {}, along);
+    const auto repeated = std::ranges::unique(
+        intersections, [&](const auto& a, const auto& b) { return tolerance >= along(b) - along(a); });
+    intersections.erase(repeated.begin(), repeated.end());
+    if (intersections.size() < 2) return std::nullopt;
     size_t best = 0;
     double longest = 0;
-    for (size_t i = 0; i < meetings.size(); ++i) {
-        const bool isLast = i + 1 == meetings.size();
-        const double stretch =
-            isLast ? length - along(meetings[i]) + along(meetings[0]) : along(meetings[i + 1]) - along(meetings[i]);
+    for (size_t i = 0; i < intersections.size(); ++i) {
+        const bool isLast = i + 1 == intersections.size();
+        const double stretch = isLast ? length - along(intersections[i]) + along(intersections[0])
+                                      : along(intersections[i + 1]) - along(intersections[i]);
         if (stretch > longest) {
             longest = stretch;
             best = i;
         }
     }
-    const operators::PathMeeting &from = meetings[best], &to = meetings[(best + 1) % meetings.size()];
+    const operators::PathIntersection &from = intersections[best],
+                                      &to = intersections[(best + 1) % intersections.size()];
 
     PolycurveData split = CopyOf(ring);
     const std::vector<SplitResult> ends =

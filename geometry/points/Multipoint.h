@@ -5,7 +5,7 @@
 //   MultipointOperators.cpp       relations, distances, hits
 //   MultipointTopology.cpp        simplicity, hull, buffers, clips, overlays
 //   MultipointFormats.cpp           shape buffer, well-known binary, streams, XML, drawing
-//   MultipointProjection.cpp      other spatial references, coordinates from the centre of the Earth
+//   MultipointProjection.cpp      other spatial references, geocentric coordinates
 //   MultipointConstruction.cpp    points found on curves
 
 #pragma once

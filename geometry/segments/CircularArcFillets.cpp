@@ -138,7 +138,9 @@ WKSPoint CenterIn(const Corner& corner, double radius, const Tolerances& toleran
     const SegmentIntersections centers =
         IntersectAny(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves, tolerances);
     if (centers.Count() == 0 || centers.sameCarrier) return kEmptyPoint;
-    const auto fromHint = [&](const SegmentIntersection& meeting) { return Distance(meeting.point, corner.hint); };
+    const auto fromHint = [&](const SegmentIntersection& intersection) {
+        return Distance(intersection.point, corner.hint);
+    };
     return std::ranges::min(centers.Found(), {}, fromHint).point;
 }
 

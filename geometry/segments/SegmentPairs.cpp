@@ -37,7 +37,9 @@ std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& ne
                 IntersectAny(first, Extension::BothCurves, next, Extension::BothCurves, tolerances);
             if (met.Count() == 0 && a.kType == GeometryTypeCode::Line && b.kType == a.kType) return std::nullopt;
             if (met.Count() == 0 || met.sameCarrier) return ClassifyTurnAt(a, 1, b, 0, tolerances);
-            const auto fromGap = [&](const SegmentIntersection& meeting) { return Distance(meeting.point, a.to); };
+            const auto fromGap = [&](const SegmentIntersection& intersection) {
+                return Distance(intersection.point, a.to);
+            };
             const SegmentIntersection corner = std::ranges::min(met.Found(), {}, fromGap);
             return ClassifyTurnAt(a, corner.parameterA, b, corner.parameterB, tolerances);
         },
@@ -154,34 +156,34 @@ static bool IsAskedSecond(const AnySegment& segment, const AnySegment& other) {
 }
 
 // Of two arcs on one circle, one goes on where the other stops.
-static bool IsJoint(const SegmentIntersection& meeting, const CircularArcCore& a, const CircularArcCore& b) {
+static bool IsJoint(const SegmentIntersection& intersection, const CircularArcCore& a, const CircularArcCore& b) {
     const auto isEnd = [](double parameter) { return parameter == 0 || parameter == 1; };
-    if (!isEnd(meeting.parameterA) || !isEnd(meeting.parameterB)) return false;
+    if (!isEnd(intersection.parameterA) || !isEnd(intersection.parameterB)) return false;
     if (a.IsFullCircle() || b.IsFullCircle()) return true;
-    return (meeting.parameterA != meeting.parameterB) == (a.IsCounterClockwise() == b.IsCounterClockwise());
+    return (intersection.parameterA != intersection.parameterB) == (a.IsCounterClockwise() == b.IsCounterClockwise());
 }
 
 // Arcs of one circle meet at their joints, whether they overlap elsewhere or not, and on their tangents. Running on
 // along the circle brings no further point.
-static SegmentIntersections PointsOnOneCircle(const SegmentIntersections& meetings, const CircularArcCore& a,
+static SegmentIntersections PointsOnOneCircle(const SegmentIntersections& intersections, const CircularArcCore& a,
                                               uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB) {
     SegmentIntersections points;
-    points.overlap = meetings.overlap;
+    points.overlap = intersections.overlap;
     const auto isWithin = [](double parameter, uint32_t extension) {
         return HeldBack(parameter, extension) == parameter;
     };
     const auto isOnTangent = [&](double parameter, uint32_t extension) {
         return !isWithin(parameter, Extension::None) && isWithin(parameter, extension & Extension::BothTangents);
     };
-    for (const SegmentIntersection& meeting : meetings.Found()) {
+    for (const SegmentIntersection& intersection : intersections.Found()) {
         const bool isOnBoth =
-            isWithin(meeting.parameterA, Extension::None) && isWithin(meeting.parameterB, Extension::None);
-        if (meetings.overlap ? IsJoint(meeting, a, b) : isOnBoth) points.Add(meeting);
+            isWithin(intersection.parameterA, Extension::None) && isWithin(intersection.parameterB, Extension::None);
+        if (intersections.overlap ? IsJoint(intersection, a, b) : isOnBoth) points.Add(intersection);
     }
     if (points.Count() == 1) points.Found()[0].touches = true;
-    for (const SegmentIntersection& meeting : meetings.Found()) {
-        if (isOnTangent(meeting.parameterA, extensionA) || isOnTangent(meeting.parameterB, extensionB)) {
-            points.Add(meeting);
+    for (const SegmentIntersection& intersection : intersections.Found()) {
+        if (isOnTangent(intersection.parameterA, extensionA) || isOnTangent(intersection.parameterB, extensionB)) {
+            points.Add(intersection);
         }
     }
     return points;
@@ -202,15 +204,15 @@ static bool AreLineAndArc(const AnySegment& line, const AnySegment& arc) {
 // Kernels also tell where a common stretch ends. To callers, those are no points of intersection.
 static SegmentIntersections SinglePoints(const AnySegment& a, uint32_t extensionA, const AnySegment& b,
                                          uint32_t extensionB, const Tolerances& tolerances) {
-    SegmentIntersections meetings = IsAskedSecond(a, b)
-                                        ? IntersectAny(b, extensionB, a, extensionA, tolerances).Exchanged()
-                                        : IntersectAny(a, extensionA, b, extensionB, tolerances);
-    if (!meetings.sameCarrier) return meetings;
+    SegmentIntersections intersections = IsAskedSecond(a, b)
+                                             ? IntersectAny(b, extensionB, a, extensionA, tolerances).Exchanged()
+                                             : IntersectAny(a, extensionA, b, extensionB, tolerances);
+    if (!intersections.sameCarrier) return intersections;
     if (RoundArcOf(a) && RoundArcOf(b)) {
-        return PointsOnOneCircle(meetings, *RoundArcOf(a), extensionA, *RoundArcOf(b), extensionB);
+        return PointsOnOneCircle(intersections, *RoundArcOf(a), extensionA, *RoundArcOf(b), extensionB);
     }
-    if (meetings.overlap && !AreLineAndArc(a, b) && !AreLineAndArc(b, a)) meetings.RemovePoints();
-    return meetings;
+    if (intersections.overlap && !AreLineAndArc(a, b) && !AreLineAndArc(b, a)) intersections.RemovePoints();
+    return intersections;
 }
 
 HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_t extensionB, int32_t capacity,
@@ -227,19 +229,19 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
         if (Refuses(*first, extensionA) || Refuses(*second, extensionB)) return GEOMETRY_E_UNSUPPORTED_EXTENSION;
 
         const ToleranceScope tolerances(a, b);
-        const SegmentIntersections meetings = SinglePoints(*first, extensionA, *second, extensionB, tolerances);
+        const SegmentIntersections intersections = SinglePoints(*first, extensionA, *second, extensionB, tolerances);
         const auto ratio = [](const AnySegment& segment, double parameter) {
             return std::visit([&](const auto& core) { return core.RatioAt(parameter); }, segment);
         };
-        const auto found = meetings.Found();
+        const auto found = intersections.Found();
         for (int i = 0; i < std::min(capacity, static_cast<int32_t>(found.size())); ++i) {
             if (points) Check(points[i] ? points[i]->PutCoords(found[i].point.x, found[i].point.y) : E_POINTER);
             if (ratiosA) ratiosA[i] = ratio(*first, found[i].parameterA);
             if (ratiosB) ratiosB[i] = ratio(*second, found[i].parameterB);
         }
         if (count) *count = static_cast<uint16_t>(found.size());
-        if (touches) *touches = (meetings.Word() & IntersectionWord::TouchMask) / IntersectionWord::Touch(0);
-        if (overlap) *overlap = meetings.overlap;
+        if (touches) *touches = (intersections.Word() & IntersectionWord::TouchMask) / IntersectionWord::Touch(0);
+        if (overlap) *overlap = intersections.overlap;
         return found.empty() ? S_FALSE : S_OK;
     });
 }

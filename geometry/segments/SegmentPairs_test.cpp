@@ -65,10 +65,10 @@ static constexpr Tolerances kFine{.xy = 1e-6, .xyInForce = true};
 // Wherever they are said to meet, they do.
 static SegmentIntersections CheckedIntersections(const AnySegment& a, const AnySegment& b) {
     const SegmentIntersections found = IntersectAny(a, Extension::None, b, Extension::None, kFine);
-    for (const SegmentIntersection& meeting : found.Found()) {
-        for (const auto& [segment, parameter] : {std::pair{a, meeting.parameterA}, {b, meeting.parameterB}}) {
-            EXPECT_LE(NearestOn(segment, meeting.point).distance, kFine.xy);
-            EXPECT_LE(Distance(PointAt(segment, parameter), meeting.point), 2 * kFine.xy);
+    for (const SegmentIntersection& intersection : found.Found()) {
+        for (const auto& [segment, parameter] : {std::pair{a, intersection.parameterA}, {b, intersection.parameterB}}) {
+            EXPECT_LE(NearestOn(segment, intersection.point).distance, kFine.xy);
+            EXPECT_LE(Distance(PointAt(segment, parameter), intersection.point), 2 * kFine.xy);
             EXPECT_TRUE(parameter >= 0 && parameter <= 1);
         }
     }
@@ -147,8 +147,8 @@ TEST(SegmentPairs, MeetWhereTheyCross) {
                               Distance(p, lineB.back())}) < 0.2)
                     continue;
                 double nearest = INFINITY;
-                for (const SegmentIntersection& meeting : found.Found()) {
-                    nearest = std::min(nearest, Distance(p, meeting.point));
+                for (const SegmentIntersection& intersection : found.Found()) {
+                    nearest = std::min(nearest, Distance(p, intersection.point));
                 }
                 ASSERT_LT(nearest, 0.1) << "kinds " << a.index() << " and " << b.index();
                 ++crossings;
@@ -184,8 +184,8 @@ TEST(SegmentPairs, MeetWhereTheyNearlyTouch) {
             const bool isBeside = there.distance > 2 * kFine.xy && std::abs(there.parameter - s) < 0.05;
             if (!isBeside || there.right != (gap > 0)) continue;
             ++crossings;
-            EXPECT_TRUE(std::ranges::any_of(found.Found(), [&](const SegmentIntersection& meeting) {
-                return (meeting.parameterB - t) * (meeting.parameterB - further) <= 0;
+            EXPECT_TRUE(std::ranges::any_of(found.Found(), [&](const SegmentIntersection& intersection) {
+                return (intersection.parameterB - t) * (intersection.parameterB - further) <= 0;
             }));
         }
     }

@@ -150,7 +150,7 @@ struct ITransform3D : Interface<ITransform3D> {
     virtual HRESULT ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* normal, IGeometry** projected) = 0;
 };
 
-// Between coordinates on the globe and X, Y, Z in metres from the centre of the Earth.
+// Between coordinates on the globe and X, Y, Z in geocentric metres.
 struct ITransform3D2 : Interface<ITransform3D2> {
     static constexpr GUID Id = Uuid("4750453C-E745-47F0-9269-369B4193C0D4");
 

@@ -14,7 +14,7 @@ namespace ZEPH {
 struct ISpatialReferenceFactory : Interface<ISpatialReferenceFactory> {
     static constexpr GUID Id = Uuid("6CD10B60-C4F6-11D1-BC92-0000F875BCCE");
 
-    // From a definition text, the text of a projection file, or such a file. Null with S_OK: it defines heights only.
+    // From WKT, the text of a projection file, or such a file. Null with S_OK: it defines heights only.
     virtual HRESULT CreateSpatialReferenceFromText(const char16_t* text, ISpatialReference** reference) = 0;
     virtual HRESULT CreateSpatialReferenceFromPrjText(const char16_t* text, ISpatialReference** reference) = 0;
     virtual HRESULT CreateSpatialReferenceFromPrjFile(const char16_t* path, ISpatialReference** reference) = 0;

@@ -1,4 +1,4 @@
-// Measures, places and changes. Lengths stand in BezierLength.cpp, what it meets in BezierMeetings.cpp.
+// Measures, places and changes. Lengths stand in BezierLength.cpp, what it meets in BezierIntersections.cpp.
 
 #include "math/curves/BezierCore.h"
 

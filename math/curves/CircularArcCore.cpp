@@ -1,4 +1,4 @@
-// Measures and places. The ways to an arc stand in CircularArcShapes.cpp, what it meets in CircularArcMeetings.cpp.
+// Measures and places. The ways to an arc stand in CircularArcShapes.cpp, what it meets in CircularArcIntersections.cpp.
 
 #include "math/curves/CircularArcCore.h"
 

@@ -60,9 +60,9 @@ bool MoveEvenly(const Comparison& l, const Comparison& r) {
     return areAlike(l.xPerS, r.xPerS) && areAlike(l.xPerT, r.xPerT);
 }
 
-class Meeting {
+class Intersection {
 public:
-    Meeting(const CurveView& a, const CurveView& b, double tolerance) : a_(a), b_(b) {
+    Intersection(const CurveView& a, const CurveView& b, double tolerance) : a_(a), b_(b) {
         const auto magnitude = [](const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); };
         rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size) + kLeastLength;
         tolerance_ = std::max(tolerance, rounding_);
@@ -94,7 +94,7 @@ private:
         WKSPoint point;
         bool isEnd, isParallel, touches;
     };
-    // They come within the tolerance here, perhaps without meeting.
+    // They come within the tolerance here, perhaps without touching.
     struct NearMiss {
         double s, t;
         WKSPoint onA, onB;
@@ -389,7 +389,7 @@ private:
         if (2 * tolerance_ >= Distance(miss.onA, miss.onB) && missCount_ < kMost) misses_[missCount_++] = miss;
     }
 
-    // Of each stretch along which they are near without meeting, the nearest place.
+    // Of each stretch along which they are near without touching, the nearest place.
     void KeepNearMisses() {
         std::sort(misses_, misses_ + missCount_);
         for (const NearMiss& miss : std::span(misses_, missCount_)) {
@@ -426,7 +426,7 @@ private:
 }  // namespace
 
 SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, double tolerance) {
-    return Meeting(a, b, tolerance).Find();
+    return Intersection(a, b, tolerance).Find();
 }
 
 }  // namespace ZEPH

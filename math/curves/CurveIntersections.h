@@ -76,10 +76,10 @@ void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA,
         const LineCore tangent{start, start + sign * length * a.DirectionAt(end)};
         const SegmentIntersections met = Intersect(tangent, Extension::CurveAtEnd, other, extensionOther, tolerances);
         found.overlap |= met.overlap;
-        for (const SegmentIntersection& meeting : met.Found()) {
-            if (tolerances.xy >= Distance(meeting.point, start)) continue;  // the curve itself has met it there
-            const double onA = end + sign * meeting.parameterA, onOther = meeting.parameterB;
-            found.Add({meeting.point, isSecond ? onOther : onA, isSecond ? onA : onOther, meeting.touches});
+        for (const SegmentIntersection& intersection : met.Found()) {
+            if (tolerances.xy >= Distance(intersection.point, start)) continue;  // the curve itself has met it there
+            const double onA = end + sign * intersection.parameterA, onOther = intersection.parameterB;
+            found.Add({intersection.point, isSecond ? onOther : onA, isSecond ? onA : onOther, intersection.touches});
         }
     }
 }
@@ -97,10 +97,10 @@ SegmentIntersections IntersectCurves(const A& a, uint32_t extensionA, const B& b
     SegmentIntersections found;
     found.overlap = met.overlap;
     found.sameCarrier = met.sameCarrier;
-    for (const SegmentIntersection& meeting : met.Found()) {
-        const double s = ParameterOn(a, onA, meeting.point, meeting.parameterA, within);
-        const double t = ParameterOn(b, onB, meeting.point, meeting.parameterB, within);
-        if (HasValue(s) && HasValue(t)) found.Add({meeting.point, s, t, meeting.touches});
+    for (const SegmentIntersection& intersection : met.Found()) {
+        const double s = ParameterOn(a, onA, intersection.point, intersection.parameterA, within);
+        const double t = ParameterOn(b, onB, intersection.point, intersection.parameterB, within);
+        if (HasValue(s) && HasValue(t)) found.Add({intersection.point, s, t, intersection.touches});
     }
     if constexpr (!std::same_as<A, LineCore>) AddOnTangents(found, a, extensionA, b, extensionB, false, within);
     AddOnTangents(found, b, extensionB, a, onA, true, within);

@@ -85,8 +85,8 @@ static std::vector<double> Approaches(const AnySegment& a, const AnySegment& b) 
     return found;
 }
 
-// Whether the way along one of the two, from that place to the meeting, keeps near to the other.
-static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const SegmentIntersection& meeting,
+// Whether the way along one of the two, from that place to the intersection, keeps near to the other.
+static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const SegmentIntersection& intersection,
                     double tolerance) {
     const auto keepsNear = [&](const AnySegment& one, double start, double end, const AnySegment& other) {
         for (int k = 1; k < 20; ++k) {
@@ -96,24 +96,26 @@ static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const Se
         return true;
     };
     const WKSPoint p = PointAt(a, s);
-    return 3 * tolerance >= Distance(p, meeting.point) || keepsNear(a, s, meeting.parameterA, b) ||
-           keepsNear(b, NearestOn(b, p).parameter, meeting.parameterB, a);
+    return 3 * tolerance >= Distance(p, intersection.point) || keepsNear(a, s, intersection.parameterA, b) ||
+           keepsNear(b, NearestOn(b, p).parameter, intersection.parameterB, a);
 }
 
 // Every returned point lies on both, none is returned twice, and none that fine steps find is missed.
-static void ExpectAllMeetings(const AnySegment& a, const AnySegment& b, double tolerance, int& contacts) {
+static void ExpectAllIntersections(const AnySegment& a, const AnySegment& b, double tolerance, int& contacts) {
     const SegmentIntersections found = IntersectAny(a, Extension::None, b, Extension::None, InForce(tolerance));
-    for (const SegmentIntersection& meeting : found.Found()) {
-        EXPECT_LE(Distance(meeting.point, PointAt(a, meeting.parameterA)), 1.01 * tolerance);
-        EXPECT_LE(Distance(meeting.point, PointAt(b, meeting.parameterB)), 1.01 * tolerance);
-        const auto isThere = [&](const auto& other) { return Distance(other.point, meeting.point) < 0.99 * tolerance; };
+    for (const SegmentIntersection& intersection : found.Found()) {
+        EXPECT_LE(Distance(intersection.point, PointAt(a, intersection.parameterA)), 1.01 * tolerance);
+        EXPECT_LE(Distance(intersection.point, PointAt(b, intersection.parameterB)), 1.01 * tolerance);
+        const auto isThere = [&](const auto& other) {
+            return Distance(other.point, intersection.point) < 0.99 * tolerance;
+        };
         EXPECT_EQ(std::ranges::count_if(found.Found(), isThere), 1);
     }
     if (found.overlap) return;
     for (const double s : Approaches(a, b)) {
         if (NearestOn(b, PointAt(a, s)).distance > 0.9 * tolerance) continue;
         ++contacts;
-        const auto isThatOne = [&](const auto& meeting) { return LeadsTo(a, s, b, meeting, tolerance); };
+        const auto isThatOne = [&](const auto& intersection) { return LeadsTo(a, s, b, intersection, tolerance); };
         EXPECT_TRUE(std::ranges::any_of(found.Found(), isThatOne)) << "at " << s;
     }
 }
@@ -142,7 +144,7 @@ TEST(CurveIntersections, AgreeWithFineSteps) {
         for (int round = 0; round < 400; ++round) {
             SCOPED_TRACE(testing::Message() << family.name << ", round " << round);
             const AnySegment b = SomeSegment(random, kCurveKinds);
-            ExpectAllMeetings(family.make(b, random), b, family.tolerance, contacts);
+            ExpectAllIntersections(family.make(b, random), b, family.tolerance, contacts);
         }
         EXPECT_GT(contacts, 100) << family.name;
     }
@@ -175,7 +177,7 @@ TEST(CurveIntersections, StretchesOfOneCurveOverlap) {
     }
 }
 
-TEST(CurveIntersections, KindsOfMeetings) {
+TEST(CurveIntersections, KindsOfIntersections) {
     const BezierCore bow{{0, 0}, {0, 4}, {10, 4}, {10, 0}};
     BezierCore back = bow, longer = bow;
     back.Reverse();
@@ -241,10 +243,10 @@ TEST(CurveIntersections, KindsOfMeetings) {
         EXPECT_EQ(c.found.overlap, c.overlap);
         ASSERT_EQ(c.found.Count(), static_cast<int>(c.expected.size()));
         for (int i = 0; i < c.found.Count(); ++i) {
-            const SegmentIntersection& meeting = c.found.Found()[i];
-            EXPECT_NEAR(meeting.parameterA, c.expected[i].parameterA, 1e-7);
-            EXPECT_NEAR(meeting.parameterB, c.expected[i].parameterB, 1e-7);
-            EXPECT_EQ(meeting.touches, c.expected[i].touches);
+            const SegmentIntersection& intersection = c.found.Found()[i];
+            EXPECT_NEAR(intersection.parameterA, c.expected[i].parameterA, 1e-7);
+            EXPECT_NEAR(intersection.parameterB, c.expected[i].parameterB, 1e-7);
+            EXPECT_EQ(intersection.touches, c.expected[i].touches);
         }
     }
 }

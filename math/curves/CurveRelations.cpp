@@ -90,28 +90,30 @@ private:
 
 SegmentDistance DistanceApart(const CurveView& a, const CurveView& b) { return Approach(a, b).Find(); }
 
-// From one meeting to the next, the shorter curve keeps to one side.
-static int SideOfShorter(const CurveView& shorter, const CurveView& longer, SegmentIntersections meetings,
+// From one intersection to the next, the shorter curve keeps to one side.
+static int SideOfShorter(const CurveView& shorter, const CurveView& longer, SegmentIntersections intersections,
                          double tolerance) {
-    meetings.Add({shorter.to, 1, kNoValue, false});
-    std::ranges::sort(meetings.Found(), {}, &SegmentIntersection::parameterA);
+    intersections.Add({shorter.to, 1, kNoValue, false});
+    std::ranges::sort(intersections.Found(), {}, &SegmentIntersection::parameterA);
     // Either may start on the other.
     const NearestPlace otherStart = shorter.Nearest(longer.from);
     double start = tolerance >= otherStart.distance ? otherStart.parameter : 0;
-    for (const SegmentIntersection& meeting : meetings.Found()) {
-        if (!(meeting.parameterA > start)) continue;
+    for (const SegmentIntersection& intersection : intersections.Found()) {
+        if (!(intersection.parameterA > start)) continue;
         for (const double part : {0.5, 0.25, 0.75, 1.0}) {
-            const NearestPlace nearest = longer.Nearest(shorter.At(start + part * (meeting.parameterA - start)).point);
+            const NearestPlace nearest =
+                longer.Nearest(shorter.At(start + part * (intersection.parameterA - start)).point);
             if (nearest.distance > tolerance) return nearest.right ? -1 : 1;
         }
-        start = meeting.parameterA;
+        start = intersection.parameterA;
     }
     return 0;
 }
 
-int OrderByMeetings(const CurveView& a, const CurveView& b, const SegmentIntersections& meetings, double tolerance) {
-    return b.to.x < a.to.x ? -SideOfShorter(b, a, meetings.Exchanged(), tolerance)
-                           : SideOfShorter(a, b, meetings, tolerance);
+int OrderByIntersections(const CurveView& a, const CurveView& b, const SegmentIntersections& intersections,
+                         double tolerance) {
+    return b.to.x < a.to.x ? -SideOfShorter(b, a, intersections.Exchanged(), tolerance)
+                           : SideOfShorter(a, b, intersections, tolerance);
 }
 
 }  // namespace ZEPH

@@ -18,13 +18,14 @@ SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& 
 
 // Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 when
 // it lies below, 0 when they cannot be told apart. Where they meet again, the first stretch that parts them counts.
-int OrderByMeetings(const CurveView& a, const CurveView& b, const SegmentIntersections& meetings, double tolerance);
+int OrderByIntersections(const CurveView& a, const CurveView& b, const SegmentIntersections& intersections,
+                         double tolerance);
 
 template <class A, class B>
 int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
     const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
-    const SegmentIntersections meetings = Intersect(a, Extension::None, b, Extension::None, within);
-    return OrderByMeetings(CurveView(a), CurveView(b), meetings, within.xy);
+    const SegmentIntersections intersections = Intersect(a, Extension::None, b, Extension::None, within);
+    return OrderByIntersections(CurveView(a), CurveView(b), intersections, within.xy);
 }
 
 }  // namespace ZEPH

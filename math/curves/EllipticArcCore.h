@@ -85,7 +85,7 @@ struct EllipticArcCore {
     // Of a place on the ellipse.
     double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
 
-    // EllipticArcMeetings.cpp
+    // EllipticArcIntersections.cpp
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // the lowest
     TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;

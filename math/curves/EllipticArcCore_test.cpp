@@ -155,11 +155,11 @@ TEST(EllipticArcCore, MeetsLines) {
         const SegmentIntersections found = Intersect(c.line, c.extension, upper, c.arcExtension, InForce(0.001));
         ASSERT_EQ(found.Count(), static_cast<int>(c.expected.size()));
         for (size_t i = 0; i < c.expected.size(); ++i) {
-            const SegmentIntersection &meeting = found.Found()[i], &expected = c.expected[i];
-            EXPECT_LE(Distance(meeting.point, expected.point), 1e-14);
-            EXPECT_NEAR(meeting.parameterA, expected.parameterA, 1e-15);
-            EXPECT_NEAR(meeting.parameterB, expected.parameterB, 1e-15);
-            EXPECT_EQ(meeting.touches, expected.touches);
+            const SegmentIntersection &intersection = found.Found()[i], &expected = c.expected[i];
+            EXPECT_LE(Distance(intersection.point, expected.point), 1e-14);
+            EXPECT_NEAR(intersection.parameterA, expected.parameterA, 1e-15);
+            EXPECT_NEAR(intersection.parameterB, expected.parameterB, 1e-15);
+            EXPECT_EQ(intersection.touches, expected.touches);
         }
     }
     const EllipticArcCore flat = ArcOfEllipse({{0, 0}, 10, 1e-5, 0}, 0.1, 3);
@@ -185,7 +185,7 @@ TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
         const SegmentIntersections found = Intersect(first, 0, c.second, 0, InForce(0.001));
         EXPECT_TRUE(found.sameCarrier && found.overlap == c.overlap);
         EXPECT_EQ(found.Count(), c.count);
-        for (const SegmentIntersection& meeting : found.Found()) EXPECT_TRUE(meeting.touches);
+        for (const SegmentIntersection& intersection : found.Found()) EXPECT_TRUE(intersection.touches);
     }
 }
 

@@ -14,13 +14,13 @@ BorderCrossings LineCore::CrossBorder(const WKSEnvelope& rectangle, bool keepsBo
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const LineCore& b, uint32_t extensionB,
                                const Tolerances& tolerances) {
     const LineIntersection found = IntersectLines(a.from, a.to, extensionA, b.from, b.to, extensionB, tolerances);
-    SegmentIntersections meetings;
-    meetings.overlap = found.word & IntersectionWord::Overlap;
-    meetings.sameCarrier = found.word & IntersectionWord::SameLine;
+    SegmentIntersections intersections;
+    intersections.overlap = found.word & IntersectionWord::Overlap;
+    intersections.sameCarrier = found.word & IntersectionWord::SameLine;
     if (found.word & IntersectionWord::CountMask) {
-        meetings.Add({found.point, found.ratioA, found.ratioB, (found.word & IntersectionWord::Touch(0)) != 0});
+        intersections.Add({found.point, found.ratioA, found.ratioB, (found.word & IntersectionWord::Touch(0)) != 0});
     }
-    return meetings;
+    return intersections;
 }
 
 }  // namespace ZEPH

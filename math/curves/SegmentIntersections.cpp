@@ -26,7 +26,8 @@ void SegmentIntersections::RemoveDuplicates(const Tolerances& tolerances) {
 
 SegmentIntersections SegmentIntersections::Exchanged() const {
     SegmentIntersections exchanged = *this;
-    for (SegmentIntersection& meeting : exchanged.Found()) std::swap(meeting.parameterA, meeting.parameterB);
+    for (SegmentIntersection& intersection : exchanged.Found())
+        std::swap(intersection.parameterA, intersection.parameterB);
     return exchanged;
 }
 

@@ -37,8 +37,8 @@ public:
         return *this;
     }
 
-    void Add(const SegmentIntersection& meeting) {
-        if (count_ < kMost) found_[count_] = meeting;
+    void Add(const SegmentIntersection& intersection) {
+        if (count_ < kMost) found_[count_] = intersection;
         ++count_;
     }
 

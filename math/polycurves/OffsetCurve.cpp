@@ -167,17 +167,17 @@ private:
         const SegmentIntersections met = IntersectAny(a, runOn ? Extension::CurveAtEnd : Extension::None, b,
                                                       runOn ? Extension::CurveAtStart : Extension::None, tolerances_);
         std::optional<SegmentIntersection> nearest;
-        for (const SegmentIntersection& meeting : met.Found()) {
-            if (nearest && Distance(nearest->point, corner) <= Distance(meeting.point, corner)) continue;
-            nearest = meeting;
+        for (const SegmentIntersection& intersection : met.Found()) {
+            if (nearest && Distance(nearest->point, corner) <= Distance(intersection.point, corner)) continue;
+            nearest = intersection;
         }
         return nearest;
     }
 
-    static Join JoinAt(const SegmentIntersection& meeting) {
+    static Join JoinAt(const SegmentIntersection& intersection) {
         Join join;
-        join.end = {meeting.parameterA, meeting.point};
-        join.start = {meeting.parameterB, meeting.point};
+        join.end = {intersection.parameterA, intersection.point};
+        join.start = {intersection.parameterB, intersection.point};
         return join;
     }
 
@@ -202,14 +202,14 @@ private:
                 const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
                 return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
             }
-            if (const auto meeting = Meet(parallel, b.parallel, false, corner)) { return JoinAt(*meeting); }
+            if (const auto intersection = Meet(parallel, b.parallel, false, corner)) { return JoinAt(*intersection); }
             return joinBy({{start}});
         }
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
-        const auto meeting = Meet(parallel, b.parallel, true, corner);
-        if (!meeting) return joinBy({{start, corner}});
-        if (Distance(meeting->point, corner) > style_.limit + tolerance_) return JoinTangents(a, b, corner);
-        return JoinAt(*meeting);
+        const auto intersection = Meet(parallel, b.parallel, true, corner);
+        if (!intersection) return joinBy({{start, corner}});
+        if (Distance(intersection->point, corner) > style_.limit + tolerance_) return JoinTangents(a, b, corner);
+        return JoinAt(*intersection);
     }
 
     // The result

@@ -116,11 +116,11 @@ public:
 
 private:
     void Meet(const Curve& a, const Curve& b) {
-        const SegmentIntersections meetings =
+        const SegmentIntersections intersections =
             IntersectAny(a.core, Extension::None, b.core, Extension::None, tolerances_);
-        for (const SegmentIntersection& meeting : meetings.Found()) {
-            Break(a, meeting.parameterA, meeting.point);
-            Break(b, meeting.parameterB, meeting.point);
+        for (const SegmentIntersection& intersection : intersections.Found()) {
+            Break(a, intersection.parameterA, intersection.point);
+            Break(b, intersection.parameterB, intersection.point);
         }
     }
 

@@ -11,7 +11,7 @@ bool IsOn(const topology::Circle& circle, WKSPoint p, double tolerance) {
 }
 
 // Where two circles meet, or a circle and the line between two places: the point nearest to p.
-WKSPoint MeetingOf(const topology::Circle& a, const topology::Circle& b, WKSPoint p) {
+WKSPoint IntersectionOf(const topology::Circle& a, const topology::Circle& b, WKSPoint p) {
     const WKSPoint between = b.centre - a.centre;
     const double distance2 = SquaredLength(between);
     const double along = (a.radius * a.radius - b.radius * b.radius + distance2) / (2 * distance2);
@@ -20,7 +20,7 @@ WKSPoint MeetingOf(const topology::Circle& a, const topology::Circle& b, WKSPoin
     const WKSPoint middle = a.centre + along * between, aside = std::sqrt(aside2) * WKSPoint{between.y, -between.x};
     return SquaredDistance(p, middle + aside) < SquaredDistance(p, middle - aside) ? middle + aside : middle - aside;
 }
-WKSPoint MeetingOf(const topology::Circle& circle, WKSPoint other, WKSPoint p) {
+WKSPoint IntersectionOf(const topology::Circle& circle, WKSPoint other, WKSPoint p) {
     const WKSPoint along = Unit(p - other);
     const double foot = Dot(circle.centre - other, along), height = Cross(along, circle.centre - other);
     const double half2 = circle.radius * circle.radius - height * height;
@@ -50,13 +50,13 @@ public:
                 const topology::Circle &circle = CircleOf(*piece), &other = CircleOf(after);
                 if (meetsArc) {
                     const bool isDrawn = IsOn(circle, Point(end), tolerance_) && IsOn(other, Point(end), tolerance_);
-                    if (!isDrawn) MoveTo(part, end, MeetingOf(circle, other, Point(end)));
+                    if (!isDrawn) MoveTo(part, end, IntersectionOf(circle, other, Point(end)));
                 } else if (!IsOn(circle, Point(end), tolerance_)) {
-                    MoveTo(part, end, MeetingOf(circle, Point(start + 1), Point(end)));
+                    MoveTo(part, end, IntersectionOf(circle, Point(start + 1), Point(end)));
                 }
                 if (!HasArcBefore(first, next, part, *piece) && !IsOn(circle, Point(piece->first), tolerance_)) {
                     const uint32_t before = piece->first == part.first ? last - 1 : piece->first - 1;
-                    MoveTo(part, piece->first, MeetingOf(circle, Point(before), Point(piece->first)));
+                    MoveTo(part, piece->first, IntersectionOf(circle, Point(before), Point(piece->first)));
                 }
             }
         }

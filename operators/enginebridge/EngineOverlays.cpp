@@ -53,7 +53,8 @@ PolycurveData EngineIntersect(const EngineOverlay& overlay, ISpatialReference* r
     if (overlay.operation != EngineOperation::Intersection || hasPoints) {
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }
-    return take(topology::MeetingPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()), Kind::Points);
+    return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()),
+                Kind::Points);
 }
 
 }  // namespace ZEPH::operators

@@ -41,7 +41,7 @@ public:
     std::vector<double> Seams() const;  // longitudes at which the map is torn within its horizon
 
     bool Repeats() const { return shape_->flags & projection::kRepeats; }  // it goes on beside itself
-    bool MeetsItsFarSide() const;                    // a line on it can cross the far meridian, or run round a pole
+    bool MeetsItsFarSide() const;                    // a line on it can cross the antimeridian, or run round a pole
     bool IsMirrored() const { return isMirrored_; }  // a few grids count westwards, and turn every ring round
 
     // In place, and as projection::Inverse but for maps that repeat: there longitudes go on too.

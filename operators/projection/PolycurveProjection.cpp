@@ -316,7 +316,7 @@ private:
         const MapShape& shape = target_->Shape();
         WKSEnvelope globe = target_->GlobeRectangle();
         const WKSEnvelope sides = globe;
-        const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its far meridian
+        const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its antimeridian
         if (isWholeRound) {
             MoveNear(job, target_->CentralLongitude());
             globe.xMin = -kAnywhere;

@@ -50,7 +50,7 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
          10.01},
         {"a line alike", "LINESTRING (170 0, 190 0)", 4326, 4269, 2, 10.01},
         {"a whole turn away", "POLYGON ((370 0, 370 10, 380 10, 380 0, 370 0))", 4326, 4269, 1, 10.01},
-        {"across the far meridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
+        {"across the antimeridian of a cone", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 4326, 5070, 2, 4e6},
         {"beyond the reach of a band", "POLYGON ((-170 0, -170 10, -160 10, -160 0, -170 0))", 4326, 32633, 0, 0},
         {"round the pole, from a map of it",
          "POLYGON ((-1000000 -1000000, -1000000 1000000, 1000000 1000000, 1000000 -1000000, -1000000 -1000000))", 3031,
@@ -75,7 +75,7 @@ TEST(ProjectPolycurve, KeepsAreas) {
     } cases[] = {
         // Of a quadrangle between parallels: b^2 times the difference of the authalic terms, as authalic latitudes
         // give them.
-        {"on the far meridian of Albers' map", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 5070, 3350536.6},
+        {"on the antimeridian of Albers' map", "POLYGON ((70 20, 70 30, 100 30, 100 20, 70 20))", 5070, 3350536.6},
         {"the cap round a pole", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6932, 15506340.7},
         {"the same on a cylinder", "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))", 6933, 15506340.7},
     };

@@ -1,4 +1,4 @@
-// From a map to the globe: longitudes that run on where a line crosses the far meridian, instead of jumping to the other
+// From a map to the globe: longitudes that run on where a line crosses the antimeridian, instead of jumping to the other
 // side of the world.
 
 #pragma once

@@ -43,7 +43,7 @@ static ComPtr<ISpatialReference> ReferenceOfCode(int32_t code) {
     return reference;
 }
 
-// "EPSG:25832", "urn:ogc:def:crs:EPSG::25832", "urn:ogc:def:crs:OGC:1.3:CRS84", or a definition text.
+// "EPSG:25832", "urn:ogc:def:crs:EPSG::25832", "urn:ogc:def:crs:OGC:1.3:CRS84", or WKT.
 static ComPtr<ISpatialReference> ReferenceNamed(std::string_view name) {
     if (name.ends_with(":CRS84")) return ReferenceOfCode(kWgs84);
     const size_t colon = name.rfind(':');

@@ -1,4 +1,4 @@
-// Spatial references and units by their code or definition text.
+// Spatial references and units by their code or WKT.
 
 #include "platform/base/Text.h"
 #include "service/framework/GeometryLists.h"

@@ -119,7 +119,7 @@ HRESULT GiveText(BSTR* text, Make&& make) {
     });
 }
 
-// Definition texts come with their size, the end included, as a new text or in the caller's buffer.
+// WKT comes with its size, the end included, as a new text or in the caller's buffer.
 inline uint32_t BytesOf(std::u16string_view text) {
     return static_cast<uint32_t>((text.size() + 1) * sizeof(char16_t));
 }

@@ -53,7 +53,7 @@ std::string ExportedText(IUnknown* object);
 // A text that an object is to import; empty when it is longer than any that an object exports.
 std::string ImportedText(const char16_t* text);
 
-// A definition text within a stream: its length, then its bytes.
+// WKT within a stream: its length, then its bytes.
 void WriteDefinitionText(IStream& stream, std::string_view text);
 std::string ReadDefinitionText(IStream& stream);
 

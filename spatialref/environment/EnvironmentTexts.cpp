@@ -1,4 +1,4 @@
-// Coordinate systems from definition texts and from projection files, and back into such files.
+// Coordinate systems from WKT and from projection files, and back into such files.
 
 #include <filesystem>
 #include <system_error>
@@ -65,7 +65,7 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const ch
     });
 }
 
-// Projection files hold definition texts.
+// Projection files hold WKT.
 HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const char16_t* text,
                                                                            ISpatialReferenceInfo** reference) {
     if (!text || !reference) return E_POINTER;

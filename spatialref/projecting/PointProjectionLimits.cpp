@@ -21,7 +21,7 @@ static std::optional<WKSEnvelope> RectangleOf(const Horizon& horizon) {
     return EnvelopeOf(horizon.records[0].points);
 }
 
-// A torn map stops just short of its far meridian, so that lines are cut there. Single points may lie on it.
+// A torn map stops just short of its antimeridian, so that lines are cut there. Single points may lie on it.
 static WKSEnvelope UpToFarMeridian(const WKSEnvelope& globe) {
     constexpr double kWidestGap = 1e-5;
     const double gap = 2 * pi - Width(globe);

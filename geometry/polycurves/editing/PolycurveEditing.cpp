@@ -97,12 +97,12 @@ static bool IsSamePlace(const SplitRequest& a, const SplitRequest& b) {
 // Nothing when the path meets the polyline less than twice.
 static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const PolycurveView& path, bool interpolates) {
     const ToleranceScope tolerances(polyline.This(), polyline.Awareness());
-    const auto meetings = operators::MeetingsAlong(path, polyline.View(), polyline.Reference());
-    if (meetings.empty()) return std::nullopt;
-    operators::PathMeeting first = meetings.front(), last = meetings.back();
-    for (const auto& meeting : meetings) {  // the first of those at the same place of the path
-        if (!IsSamePlace(meeting.onPath, last.onPath)) continue;
-        last = meeting;
+    const auto intersections = operators::IntersectionsAlong(path, polyline.View(), polyline.Reference());
+    if (intersections.empty()) return std::nullopt;
+    operators::PathIntersection first = intersections.front(), last = intersections.back();
+    for (const auto& intersection : intersections) {  // the first of those at the same place of the path
+        if (!IsSamePlace(intersection.onPath, last.onPath)) continue;
+        last = intersection;
         break;
     }
     if (IsSamePlace(first.onPath, last.onPath)) return std::nullopt;

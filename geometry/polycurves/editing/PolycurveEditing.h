@@ -35,10 +35,10 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
                   ISpatialReference* reference);
 
 // Where a path meets a polycurve, in order along the path. A stretch that both share has many such places.
-struct PathMeeting {
+struct PathIntersection {
     SplitRequest onPath, onPolycurve;
 };
-std::vector<PathMeeting> MeetingsAlong(const PolycurveView& path, const PolycurveView& polycurve,
-                                       ISpatialReference* reference);
+std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, const PolycurveView& polycurve,
+                                                 ISpatialReference* reference);
 
 }  // namespace ZEPH::operators

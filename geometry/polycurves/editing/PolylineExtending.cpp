@@ -69,14 +69,14 @@ private:
         for (const PolySegment& segment : Segments(target_)) {
             const AnySegment other = CoreOf(segment, tolerances_);
             const SegmentIntersections met = IntersectAny(last, extension, other, Extension::None, tolerances_);
-            for (const SegmentIntersection& meeting : met.Found()) {
+            for (const SegmentIntersection& intersection : met.Found()) {
                 const double ratio =
-                    std::visit([&](const auto& core) { return core.RatioAt(meeting.parameterA); }, last);
+                    std::visit([&](const auto& core) { return core.RatioAt(intersection.parameterA); }, last);
                 const double distance = atTo ? ratio - 1 : -ratio;
                 if (!(distance >= 0 && distance < nearest.distance)) continue;
                 const double onOther =
-                    std::visit([&](const auto& core) { return core.RatioAt(meeting.parameterB); }, other);
-                nearest = {distance, meeting.parameterA, meeting.point,
+                    std::visit([&](const auto& core) { return core.RatioAt(intersection.parameterB); }, other);
+                nearest = {distance, intersection.parameterA, intersection.point,
                            Interpolate(AttributesOf(target_, segment), onOther, target_.Attributes(), tolerances_)};
             }
         }

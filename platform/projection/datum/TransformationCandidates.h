@@ -24,7 +24,7 @@ Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own unit
 Region AreaOfUse(const GeogCS&);                     // the whole globe where the registry names none
 Region AreaOfUse(const Transformation&);
 
-// Two regions may meet on both sides of the globe; the wider meeting counts.
+// Two regions may meet on both sides of the globe; the wider intersection counts.
 std::optional<Region> Intersection(const Region&, const Region&);
 
 // How much of a region another one covers, from 0 to 1.

@@ -1,4 +1,4 @@
-// The methods by which positions and heights move between datums: their names in definition texts, their
+// The methods by which positions and heights move between datums: their names in WKT, their
 // parameters and the place of each among a transformation's 24.
 
 #pragma once

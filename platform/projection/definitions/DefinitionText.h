@@ -1,4 +1,4 @@
-// Definition texts: KEYWORD["name",1.0,PART["..."],...] as a tree to read and as a line to write.
+// WKT: KEYWORD["name",1.0,PART["..."],...] as a tree to read and as a line to write.
 
 #pragma once
 

@@ -10,7 +10,7 @@
 
 namespace ZEPH::projection {
 
-// A registry's name as definition texts write it: "WGS 84 / UTM zone 33N" is WGS_84_UTM_zone_33N.
+// A registry's name as WKT writes it: "WGS 84 / UTM zone 33N" is WGS_84_UTM_zone_33N.
 std::string Identifier(std::string_view name);
 
 // At most `size` bytes, cut between characters.

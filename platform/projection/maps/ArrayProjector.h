@@ -88,7 +88,7 @@ inline Frame FrameOf(const Places& places) {
 enum class FarSide {
     Periodic,  // nothing: the formulas repeat by themselves
     Folds,     // they come back by whole turns
-    Ends,      // likewise, and what lies on the sheet beyond the far meridian is no place
+    Ends,      // likewise, and what lies on the sheet beyond the antimeridian is no place
     CountsOn,  // the map goes on beside itself
 };
 

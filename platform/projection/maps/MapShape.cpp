@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kPi = std::numbers::pi, kHalfPi = kPi / 2, kDegree = kPi / 180;
 
-// A torn map stops this short of the far meridian on both sides. If they met there, nothing would say
+// A torn map stops this short of the antimeridian on both sides. If they met there, nothing would say
 // at which edge of the map a vertex belongs.
 constexpr double kSlack = 0.5e-6;
 
@@ -91,7 +91,7 @@ Outline OutlineOf(int method, const Places& places) {
         case kPolarByScale: return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
         case kPolarByParallel:
         case kPolarFromParallel: return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
-        case kDoubleStereographic:  // its sphere has more than a full turn, and overlaps at the far meridian
+        case kDoubleStereographic:  // its sphere has more than a full turn, and overlaps at the antimeridian
             return Around(latitude, 60 * kDegree, 80 * kDegree);
         case kLambertAzimuthal:
         case kSphericalLambertAzimuthal: return Azimuthal(latitude, 0.1 * kDegree);

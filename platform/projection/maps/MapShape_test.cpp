@@ -33,7 +33,7 @@ double AreaOnMap(const Projector& projector, double west, double south, double e
 
 }  // namespace
 
-// A polygon across the far meridian must neither be smeared over the map nor lose a part.
+// A polygon across the antimeridian must neither be smeared over the map nor lose a part.
 TEST(MapShape, AreaAcrossTheFarMeridian) {
     std::set<int> seen;
     for (const auto& [code, system] : RegisteredSystems()) {

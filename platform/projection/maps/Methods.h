@@ -1,4 +1,4 @@
-// The projection methods: their names in definition texts, their parameters and the place of each.
+// The projection methods: their names in WKT, their parameters and the place of each.
 
 #pragma once
 
@@ -78,7 +78,7 @@ enum : int {
 struct MethodParameter {
     int code;  // the registry's parameter, or one of the library's own codes
     Place place;
-    std::string_view name;  // as definition texts write it; compare without regard to case
+    std::string_view name;  // as WKT writes it; compare without regard to case
     double fallback;        // what a definition means that leaves the parameter out; radians, metres, ratios
 };
 

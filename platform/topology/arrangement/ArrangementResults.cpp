@@ -53,7 +53,7 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
     }
 }
 
-// Follows edges from one meeting of lines to the next.
+// Follows edges from one intersection of lines to the next.
 void CutAtNodes(const FaceGraph& graph, std::span<const uint32_t> labels, ShapeBuilder& builder) {
     std::vector<bool> done(labels.size());
     std::vector<uint32_t> sides;

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/topology/arrangement/Regions.h"
+#include "platform/topology/arrangement/UnionFind.h"
 #include "platform/topology/arrangement/ShapeBuilder.h"
 
 namespace ZEPH::topology {
@@ -27,7 +27,7 @@ private:
     GridPoint PointAt(uint32_t side) const { return graph_->Points()[graph_->Origin(side)]; }
 
     const FaceGraph* graph_ = nullptr;
-    Regions regions_;
+    UnionFind regions_;
     std::vector<Border> borders_;           // by side
     std::vector<uint32_t> path_, placeOf_;  // sides being followed, and where in them a node is
     std::vector<uint32_t> sides_;           // of all rings

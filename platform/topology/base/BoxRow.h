@@ -35,11 +35,12 @@ public:
         for (uint32_t four = first / 4; four < fours_.size();) {
             // Gathered as bits, as a branch on each cannot be foreseen.
             const uint32_t start = 4 * four;
-            uint64_t meeting = 0;
-            for (int bit = 0; bit < 64 && four < fours_.size(); bit += 4) meeting |= own.Meets(fours_[four++]) << bit;
-            if (start < first) meeting &= ~uint64_t{0} << (first - start);
-            for (; meeting; meeting &= meeting - 1) {
-                if (!test(start + std::countr_zero(meeting))) return false;
+            uint64_t intersection = 0;
+            for (int bit = 0; bit < 64 && four < fours_.size(); bit += 4)
+                intersection |= own.Meets(fours_[four++]) << bit;
+            if (start < first) intersection &= ~uint64_t{0} << (first - start);
+            for (; intersection; intersection &= intersection - 1) {
+                if (!test(start + std::countr_zero(intersection))) return false;
             }
         }
         return true;

@@ -9,7 +9,7 @@
 #include "platform/topology/base/Box.h"
 #include "platform/topology/buffer/BufferWork.h"
 #include "platform/topology/operations/Overlay.h"
-#include "platform/topology/arrangement/Regions.h"
+#include "platform/topology/arrangement/UnionFind.h"
 #include "platform/topology/operations/Unite.h"
 #include "platform/topology/base/Watch.h"
 
@@ -42,7 +42,7 @@ bool AreHeaped(std::span<const Path> rings) {
 Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
     const auto isCovered = [](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; };
     const bool wantsLeft = side == BufferStyle::Side::Left;
-    Regions regions;
+    UnionFind regions;
     regions.Reset(arrangement.FaceCount());
     std::vector<uint32_t> beside;  // faces
     std::vector<SourceLine> sources;

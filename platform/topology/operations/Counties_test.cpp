@@ -47,11 +47,11 @@ TEST_F(Counties, Unite) {
 
 TEST_F(Counties, RelateToEachOther) {
     const std::vector<RelatedPair> pairs = RelateAll(kDegrees, features_, features_);
-    size_t meeting = 0;
+    size_t intersection = 0;
     for (const oracle::Geometry& a : repaired_) {
-        for (const oracle::Geometry& b : repaired_) meeting += GEOSIntersects(a.get(), b.get());
+        for (const oracle::Geometry& b : repaired_) intersection += GEOSIntersects(a.get(), b.get());
     }
-    EXPECT_EQ(pairs.size(), meeting);
+    EXPECT_EQ(pairs.size(), intersection);
     for (const auto& [a, b, matrix] : pairs) {
         if (!valid_[a] || !valid_[b]) continue;  // repairing has moved their borders by a last place
         EXPECT_EQ(GEOSRelatePattern(repaired_[a].get(), repaired_[b].get(), matrix.Text().c_str()), 1) << a << ' ' << b;

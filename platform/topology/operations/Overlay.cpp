@@ -138,14 +138,14 @@ static Arrangement Linework(const Frame& frame, std::span<const Feature> first, 
     return arrangement;
 }
 
-Shape MeetingLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                   const Progress& progress, Joining joining) {
+Shape IntersectionLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                        const Progress& progress, Joining joining) {
     const Arrangement arrangement = Linework(frame, first, second, progress);
     return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; }, joining);
 }
 
-Shape MeetingPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
-                    const Progress& progress) {
+Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                         const Progress& progress) {
     const Arrangement arrangement = Linework(frame, first, second, progress);
     const FaceGraph& graph = arrangement.Inner().graph;
     return arrangement.Nodes([&](const NodeView& node) {
@@ -171,7 +171,7 @@ Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> line
     arrangement.Build();
     const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
     // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.
-    Regions regions;
+    UnionFind regions;
     regions.Reset(arrangement.FaceCount());
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
         const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);

@@ -34,10 +34,10 @@ private:
 
 // Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
 // the borders of two areas share. Areas count as their borders for both.
-Shape MeetingPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
-                    const Progress& = {});
-Shape MeetingLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second, const Progress& = {},
-                   Joining = Joining::AlongSources);
+Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                         const Progress& = {});
+Shape IntersectionLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                        const Progress& = {}, Joining = Joining::AlongSources);
 
 // The union of any number of areas.
 Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});

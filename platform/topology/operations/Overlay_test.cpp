@@ -108,8 +108,8 @@ TEST_F(Overlays, OtherCalls) {
     const Call cut = [](Features a, Features b) { return oracle::FromAreas(Cut(kTenth, a[0], b)); };
     const Call complete = [](Features a, Features b) { return oracle::FromAreas(AutoComplete(kTenth, a, b)); };
     const Call arcs = [](Features a, Features) { return oracle::FromLines(Arcs(kTenth, a)); };
-    const Call points = [](Features a, Features b) { return oracle::FromPoints(MeetingPoints(kTenth, a, b)); };
-    const Call lines = [](Features a, Features b) { return oracle::FromLines(MeetingLines(kTenth, a, b)); };
+    const Call points = [](Features a, Features b) { return oracle::FromPoints(IntersectionPoints(kTenth, a, b)); };
+    const Call lines = [](Features a, Features b) { return oracle::FromLines(IntersectionLines(kTenth, a, b)); };
     const Call unite = [](Features a, Features) { return oracle::FromAreas(Unite(kTenth, a)); };
     // clang-format off
     const struct { const char* name; Call call; const char *first, *second, *expected; } cases[] = {

@@ -31,13 +31,13 @@ void PlainPair::AddCrossing(uint32_t first, uint32_t second) {
 
 // Whether a line of the first ring meets the second plainly. If it starts at one of its corners, that is told.
 bool PlainPair::MeetLine(uint32_t line, uint32_t& corner) {
-    using enum PlainRing::Meeting;
+    using enum PlainRing::Intersection;
     const PlainRing &first = *rings_[0], &second = *rings_[1];
     return second.boxes.AllThatMeet(first.BoxOf(line), [&](uint32_t other) {
-        const PlainRing::Meeting meeting = first.MeetingOf(line, second, other);
-        if (meeting == Crossing) AddCrossing(line, other);
-        if (meeting == AtCorner && first.places[line] == second.places[other]) corner = other;
-        return meeting != TooNear && crossings_.size() <= kMostCrossings;
+        const PlainRing::Intersection intersection = first.IntersectionOf(line, second, other);
+        if (intersection == Crossing) AddCrossing(line, other);
+        if (intersection == AtCorner && first.places[line] == second.places[other]) corner = other;
+        return intersection != TooNear && crossings_.size() <= kMostCrossings;
     });
 }
 

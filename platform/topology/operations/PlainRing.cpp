@@ -43,20 +43,20 @@ inline bool PlainRing::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
            Box::Round(a, b, clearance_).Meets(Box::Round(p, p, 0));
 }
 
-PlainRing::Meeting PlainRing::MeetingOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const {
+PlainRing::Intersection PlainRing::IntersectionOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const {
     const GridPoint a = places[line], b = places[line + 1];
     const GridPoint c = other.places[otherLine], d = other.places[otherLine + 1];
     const auto isBeside = [&](GridPoint p, GridPoint from, GridPoint to) {
         return IsNear(p, from, to) && p != from && p != to;
     };
-    if (isBeside(a, c, d) || isBeside(b, c, d) || isBeside(c, a, b) || isBeside(d, a, b)) return Meeting::TooNear;
-    if (a == c || a == d || b == c || b == d) return Meeting::AtCorner;
+    if (isBeside(a, c, d) || isBeside(b, c, d) || isBeside(c, a, b) || isBeside(d, a, b)) return Intersection::TooNear;
+    if (a == c || a == d || b == c || b == d) return Intersection::AtCorner;
     const auto straddle = [](GridPoint p, GridPoint q, GridPoint from, GridPoint to) {
         return (Cross(to - from, p - from) > 0) != (Cross(to - from, q - from) > 0);
     };
     // Of two lines that follow each other in one direction with a gap, rounding may give any signs.
     const bool cross = straddle(a, b, c, d) && straddle(c, d, a, b) && BoxOf(line).Meets(other.BoxOf(otherLine));
-    return cross ? Meeting::Crossing : Meeting::Apart;
+    return cross ? Intersection::Crossing : Intersection::Apart;
 }
 
 // Lines that follow each other need no test: if one folds back on the other, the next comes too near. Only a
@@ -67,7 +67,7 @@ bool PlainRing::IsSimple() const {
     if (lines == 3 && (isFlat(0) || isFlat(1) || isFlat(2))) return false;
     for (uint32_t line = 0; line + 2 < lines; ++line) {
         const auto isApart = [&](uint32_t other) {
-            return other == Before(line) || MeetingOf(line, *this, other) == Meeting::Apart;
+            return other == Before(line) || IntersectionOf(line, *this, other) == Intersection::Apart;
         };
         if (!boxes.AllThatMeet(BoxOf(line), isApart, line + 2)) return false;
     }

@@ -11,7 +11,7 @@ enum Course : uint8_t { kInwards = 1, kOutwards = 2, kAlong = 4, kAgainst = 8 };
 
 class PlainRing {
 public:
-    enum class Meeting { Apart, AtCorner, Crossing, TooNear };
+    enum class Intersection { Apart, AtCorner, Crossing, TooNear };
 
     // What can be seen without looking at every point.
     static bool IsSmall(const Feature&);
@@ -31,7 +31,7 @@ public:
     uint32_t After(uint32_t corner) const { return corner + 1 < Lines() ? corner + 1 : 0; }
     uint32_t Before(uint32_t corner) const { return (corner > 0 ? corner : Lines()) - 1; }
 
-    Meeting MeetingOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const;
+    Intersection IntersectionOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const;
     bool IsClear(GridPoint crossing, uint32_t line) const;
     Course CourseFrom(uint32_t corner, GridPoint towards) const {
         if (towards == places[corner + 1]) return kAlong;

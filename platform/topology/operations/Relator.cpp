@@ -17,7 +17,7 @@ struct Extent {
     uint32_t interior = 0, border = 0;
 };
 
-struct Meeting {
+struct Contact {
     uint32_t first, second;
     std::array<int8_t, 4> dimensions{-1, -1, -1, -1};  // interiors and borders with each other
     std::array<Extent, 2> shared;                      // how much of each lies in the other
@@ -25,12 +25,12 @@ struct Meeting {
     std::pair<uint32_t, uint32_t> Pair() const { return {first, second}; }
 };
 
-// The meetings by their pair of geometries.
-class Meetings {
+// The contacts by their pair of geometries.
+class Contacts {
 public:
-    Meetings() : slots_(1024, kNone) {}
+    Contacts() : slots_(1024, kNone) {}
 
-    Meeting& operator()(uint32_t first, uint32_t second) {
+    Contact& operator()(uint32_t first, uint32_t second) {
         // What meets along one edge mostly meets along the next.
         if (last_ < all_.size() && all_[last_].Pair() == std::pair(first, second)) return all_[last_];
         uint32_t slot = SlotOf(first, second);
@@ -47,7 +47,7 @@ public:
         return all_[last_];
     }
 
-    std::span<const Meeting> All() const { return all_; }
+    std::span<const Contact> All() const { return all_; }
 
 private:
     uint32_t SlotOf(uint32_t first, uint32_t second) const {
@@ -59,7 +59,7 @@ private:
     }
 
     std::vector<uint32_t> slots_;
-    std::vector<Meeting> all_;
+    std::vector<Contact> all_;
     uint32_t last_ = 0;
 };
 
@@ -90,13 +90,13 @@ private:
         return std::ranges::binary_search(ends_, End{vertex, geometry});
     }
     bool IsSecond(uint32_t geometry) const { return geometry >= split_; }
-    void Count(size_t meetings);
+    void Count(size_t contacts);
     void AddPartsOf(uint32_t edge);
     void MeetOnFace(std::span<const uint32_t> covering);
     void MeetOnEdge(uint32_t edge, std::span<const uint32_t> covering);
     void MeetAtNode(uint32_t node, std::span<const uint32_t> covering);
     void MeetEachOther(int dimension, std::span<const uint32_t> covering);
-    Matrix MatrixOf(const Meeting&) const;
+    Matrix MatrixOf(const Contact&) const;
 
     const Arrangement::State& state_;
     const Watch& watch_;
@@ -106,10 +106,10 @@ private:
     std::vector<uint32_t> geometryOf_;  // by input line
     Buckets nodes_;                     // where more happens than that a border goes on, by a face beside them
     std::vector<End> ends_;             // of lines, by vertex
-    Meetings meetings_;
+    Contacts contacts_;
     std::vector<Part> parts_;        // what runs along the edge or through the node at hand, by geometry
     std::vector<uint32_t> seconds_;  // the areas of the second collection that cover the face at hand
-    size_t heapMeetings_ = 0;
+    size_t heapIntersections_ = 0;
 };
 
 Relator::Relator(const Arrangement::State& state, std::span<const Feature> given, std::span<const Feature> features,
@@ -133,8 +133,8 @@ Relator::Relator(const Arrangement::State& state, std::span<const Feature> given
 
 std::vector<RelatedPair> Relator::Pairs() const {
     std::vector<RelatedPair> pairs;
-    for (const Meeting& meeting : meetings_.All()) {
-        pairs.push_back({meeting.first, meeting.second - split_, MatrixOf(meeting)});
+    for (const Contact& contact : contacts_.All()) {
+        pairs.push_back({contact.first, contact.second - split_, MatrixOf(contact)});
     }
     return pairs;
 }
@@ -186,12 +186,12 @@ void Relator::FindNodes() {
 }
 
 // In a heap the same pairs meet in place after place, and there are as many places as pairs.
-void Relator::Count(size_t meetings) {
+void Relator::Count(size_t contacts) {
     constexpr size_t kMostRepeats = 8;
-    watch_.Spend(meetings);
-    if (meetings <= kFewPairs) return;
-    if (heapMeetings_ > kMostRepeats * meetings_.All().size() + state_.net.edges.size()) throw Heaped();
-    heapMeetings_ += meetings;
+    watch_.Spend(contacts);
+    if (contacts <= kFewPairs) return;
+    if (heapIntersections_ > kMostRepeats * contacts_.All().size() + state_.net.edges.size()) throw Heaped();
+    heapIntersections_ += contacts;
 }
 
 void Relator::MeetOnFace(std::span<const uint32_t> covering) {
@@ -202,9 +202,9 @@ void Relator::MeetOnFace(std::span<const uint32_t> covering) {
         ++extents_[a].interior;
         if (IsSecond(a)) continue;
         for (uint32_t b : seconds_) {
-            Meeting& meeting = meetings_(a, b);
-            meeting.dimensions[0] = 2;
-            for (Extent& extent : meeting.shared) ++extent.interior;
+            Contact& contact = contacts_(a, b);
+            contact.dimensions[0] = 2;
+            for (Extent& extent : contact.shared) ++extent.interior;
         }
     }
 }
@@ -253,11 +253,11 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
 void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
     auto counts = [&](const Part& part) { return static_cast<int>(kinds_[part.geometry]) - part.border == dimension; };
     auto meet = [&](const Part& a, const Part& b) {
-        Meeting& meeting = meetings_(a.geometry, b.geometry);
-        int8_t& entry = meeting.dimensions[a.border * 2 + b.border];
+        Contact& contact = contacts_(a.geometry, b.geometry);
+        int8_t& entry = contact.dimensions[a.border * 2 + b.border];
         entry = std::max(entry, static_cast<int8_t>(dimension));
-        if (counts(a)) ++(a.border ? meeting.shared[0].border : meeting.shared[0].interior);
-        if (counts(b)) ++(b.border ? meeting.shared[1].border : meeting.shared[1].interior);
+        if (counts(a)) ++(a.border ? contact.shared[0].border : contact.shared[0].interior);
+        if (counts(b)) ++(b.border ? contact.shared[1].border : contact.shared[1].interior);
     };
     const auto secondParts = std::span(std::ranges::lower_bound(parts_, split_, {}, &Part::geometry), parts_.end());
     watch_.Spend(parts_.size() * (1 + covering.size()));
@@ -276,16 +276,16 @@ void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
     }
 }
 
-Matrix Relator::MatrixOf(const Meeting& meeting) const {
+Matrix Relator::MatrixOf(const Contact& contact) const {
     auto outside = [&](int i) {  // of what the geometry's interior and border have outside the other one
-        const uint32_t geometry = i ? meeting.second : meeting.first;
+        const uint32_t geometry = i ? contact.second : contact.first;
         const Extent& whole = extents_[geometry];
         const auto kind = static_cast<int8_t>(kinds_[geometry]);
-        const int8_t interior = whole.interior > meeting.shared[i].interior ? kind : -1;
-        const int8_t border = whole.border > meeting.shared[i].border ? kind - 1 : -1;
+        const int8_t interior = whole.interior > contact.shared[i].interior ? kind : -1;
+        const int8_t border = whole.border > contact.shared[i].border ? kind - 1 : -1;
         return std::array{interior, border};
     };
-    const auto& d = meeting.dimensions;
+    const auto& d = contact.dimensions;
     const auto first = outside(0), second = outside(1);
     return {{d[0], d[1], first[0], d[2], d[3], first[1], second[0], second[1], 2}};
 }

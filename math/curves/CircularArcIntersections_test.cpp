@@ -17,7 +17,7 @@ static Tolerances InForce(double xy) {
     return tolerances;
 }
 
-TEST(CircularArcMeetings, Lines) {
+TEST(CircularArcIntersections, Lines) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
     using namespace Extension;
     const struct {
@@ -49,16 +49,16 @@ TEST(CircularArcMeetings, Lines) {
         const SegmentIntersections found = Intersect(c.line, c.extension, upper, c.arcExtension, InForce(0.001));
         ASSERT_EQ(found.Count(), static_cast<int>(c.expected.size()));
         for (size_t i = 0; i < c.expected.size(); ++i) {
-            const SegmentIntersection &meeting = found.Found()[i], &expected = c.expected[i];
-            EXPECT_LE(Distance(meeting.point, expected.point), 0.0006);
-            EXPECT_NEAR(meeting.parameterA, expected.parameterA, 1e-4);
-            EXPECT_NEAR(meeting.parameterB, expected.parameterB, 1e-4);
-            EXPECT_EQ(meeting.touches, expected.touches);
+            const SegmentIntersection &intersection = found.Found()[i], &expected = c.expected[i];
+            EXPECT_LE(Distance(intersection.point, expected.point), 0.0006);
+            EXPECT_NEAR(intersection.parameterA, expected.parameterA, 1e-4);
+            EXPECT_NEAR(intersection.parameterB, expected.parameterB, 1e-4);
+            EXPECT_EQ(intersection.touches, expected.touches);
         }
     }
 }
 
-TEST(CircularArcMeetings, Arcs) {
+TEST(CircularArcIntersections, Arcs) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi), full = ArcOfAngles({0, 0}, 5, 1, 2 * pi);
     const struct {
         const char* name;
@@ -87,10 +87,10 @@ TEST(CircularArcMeetings, Arcs) {
             const SegmentIntersections found =
                 Intersect(exchanged ? c.b : c.a, 0, exchanged ? c.a : c.b, 0, InForce(0.001));
             int touches = 0;
-            for (const SegmentIntersection& meeting : found.Found()) {
-                touches += meeting.touches;
+            for (const SegmentIntersection& intersection : found.Found()) {
+                touches += intersection.touches;
                 for (const CircularArcCore& arc : {c.a, c.b})
-                    EXPECT_LE(arc.Nearest(meeting.point, Extension::None, {}).distance, 0.001);
+                    EXPECT_LE(arc.Nearest(intersection.point, Extension::None, {}).distance, 0.001);
             }
             EXPECT_EQ(found.Count(), c.count);
             EXPECT_EQ(touches, c.touches);
@@ -100,7 +100,7 @@ TEST(CircularArcMeetings, Arcs) {
     }
 }
 
-TEST(CircularArcMeetings, ThePointToTheLeftComesFirst) {
+TEST(CircularArcIntersections, ThePointToTheLeftComesFirst) {
     const CircularArcCore a = ArcOfAngles({0, 0}, 5, 0, 2 * pi), b = ArcOfAngles({6, 0}, 5, 0, 2 * pi);
     EXPECT_LE(Distance(Intersect(a, 0, b, 0, {}).Found()[0].point, {3, 4}), 1e-14);
     EXPECT_LE(Distance(Intersect(b, 0, a, 0, {}).Found()[0].point, {3, -4}), 1e-14);
@@ -108,7 +108,7 @@ TEST(CircularArcMeetings, ThePointToTheLeftComesFirst) {
 
 // What lines that follow both closely find, the closed forms find too, and nothing else; from almost straight arcs to
 // almost whole circles.
-TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
+TEST(CircularArcIntersections, AgreeWithFineSubdivision) {
     std::mt19937_64 random(1);
     std::uniform_real_distribution<double> place(-1, 1), power(-4, 0);
     const auto arc = [&] {
@@ -129,10 +129,10 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
     for (int i = 0; i < 1000; ++i) {
         const CircularArcCore a = arc(), b = arc();
         const SegmentIntersections found = Intersect(a, 0, b, 0, tolerances);
-        for (const SegmentIntersection& meeting : found.Found()) {
-            EXPECT_LE(a.Nearest(meeting.point, 0, {}).distance, 1e-9);
-            EXPECT_LE(b.Nearest(meeting.point, 0, {}).distance, 1e-9);
-            EXPECT_LE(Distance(a.PointAt(meeting.parameterA), b.PointAt(meeting.parameterB)), 1e-9);
+        for (const SegmentIntersection& intersection : found.Found()) {
+            EXPECT_LE(a.Nearest(intersection.point, 0, {}).distance, 1e-9);
+            EXPECT_LE(b.Nearest(intersection.point, 0, {}).distance, 1e-9);
+            EXPECT_LE(Distance(a.PointAt(intersection.parameterA), b.PointAt(intersection.parameterB)), 1e-9);
         }
         EXPECT_EQ(DistanceBetween(a, b, tolerances).distance == 0, found.Count() > 0);
         for (const LineCore& line : lines(a)) {
@@ -141,8 +141,8 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
                 const double slant = std::abs(Cross(line.DirectionAt(0), other.DirectionAt(0)));
                 if (expected.Count() == 0 || slant < 0.05) continue;
                 const WKSPoint& p = expected.Found()[0].point;
-                const auto isNear = [&](const SegmentIntersection& meeting) {
-                    return Distance(p, meeting.point) < 2e-5 / slant;
+                const auto isNear = [&](const SegmentIntersection& intersection) {
+                    return Distance(p, intersection.point) < 2e-5 / slant;
                 };
                 const bool atAnEnd =
                     std::min({Distance(p, a.from), Distance(p, a.to), Distance(p, b.from), Distance(p, b.to)}) < 1e-3;
@@ -154,7 +154,7 @@ TEST(CircularArcMeetings, AgreeWithFineSubdivision) {
     EXPECT_GT(crossings, 200);
 }
 
-TEST(CircularArcMeetings, Distances) {
+TEST(CircularArcIntersections, Distances) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
     const struct {
         LineCore line;
@@ -188,7 +188,7 @@ TEST(CircularArcMeetings, Distances) {
     EXPECT_NEAR(DistanceBetween(ArcOfAngles({1, 0}, 3, 0, 2 * pi), upper, {}).distance, 1, 1e-13);
 }
 
-TEST(CircularArcMeetings, OrderFromACommonStart) {
+TEST(CircularArcIntersections, OrderFromACommonStart) {
     const CircularArcCore rising = ArcOverChord({0, 0}, {2, 0}, -1);
     const Tolerances tolerances = InForce(1e-6);
     EXPECT_EQ(OrderFromCommonStart(LineCore{{0, 0}, {2, 0}}, rising, tolerances), -1);  // they meet again
@@ -197,7 +197,7 @@ TEST(CircularArcMeetings, OrderFromACommonStart) {
     EXPECT_EQ(OrderFromCommonStart(rising, rising, tolerances), 0);
 }
 
-TEST(CircularArcMeetings, Rectangles) {
+TEST(CircularArcIntersections, Rectangles) {
     const WKSEnvelope box{0, 0, 10, 10};
     // clang-format off
     const struct { const char* name; CircularArcCore arc; std::vector<double> ratios, along; } cases[] = {
@@ -223,7 +223,7 @@ TEST(CircularArcMeetings, Rectangles) {
 }
 
 // No numbers, however odd, lead to an endless loop or beyond what a result can hold.
-TEST(CircularArcMeetings, SurviveAnyNumbers) {
+TEST(CircularArcIntersections, SurviveAnyNumbers) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     const double numbers[] = {0,     -0.0,  1,      -1,        5e-324,     1e-9,    1e16,
                               -1e16, 1e155, -1e308, kInfinity, -kInfinity, kNoValue};

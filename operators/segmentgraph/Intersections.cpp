@@ -23,8 +23,8 @@ void ForEachNode(const LineGraph& graph, LineGraph::Operand operand, size_t part
 
 }  // namespace
 
-std::vector<PathMeeting> MeetingsAlong(const PolycurveView& path, const PolycurveView& polycurve,
-                                       ISpatialReference* reference) {
+std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, const PolycurveView& polycurve,
+                                                 ISpatialReference* reference) {
     return InEngine<ITopologicalOperator>([&] {
         const LineGraph graph(polycurve, path, reference);
         std::vector<bool> isOnPath(graph.Graph().NodeCount());
@@ -40,15 +40,15 @@ std::vector<PathMeeting> MeetingsAlong(const PolycurveView& path, const Polycurv
                         if (isOnPath[node]) passings.push_back({node, static_cast<uint32_t>(part), step});
                     });
         std::ranges::stable_sort(passings, {}, &Passing::node);
-        std::vector<PathMeeting> meetings;
-        ForEachNode(graph, LineGraph::Line, path.PartCount(),
-                    [&](size_t part, const LineGraph::Step& step, uint32_t node) {
-                        for (const Passing& passing : std::ranges::equal_range(passings, node, {}, &Passing::node)) {
-                            meetings.push_back({graph.PlaceOf(LineGraph::Line, part, step, node),
-                                                graph.PlaceOf(LineGraph::Subject, passing.part, passing.step, node)});
-                        }
-                    });
-        return meetings;
+        std::vector<PathIntersection> intersections;
+        ForEachNode(
+            graph, LineGraph::Line, path.PartCount(), [&](size_t part, const LineGraph::Step& step, uint32_t node) {
+                for (const Passing& passing : std::ranges::equal_range(passings, node, {}, &Passing::node)) {
+                    intersections.push_back({graph.PlaceOf(LineGraph::Line, part, step, node),
+                                             graph.PlaceOf(LineGraph::Subject, passing.part, passing.step, node)});
+                }
+            });
+        return intersections;
     });
 }
 

@@ -6,9 +6,9 @@
 
 namespace ZEPH {
 
-static SegmentIntersections AlongSecond(SegmentIntersections meetings) {
-    std::ranges::sort(meetings.Found(), {}, &SegmentIntersection::parameterB);
-    return meetings;
+static SegmentIntersections AlongSecond(SegmentIntersections intersections) {
+    std::ranges::sort(intersections.Found(), {}, &SegmentIntersection::parameterB);
+    return intersections;
 }
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const BezierCore& b, uint32_t extensionB,

@@ -1,4 +1,4 @@
-// Faces that are joined to regions, two at a time.
+// Faces that are joined two at a time, by union-find.
 
 #pragma once
 
@@ -8,7 +8,7 @@
 
 namespace ZEPH::topology {
 
-class Regions {
+class UnionFind {
 public:
     // Each face is one by itself.
     void Reset(uint32_t faces) {

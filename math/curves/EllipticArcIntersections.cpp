@@ -83,10 +83,10 @@ LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoi
     return places;
 }
 
-class LineMeeting {
+class LineEllipseIntersection {
 public:
-    LineMeeting(const LineCore& line, uint32_t lineExtension, const EllipticArcCore& arc, uint32_t arcExtension,
-                const Tolerances& tolerances)
+    LineEllipseIntersection(const LineCore& line, uint32_t lineExtension, const EllipticArcCore& arc,
+                            uint32_t arcExtension, const Tolerances& tolerances)
         : line_(line), lineExtension_(lineExtension), arc_(arc), arcExtension_(arcExtension), within_(tolerances) {}
 
     SegmentIntersections Find() {
@@ -108,7 +108,7 @@ public:
         if (line_.from == line_.to) return found_;
         if (RunTogether()) {
             found_.overlap = found_.sameCarrier = true;
-            for (SegmentIntersection& meeting : found_.Found()) meeting.touches = true;
+            for (SegmentIntersection& intersection : found_.Found()) intersection.touches = true;
             return found_;
         }
         const WKSPoint normal = LeftNormal(Unit(line_.to - line_.from));
@@ -175,8 +175,9 @@ SegmentIntersections IntersectArcs(const Arc& a, const Ellipse& ellipseOfA, uint
     SegmentIntersections found = IntersectCurves(a, extensionA, b, extensionB, within);
     if (AreOneEllipse(ellipseOfA, b.ellipse, within.xy)) {
         found.sameCarrier = true;
-        for (SegmentIntersection& meeting : found.Found()) {
-            meeting.touches |= meeting.parameterA >= 0 && meeting.parameterA <= 1;  // but their tangents can
+        for (SegmentIntersection& intersection : found.Found()) {
+            intersection.touches |=
+                intersection.parameterA >= 0 && intersection.parameterA <= 1;  // but their tangents can
         }
     }
     return found;
@@ -196,7 +197,7 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Ell
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
     const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
-    SegmentIntersections found = LineMeeting(a, extensionA, b, CurvesAlone(extensionB), within).Find();
+    SegmentIntersections found = LineEllipseIntersection(a, extensionA, b, CurvesAlone(extensionB), within).Find();
     AddOnTangents(found, b, extensionB, a, extensionA, true, within);
     std::ranges::sort(found.Found(), {}, &SegmentIntersection::parameterA);
     return found;

@@ -82,15 +82,15 @@ const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCor
 
 double MagnitudeOf(const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); }
 
-bool IsCommonEnd(const SegmentIntersection& meeting) {
+bool IsCommonEnd(const SegmentIntersection& intersection) {
     const auto isEnd = [](double parameter) { return parameter == 0 || parameter == 1; };
-    return isEnd(meeting.parameterA) && isEnd(meeting.parameterB);
+    return isEnd(intersection.parameterA) && isEnd(intersection.parameterB);
 }
 
 template <class A, class B>
-class Meeting {
+class Intersection {
 public:
-    Meeting(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances)
+    Intersection(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances)
         : a_(a), b_(b), extensionA_(extensionA), extensionB_(extensionB), within_(tolerances) {
         rounding_ = 1e-15 * (MagnitudeOf(a.from) + MagnitudeOf(b.from) + a.Size() + b.Size());
         if (!within_.xyInForce) {
@@ -114,7 +114,7 @@ public:
         found_.sameCarrier = LieOnOneCircle(a_, b_);
         if (found_.Count() > 0 && RunTogether()) {
             found_.overlap = found_.sameCarrier = true;
-            for (SegmentIntersection& meeting : found_.Found()) meeting.touches = true;
+            for (SegmentIntersection& intersection : found_.Found()) intersection.touches = true;
         } else if (!found_.sameCarrier && commonContacts_ < 2) {
             AddCrossings();
         }
@@ -208,7 +208,7 @@ private:
         const std::optional<CommonLine> line = LineInCommon(a_, b_);
         if (!line) return;
         CommonPoints common = MeetCircle(MoreCurved(a_, b_), *line, commonContacts_ > 0, within_.xy);
-        // Carriers that pass one another without meeting have the place between them in common.
+        // Carriers that pass one another without touching have the place between them in common.
         if (common.touch) common.points[0] = Midpoint(OnCarrier(a_, common.points[0]), OnCarrier(b_, common.points[0]));
         const std::span<const WKSPoint> points(common.points, common.count);
         const std::span<SegmentIntersection> contacts = found_.Found();
@@ -224,7 +224,7 @@ private:
             const SegmentIntersection crossing{p, ParameterOf(a_, p, extensionA_, within_.xy),
                                                ParameterOf(b_, p, extensionB_, within_.xy), common.touch};
             if (!HasValue(crossing.parameterA) || !HasValue(crossing.parameterB)) continue;
-            // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second meeting.
+            // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second intersection.
             known = std::ranges::find_if(contacts, [&](const auto& contact) {
                 return !isAt(contact, points.front()) && !isAt(contact, points.back()) && AreOnePlace(contact.point, p);
             });
@@ -271,9 +271,9 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Cir
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
     if (IsLine(b)) return Intersect(a, extensionA, ChordOf(b), extensionB, tolerances);
-    Meeting meeting(a, extensionA, b, CurvesAlone(extensionB), tolerances);
-    SegmentIntersections found = meeting.Find();
-    AddOnTangents(found, b, extensionB, a, extensionA, true, meeting.Within());
+    Intersection intersection(a, extensionA, b, CurvesAlone(extensionB), tolerances);
+    SegmentIntersections found = intersection.Find();
+    AddOnTangents(found, b, extensionB, a, extensionA, true, intersection.Within());
     return found;
 }
 
@@ -282,10 +282,10 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
     if (a.IsEmpty() || b.IsEmpty()) return {};
     if (IsLine(a)) return Intersect(ChordOf(a), extensionA, b, extensionB, tolerances);
     if (IsLine(b)) return Intersect(ChordOf(b), extensionB, a, extensionA, tolerances).Exchanged();
-    Meeting meeting(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
-    SegmentIntersections found = meeting.Find();
-    AddOnTangents(found, a, extensionA, b, extensionB, false, meeting.Within());
-    AddOnTangents(found, b, extensionB, a, CurvesAlone(extensionA), true, meeting.Within());
+    Intersection intersection(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
+    SegmentIntersections found = intersection.Find();
+    AddOnTangents(found, a, extensionA, b, extensionB, false, intersection.Within());
+    AddOnTangents(found, b, extensionB, a, CurvesAlone(extensionA), true, intersection.Within());
     return found;
 }
 
