@@ -88,9 +88,9 @@ bool IsCommonEnd(const SegmentIntersection& intersection) {
 }
 
 template <class A, class B>
-class Intersection {
+class CircularArcIntersection {
 public:
-    Intersection(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances)
+    CircularArcIntersection(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances)
         : a_(a), b_(b), extensionA_(extensionA), extensionB_(extensionB), within_(tolerances) {
         rounding_ = 1e-15 * (MagnitudeOf(a.from) + MagnitudeOf(b.from) + a.Size() + b.Size());
         if (!within_.xyInForce) {
@@ -271,7 +271,7 @@ SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const Cir
                                const Tolerances& tolerances) {
     if (a.IsEmpty() || b.IsEmpty()) return {};
     if (IsLine(b)) return Intersect(a, extensionA, ChordOf(b), extensionB, tolerances);
-    Intersection intersection(a, extensionA, b, CurvesAlone(extensionB), tolerances);
+    CircularArcIntersection intersection(a, extensionA, b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = intersection.Find();
     AddOnTangents(found, b, extensionB, a, extensionA, true, intersection.Within());
     return found;
@@ -282,7 +282,7 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
     if (a.IsEmpty() || b.IsEmpty()) return {};
     if (IsLine(a)) return Intersect(ChordOf(a), extensionA, b, extensionB, tolerances);
     if (IsLine(b)) return Intersect(ChordOf(b), extensionB, a, extensionA, tolerances).Exchanged();
-    Intersection intersection(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
+    CircularArcIntersection intersection(a, CurvesAlone(extensionA), b, CurvesAlone(extensionB), tolerances);
     SegmentIntersections found = intersection.Find();
     AddOnTangents(found, a, extensionA, b, extensionB, false, intersection.Within());
     AddOnTangents(found, b, extensionB, a, CurvesAlone(extensionA), true, intersection.Within());

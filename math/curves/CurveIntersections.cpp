@@ -60,9 +60,9 @@ bool MoveEvenly(const Comparison& l, const Comparison& r) {
     return areAlike(l.xPerS, r.xPerS) && areAlike(l.xPerT, r.xPerT);
 }
 
-class Intersection {
+class CurveIntersection {
 public:
-    Intersection(const CurveView& a, const CurveView& b, double tolerance) : a_(a), b_(b) {
+    CurveIntersection(const CurveView& a, const CurveView& b, double tolerance) : a_(a), b_(b) {
         const auto magnitude = [](const WKSPoint& p) { return std::abs(p.x) + std::abs(p.y); };
         rounding_ = 1e-15 * (magnitude(a.from) + magnitude(b.from) + a.size + b.size) + kLeastLength;
         tolerance_ = std::max(tolerance, rounding_);
@@ -426,7 +426,7 @@ private:
 }  // namespace
 
 SegmentIntersections IntersectCurves(const CurveView& a, const CurveView& b, double tolerance) {
-    return Intersection(a, b, tolerance).Find();
+    return CurveIntersection(a, b, tolerance).Find();
 }
 
 }  // namespace ZEPH
