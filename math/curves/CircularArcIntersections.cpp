@@ -90,7 +90,8 @@ bool IsCommonEnd(const SegmentIntersection& intersection) {
 template <class A, class B>
 class CircularArcIntersection {
 public:
-    CircularArcIntersection(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB, const Tolerances& tolerances)
+    CircularArcIntersection(const A& a, uint32_t extensionA, const B& b, uint32_t extensionB,
+                            const Tolerances& tolerances)
         : a_(a), b_(b), extensionA_(extensionA), extensionB_(extensionB), within_(tolerances) {
         rounding_ = 1e-15 * (MagnitudeOf(a.from) + MagnitudeOf(b.from) + a.Size() + b.Size());
         if (!within_.xyInForce) {
