@@ -58,21 +58,19 @@ private:
         std::u16string text;
         for (size_t i = 0; i < utf8.size();) {
             const auto lead = static_cast<uint8_t>(utf8[i++]);
-            const int more = lead < 0x80                   ? 0
-                             : lead >= 0xC2 && lead < 0xE0 ? 1
-                             : lead >= 0xE0 && lead < 0xF0 ? 2
-                             : lead >= 0xF0 && lead < 0xF5 ? 3
-                                                           : -1;
-            char32_t code = more < 0 ? 0xFFFD : more == 0 ? lead : lead & (0x3F >> more);
-            for (int k = 0; k < more; ++k, ++i) {
-                if (i >= utf8.size() || (utf8[i] & 0xC0) != 0x80) {
+            const int more = lead < 0xC2 || lead > 0xF4 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+            char32_t code = lead < 0x80 ? lead : more == 0 ? 0xFFFD : lead & (0x3F >> more);
+            // The second byte tells overlong forms, surrogates and codes above U+10FFFF from characters.
+            uint8_t lowest = lead == 0xE0 ? 0xA0 : lead == 0xF0 ? 0x90 : 0x80;
+            uint8_t highest = lead == 0xED ? 0x9F : lead == 0xF4 ? 0x8F : 0xBF;
+            for (int k = 0; k < more; ++k, ++i, lowest = 0x80, highest = 0xBF) {
+                const auto next = static_cast<uint8_t>(i < utf8.size() ? utf8[i] : 0);
+                if (next < lowest || next > highest) {
                     code = 0xFFFD;
                     break;
                 }
-                code = code << 6 | (utf8[i] & 0x3F);
+                code = code << 6 | (next & 0x3F);
             }
-            constexpr char32_t kSmallest[] = {0, 0, 0x800, 0x10000};
-            if (more > 0 && (code < kSmallest[more] || code > 0x10FFFF || (code & 0xFFFFF800) == 0xD800)) code = 0xFFFD;
             if (code < 0x10000) text += static_cast<char16_t>(code);
             else text += {static_cast<char16_t>(0xD7C0 + (code >> 10)), static_cast<char16_t>(0xDC00 | (code & 0x3FF))};
         }

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <random>
 
+#include "zeph/Program.h"
+
 namespace ZEPH {
 
 TEST(Text, BetweenUtf8AndUtf16) {
@@ -22,6 +24,9 @@ TEST(Text, BetweenUtf8AndUtf16) {
     for (const auto& c : cases) {
         EXPECT_EQ(ToUtf16(c.utf8), c.utf16) << c.name;
         EXPECT_EQ(ToUtf8(c.utf16), c.utf8) << c.name;
+        // What programs have in their headers does the same.
+        EXPECT_EQ(ZEPH::Text(c.utf8).View(), c.utf16) << c.name;
+        EXPECT_EQ(ZEPH::Text(c.utf16).Utf8(), c.utf8) << c.name;
     }
 }
 
@@ -36,7 +41,10 @@ TEST(Text, MalformedTextIsReplaced) {
         {"above U+10FFFF",      "\xf4\x90\x80\x80", u"\ufffd\ufffd\ufffd\ufffd"},
     };
     // clang-format on
-    for (const auto& c : cases) EXPECT_EQ(ToUtf16(c.utf8), c.utf16) << c.name;
+    for (const auto& c : cases) {
+        EXPECT_EQ(ToUtf16(c.utf8), c.utf16) << c.name;
+        EXPECT_EQ(ZEPH::Text(c.utf8).View(), c.utf16) << c.name;
+    }
 
     const char16_t halves[] = {0xDF0D, 'a', 0xD83C, 'b', 0xD83C};
     EXPECT_EQ(ToUtf8({halves, 5}), "\ufffda\ufffdb\ufffd");

@@ -25,6 +25,12 @@ struct ErrorExit {
     }
 };
 
+// A header may claim any size. But even a plain surface takes a quarter of a byte for each 64 pixels.
+bool CanHold(std::span<const uint8_t> image, uint64_t width, uint64_t height) {
+    constexpr uint64_t kMostPixelsPerByte = 512;
+    return width * height <= kMostPixelsPerByte * image.size();
+}
+
 }  // namespace
 
 // `pixels` has room for the size asked for, `row` for one row of the image.
@@ -40,6 +46,10 @@ static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t heig
     }
     jpeg_mem_src(&job, image.data(), image.size());
     jpeg_read_header(&job, TRUE);
+    if (!CanHold(image, job.image_width, job.image_height)) {
+        jpeg_destroy_decompress(&job);
+        return false;
+    }
     job.out_color_space = channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
     jpeg_start_decompress(&job);
     const uint32_t stored = job.output_components;
@@ -60,6 +70,7 @@ static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t heig
 }
 
 std::vector<uint8_t> DecodeJpeg(std::span<const uint8_t> image, uint16_t width, uint16_t height, uint8_t channels) {
+    if (!CanHold(image, width, height)) throw FailedCall{E_FAIL};
     std::vector<uint8_t> pixels(size_t{width} * height * channels), row;
     if (!Decode(image, width, height, channels, pixels.data(), row)) throw FailedCall{E_FAIL};
     return pixels;

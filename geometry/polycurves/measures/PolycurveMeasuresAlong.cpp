@@ -85,19 +85,20 @@ static HRESULT DistancesAtM(PolyBase& polycurve, VARIANT_BOOL asRatio, double m,
         if (!HasValue(m) || !hasMs) return S_OK;
         const PolycurveView& view = polycurve.View();
         const ToleranceScope tolerances(polycurve.This(), kVertexM, Enclosing::Replace);
-        const double unit = asRatio ? LengthOfAll(polycurve, measure) : 1;
+        const double length = LengthOfAll(polycurve, measure);
+        const double unit = asRatio && length > 0 ? length : 1;
         std::vector<double> found;
         double before = 0;
         const auto add = [&](double distance) {
             if (found.empty() || distance / unit > found.back()) found.push_back(distance / unit);
         };
         for (const PolySegment& segment : Segments(view)) {
-            const double length = LengthOf(view, segment, measure, tolerances);
+            const double ownLength = LengthOf(view, segment, measure, tolerances);
             if (const auto ratio = RatioForValue(AttributesOf(view, segment), kVertexM, m, tolerances)) {
-                add(before + (std::isinf(*ratio) ? 0 : *ratio * length));
-                if (std::isinf(*ratio)) add(before + length);
+                add(before + (std::isinf(*ratio) ? 0 : *ratio * ownLength));
+                if (std::isinf(*ratio)) add(before + ownLength);
             }
-            before += length;
+            before += ownLength;
         }
         GiveNumbers(distances, found);
         return S_OK;

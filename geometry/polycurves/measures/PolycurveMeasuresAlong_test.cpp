@@ -139,6 +139,10 @@ TEST(Measures, AreFoundByDistanceAndBack) {
         EXPECT_EQ(Numbers(distances), c.distances) << c.m;
         VariantClear(&distances);
     }
+    VARIANT onASpot{};
+    EXPECT_EQ(Made("LINESTRING M (5 5 1, 5 5 3)")->GetDistancesAtM(VARIANT_TRUE, 2, &onASpot), S_OK);
+    EXPECT_EQ(Numbers(onASpot), std::vector<double>{0});
+    VariantClear(&onASpot);
 }
 
 TEST(Measures, FindPlacesAndStretches) {
