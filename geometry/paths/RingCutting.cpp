@@ -10,6 +10,32 @@
 
 namespace ZEPH {
 
+// The path with the ring's heights and measures where both meet, and even slopes between.
+static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView& path, ISpatialReference* reference,
+                                  const Tolerances& tolerances) {
+    const auto intersections = operators::IntersectionsAlong(path, ring, reference);
+    PolycurveData data = CopyOf(path);
+    if (intersections.empty()) return data;
+    data.PutAttributes(0);
+    data.PutAttributes(ring.Attributes());
+    std::vector<SplitRequest> places;
+    for (const auto& intersection : intersections) places.push_back(intersection.onPath);
+    const std::vector<SplitResult> vertices =
+        SplitAt(data, std::move(places), false, std::max(tolerances.XYInForceOr(0), 0.0), tolerances);
+    for (size_t i = 0; i < vertices.size(); ++i) {
+        const auto& [part, segment, distance, length] = intersections[i].onPolycurve;
+        const VertexAttributeRecord values =
+            Interpolate(AttributesOf(ring, SegmentAt(ring, part, segment)), length > 0 ? distance / length : 0,
+                        ring.Attributes(), tolerances);
+        if (!data.zs.empty()) data.zs[vertices[i].vertex] = values.z;
+        if (!data.ms.empty()) data.ms[vertices[i].vertex] = values.m;
+    }
+    const auto line = NewPolycurve(std::move(data), reference);
+    if (ring.Attributes() & kVertexZ) line->CalculateNonSimpleZs();
+    if (ring.Attributes() & kVertexM) line->CalculateNonSimpleMs();
+    return CopyOf(line->View());
+}
+
 HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
     if (!cutter || !first || !second) return E_POINTER;
     *first = *second = nullptr;
@@ -17,8 +43,12 @@ HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
         PolycurveData ring = CopyOf(View());
         ring.areas = true;
         if (!ring.IsEmpty()) ring.ClosePart();
+        PolycurveData path = CopyOf(ViewOf(*cutter));
+        if (Awareness() & (kVertexZ | kVertexM)) {
+            path = WithValuesOf(ring.View(), path.View(), Reference(), ToleranceScope(AsGeometry(), Awareness()));
+        }
         operators::AreaSides sides =
-            operators::CutArea(ring.View(), ViewOf(*cutter), operators::ClosedCutter::AsLine, Reference());
+            operators::CutArea(ring.View(), path.View(), operators::ClosedCutter::AsLine, Reference());
         if (sides.isContradictory) return Report<IRing2>(kNotSimple);
         const auto made = [&](PolycurveData& data) {
             data.PutAttributes(Awareness());
@@ -35,6 +65,14 @@ HRESULT Ring::Cut(IPath* cutter, IGeometry** first, IGeometry** second) {
 static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const PolycurveView& path,
                                              ISpatialReference* reference, const Tolerances& tolerances) {
     auto intersections = operators::IntersectionsAlong(path, ring, reference);
+    if (intersections.empty()) return std::nullopt;
+    // The path's loose ends do not count, nor places where it only goes on along the ring.
+    const auto order = [](const SplitRequest& place) { return std::tuple(place.segment, place.distance); };
+    const auto firstPlace = order(intersections.front().onPath), lastPlace = order(intersections.back().onPath);
+    std::erase_if(intersections, [&](const operators::PathIntersection& intersection) {
+        const auto here = order(intersection.onPath);
+        return !(intersection.arrives && here != firstPlace) && !(intersection.leaves && here != lastPlace);
+    });
     const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0), length = Length(ring, tolerances);
     std::vector<double> starts{0};  // of the ring's segments
     for (const PolySegment& segment : Segments(ring)) {
@@ -73,7 +111,6 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
     if (start >= end) ContinueWith(result, RunOf(whole, 0, end + 1).View());
 
     // The path goes on from the end of the stretch, back to its start.
-    const auto order = [](const SplitRequest& place) { return std::tuple(place.segment, place.distance); };
     const bool runsOn = order(to.onPath) < order(from.onPath);
     PolycurveData closing = runsOn ? StretchBetween(path, to.onPath, from.onPath, tolerance, tolerances)
                                    : StretchBetween(path, from.onPath, to.onPath, tolerance, tolerances);

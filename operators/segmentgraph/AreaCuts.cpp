@@ -5,6 +5,7 @@
 #include "operators/enginebridge/EngineJob.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "platform/topology/arrangement/PathWalks.h"
+#include "platform/topology/arrangement/UnionFind.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -39,6 +40,46 @@ std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, const to
         }
     }
     return sides;
+}
+
+// Parts that the cutter does not touch go with the piece whose hole they lie in, and else to the left.
+template <class IsInside>
+void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInside, std::vector<uint32_t>& labels) {
+    const auto isOther = [&](uint32_t face) { return labels[face] == kOutside && isInside(face); };
+    uint32_t others = 0;
+    for (uint32_t face = 0; face < labels.size(); ++face) others += isOther(face);
+    if (others == 0) return;
+    topology::UnionFind holes;  // across the cutter, which runs on through them
+    holes.Reset(graph.FaceCount());
+    const auto forEachEdge = [&](auto&& visit) {
+        for (uint32_t edge = 0; edge < graph.EdgeCount(); ++edge) {
+            uint32_t inside = graph.FaceOf(2 * edge), outside = graph.FaceOf(2 * edge + 1);
+            if (!isInside(inside)) std::swap(inside, outside);
+            visit(inside, outside);
+        }
+    };
+    forEachEdge([&](uint32_t a, uint32_t b) {
+        if (!isInside(a) && !isInside(b)) holes.Join(a, b);
+    });
+    for (bool isDone = false; !isDone;) {  // once for each island in the lake of an island
+        isDone = true;
+        std::vector<uint32_t> around(labels.size());  // by hole: the labels of the pieces at its border
+        const auto forEachBorder = [&](auto&& visit) {
+            forEachEdge([&](uint32_t inside, uint32_t outside) {
+                if (isInside(inside) && !isInside(outside)) visit(labels[inside], around[holes.Of(outside)]);
+            });
+        };
+        forEachBorder([](uint32_t label, uint32_t& hole) { hole |= label; });
+        around[holes.Of(0)] = kOutside;
+        forEachBorder([&](uint32_t& label, uint32_t hole) {
+            if (label != kOutside || (hole != kLeft && hole != kRight)) return;
+            label = hole;
+            isDone = false;
+        });
+    }
+    for (uint32_t face = 0; face < labels.size(); ++face) {
+        if (isOther(face)) labels[face] = kLeft;
+    }
 }
 
 AreaSides SidesFrom(const EngineJob& job, topology::Shape&& shape) {
@@ -89,9 +130,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
             const PolycurveData none{.attributes = polygon.Attributes(), .areas = true};
             return {{none, none}, false, isContradictory};
         }
-        for (uint32_t face = 0; face < labels.size(); ++face) {
-            if (isInside(face) && labels[face] == kOutside) labels[face] = kLeft;
-        }
+        LabelOtherParts(graph, isInside, labels);
         return SidesFrom(job, graph.TakeFaces(labels));
     });
 }

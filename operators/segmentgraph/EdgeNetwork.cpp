@@ -8,36 +8,31 @@
 
 namespace ZEPH::operators {
 
-namespace {
-
-// Numbers sorted by a place each. Side by side in memory, they sort several times as fast.
-struct Placed {
-    WKSPoint place;
-    uint32_t number;
-};
-void SortByPlace(std::vector<Placed>& items) {
-    std::ranges::sort(items, [](const Placed& a, const Placed& b) {
-        return std::tie(a.place.x, a.place.y, a.number) < std::tie(b.place.x, b.place.y, b.number);
-    });
-}
-
-}  // namespace
-
-EdgeNetwork::EdgeNetwork(PolycurveData lines) : lines_(std::move(lines)) {
+EdgeNetwork::EdgeNetwork(PolycurveData lines, Lines kind) : lines_(std::move(lines)) {
     const PolycurveView view = lines_.View();
-    std::vector<Placed> starts;
+    // Side by side in memory, points and numbers sort several times as fast.
+    struct Start {
+        WKSPoint point;
+        uint32_t vertex;
+    };
+    std::vector<Start> starts;
     starts.reserve(view.points.size());
     for (const PolySegment& segment : Segments(view)) {
         starts.push_back({std::min(segment.from, segment.to, LexicographicLess), segment.vertex});
     }
-    SortByPlace(starts);
+    std::ranges::sort(starts, [](const Start& a, const Start& b) {
+        return std::tie(a.point.x, a.point.y, a.vertex) < std::tie(b.point.x, b.point.y, b.vertex);
+    });
     vertices_.resize(starts.size());
     isTurned_.resize(starts.size());
+    edges_.resize(view.points.size());
     for (uint32_t edge = 0; edge < vertices_.size(); ++edge) {
-        const uint32_t vertex = vertices_[edge] = starts[edge].number;
-        isTurned_[edge] = view.points[vertex] != starts[edge].place;
+        const uint32_t vertex = vertices_[edge] = starts[edge].vertex;
+        edges_[vertex] = edge;
+        isTurned_[edge] = view.points[vertex] != starts[edge].point;
     }
-    LinkEnds();
+    LinkAlongLines();
+    LinkStars(EndsAtNodes(kind));
 }
 
 AnySegment EdgeNetwork::ShapeOf(uint32_t edge) const {
@@ -52,38 +47,49 @@ SegmentAttributeBlock EdgeNetwork::ValuesOf(uint32_t edge) const {
     return values;
 }
 
-EdgeNetwork::End EdgeNetwork::EndAt(size_t edgeVertex, bool atTo) const {
+// Links
+
+void EdgeNetwork::LinkAlongLines() {
     const PolycurveView view = lines_.View();
-    const WKSPoint start = std::min(view.points[edgeVertex], view.points[edgeVertex + 1], LexicographicLess);
-    const auto startOf = [&](uint32_t vertex) {
-        return std::min(view.points[vertex], view.points[vertex + 1], LexicographicLess);
-    };
-    for (auto found = std::ranges::lower_bound(vertices_, start, LexicographicLess, startOf);; ++found) {
-        if (*found != edgeVertex) continue;
-        const auto edge = static_cast<uint32_t>(found - vertices_.begin());
-        return 2 * edge + (atTo != IsTurned(edge));
+    next_.resize(2 * vertices_.size());
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        for (size_t vertex = view.PartStart(part) + 1; vertex + 1 < view.PartEnd(part); ++vertex) {
+            const End before = EndAt(vertex - 1, true), after = EndAt(vertex, false);
+            next_[before] = after;
+            next_[after] = before;
+        }
     }
 }
 
-void EdgeNetwork::LinkEnds() {
+// Wherever a line ends: its own end, and those of others.
+std::vector<EdgeNetwork::EndAtPoint> EdgeNetwork::EndsAtNodes(Lines kind) const {
     const PolycurveView view = lines_.View();
-    std::vector<Placed> ends(2 * vertices_.size());
-    for (End end = 0; end < ends.size(); ++end) {
-        const uint32_t edge = end / 2;
-        ends[end] = {view.points[vertices_[edge] + ((end & 1) != IsTurned(edge))], end};
+    std::vector<EndAtPoint> ends;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        if (view.SegmentCountOfPart(part) == 0) continue;
+        const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
+        ends.push_back({view.points[first], EndAt(first, false)});
+        ends.push_back({view.points[last], EndAt(last - 1, true)});
     }
-    SortByPlace(ends);
-    next_.resize(ends.size());
-
-    // The way out of the node. Where two edges leave it the same way, the one that bends further to the left comes later
-    // counterclockwise.
-    const auto wayOf = [&](End end) {
-        const uint32_t vertex = vertices_[end / 2];
-        if (!view.CurveAt(vertex)) {
-            const WKSPoint forwards = view.points[vertex + 1] - view.points[vertex];
-            const WKSPoint way = (end & 1) == IsTurned(end / 2) ? forwards : -1 * forwards;
-            return std::pair(std::atan2(way.y, way.x), 0.0);
+    if (kind == Lines::Arcs) return ends;
+    std::vector<WKSPoint> nodes;
+    for (const EndAtPoint& end : ends) nodes.push_back(end.point);
+    std::ranges::sort(nodes, LexicographicLess);
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        for (size_t vertex = view.PartStart(part) + 1; vertex + 1 < view.PartEnd(part); ++vertex) {
+            const WKSPoint& point = view.points[vertex];
+            if (!std::ranges::binary_search(nodes, point, LexicographicLess)) continue;
+            ends.push_back({point, EndAt(vertex - 1, true)});
+            ends.push_back({point, EndAt(vertex, false)});
         }
+    }
+    return ends;
+}
+
+void EdgeNetwork::LinkStars(std::vector<EndAtPoint> ends) {
+    // The direction out of the node. Where two edges leave it the same way, the one that bends further to the left comes
+    // later counterclockwise.
+    const auto directionOf = [&](End end) {
         return std::visit(
             [&](const auto& core) {
                 const WKSPoint direction = core.DirectionAt(end & 1);
@@ -92,16 +98,20 @@ void EdgeNetwork::LinkEnds() {
             },
             ShapeOf(end / 2));
     };
+    std::ranges::sort(ends, [](const EndAtPoint& a, const EndAtPoint& b) {
+        return std::tie(a.point.x, a.point.y, a.end) < std::tie(b.point.x, b.point.y, b.end);
+    });
     std::vector<std::pair<std::pair<double, double>, End>> star;
     for (size_t first = 0, last; first < ends.size(); first = last) {
-        for (last = first + 1; last < ends.size() && ends[last].place == ends[first].place;) ++last;
-        if (last - first > 2) {
+        for (last = first + 1; last < ends.size() && ends[last].point == ends[first].point;) ++last;
+        const std::span node(&ends[first], last - first);
+        if (node.size() > 2) {
             star.clear();
-            for (size_t i = first; i < last; ++i) star.emplace_back(wayOf(ends[i].number), ends[i].number);
+            for (const EndAtPoint& end : node) star.emplace_back(directionOf(end.end), end.end);
             std::ranges::sort(star, std::greater());
-            for (size_t i = first; i < last; ++i) ends[i].number = star[i - first].second;
+            for (size_t i = 0; i < node.size(); ++i) node[i].end = star[i].second;
         }
-        for (size_t i = first; i < last; ++i) next_[ends[i].number] = ends[i + 1 < last ? i + 1 : first].number;
+        for (size_t i = 0; i < node.size(); ++i) next_[node[i].end] = node[(i + 1) % node.size()].end;
     }
 }
 

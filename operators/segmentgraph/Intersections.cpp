@@ -41,13 +41,24 @@ std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, cons
                     });
         std::ranges::stable_sort(passings, {}, &Passing::node);
         std::vector<PathIntersection> intersections;
-        ForEachNode(
-            graph, LineGraph::Line, path.PartCount(), [&](size_t part, const LineGraph::Step& step, uint32_t node) {
+        const auto isAside = [&](const LineGraph::Step& step) {
+            return !graph.Graph().ViewEdge(step.side >> 1).line[0];
+        };
+        for (size_t part = 0; part < path.PartCount(); ++part) {
+            const auto walk = graph.WalkOf(LineGraph::Line, part);
+            for (size_t i = 0; !walk.empty() && i <= walk.size(); ++i) {
+                const bool isEnd = i == walk.size();
+                const LineGraph::Step& step = walk[isEnd ? i - 1 : i];
+                const uint32_t node = isEnd ? graph.EndOf(step.side) : graph.StartOf(step.side);
                 for (const Passing& passing : std::ranges::equal_range(passings, node, {}, &Passing::node)) {
-                    intersections.push_back({graph.PlaceOf(LineGraph::Line, part, step, node),
-                                             graph.PlaceOf(LineGraph::Subject, passing.part, passing.step, node)});
+                    intersections.push_back(
+                        {.onPath = graph.PlaceOf(LineGraph::Line, part, step, node),
+                         .onPolycurve = graph.PlaceOf(LineGraph::Subject, passing.part, passing.step, node),
+                         .arrives = i > 0 && isAside(walk[i - 1]),
+                         .leaves = !isEnd && isAside(step)});
                 }
-            });
+            }
+        }
         return intersections;
     });
 }

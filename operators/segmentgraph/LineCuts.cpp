@@ -15,7 +15,7 @@ namespace {
 
 using topology::kNone;
 
-enum class Side : uint8_t { Unknown, Left, Right };
+enum class Side : uint8_t { Unknown, Left, Right, None };
 
 class LineCutter {
 public:
@@ -57,11 +57,10 @@ public:
         CutSides sides{{.attributes = split.attributes}, {.attributes = split.attributes}};
         const PolycurveView view = split.View();
         for (size_t part = 0; part < pieces.size(); ++part) {
-            const auto& [start, end, followsCutter, goesOn] = pieces[part];
-            const bool disagree = start != Side::Unknown && end != Side::Unknown && start != end;
-            if (disagree && !followsCutter) continue;
-            const bool isLeft = !disagree && (start == Side::Left || end == Side::Left);
-            (isLeft ? sides.left : sides.right).AppendParts(view, part, part + 1);
+            const bool endsWithLine = part + 1 == pieces.size() || !pieces[part + 1].goesOn;
+            const Side side = SideOfPiece(pieces[part], endsWithLine);
+            if (side == Side::None) continue;
+            (side == Side::Left ? sides.left : sides.right).AppendParts(view, part, part + 1);
         }
         return sides;
     }
@@ -77,6 +76,17 @@ private:
         bool followsCutter = false;
         bool goesOn = false;  // from the piece before
     };
+
+    // A piece that begins on one side and ends on the other went round the end of the cutter. The first and the last piece
+    // of a line go by where they were cut off.
+    static Side SideOfPiece(const Piece& piece, bool endsWithLine) {
+        const auto& [start, end, followsCutter, goesOn] = piece;
+        if (start == Side::Unknown || start == end) return end == Side::Unknown ? Side::Right : end;
+        if (end == Side::Unknown) return start;
+        if (!goesOn) return end;
+        if (endsWithLine) return start;
+        return followsCutter ? Side::Right : Side::None;
+    }
 
     void FindCuts(size_t part) {
         const std::span<const LineGraph::Step> walk = graph_.WalkOf(LineGraph::Subject, part);

@@ -30,6 +30,8 @@ TEST(LineEdits, CutsOfPolylines) {
         {"round the end of the cutter", "LINESTRING (0 0, 10 0, 10 20, 0 20, 0 3, 10 3)", "LINESTRING (5 -5, 5 9)",
          "LINESTRING (0 0, 5 0)", "LINESTRING (5 3, 10 3)"},
         {"nowhere", line, "LINESTRING (0 1, 10 1)", "LINESTRING EMPTY", line},
+        {"a loop cut only where it begins", "LINESTRING (0 0, 4 4, 8 0, 12 0, 12 -4, 0 -4, 0 0)",
+         "LINESTRING (-5 0, 20 0)", "LINESTRING EMPTY", "LINESTRING (0 0, 4 4, 8 0, 12 0, 12 -4, 0 -4, 0 0)"},
         {"to where the cutter ends", line, "LINESTRING (5 -5, 5 0)", "LINESTRING EMPTY", line},
         {"to where the cutter ends, at touches", line, "LINESTRING (5 -5, 5 0)", "LINESTRING (0 0, 5 0)",
          "LINESTRING (5 0, 10 0)", true},
@@ -61,6 +63,10 @@ TEST(LineEdits, CutsOfPolygons) {
         {"in and out", square, "LINESTRING (4 -5, 4 15, 6 15, 6 -5)",
          "MULTIPOLYGON (((0 0, 0 10, 4 10, 4 0, 0 0)), ((6 10, 10 10, 10 0, 6 0, 6 10)))",
          "POLYGON ((4 10, 6 10, 6 0, 4 0, 4 10))"},
+        {"an island in a lake stays with the shore",
+         "MULTIPOLYGON (((0 0, 0 9, 9 9, 9 0, 0 0), (5 2, 8 2, 8 7, 5 7, 5 2)), ((6 3, 6 6, 7 6, 7 3, 6 3)))",
+         "LINESTRING (4 -5, 4 15)", "POLYGON ((0 0, 0 9, 4 9, 4 0, 0 0))",
+         "MULTIPOLYGON (((4 9, 9 9, 9 0, 4 0, 4 9), (5 2, 8 2, 8 7, 5 7, 5 2)), ((6 3, 6 6, 7 6, 7 3, 6 3)))"},
         {"a closed cutter has its inside on the right", square, "LINESTRING (5 5, 15 5, 15 15, 5 15, 5 5)",
          "POLYGON ((0 0, 0 10, 5 10, 5 5, 10 5, 10 0, 0 0))", "POLYGON ((5 10, 10 10, 10 5, 5 5, 5 10))"},
         {"not through", square, "LINESTRING (4 -5, 4 5)", "POLYGON EMPTY", "POLYGON EMPTY",
@@ -81,16 +87,22 @@ TEST(LineEdits, CutsOfRings) {
     const struct {
         const char *name, *path, *left, *right;
         HRESULT result = S_OK;
+        bool hasHeights = false;
     } cases[] = {
         {"across", "LINESTRING (4 -5, 4 15)", "POLYGON ((0 0, 0 10, 4 10, 4 0, 0 0))",
          "POLYGON ((4 10, 10 10, 10 0, 4 0, 4 10))"},
+        {"with the ring's heights", "LINESTRING (2 -5, 2 8, 15 8)",
+         "POLYGON Z ((0 0 0, 0 10 0, 10 10 10, 10 8 10, 2 8 6, 2 0 2, 0 0 0))",
+         "POLYGON Z ((10 8 10, 10 0 10, 2 0 2, 2 8 6, 10 8 10))", S_OK, true},
         {"not at all", "LINESTRING (4 2, 4 8)", "POLYGON EMPTY", "POLYGON EMPTY"},
         {"a piece on both sides", "LINESTRING (4 -5, 4 15, 20 15, 20 -15, 6 -15, 6 15)", nullptr, nullptr,
          GEOMETRY_E_NOT_SIMPLE},
     };
-    for (const auto& [name, path, left, right, result] : cases) {
+    for (const auto& [name, path, left, right, result, hasHeights] : cases) {
         SCOPED_TRACE(name);
-        const auto polygon = Made("POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"), line = Made(path);
+        const auto polygon = Made(hasHeights ? "POLYGON Z ((0 0 0, 0 10 0, 10 10 10, 10 0 10, 0 0 0))"
+                                             : "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))");
+        const auto line = Made(path);
         IRing2* const ring = &polygon->Parts().PartAt(0);
         ComPtr<IGeometry> sides[2];
         EXPECT_EQ(ring->Cut(line->Parts().PartAt(0).AsPath(), sides[0].Receive(), sides[1].Receive()), result);
@@ -137,6 +149,10 @@ TEST(LineEdits, Reshapes) {
          "POLYGON ((10 5, 10 0, 0 0, 0 10, 5 10, 5 5, 10 5))"},
         {"a ring grows", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (9 4, 12 4, 12 6, 9 6)",
          "POLYGON ((10 4, 10 0, 0 0, 0 10, 10 10, 10 6, 12 6, 12 4, 10 4))"},
+        {"a ring that the path follows before it cuts through", "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))",
+         "LINESTRING (0 6, 0 9, 9 9, 9 3, 0 3)", "POLYGON ((0 3, 0 9, 9 9, 9 3, 0 3))"},
+        {"a ring that the path only follows", "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))", "LINESTRING (0 6, 0 9, 9 9, 9 3)",
+         "POLYGON ((0 0, 0 9, 9 9, 9 0, 0 0))"},
         {"a ring that is only touched", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))", "LINESTRING (5 12, 5 10)",
          "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"},
     };

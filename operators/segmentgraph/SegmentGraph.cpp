@@ -4,6 +4,7 @@
 
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/PolycurveSplits.h"
 #include "operators/enginebridge/EngineJob.h"
@@ -16,13 +17,14 @@
 
 namespace ZEPH {
 
+using operators::EdgeNetwork;
+
 const ClassRow kSegmentGraphClass = RowOf<SegmentGraph>();
 
 SegmentGraph::SegmentGraph() = default;
 SegmentGraph::~SegmentGraph() = default;
 
-void SegmentGraph::Become(PolycurveData lines, ISpatialReference* reference, double tolerance) {
-    operators::EdgeNetwork network(std::move(lines));
+void SegmentGraph::Become(operators::EdgeNetwork network, ISpatialReference* reference, double tolerance) {
     network_ = std::move(network);
     freeEnds_.clear();
     reference_ = reference;
@@ -40,7 +42,7 @@ HRESULT SegmentGraph::SetEmpty() {
 }
 
 HRESULT SegmentGraph::GetExtent(IEnvelope** extent) {
-    return GiveMade(extent, [&] { return ComPtr<IEnvelope>(Create<Envelope>(EnvelopeOf(network_.Lines().View()))); });
+    return GiveMade(extent, [&] { return ComPtr<IEnvelope>(Create<Envelope>(EnvelopeOf(network_.Data().View()))); });
 }
 
 HRESULT SegmentGraph::CreateCursor(IPoint* point, ISegmentGraphCursor** cursor) {
@@ -85,7 +87,7 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             const operators::EngineJob job(reference.Get(), operands, attributes);
             PolycurveData lines =
                 job.Take(topology::Arcs(job.Frame(), job.Features(), job.Progress()), topology::Kind::Lines);
-            Become(std::move(lines), reference.Get(), job.Frame().tolerance);
+            Become({std::move(lines), EdgeNetwork::Lines::Arcs}, reference.Get(), job.Frame().tolerance);
         } catch (const topology::Status& status) {
             if (status == topology::kCancelled) throw FailedCall{status.code};
             return Report<ISegmentGraph>(kNoTopology);
@@ -100,12 +102,15 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
 static PolycurveData JoinedAtEnds(const PolycurveView& view, const Tolerances& tolerances) {
     struct PartEnd {
         size_t part, vertex;
+        size_t twin;  // the same again, where the part is closed
     };
     std::vector<PartEnd> ends;
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.SegmentCountOfPart(part) == 0 || view.Part(part).front() == view.Part(part).back()) continue;
-        ends.push_back({part, view.PartStart(part)});
-        ends.push_back({part, view.PartEnd(part) - 1});
+        if (view.SegmentCountOfPart(part) == 0) continue;
+        const size_t start = view.PartStart(part), end = view.PartEnd(part) - 1;
+        const bool isClosed = view.points[start] == view.points[end];
+        ends.push_back({part, start, isClosed ? end : start});
+        if (!isClosed) ends.push_back({part, end, end});
     }
     const auto placeOf = [&](const PartEnd& end) -> const WKSPoint& { return view.points[end.vertex]; };
     std::ranges::sort(ends, LexicographicLess, placeOf);
@@ -126,12 +131,12 @@ static PolycurveData JoinedAtEnds(const PolycurveView& view, const Tolerances& t
                 const NearestPlace nearest = core.Nearest(p, Extension::None, tolerances);
                 if (!(reach >= nearest.distance)) continue;
                 isJoined[end->vertex] = true;
-                if (const WKSPoint* const vertex = reach >= Distance(p, core.from) ? &core.from
-                                                   : reach >= Distance(p, core.to) ? &core.to
-                                                                                   : nullptr) {
+                const bool isAtFrom = reach >= Distance(p, core.from);
+                if (isAtFrom || reach >= Distance(p, core.to)) {
                     // Of two ends that meet, one moves.
-                    isJoined[segment.vertex + (vertex == &core.to)] = true;
-                    joined.points[end->vertex] = *vertex;
+                    const size_t vertex = segment.vertex + !isAtFrom;
+                    isJoined[vertex] = true;
+                    joined.points[end->vertex] = joined.points[end->twin] = joined.points[vertex];
                     continue;
                 }
                 const double length = core.Length();
@@ -153,8 +158,9 @@ HRESULT SegmentGraph::LoadPolycurve(IGeometry* polycurve) {
     return AtBoundary([&] {
         const ToleranceScope tolerances(polycurve, AttributeAwareness(polycurve));
         const auto reference = SpatialReferenceOf(*polycurve);
-        Become(JoinedAtEnds(ViewOf(*polycurve), tolerances), reference.Get(), tolerances.xy);
-        const PolycurveView view = network_.Lines().View();
+        PolycurveData routes = WithoutShortSegments(ViewOf(*polycurve), tolerances);
+        Become({JoinedAtEnds(routes.View(), tolerances), EdgeNetwork::Lines::Routes}, reference.Get(), tolerances.xy);
+        const PolycurveView view = network_.Data().View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (view.SegmentCountOfPart(part) == 0) continue;
             const size_t start = view.PartStart(part), end = view.PartEnd(part) - 1;

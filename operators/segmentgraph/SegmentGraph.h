@@ -34,7 +34,7 @@ public:
     HRESULT SnapToFreeEnd(IPoint* point, IPoint** snapped) override;
 
 private:
-    void Become(PolycurveData lines, ISpatialReference* reference, double tolerance);
+    void Become(operators::EdgeNetwork network, ISpatialReference* reference, double tolerance);
 
     operators::EdgeNetwork network_;
     std::vector<WKSPoint> freeEnds_;  // of the parts of a polycurve

@@ -29,7 +29,7 @@ SegmentGraphCursor::Location SegmentGraphCursor::NearestOn(uint32_t edge, const 
 ComPtr<Point> SegmentGraphCursor::PointHere() const {
     const EdgeNetwork& network = graph_->Network();
     const VertexAttributeRecord values =
-        Interpolate(network.ValuesOf(current_.edge), current_.ratio, network.Lines().attributes, {});
+        Interpolate(network.ValuesOf(current_.edge), current_.ratio, network.Data().attributes, {});
     return Create<Point>(current_.point, values, graph_->Reference());
 }
 
@@ -144,7 +144,7 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
     if (load_ != graph_->LoadNumber()) return Report<ISegmentGraphCursor>(kEmptyGeometry);
     return GiveMade(trace, [&] {
         const EdgeNetwork& network = graph_->Network();
-        PolycurveData way{.attributes = network.Lines().attributes};
+        PolycurveData way{.attributes = network.Data().attributes};
         const auto add = [&](uint32_t edge, double from, double to, double shortest) {
             const SegmentAttributeBlock values = network.ValuesOf(edge);
             std::visit(

@@ -71,4 +71,28 @@ TEST(SegmentGraph, FindsFreeEndsOfParts) {
     }
 }
 
+// The trace of a cursor that follows a point tells where routes meet.
+TEST(SegmentGraph, RoutesMeetAtTheirEnds) {
+    const struct {
+        const char *name, *routes;
+        bool isJunction;  // at (5, 0)
+    } cases[] = {
+        {"over a bridge", "MULTILINESTRING ((0 0, 5 0, 10 0), (5 -5, 5 0, 5 5))", false},
+        {"a side road", "MULTILINESTRING ((0 0, 5 0, 10 0), (5 -5, 5 0))", true},
+        {"a side road without a common vertex", "MULTILINESTRING ((0 0, 10 0), (5 -5, 5 0))", true},
+        {"the start of a loop", "MULTILINESTRING ((0 0, 10 0), (5 0, 9 5, 1 5, 5 0))", true},
+        {"a vertex given twice", "LINESTRING (0 0, 5 0, 5 0, 10 0)", false},
+    };
+    for (const auto& [name, routes, isJunction] : cases) {
+        SCOPED_TRACE(name);
+        const auto graph = Create<SegmentGraph>();
+        ASSERT_EQ(graph->LoadPolycurve(FromText(routes).Get()), S_OK);
+        ComPtr<ISegmentGraphCursor> cursor;
+        ASSERT_EQ(graph->CreateCursor(At(1, 0).Get(), cursor.Receive()), S_OK);
+        VARIANT_BOOL isComplete = VARIANT_FALSE;
+        EXPECT_EQ(cursor->MoveTo(At(8, 0).Get(), &isComplete), S_OK);
+        EXPECT_EQ(isComplete == VARIANT_FALSE, isJunction);
+    }
+}
+
 }  // namespace ZEPH

@@ -16,7 +16,8 @@ struct CutSides {
 };
 
 // The pieces are the polyline's own stretches, with its curves and attributes. What does not touch the cutter is on the
-// right. A piece that begins on one side and ends on the other, round the end of the cutter, is on neither.
+// right. A piece between two cuts that begins on one side and ends on the other, round the end of the cutter, is on
+// neither.
 enum class CutWhere : uint8_t {
     Crossing,  // only where the cutter passes from one side to the other
     Touching,  // also where it ends at the polyline, turns back there, or begins to follow it
@@ -25,7 +26,7 @@ CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, Cut
                  ISpatialReference* reference);
 
 // A closed cutter may count as an area, whose inside is on the right. Both sides are empty unless the line divides the
-// polygon. Of its other pieces, which the line does not touch, all are on the left then.
+// polygon. Parts that the line does not touch are on the left then, or where the piece is in whose hole they lie.
 enum class ClosedCutter : uint8_t { AsLine, AsArea };
 struct AreaSides : CutSides {
     bool isDivided = false;
@@ -37,6 +38,7 @@ AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, Clo
 // Where a path meets a polycurve, in order along the path. A stretch that both share has many such places.
 struct PathIntersection {
     SplitRequest onPath, onPolycurve;
+    bool arrives, leaves;  // the path comes from aside, or goes there
 };
 std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, const PolycurveView& polycurve,
                                                  ISpatialReference* reference);

@@ -35,7 +35,8 @@ static PolycurveData ChainsOf(PolyBase& polyline, const Tolerances& tolerances, 
             loose.push_back({segments.ShapeAt(i), segments.AttributesOfSegment(i)});
         }
         const ChainFault found = AppendChains(chains, std::move(loose), tolerances);
-        if (found != ChainFault::None) fault = found;
+        if (found != ChainFault::None && (fault == ChainFault::None || found != ChainFault::MissingValue))
+            fault = found;
     }
     return chains;
 }
