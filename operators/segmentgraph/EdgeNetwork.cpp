@@ -65,6 +65,7 @@ void EdgeNetwork::LinkAlongLines() {
 std::vector<EdgeNetwork::EndAtPoint> EdgeNetwork::EndsAtNodes(Lines kind) const {
     const PolycurveView view = lines_.View();
     std::vector<EndAtPoint> ends;
+    ends.reserve(2 * view.PartCount());
     for (size_t part = 0; part < view.PartCount(); ++part) {
         if (view.SegmentCountOfPart(part) == 0) continue;
         const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
@@ -89,7 +90,14 @@ std::vector<EdgeNetwork::EndAtPoint> EdgeNetwork::EndsAtNodes(Lines kind) const 
 void EdgeNetwork::LinkStars(std::vector<EndAtPoint> ends) {
     // The direction out of the node. Where two edges leave it the same way, the one that bends further to the left comes
     // later counterclockwise.
+    const PolycurveView view = lines_.View();
     const auto directionOf = [&](End end) {
+        const uint32_t vertex = vertices_[end / 2];
+        if (!view.CurveAt(vertex)) {
+            const WKSPoint way = view.points[vertex + 1] - view.points[vertex];
+            const double sign = (end & 1) == IsTurned(end / 2) ? 1 : -1;
+            return std::pair(std::atan2(sign * way.y, sign * way.x), 0.0);
+        }
         return std::visit(
             [&](const auto& core) {
                 const WKSPoint direction = core.DirectionAt(end & 1);
