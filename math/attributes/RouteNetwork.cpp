@@ -4,6 +4,8 @@
 #include <numeric>
 #include <queue>
 
+#include "math/polycurves/RouteJoints.h"
+
 namespace ZEPH {
 
 RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> steps,
@@ -20,13 +22,12 @@ RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> st
 }
 
 void RouteNetwork::NumberNodes() {
-    std::vector<size_t> order(view_.points.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::sort(order, [&](size_t a, size_t b) { return LexicographicLess(view_.points[a], view_.points[b]); });
-    nodes_.resize(order.size());
-    for (size_t i = 0; i < order.size(); ++i) {
-        if (i == 0 || view_.points[order[i]] != view_.points[order[i - 1]]) ++nodeCount_;
-        nodes_[order[i]] = nodeCount_ - 1;
+    nodeCount_ = view_.points.size();
+    nodes_.resize(nodeCount_);
+    std::iota(nodes_.begin(), nodes_.end(), 0);
+    const std::vector<uint32_t> joints = VerticesAtJoints(view_);
+    for (size_t i = 1; i < joints.size(); ++i) {
+        if (view_.points[joints[i]] == view_.points[joints[i - 1]]) nodes_[joints[i]] = nodes_[joints[i - 1]];
     }
 }
 
@@ -112,21 +113,6 @@ std::vector<double> RouteNetwork::DistancesFrom(size_t vertex) const {
     std::vector<double> ofVertices(nodes_.size());
     for (size_t i = 0; i < nodes_.size(); ++i) ofVertices[i] = distances[nodes_[i]];
     return ofVertices;
-}
-
-size_t RouteNetwork::NearestEnd(const WKSPoint& p) const {
-    std::vector<int> users(nodeCount_);
-    const std::vector<size_t> ends = PartEnds();
-    for (const PolySegment& segment : Segments(view_)) {
-        ++users[nodes_[segment.vertex]];
-        ++users[nodes_[segment.vertex + 1]];
-    }
-    const auto isBetter = [&](size_t a, size_t b) {
-        const bool aIsFree = users[nodes_[a]] == 1, bIsFree = users[nodes_[b]] == 1;
-        if (aIsFree != bIsFree) return aIsFree;
-        return SquaredDistance(view_.points[a], p) < SquaredDistance(view_.points[b], p);
-    };
-    return *std::ranges::min_element(ends, isBetter);
 }
 
 }  // namespace ZEPH

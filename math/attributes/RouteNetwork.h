@@ -1,5 +1,6 @@
 // A polyline whose parts meet as a network: shortest ways through it by Dijkstra's algorithm, from vertex to vertex. Parts
-// that nothing joins are linked where they come nearest to each other with an end, as one who measures would jump there.
+// meet in common vertices where one of them ends: see JoinAtEnds. Those that nothing joins are linked where they come nearest
+// to each other with an end, as one who measures would jump there.
 
 #pragma once
 
@@ -19,9 +20,6 @@ public:
     // Of every vertex.
     std::vector<double> DistancesFrom(size_t vertex) const;
 
-    // The end of a part that is nearest to the point; ends where nothing goes on come first.
-    size_t NearestEnd(const WKSPoint& p) const;
-
 private:
     struct Link {
         size_t from, to;  // nodes
@@ -34,7 +32,7 @@ private:
     std::vector<size_t> PartEnds() const;
 
     const PolycurveView& view_;
-    std::vector<size_t> nodes_;  // of the vertices: those in one place are one node
+    std::vector<size_t> nodes_;  // of the vertices: those at one joint are one node
     size_t nodeCount_ = 0;
     std::vector<Link> links_;     // by `from`, each in both directions
     std::vector<size_t> starts_;  // of each node's links

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "math/lines/VertexAttributes.h"
+#include "math/polycurves/RouteJoints.h"
 
 namespace ZEPH::operators {
 
@@ -66,23 +67,19 @@ std::vector<EdgeNetwork::EndAtPoint> EdgeNetwork::EndsAtNodes(Lines kind) const 
     const PolycurveView view = lines_.View();
     std::vector<EndAtPoint> ends;
     ends.reserve(2 * view.PartCount());
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.SegmentCountOfPart(part) == 0) continue;
-        const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
-        ends.push_back({view.points[first], EndAt(first, false)});
-        ends.push_back({view.points[last], EndAt(last - 1, true)});
-    }
-    if (kind == Lines::Arcs) return ends;
-    std::vector<WKSPoint> nodes;
-    for (const EndAtPoint& end : ends) nodes.push_back(end.point);
-    std::ranges::sort(nodes, LexicographicLess);
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        for (size_t vertex = view.PartStart(part) + 1; vertex + 1 < view.PartEnd(part); ++vertex) {
-            const WKSPoint& point = view.points[vertex];
-            if (!std::ranges::binary_search(nodes, point, LexicographicLess)) continue;
-            ends.push_back({point, EndAt(vertex - 1, true)});
-            ends.push_back({point, EndAt(vertex, false)});
+    if (kind == Lines::Arcs) {
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            if (view.SegmentCountOfPart(part) == 0) continue;
+            const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
+            ends.push_back({view.points[first], EndAt(first, false)});
+            ends.push_back({view.points[last], EndAt(last - 1, true)});
         }
+        return ends;
+    }
+    for (const uint32_t vertex : VerticesAtJoints(view)) {
+        const size_t part = view.PartOfVertex(vertex);
+        if (vertex > view.PartStart(part)) ends.push_back({view.points[vertex], EndAt(vertex - 1, true)});
+        if (vertex + 1 < view.PartEnd(part)) ends.push_back({view.points[vertex], EndAt(vertex, false)});
     }
     return ends;
 }

@@ -6,7 +6,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "math/polycurves/PolycurveSplits.h"
+#include "math/polycurves/RouteJoints.h"
 #include "operators/enginebridge/EngineJob.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "platform/topology/operations/Overlay.h"
@@ -98,60 +98,6 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
 
 // ISegmentGraphImpl
 
-// Parts that begin or end on another one share a vertex with it there.
-static PolycurveData JoinedAtEnds(const PolycurveView& view, const Tolerances& tolerances) {
-    struct PartEnd {
-        size_t part, vertex;
-        size_t twin;  // the same again, where the part is closed
-    };
-    std::vector<PartEnd> ends;
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        if (view.SegmentCountOfPart(part) == 0) continue;
-        const size_t start = view.PartStart(part), end = view.PartEnd(part) - 1;
-        const bool isClosed = view.points[start] == view.points[end];
-        ends.push_back({part, start, isClosed ? end : start});
-        if (!isClosed) ends.push_back({part, end, end});
-    }
-    const auto placeOf = [&](const PartEnd& end) -> const WKSPoint& { return view.points[end.vertex]; };
-    std::ranges::sort(ends, LexicographicLess, placeOf);
-    const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
-
-    PolycurveData joined = CopyOf(view);
-    std::vector<bool> isJoined(view.points.size());
-    std::vector<SplitRequest> places;
-    std::vector<WKSPoint> points;  // of the new vertices
-    for (const PolySegment& segment : Segments(view)) {
-        VisitCore(segment, tolerances, [&](const auto& core) {
-            const WKSEnvelope near = Expanded(core.Envelope(), reach);
-            const auto byX = [&](const PartEnd& end) { return placeOf(end).x; };
-            for (auto end = std::ranges::lower_bound(ends, near.xMin, {}, byX);
-                 end != ends.end() && byX(*end) <= near.xMax; ++end) {
-                const WKSPoint& p = placeOf(*end);
-                if (end->part == segment.part || isJoined[end->vertex] || !Contains(near, p)) continue;
-                const NearestPlace nearest = core.Nearest(p, Extension::None, tolerances);
-                if (!(reach >= nearest.distance)) continue;
-                isJoined[end->vertex] = true;
-                const bool isAtFrom = reach >= Distance(p, core.from);
-                if (isAtFrom || reach >= Distance(p, core.to)) {
-                    // Of two ends that meet, one moves.
-                    const size_t vertex = segment.vertex + !isAtFrom;
-                    isJoined[vertex] = true;
-                    joined.points[end->vertex] = joined.points[end->twin] = joined.points[vertex];
-                    continue;
-                }
-                const double length = core.Length();
-                places.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
-                points.push_back(p);
-            }
-        });
-    }
-    const std::vector<SplitResult> made = SplitAt(joined, std::move(places), false, reach, tolerances);
-    for (size_t i = 0; i < made.size(); ++i) {
-        joined.points[static_cast<size_t>(joined.partStarts[made[i].part]) + made[i].vertex] = points[i];
-    }
-    return joined;
-}
-
 HRESULT SegmentGraph::LoadPolycurve(IGeometry* polycurve) {
     if (!polycurve) return E_POINTER;
     SetEmpty();
@@ -159,7 +105,8 @@ HRESULT SegmentGraph::LoadPolycurve(IGeometry* polycurve) {
         const ToleranceScope tolerances(polycurve, AttributeAwareness(polycurve));
         const auto reference = SpatialReferenceOf(*polycurve);
         PolycurveData routes = WithoutShortSegments(ViewOf(*polycurve), tolerances);
-        Become({JoinedAtEnds(routes.View(), tolerances), EdgeNetwork::Lines::Routes}, reference.Get(), tolerances.xy);
+        Become({JoinAtEnds(routes.View(), tolerances).data, EdgeNetwork::Lines::Routes}, reference.Get(),
+               tolerances.xy);
         const PolycurveView view = network_.Data().View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             if (view.SegmentCountOfPart(part) == 0) continue;

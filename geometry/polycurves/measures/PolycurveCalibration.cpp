@@ -4,8 +4,10 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "math/attributes/NetworkMeasures.h"
 #include "math/attributes/RouteNetwork.h"
 #include "math/attributes/ValuesAlong.h"
+#include "math/polycurves/RouteJoints.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -149,15 +151,22 @@ static HRESULT CalibrateBetween(PolyBase& polycurve, int32_t fromPart, int32_t f
         };
         const Control from{vertexAt(fromPart, fromVertex), fromM}, to{vertexAt(toPart, toVertex), toM};
         const ToleranceScope tolerances(polycurve.This());
-        const std::vector<double> steps = StepsAlong(view, proportion, gaps, Measure::Plane, tolerances);
         if (partCount == 1) {
+            const std::vector<double> steps = StepsAlong(view, proportion, gaps, Measure::Plane, tolerances);
             PutMs(polycurve, CalibratedAlongPart(view, steps, from, to, updateHow));
             return S_OK;
         }
-        const RouteNetwork network(view, steps, [&](size_t a, size_t b) {
-            return gaps == Gaps::Ignored ? 0 : GapBetween(view, a, b, proportion, Measure::Plane);
-        });
-        PutMs(polycurve, CalibratedInNetwork(view, network, from, to, updateHow));
+        const JoinedRoutes joined = JoinAtEnds(view, tolerances);
+        const PolycurveView routes = joined.data.View();
+        const RouteNetwork network(
+            routes, StepsAlong(routes, proportion, gaps, Measure::Plane, tolerances), [&](size_t a, size_t b) {
+                return gaps == Gaps::Ignored ? 0 : GapBetween(routes, a, b, proportion, Measure::Plane);
+            });
+        const std::vector<double> all = CalibratedInNetwork(routes, network, {joined.vertices[from.vertex], fromM},
+                                                            {joined.vertices[to.vertex], toM}, updateHow);
+        std::vector<double> ms;
+        for (const uint32_t vertex : joined.vertices) ms.push_back(all[vertex]);
+        PutMs(polycurve, std::move(ms));
         return S_OK;
     });
 }
@@ -290,22 +299,30 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
         Require(polycurve, !needsOldMs || polycurve.Parts().Summary().every & kVertexM, kMissingM, IMSegmentation2::Id);
         const WKSPoint p = PositionOf(origin);
         const ToleranceScope tolerances(polycurve.This());
-        const std::vector<double> steps = StepsAlong(view, proportion, gaps, Measure::Plane, tolerances);
-        std::vector<double> ms(view.points.size());
         if (view.PartCount() == 1) {
             // Along the way, even where it crosses itself.
+            const std::vector<double> steps = StepsAlong(view, proportion, gaps, Measure::Plane, tolerances);
+            std::vector<double> ms(view.points.size());
             for (size_t i = 1; i < ms.size(); ++i) ms[i] = ms[i - 1] + steps[i - 1];
             const double length = ms.back();
-            if (SquaredDistance(view.points.back(), p) <= SquaredDistance(view.points.front(), p)) {
-                for (double& m : ms) m = length - m;
-            }
-        } else {
-            const RouteNetwork network(view, steps, [&](size_t a, size_t b) {
-                return gaps == Gaps::Ignored ? 0 : GapBetween(view, a, b, proportion, Measure::Plane);
-            });
-            ms = network.DistancesFrom(network.NearestEnd(p));
+            const bool isFromEnd = SquaredDistance(view.points.back(), p) <= SquaredDistance(view.points.front(), p);
+            for (double& m : ms) m = offset + scale * (isFromEnd ? length - m : m);
+            PutMs(polycurve, std::move(ms));
+            return S_OK;
         }
+        // A route that ends beside another one gives that a vertex there.
+        PolycurveData routes = JoinAtEnds(view, tolerances).data;
+        std::vector<double> ms = MeasuresThroughNetwork(
+            routes.View(), StepsAlong(routes.View(), proportion, gaps, Measure::Plane, tolerances), p,
+            [&](size_t a, size_t b) {
+                return gaps == Gaps::Ignored ? 0 : GapBetween(routes.View(), a, b, proportion, Measure::Plane);
+            });
         for (double& m : ms) m = offset + scale * m;
+        if (!std::ranges::equal(routes.points, view.points)) {
+            const bool wasSimple = polycurve.Parts().knownSimple;
+            polycurve.Parts().PutData(std::move(routes), PolycurveChange::Anything);
+            polycurve.Parts().knownSimple = wasSimple;
+        }
         PutMs(polycurve, std::move(ms));
         return S_OK;
     });

@@ -27,6 +27,7 @@ static ComPtr<Point> At(double x, double y, double m = kNoValue) {
 TEST(Measures, EditsAlongTheWay) {
     const char* const line = "LINESTRING M (0 0 0, 10 0 1, 20 0 2, 30 0 3)";
     const char* const gap = "MULTILINESTRING M ((0 0 1, 10 0 2), (20 0 3, 30 0 4))";
+    const auto fromStart = [](PolyBase& p) { return p.SetMsAsDistanceFromPoint(At(0, 0).Get(), 1, 0, VARIANT_FALSE); };
     const auto calibrate = [](std::vector<ComPtr<Point>> points, uint32_t how, bool byMs) {
         return [=](PolyBase& p) {
             const auto list = Create<Multipoint>();
@@ -100,6 +101,18 @@ TEST(Measures, EditsAlongTheWay) {
          "LINESTRING M (0 0 65, 10 0 45, 20 0 25, 30 0 5)"},
         {"over a gap", gap, [](PolyBase& p) { return p.SetMsAsDistanceFromPoint(At(0, 0).Get(), 1, 0, VARIANT_FALSE); },
          "MULTILINESTRING M ((0 0 0, 10 0 10), (20 0 20, 30 0 30))"},
+        {"over a gap, from the far end on", "MULTILINESTRING M ((0 0 0, 10 0 0), (-5 0 0, -15 0 0))", fromStart,
+         "MULTILINESTRING M ((0 0 0, 10 0 10), (-5 0 25, -15 0 35))"},
+        {"into a side road", "MULTILINESTRING M ((0 0 0, 20 0 0), (10 5 0, 10 0 0))", fromStart,
+         "MULTILINESTRING M ((0 0 0, 10 0 10, 20 0 20), (10 5 15, 10 0 10))"},
+        {"along a road with a short cut",
+         "MULTILINESTRING M ((0 0 0, 5 0 0, 5 30 0, 15 30 0, 15 0 0, 20 0 0), (5 0 0, 15 0 0))", fromStart,
+         "MULTILINESTRING M ((0 0 0, 5 0 5, 5 30 35, 15 30 45, 15 0 75, 20 0 80), (5 0 5, 15 0 15))"},
+        {"over a bridge", "MULTILINESTRING M ((0 0 0, 5 0 0, 8 0 0), (5 -4 0, 5 0 0, 5 5 0))", fromStart,
+         "MULTILINESTRING M ((0 0 0, 5 0 5, 8 0 8), (5 -4 13, 5 0 17, 5 5 22))"},
+        {"from one side road to another", "MULTILINESTRING M ((0 0 0, 20 0 0), (5 5 0, 5 0 0), (15 0 0, 15 5 0))",
+         [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(1, 0, 2, 1, 0, 40, 1, VARIANT_FALSE); },
+         "MULTILINESTRING M ((0 0 0, 20 0 0), (5 5 0, 5 0 10), (15 0 30, 15 5 40))"},
         {"without measures", "LINESTRING (0 0, 1 0)", [](PolyBase& p) { return p.SetMsFromTo(0, 1); },
          "LINESTRING (0 0, 1 0)", GEOMETRY_E_NOT_M_AWARE},
         {"heights round a ring", "POLYGON Z ((0 0 nan, 0 4 10, 4 4 nan, 4 0 20, 0 0 nan))",

@@ -1,0 +1,105 @@
+#include "math/polycurves/RouteJoints.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "math/base/Envelopes.h"
+#include "math/polycurves/PolycurveSplits.h"
+
+namespace ZEPH {
+
+namespace {
+
+struct RouteEnd {
+    WKSPoint point;
+    size_t part, vertex;
+    size_t twin;  // the same again, where the route is closed
+};
+
+std::vector<RouteEnd> EndsByPlace(const PolycurveView& routes) {
+    std::vector<RouteEnd> ends;
+    for (size_t part = 0; part < routes.PartCount(); ++part) {
+        if (routes.SegmentCountOfPart(part) == 0) continue;
+        const size_t first = routes.PartStart(part), last = routes.PartEnd(part) - 1;
+        const bool isClosed = routes.points[first] == routes.points[last];
+        ends.push_back({routes.points[first], part, first, isClosed ? last : first});
+        if (!isClosed) ends.push_back({routes.points[last], part, last, last});
+    }
+    std::ranges::sort(ends, LexicographicLess, &RouteEnd::point);
+    return ends;
+}
+
+}  // namespace
+
+JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances) {
+    const std::vector<RouteEnd> ends = EndsByPlace(routes);
+    const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
+    PolycurveData joined = CopyOf(routes);
+    std::vector<bool> isJoined(routes.points.size());
+    std::vector<SplitRequest> places;
+    std::vector<const RouteEnd*> endsThere;
+    for (const PolySegment& segment : Segments(routes)) {
+        VisitCore(segment, tolerances, [&](const auto& core) {
+            const WKSEnvelope near = Expanded(core.Envelope(), reach);
+            const auto byX = [](const RouteEnd& end) { return end.point.x; };
+            for (auto end = std::ranges::lower_bound(ends, near.xMin, {}, byX);
+                 end != ends.end() && end->point.x <= near.xMax; ++end) {
+                if (end->part == segment.part || isJoined[end->vertex] || !Contains(near, end->point)) continue;
+                const NearestPlace nearest = core.Nearest(end->point, Extension::None, tolerances);
+                if (!(reach >= nearest.distance)) continue;
+                isJoined[end->vertex] = true;
+                const bool isAtFrom = reach >= Distance(end->point, core.from);
+                if (isAtFrom || reach >= Distance(end->point, core.to)) {
+                    // Of two ends that meet, one moves.
+                    const size_t vertex = segment.vertex + !isAtFrom;
+                    isJoined[vertex] = true;
+                    joined.points[end->vertex] = joined.points[end->twin] = joined.points[vertex];
+                    continue;
+                }
+                const double length = core.Length();
+                places.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
+                endsThere.push_back(&*end);
+            }
+        });
+    }
+    const std::vector<SplitResult> splits = SplitAt(joined, std::move(places), false, reach, tolerances);
+
+    // A new vertex lies exactly at the end that it was made for. Other ends there move onto it.
+    const auto vertexOf = [&](const SplitResult& split) {
+        return static_cast<size_t>(joined.partStarts[split.part]) + split.vertex;
+    };
+    std::vector<bool> isNew(joined.points.size());
+    for (size_t i = 0; i < splits.size(); ++i) {
+        if (!splits[i].happened) continue;
+        isNew[vertexOf(splits[i])] = true;
+        joined.points[vertexOf(splits[i])] = endsThere[i]->point;
+    }
+    std::vector<uint32_t> vertices;
+    vertices.reserve(routes.points.size());
+    for (uint32_t vertex = 0; vertex < isNew.size(); ++vertex) {
+        if (!isNew[vertex]) vertices.push_back(vertex);
+    }
+    for (size_t i = 0; i < splits.size(); ++i) {
+        for (const size_t end : {endsThere[i]->vertex, endsThere[i]->twin}) {
+            joined.points[vertices[end]] = joined.points[vertexOf(splits[i])];
+        }
+    }
+    return {std::move(joined), std::move(vertices)};
+}
+
+std::vector<uint32_t> VerticesAtJoints(const PolycurveView& routes) {
+    const std::vector<RouteEnd> ends = EndsByPlace(routes);
+    std::vector<uint32_t> vertices;
+    for (uint32_t vertex = 0; vertex < routes.points.size(); ++vertex) {
+        if (std::ranges::binary_search(ends, routes.points[vertex], LexicographicLess, &RouteEnd::point)) {
+            vertices.push_back(vertex);
+        }
+    }
+    std::ranges::sort(vertices, [&](uint32_t a, uint32_t b) {
+        const WKSPoint &p = routes.points[a], &q = routes.points[b];
+        return std::tie(p.x, p.y, a) < std::tie(q.x, q.y, b);
+    });
+    return vertices;
+}
+
+}  // namespace ZEPH
