@@ -30,12 +30,17 @@ public:
             ends_.push_back({first, first, IsAlone(first), isClosed});
             ends_.push_back({last, last - 1, IsAlone(last), isClosed});
         }
+        for (const RouteEnd& end : ends_) {
+            if (!IsEmpty(routes.points[end.vertex])) (end.isLoose ? looseEnds_ : otherEnds_).push_back(end);
+        }
+        for (auto* const ends : {&looseEnds_, &otherEnds_}) {
+            std::ranges::sort(*ends, {}, [&](const RouteEnd& end) { return routes.points[end.vertex].x; });
+        }
     }
 
     std::vector<double> Run(const WKSPoint& origin, const std::function<double(size_t, size_t)>& gap) {
         double farthest = 0;
         const RouteEnd* last = nullptr;  // the loose end that is so far away
-        const std::vector<RouteEnd> ends = ends_;
         while (const RouteEnd* const start = NearestStart(last ? routes_.points[last->vertex] : origin)) {
             if (last) farthest += gap(last->vertex, start->vertex);
             const size_t vertex = start->vertex;
@@ -44,8 +49,8 @@ public:
             for (size_t i = 0; i < ways_.size(); ++i) {
                 const Way way = Follow(ways_[i]);
                 if (!(way.measure > farthest)) continue;
-                const auto end = std::ranges::lower_bound(ends, way.vertex, {}, &RouteEnd::vertex);
-                if (end == ends.end() || end->vertex != way.vertex || !end->isLoose || end->isClosed) continue;
+                const auto end = std::ranges::lower_bound(ends_, way.vertex, {}, &RouteEnd::vertex);
+                if (end == ends_.end() || end->vertex != way.vertex || !end->isLoose || end->isClosed) continue;
                 farthest = way.measure;
                 last = &*end;
             }
@@ -76,11 +81,35 @@ private:
 
     // Where all that is left runs in circles, any end will do.
     const RouteEnd* NearestStart(const WKSPoint& p) {
-        std::erase_if(ends_, [&](const RouteEnd& end) { return isWalked_[end.step]; });
-        const auto rank = [&](const RouteEnd& end) {
-            return std::pair(!end.isLoose, SquaredDistance(routes_.points[end.vertex], p));
-        };
-        return ends_.empty() ? nullptr : &*std::ranges::min_element(ends_, {}, rank);
+        const RouteEnd* const loose = NearestOf(looseEnds_, p);
+        return loose ? loose : NearestOf(otherEnds_, p);
+    }
+
+    // From the point outwards to both sides, until all others are farther off in x alone.
+    const RouteEnd* NearestOf(std::vector<RouteEnd>& ends, const WKSPoint& p) {
+        const auto xOf = [&](const RouteEnd& end) { return routes_.points[end.vertex].x; };
+        auto right = std::ranges::lower_bound(ends, p.x, {}, xOf), left = right;
+        const RouteEnd* nearest = nullptr;
+        std::pair<double, size_t> least{INFINITY, 0};
+        size_t walked = 0, others = 0;
+        while (left != ends.begin() || right != ends.end()) {
+            const double toLeft = left != ends.begin() ? p.x - xOf(left[-1]) : INFINITY;
+            const double toRight = right != ends.end() ? xOf(*right) - p.x : INFINITY;
+            if (std::min(toLeft, toRight) > std::sqrt(least.first)) break;
+            const RouteEnd& end = toLeft < toRight ? *--left : *right++;
+            if (isWalked_[end.step]) {
+                ++walked;
+                continue;
+            }
+            ++others;
+            const std::pair own(SquaredDistance(routes_.points[end.vertex], p), end.vertex);
+            if (nearest && !(own < least)) continue;
+            nearest = &end;
+            least = own;
+        }
+        if (walked <= others + 100) return nearest;
+        std::erase_if(ends, [&](const RouteEnd& end) { return isWalked_[end.step]; });
+        return NearestOf(ends, p);
     }
 
     void EnterOthers(size_t vertex, double measure) {
@@ -119,7 +148,8 @@ private:
     std::vector<bool> isWalked_;                    // by step, counted by the vertex that it starts at
     const std::vector<uint32_t> joints_;            // all vertices where a route ends, by place
     std::vector<std::span<const uint32_t>> nodes_;  // by vertex: those at the same joint
-    std::vector<RouteEnd> ends_;                    // of routes that are left
+    std::vector<RouteEnd> ends_;                    // of the routes, in their order
+    std::vector<RouteEnd> looseEnds_, otherEnds_;   // to start from, by x
     std::vector<Way> ways_;                         // to follow, in order
 };
 

@@ -25,6 +25,7 @@ std::vector<RouteEnd> EndsByPlace(const PolycurveView& routes) {
         ends.push_back({routes.points[first], part, first, isClosed ? last : first});
         if (!isClosed) ends.push_back({routes.points[last], part, last, last});
     }
+    std::erase_if(ends, [](const RouteEnd& end) { return IsEmpty(end.point); });
     std::ranges::sort(ends, LexicographicLess, &RouteEnd::point);
     return ends;
 }
@@ -91,9 +92,10 @@ std::vector<uint32_t> VerticesAtJoints(const PolycurveView& routes) {
     const std::vector<RouteEnd> ends = EndsByPlace(routes);
     std::vector<uint32_t> vertices;
     for (uint32_t vertex = 0; vertex < routes.points.size(); ++vertex) {
-        if (std::ranges::binary_search(ends, routes.points[vertex], LexicographicLess, &RouteEnd::point)) {
-            vertices.push_back(vertex);
-        }
+        const WKSPoint& point = routes.points[vertex];
+        const bool isJoint =
+            !IsEmpty(point) && std::ranges::binary_search(ends, point, LexicographicLess, &RouteEnd::point);
+        if (isJoint) vertices.push_back(vertex);
     }
     std::ranges::sort(vertices, [&](uint32_t a, uint32_t b) {
         const WKSPoint &p = routes.points[a], &q = routes.points[b];

@@ -117,7 +117,7 @@ static std::vector<double> CalibratedInNetwork(const PolycurveView& view, const 
     const std::vector<double> toFrom = network.DistancesFrom(from.vertex), toTo = network.DistancesFrom(to.vertex);
     const double length = toFrom[to.vertex], rounding = 1e-9 * length;
     const Calibration calibration(from, to, length, updateHow);
-    for (size_t i = 0; i < ms.size(); ++i) {
+    for (size_t i = 0; i < ms.size() && length > 0; ++i) {
         if (std::abs(toFrom[i] + toTo[i] - length) <= rounding) calibration.Put(ms[i], UpdateBetween, toFrom[i]);
         else if (std::abs(toFrom[i] + length - toTo[i]) <= rounding) calibration.Put(ms[i], UpdateBefore, toFrom[i]);
         else if (std::abs(toTo[i] + length - toFrom[i]) <= rounding) calibration.Put(ms[i], UpdateAfter, toTo[i]);
