@@ -8,6 +8,12 @@
 
 namespace ZEPH {
 
+static std::vector<size_t> OrderOf(size_t count) {
+    std::vector<size_t> order(count);
+    std::iota(order.begin(), order.end(), 0);
+    return order;
+}
+
 RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> steps,
                            const std::function<double(size_t, size_t)>& gap)
     : view_(view) {
@@ -23,8 +29,7 @@ RouteNetwork::RouteNetwork(const PolycurveView& view, std::span<const double> st
 
 void RouteNetwork::NumberNodes() {
     nodeCount_ = view_.points.size();
-    nodes_.resize(nodeCount_);
-    std::iota(nodes_.begin(), nodes_.end(), 0);
+    nodes_ = OrderOf(nodeCount_);
     const std::vector<uint32_t> joints = VerticesAtJoints(view_);
     for (size_t i = 1; i < joints.size(); ++i) {
         if (view_.points[joints[i]] == view_.points[joints[i - 1]]) nodes_[joints[i]] = nodes_[joints[i - 1]];
@@ -43,8 +48,7 @@ std::vector<size_t> RouteNetwork::PartEnds() const {
 
 // Prim's algorithm over the ends of parts: each component in turn is joined to those before it by the shortest jump.
 void RouteNetwork::LinkComponents(const std::function<double(size_t, size_t)>& gap) {
-    std::vector<size_t> roots(nodeCount_);
-    std::iota(roots.begin(), roots.end(), 0);
+    std::vector<size_t> roots = OrderOf(nodeCount_);
     const auto rootOf = [&](size_t node) {
         while (roots[node] != node) node = roots[node] = roots[roots[node]];
         return node;
@@ -58,12 +62,14 @@ void RouteNetwork::LinkComponents(const std::function<double(size_t, size_t)>& g
         size_t from = 0;
     };
     std::vector<Jump> jumps(ends.size());
-    std::vector<bool> isReached(ends.size());
+    std::vector<size_t> others = OrderOf(ends.size());  // what is not reached yet
     const auto reach = [&](size_t component) {
-        for (size_t i = 0; i < ends.size(); ++i) {
-            if (isReached[i] || rootOf(nodes_[ends[i]]) != component) continue;
-            isReached[i] = true;
-            for (size_t j = 0; j < ends.size(); ++j) {
+        const auto isOther = [&](size_t i) { return rootOf(nodes_[ends[i]]) != component; };
+        const auto reached = std::stable_partition(others.begin(), others.end(), isOther);
+        const std::vector<size_t> starts(reached, others.end());
+        others.erase(reached, others.end());
+        for (const size_t i : starts) {
+            for (const size_t j : others) {
                 const double squared = SquaredDistance(view_.points[ends[i]], view_.points[ends[j]]);
                 if (squared < jumps[j].squaredDistance) jumps[j] = {squared, ends[i]};
             }
@@ -71,13 +77,8 @@ void RouteNetwork::LinkComponents(const std::function<double(size_t, size_t)>& g
     };
     if (ends.empty()) return;
     reach(rootOf(nodes_[ends[0]]));
-    while (true) {
-        size_t next = ends.size();
-        for (size_t i = 0; i < ends.size(); ++i) {
-            if (isReached[i]) continue;
-            if (next == ends.size() || jumps[i].squaredDistance < jumps[next].squaredDistance) next = i;
-        }
-        if (next == ends.size()) return;
+    while (!others.empty()) {
+        const size_t next = *std::ranges::min_element(others, {}, [&](size_t i) { return jumps[i].squaredDistance; });
         const size_t from = jumps[next].from, to = ends[next];
         const double length = gap(from, to);
         links_.push_back({nodes_[from], nodes_[to], length});

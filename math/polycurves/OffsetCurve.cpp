@@ -1,7 +1,5 @@
 #include "math/polycurves/OffsetCurve.h"
 
-#include <optional>
-
 #include "math/curves/CircularArcConstructions.h"
 #include "math/lines/VertexAttributes.h"
 
@@ -20,6 +18,17 @@ struct Piece {
     }
     bool IsLine() const { return std::holds_alternative<LineCore>(source); }
 };
+
+LineOrArc ParallelOf(const LineCore& line, double distance) {
+    const WKSPoint way = ZEPH::Scale(RightNormal(line.to - line.from), distance);
+    return LineCore{line.from + way, line.to + way};
+}
+double RadiusOfParallel(const CircularArcCore& arc, double distance) {
+    return arc.radius + (arc.IsCounterClockwise() ? distance : -distance);
+}
+LineOrArc ParallelOf(const CircularArcCore& arc, double distance) {
+    return WithRadius(arc, RadiusOfParallel(arc, distance));
+}
 
 WKSPoint FromOf(const LineOrArc& segment) {
     return std::visit([](const auto& core) { return core.from; }, segment);
@@ -66,6 +75,8 @@ public:
         return std::move(result_);
     }
 
+    bool HasAllSegments() const { return hasAllSegments_; }
+
 private:
     // The source
 
@@ -107,15 +118,16 @@ private:
 
     void AddPiece(const LineCore& line, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(line.Length() > tolerance_)) return;
-        const WKSPoint way = ZEPH::Scale(RightNormal(line.to - line.from), style_.distance);
-        pieces_.push_back({line, LineCore{line.from + way, line.to + way}, from, to});
+        pieces_.push_back({line, ParallelOf(line, style_.distance), from, to});
     }
     void AddPiece(const CircularArcCore& arc, const VertexAttributeRecord& from, const VertexAttributeRecord& to) {
         if (!(arc.Length() > tolerance_)) return;
-        const double radius = arc.radius + (arc.IsCounterClockwise() ? style_.distance : -style_.distance);
-        if (radius > tolerance_) {
-            pieces_.push_back({arc, WithRadius(arc, radius), from, to});
-        } else if (links_) {
+        if (RadiusOfParallel(arc, style_.distance) > tolerance_) {
+            pieces_.push_back({arc, ParallelOf(arc, style_.distance), from, to});
+            return;
+        }
+        hasAllSegments_ = false;
+        if (links_) {
             const LineCore ends{arc.from + style_.distance * RightNormal(arc.DirectionAt(0)),
                                 arc.to + style_.distance * RightNormal(arc.DirectionAt(1))};
             pieces_.push_back({arc, ends, from, to, true});
@@ -161,14 +173,21 @@ private:
         return add(kEmptyPoint);
     }
 
-    // The crossing that is nearest to the corner.
+    // Along a circle for half a turn at most: from there on it comes back to where it was left.
+    static bool LeadsOn(const LineOrArc& segment, double beyond) {
+        const auto* const arc = std::get_if<CircularArcCore>(&segment);
+        return beyond >= 0 && (!arc || beyond * std::abs(arc->sweep) <= std::numbers::pi);
+    }
+
+    // The intersection that is nearest to a place. Those that run on meet beyond the end of a and before the start of b.
     std::optional<SegmentIntersection> Meet(const LineOrArc& a, const LineOrArc& b, bool runOn,
-                                            const WKSPoint& corner) const {
+                                            const WKSPoint& place) const {
         const SegmentIntersections met = IntersectAny(a, runOn ? Extension::CurveAtEnd : Extension::None, b,
                                                       runOn ? Extension::CurveAtStart : Extension::None, tolerances_);
         std::optional<SegmentIntersection> nearest;
         for (const SegmentIntersection& intersection : met.Found()) {
-            if (nearest && Distance(nearest->point, corner) <= Distance(intersection.point, corner)) continue;
+            if (runOn && !(LeadsOn(a, intersection.parameterA - 1) && LeadsOn(b, -intersection.parameterB))) continue;
+            if (nearest && Distance(nearest->point, place) <= Distance(intersection.point, place)) continue;
             nearest = intersection;
         }
         return nearest;
@@ -181,8 +200,48 @@ private:
         return join;
     }
 
+    // Of two parallels that run on until they meet in a mitre, at least one along a circle. What reaches out beyond the
+    // limit is cut off by a line across the mitre, or by an arc that touches both.
+    std::optional<Join> JoinBelow(const WKSPoint& mitre, const Piece& a, const LineOrArc& parallel, const Piece& b,
+                                  const WKSPoint& corner) const {
+        const double height = Distance(corner, mitre), limit = style_.limit;
+        Join join;
+        if (style_.rounds) {
+            const double radius = limit > reach_ ? (height - limit) * reach_ / (height - reach_) : reach_;
+            WKSPoint center = corner;
+            if (radius < reach_) {
+                const auto inwards = [&](const auto& core) { return ParallelOf(core, side_ * (reach_ - radius)); };
+                const auto met = Meet(std::visit(inwards, a.source), std::visit(inwards, b.source), true, corner);
+                if (!met) return std::nullopt;
+                center = met->point;
+            }
+            const auto touch = [&](const LineOrArc& segment, uint32_t extension) {
+                return std::visit([&](const auto& core) { return core.Nearest(center, extension, tolerances_); },
+                                  segment);
+            };
+            const NearestPlace end = touch(parallel, Extension::CurveAtEnd),
+                               start = touch(b.parallel, Extension::CurveAtStart);
+            join.end = {end.parameter, end.point};
+            join.start = {start.parameter, start.point};
+            join.Add({start.point, center});
+            return join;
+        }
+        const WKSPoint outwards = Unit(mitre - corner), middle = corner + limit * outwards;
+        const WKSPoint across = (side_ * reach_) * RightNormal(outwards);
+        const double halfWidth = (height - limit) / std::sqrt(height * height - reach_ * reach_);
+        // Both lines run on from the middle.
+        const LineOrArc toB = LineCore{middle + across, middle}, toA = LineCore{middle, middle - across};
+        const auto end = Meet(parallel, toA, true, middle + halfWidth * across);
+        const auto start = Meet(toB, b.parallel, true, middle - halfWidth * across);
+        if (!end || !start) return std::nullopt;
+        join.end = {end->parameterA, end->point};
+        join.start = {start->parameterB, start->point};
+        join.Add({start->point});
+        return join;
+    }
+
     // `parallel` is that of a, as far as the corner before has left it.
-    Join JoinPieces(const Piece& a, const LineOrArc& parallel, const Piece& b) const {
+    Join JoinPieces(const Piece& a, const LineOrArc& parallel, const Piece& b) {
         const WKSPoint corner = ToOf(a.source), next = FromOf(b.source);
         const WKSPoint end = ToOf(parallel), start = FromOf(b.parallel);
         const Join straight{.end = {1, end}, .start = {0, start}};
@@ -202,14 +261,16 @@ private:
                 const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
                 return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
             }
-            if (const auto intersection = Meet(parallel, b.parallel, false, corner)) { return JoinAt(*intersection); }
+            if (const auto intersection = Meet(parallel, b.parallel, false, corner)) return JoinAt(*intersection);
+            hasAllSegments_ = false;
             return joinBy({{start}});
         }
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
         const auto intersection = Meet(parallel, b.parallel, true, corner);
         if (!intersection) return joinBy({{start, corner}});
-        if (Distance(intersection->point, corner) > style_.limit + tolerance_) return JoinTangents(a, b, corner);
-        return JoinAt(*intersection);
+        if (style_.limit + tolerance_ >= Distance(intersection->point, corner)) return JoinAt(*intersection);
+        const auto below = JoinBelow(intersection->point, a, parallel, b, corner);
+        return below ? *below : JoinTangents(a, b, corner);
     }
 
     // The result
@@ -281,12 +342,20 @@ private:
     std::vector<size_t>* const links_;
     PolycurveData result_;
     std::vector<Piece> pieces_;  // of the present part
+    bool hasAllSegments_ = true;
 };
 
 }  // namespace
 
 PolycurveData OffsetOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances) {
     return Offsetter(view, style, tolerances, nullptr).Run();
+}
+
+std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, const OffsetStyle& style,
+                                                   const Tolerances& tolerances) {
+    Offsetter offsetter(view, style, tolerances, nullptr);
+    PolycurveData offset = offsetter.Run();
+    return offsetter.HasAllSegments() ? std::optional(std::move(offset)) : std::nullopt;
 }
 
 Sweep SweepOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances) {

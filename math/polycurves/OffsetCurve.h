@@ -6,6 +6,8 @@
 
 #pragma once
 
+#include <optional>
+
 #include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH {
@@ -19,6 +21,10 @@ struct OffsetStyle {
 // Segments within the tolerance are passed over, and parts that have no others; so are arcs that would shrink to less
 // than their centre.
 PolycurveData OffsetOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances);
+
+// The same, unless a segment is too short for the corners at its ends, or an arc for the distance.
+std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, const OffsetStyle& style,
+                                                   const Tolerances& tolerances);
 
 // The same with all loops left in, and inner corners led over the corner of the source. What it winds round is just what
 // the segments have passed over on their way, together with the area of the source.

@@ -4,6 +4,8 @@
 
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/PolycurvePlaces.h"
+#include "math/search/ClosestApproach.h"
+#include "math/search/SelfContact.h"
 #include "operators/enginebridge/EngineJob.h"
 #include "operators/enginebridge/EngineStatus.h"
 #include "platform/topology/arrangement/Arrangement.h"
@@ -11,12 +13,15 @@
 
 namespace ZEPH::operators {
 
+// Of the lines that the core sees in the place of arcs.
+static double DeviationOf(const OffsetStyle& style) { return std::abs(style.distance) / 1000; }
+
 static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
     const EngineOperand operand(sweep.outline.View());
-    const EngineJob job(reference, {&operand, 1}, polygon.Attributes());
+    const EngineJob job(reference, {&operand, 1}, polygon.Attributes(), 0, DeviationOf(style));
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
@@ -25,20 +30,26 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
                     topology::Kind::Area);
 }
 
-// The sweep of one part with the way back along its source, so that it winds round the strips alone.
-static PolycurveData StripsOf(const PolycurveView& part, const PolycurveView& outline, const Tolerances& tolerances) {
-    PolycurveData strips{.attributes = part.Attributes(), .areas = true};
-    strips.AppendParts(outline, 0, 1);
-    const PolycurveData back = Reversed(part, tolerances);
+// Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come too
+// near on the other side, through a bend that is narrower than the distance, or to an end.
+static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveView& outline, const OffsetStyle& style,
+                                    const Tolerances& tolerances) {
+    const Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    const PolycurveData back = Reversed(across.outline.View(), tolerances);
+    PolycurveData around{.attributes = part.Attributes(), .areas = true};
+    around.AppendParts(outline, 0, 1);
     if (part.points.front() == part.points.back()) {
-        strips.ClosePart();
-        strips.Append(back.View());
-    } else {
-        strips.Add(back.points.front(), back.View().AttributesAt(0));
-        ContinueWith(strips, back.View());
+        around.Append(back.View());
+        return around;
     }
-    strips.ClosePart();
-    return strips;
+    const auto turnTo = [&](const WKSPoint& to) {
+        const WKSPoint from = around.points.back();
+        around.AddCurve(ArcAbout(Midpoint(from, to), from, to, style.distance > 0, true));
+    };
+    turnTo(back.points.front());
+    ContinueWith(around, back.View());
+    turnTo(around.points.front());
+    return around;
 }
 
 static void AddParallels(PolycurveData& parallels, const Sweep& sweep) {
@@ -95,39 +106,55 @@ static PolycurveData Chained(const PolycurveData& stretches) {
     return chained;
 }
 
-static PolycurveData OffsetLines(const PolycurveView& lines, const OffsetStyle& style, const Tolerances& tolerances,
-                                 ISpatialReference* reference) {
-    PolycurveData strips{.attributes = lines.Attributes(), .areas = true}, parallels{.attributes = lines.Attributes()};
-    for (size_t part = 0; part < lines.PartCount(); ++part) {
-        const PolycurveView source = lines.PartView(part);
-        const Sweep sweep = SweepOf(source, style, tolerances);
-        if (sweep.outline.IsEmpty()) continue;
-        strips.Append(StripsOf(source, sweep.outline.View(), tolerances).View());
-        AddParallels(parallels, sweep);
-        // A parallel may also come too near on the other side, through a bend that is narrower than the distance. Turned
-        // round, the strips there wind the same way, so that none cancels another one.
-        const Sweep across = SweepOf(source, {-style.distance, std::abs(style.distance), true}, tolerances);
-        strips.Append(Reversed(StripsOf(source, across.outline.View(), tolerances).View(), tolerances).View());
-    }
+static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
+                                ISpatialReference* reference) {
+    const Sweep sweep = SweepOf(part, style, tolerances);
+    PolycurveData parallels{.attributes = part.Attributes()};
+    if (sweep.outline.IsEmpty()) return parallels;
+    AddParallels(parallels, sweep);
     if (parallels.IsEmpty()) return parallels;
-    const EngineOperand operands[] = {EngineOperand(strips.View()), EngineOperand(parallels.View())};
-    const EngineJob job(reference, operands, lines.Attributes());
+    const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
+    const EngineOperand operands[] = {EngineOperand(around.View()), EngineOperand(parallels.View())};
+    const EngineJob job(reference, operands, part.Attributes(), 0, DeviationOf(style));
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     for (const topology::Path& line : job.Features()[1].paths) arrangement.AddLine(1, line);
     arrangement.Build();
-    const auto isCovered = [](const topology::Cover& cover) { return cover[0] != 0; };
-    const auto stays = [&](const topology::EdgeView& edge) {
-        return edge.line[1] && isCovered(edge.left) != isCovered(edge.right);
+    const auto stays = [](const topology::EdgeView& edge) {
+        return edge.line[1] && (edge.left[0] != 0) != (edge.right[0] != 0);
     };
     return Chained(job.Take(arrangement.Edges(stays), topology::Kind::Lines));
+}
+
+// Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies at its
+// distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that distance.
+static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, const OffsetStyle& style,
+                                                  const Tolerances& tolerances) {
+    const double tolerance = tolerances.XYInForceOr(0), reach = std::abs(style.distance);
+    std::optional<PolycurveData> offset = OffsetWithAllSegments(view, style, tolerances);
+    if (!offset || offset->IsEmpty()) return std::nullopt;
+    const PolycurveView parallels = offset->View();
+    const SegmentTree treeOfParallels(parallels, tolerances), treeOfSource(view, tolerances);
+    const IndexedShape lines(parallels, treeOfParallels, IndexedShape::Kind::Curves),
+        source(view, treeOfSource, IndexedShape::Kind::Curves);
+    if (ClosestApproach(lines, source, {reach - tolerance, true}, tolerances)) return std::nullopt;
+    const bool reachesOut = !style.rounds || style.limit > reach;
+    return reachesOut && MeetsItself(lines, tolerances) ? std::nullopt : std::move(offset);
 }
 
 PolycurveData OffsetWithoutLoopsOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
                                    ISpatialReference* reference) {
     return InEngine<IConstructCurve>([&] {
-        return view.areas ? OffsetArea(view, style, tolerances, reference)
-                          : OffsetLines(view, style, tolerances, reference);
+        const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
+            std::optional<PolycurveData> plain = PlainOffsetOf(of, style, tolerances);
+            return plain ? std::move(*plain) : withoutLoops(of, style, tolerances, reference);
+        };
+        if (view.areas) return offsetOf(view, OffsetArea);
+        PolycurveData lines{.attributes = view.Attributes()};
+        for (size_t part = 0; part < view.PartCount(); ++part) {
+            lines.Append(offsetOf(view.PartView(part), OffsetLine).View());
+        }
+        return lines;
     });
 }
 

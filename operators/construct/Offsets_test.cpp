@@ -52,6 +52,10 @@ TEST(Offset, Cases) {
         {"a polygon that vanishes", square, 6, OffsetWithoutLoops, 0, "POLYGON EMPTY"},
         {"a dent too narrow for the offset leaves no loop", "LINESTRING (0 0, 10 0, 10 -1, 11 -1, 11 0, 20 0)", -2,
          OffsetWithoutLoops, 0, "LINESTRING (0 2, 9 2, 12 2, 20 2)"},
+        {"parts that meet have one offset", "MULTILINESTRING ((0 0, 10 0), (10 0, 10 10))", 2, OffsetWithoutLoops, 0,
+         "LINESTRING (0 -2, 12 -2, 12 10)"},
+        {"others have their own", "MULTILINESTRING ((0 0, 10 0), (0 1, 10 1))", 2, OffsetWithoutLoops, 0,
+         "MULTILINESTRING ((0 -2, 10 -2), (0 -1, 10 -1))"},
         {"no such join", square, 1, 16, 0, "failed"},
     };
     for (const auto& c : cases) EXPECT_EQ(Offset(c.source, c.distance, c.how, c.ratio), c.offset) << c.name;
@@ -91,6 +95,35 @@ TEST(Offset, AsLinesAlone) {
     ASSERT_EQ(corner->ConstructOffsetEx(Query<IPolycurve>(corner).Get(), 2, 0.01, OffsetRounded, 1, 0), S_OK);
     EXPECT_FALSE(corner->View().HasCurves());
     EXPECT_NEAR(Length(corner->View()), 20 + std::numbers::pi, 0.01);
+}
+
+// Between a line and an arc that meet in an acute corner at (0, 0), where a mitre would reach out too far.
+TEST(Offset, CutsCornersOffAtArcs) {
+    PolycurveData way;
+    way.StartPart();
+    way.Add({-30, 0});
+    way.Add({0, 0});
+    way.AddCurve(ArcAbout({-20, -60}, {0, 0}, {-20, std::sqrt(4000.0) - 60}, true, true));
+    const auto source = NewPolycurve(std::move(way), nullptr);
+    const VARIANT ratio = Variant(1.2);
+    for (const int32_t join : {OffsetBevelled, OffsetRounded}) {
+        const auto offset = NewPolycurve({}, nullptr);
+        const VARIANT how = Variant(join);
+        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), 2, &how, &ratio), S_OK);
+        std::vector<AnySegment> segments;
+        for (const PolySegment& segment : Segments(offset->View())) segments.push_back(CoreOf(segment, {}));
+        ASSERT_EQ(segments.size(), 3u);
+        const auto directionAt = [&](size_t i, double end) {
+            return std::visit([&](const auto& core) { return core.DirectionAt(end); }, segments[i]);
+        };
+        if (const auto* const bevel = std::get_if<LineCore>(&segments[1])) {
+            EXPECT_NEAR(std::abs(Cross(Unit(bevel->to - bevel->from), bevel->from)), 1.2 * 2, 1e-9);
+        } else {
+            EXPECT_NEAR(Cross(directionAt(0, 1), directionAt(1, 0)), 0, 1e-9);
+            EXPECT_NEAR(Cross(directionAt(1, 1), directionAt(2, 0)), 0, 1e-9);
+        }
+        EXPECT_NEAR(Distance(std::get<CircularArcCore>(segments[2]).center, {-20, -60}), 0, 1e-9);
+    }
 }
 
 // Every kind of corner, with lines and arcs: what is left lies nowhere nearer than the distance, and crosses nothing.

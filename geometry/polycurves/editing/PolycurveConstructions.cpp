@@ -7,6 +7,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/curves/BezierFitting.h"
 #include "math/lines/LineConstructions.h"
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
@@ -44,7 +45,9 @@ PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops,
                             const Tolerances& tolerances, ISpatialReference* reference) {
     source.areas = areas;
     if (!withoutLoops) return OffsetOf(source, style, tolerances);
-    const auto simple = areas ? operators::SimpleFormOf(source, reference) : std::nullopt;
+    std::optional<PolycurveData> simple;
+    if (areas) simple = operators::SimpleFormOf(source, reference);
+    else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
     return operators::OffsetWithoutLoopsOf(simple ? simple->View() : source, style, tolerances, reference);
 }
 

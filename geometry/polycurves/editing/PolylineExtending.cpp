@@ -141,9 +141,10 @@ private:
 
 }  // namespace
 
+static constexpr Failure kContradiction{E_INVALIDARG, 342};
+
 HRESULT PolyBase::ConstructExtendedEx(ICurve* source, ICurve* target, uint32_t how, VARIANT_BOOL* isExtended,
                                       IEnumSegment** added) {
-    constexpr Failure kContradiction{E_INVALIDARG, 342};
     if (isPolygon_) return E_NOTIMPL;
     if (!source || !target || !isExtended) return E_POINTER;
     if (added) *added = nullptr;
@@ -168,8 +169,20 @@ HRESULT PolyBase::ConstructExtendedEx(ICurve* source, ICurve* target, uint32_t h
         return Answer(isExtended, met);
     });
 }
+// A polygon has no ends that could be extended, and becomes a simple copy.
 HRESULT PolyBase::ConstructExtendedCopy(ICurve* source, ICurve* target, uint32_t how, VARIANT_BOOL* isExtended) {
-    return ConstructExtendedEx(source, target, how, isExtended, nullptr);
+    if (!isPolygon_) return ConstructExtendedEx(source, target, how, isExtended, nullptr);
+    if (!source || !target || !isExtended) return E_POINTER;
+    if ((how & ExtendKeepEndAttributes) && (how & ExtendNoEndAttributes)) {
+        return Report<IConstructCurve>(kContradiction);
+    }
+    *isExtended = VARIANT_FALSE;
+    return AtBoundary([&] {
+        const auto copy = NewPolycurve({.areas = true}, nullptr);
+        Check(copy->Assign(RequiredInterface<IClone>(source).Get()));
+        Check(copy->Simplify());
+        return Assign(copy.Get());
+    });
 }
 
 }  // namespace ZEPH

@@ -52,7 +52,12 @@ static std::vector<double> StepsAlong(const PolycurveView& view, Proportion prop
     return steps;
 }
 
+// Numbers that are too large together leave no measures at all.
 static void PutMs(PolyBase& polycurve, std::vector<double> ms) {
+    const std::span<const double> old = polycurve.View().ms;
+    for (size_t i = 0; i < ms.size(); ++i) {
+        Require(polycurve, std::isfinite(ms[i]) || !std::isfinite(old[i]), kUnsuitableParameters, IMSegmentation2::Id);
+    }
     polycurve.Parts().EditData(PolycurveChange::Attributes, [&](PolycurveData& data) { data.ms = std::move(ms); });
 }
 

@@ -148,7 +148,7 @@ HRESULT PolyBase::InsertMAtDistance3D(double m, double distance, VARIANT_BOOL as
 
 static HRESULT PutMsFromTo(PolyBase& polycurve, double fromM, double toM, Measure measure) {
     RequireMs<IMSegmentation>(polycurve, measure);
-    if (!HasValue(fromM) || !HasValue(toM)) {
+    if (!std::isfinite(fromM) || !std::isfinite(toM)) {
         return PostError(polycurve.kClass, measure == Measure::Plane ? IMSegmentation::Id : IMSegmentation4::Id,
                          kUnsuitableParameters);
     }
@@ -206,6 +206,10 @@ HRESULT PolyBase::OrientByMs() {
         RequireMs<IMSegmentation3>(*this);
         const ToleranceScope tolerances(This(), kVertexM);
         const PolycurveView& view = View();
+        const uint32_t slopes =
+            StepsOf(view.ms, tolerances.ForAttribute(kVertexM)).monotonicity & (SomeMsRise | SomeMsFall);
+        if (slopes == SomeMsRise) return;
+        if (slopes == SomeMsFall) return void(Check(ReverseOrientation()));
         std::vector<MeasureSteps> steps;
         bool isSortable = true;
         for (size_t part = 0; part < view.PartCount(); ++part) {
@@ -383,6 +387,7 @@ static PolycurveData StretchesBetween(PolyBase& polycurve, double fromM, double 
     const PolycurveView& view = polycurve.View();
     PolycurveData stretches{.attributes = view.Attributes()};
     std::vector<PieceOfSegment> pieces;
+    bool areLevel = false;  // all of them
     const auto finish = [&] {
         if (pieces.empty()) return;
         const PolycurveData part = AsPart(view, pieces, tolerances);
@@ -398,11 +403,13 @@ static PolycurveData StretchesBetween(PolyBase& polycurve, double fromM, double 
                              range->first > range->second};
         const bool follows = !pieces.empty() && pieces.back().segment.vertex + 1 == segment.vertex &&
                              pieces.back().to == 1 && piece.from == 0;
-        // A level segment runs as the one before it does.
+        // A level segment runs as its neighbour does: the one before it, or else the one after it.
         const bool isLevel = CompareTolerant(view.ms[segment.vertex], view.ms[segment.vertex + 1],
                                              tolerances.ForAttribute(kVertexM)) == 0;
         if (follows && isLevel) piece.isReversed = pieces.back().isReversed;
+        else if (follows && areLevel) pieces.front().isReversed = pieces.back().isReversed = piece.isReversed;
         if (!follows || piece.isReversed != pieces.back().isReversed) finish();
+        areLevel = isLevel && (pieces.empty() || areLevel);
         pieces.push_back(piece);
     }
     finish();

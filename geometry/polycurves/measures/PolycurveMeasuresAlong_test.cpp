@@ -62,6 +62,11 @@ TEST(Measures, EditsAlongTheWay) {
          "MULTILINESTRING M ((0 0 0, 10 0 0.5), (20 0 0.5, 30 0 1))"},
         {"no number", line, [](PolyBase& p) { return p.SetMsFromTo(kNoValue, 1); }, line,
          GEOMETRY_E_UNSUITABLE_ARGUMENTS},
+        {"an infinite one", line, [](PolyBase& p) { return p.SetMsFromTo(0, INFINITY); }, line,
+         GEOMETRY_E_UNSUITABLE_ARGUMENTS},
+        {"numbers too large for any between them", line,
+         [](PolyBase& p) { return p.CalibrateByDistanceBetweenVertices(0, 0, 0, 2, -1e308, 1e308, 7, VARIANT_FALSE); },
+         line, GEOMETRY_E_UNSUITABLE_ARGUMENTS},
         {"reversed", line, [](PolyBase& p) { return p.ReverseMsOrder(); },
          "LINESTRING M (0 0 3, 10 0 2, 20 0 1, 30 0 0)"},
         {"a new vertex", line,
@@ -73,6 +78,8 @@ TEST(Measures, EditsAlongTheWay) {
          "LINESTRING M (0 0 0, 5 0 9, 10 0 1, 20 0 2, 30 0 3)"},
         {"parts in the order of their measures", "MULTILINESTRING M ((0 0 30, 1 0 20), (5 0 0, 6 0 10))",
          [](PolyBase& p) { return p.OrientByMs(); }, "MULTILINESTRING M ((5 0 0, 6 0 10), (1 0 20, 0 0 30))"},
+        {"falling all along", "MULTILINESTRING M ((0 0 9, 1 0 8), (2 0 8, 3 0 8))",
+         [](PolyBase& p) { return p.OrientByMs(); }, "MULTILINESTRING M ((3 0 8, 2 0 8), (1 0 8, 0 0 9))"},
         {"between two vertices", line,
          [](PolyBase& p) {
              return p.CalibrateByDistanceBetweenVertices(0, 1, 0, 2, 100, 200, UpdateBetween, VARIANT_FALSE);
@@ -175,6 +182,8 @@ TEST(Measures, FindPlacesAndStretches) {
         {"up and down", hill, 5, 20, "MULTILINESTRING M ((5 0 5, 10 0 10), (15 0 5, 10 0 10))", 1, 3},
         {"over a level stretch", "LINESTRING M (0 0 0, 10 0 10, 20 0 10, 30 0 20)", 20, 0,
          "LINESTRING M (30 0 20, 20 0 10, 10 0 10, 0 0 0)", 1, 1},
+        {"back to a level start", "LINESTRING M (0 0 5, 10 0 5, 20 0 9)", 9, 5, "LINESTRING M (20 0 9, 10 0 5, 0 0 5)",
+         1, 1},
     };
     for (const bool isIndexed : {false, true}) {
         for (const auto& c : stretches) {

@@ -73,7 +73,7 @@ static HRESULT Extrapolate(PolyBase& polycurve, VertexAttributeType type, Extrap
                            std::optional<size_t> from, std::optional<size_t> to, Measure measure) {
     const PolycurveView& view = polycurve.View();
     if (view.PartCount() == 0) return S_OK;
-    if (!from || !to || *from == *to) return Refuse<IVertexAttribute>(polycurve, kIndexOutOfRange);
+    if (!from || !to || *from >= *to) return Refuse<IVertexAttribute>(polycurve, kIndexOutOfRange);
     std::vector<double> values = ValuesOf(view, type);
     if (!HasValue(values[*from]) || !HasValue(values[*to])) {
         return Refuse<IVertexAttribute>(polycurve, kUnsuitableParameters);
