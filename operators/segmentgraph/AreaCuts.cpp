@@ -42,15 +42,14 @@ std::vector<uint32_t> DividingSides(const topology::Arrangement& graph, const to
     return sides;
 }
 
-// Parts that the cutter does not touch go with the piece whose hole they lie in, and else to the left.
+// Parts that the cutter does not touch lie on the side of the shore, if they are islands in a lake. All others are on the
+// left.
 template <class IsInside>
 void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInside, std::vector<uint32_t>& labels) {
     const auto isOther = [&](uint32_t face) { return labels[face] == kOutside && isInside(face); };
     uint32_t others = 0;
     for (uint32_t face = 0; face < labels.size(); ++face) others += isOther(face);
     if (others == 0) return;
-    topology::UnionFind holes;  // across the cutter, which runs on through them
-    holes.Reset(graph.FaceCount());
     const auto forEachEdge = [&](auto&& visit) {
         for (uint32_t edge = 0; edge < graph.EdgeCount(); ++edge) {
             uint32_t inside = graph.FaceOf(2 * edge), outside = graph.FaceOf(2 * edge + 1);
@@ -58,22 +57,24 @@ void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInsid
             visit(inside, outside);
         }
     };
+    // The cutter may close off a bay, which is no lake, and may run on through a lake.
+    topology::UnionFind waters;
+    waters.Reset(graph.FaceCount());
     forEachEdge([&](uint32_t a, uint32_t b) {
-        if (!isInside(a) && !isInside(b)) holes.Join(a, b);
+        if (!isInside(a) && !isInside(b)) waters.Join(a, b);
     });
+    const auto forEachShore = [&](auto&& visit) {
+        forEachEdge([&](uint32_t land, uint32_t water) {
+            if (isInside(land) && !isInside(water) && waters.Of(water) != waters.Of(0)) visit(land, water);
+        });
+    };
     for (bool isDone = false; !isDone;) {  // once for each island in the lake of an island
         isDone = true;
-        std::vector<uint32_t> around(labels.size());  // by hole: the labels of the pieces at its border
-        const auto forEachBorder = [&](auto&& visit) {
-            forEachEdge([&](uint32_t inside, uint32_t outside) {
-                if (isInside(inside) && !isInside(outside)) visit(labels[inside], around[holes.Of(outside)]);
-            });
-        };
-        forEachBorder([](uint32_t label, uint32_t& hole) { hole |= label; });
-        around[holes.Of(0)] = kOutside;
-        forEachBorder([&](uint32_t& label, uint32_t hole) {
-            if (label != kOutside || (hole != kLeft && hole != kRight)) return;
-            label = hole;
+        std::vector<uint32_t> shores(labels.size());  // by face of a lake: the labels round it
+        forEachShore([&](uint32_t land, uint32_t water) { shores[water] |= labels[land]; });
+        forEachShore([&](uint32_t land, uint32_t water) {
+            if (labels[land] != kOutside || (shores[water] != kLeft && shores[water] != kRight)) return;
+            labels[land] = shores[water];
             isDone = false;
         });
     }

@@ -67,6 +67,12 @@ TEST(LineEdits, CutsOfPolygons) {
          "MULTIPOLYGON (((0 0, 0 9, 9 9, 9 0, 0 0), (5 2, 8 2, 8 7, 5 7, 5 2)), ((6 3, 6 6, 7 6, 7 3, 6 3)))",
          "LINESTRING (4 -5, 4 15)", "POLYGON ((0 0, 0 9, 4 9, 4 0, 0 0))",
          "MULTIPOLYGON (((4 9, 9 9, 9 0, 4 0, 4 9), (5 2, 8 2, 8 7, 5 7, 5 2)), ((6 3, 6 6, 7 6, 7 3, 6 3)))"},
+        {"through a lake with an island on either side",
+         "MULTIPOLYGON (((0 0, 0 9, 9 9, 9 0, 0 0), (1 1, 8 1, 8 8, 1 8, 1 1)), ((2 2, 2 3, 3 3, 3 2, 2 2)), "
+         "((6 2, 6 3, 7 3, 7 2, 6 2)))",
+         "LINESTRING (5 -5, 5 15)",
+         "MULTIPOLYGON (((0 0, 0 9, 5 9, 5 8, 1 8, 1 1, 5 1, 5 0, 0 0)), ((2 2, 2 3, 3 3, 3 2, 2 2)))",
+         "MULTIPOLYGON (((5 9, 9 9, 9 0, 5 0, 5 1, 8 1, 8 8, 5 8, 5 9)), ((6 2, 6 3, 7 3, 7 2, 6 2)))"},
         {"a closed cutter has its inside on the right", square, "LINESTRING (5 5, 15 5, 15 15, 5 15, 5 5)",
          "POLYGON ((0 0, 0 10, 5 10, 5 5, 10 5, 10 0, 0 0))", "POLYGON ((5 10, 10 10, 10 5, 5 5, 5 10))"},
         {"not through", square, "LINESTRING (4 -5, 4 5)", "POLYGON EMPTY", "POLYGON EMPTY",

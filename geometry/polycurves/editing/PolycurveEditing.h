@@ -26,7 +26,7 @@ CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, Cut
                  ISpatialReference* reference);
 
 // A closed cutter may count as an area, whose inside is on the right. Both sides are empty unless the line divides the
-// polygon. Parts that the line does not touch are on the left then, or where the piece is in whose hole they lie.
+// polygon. Parts that the line does not touch are on the left then, but islands in a lake on the side of its shore.
 enum class ClosedCutter : uint8_t { AsLine, AsArea };
 struct AreaSides : CutSides {
     bool isDivided = false;
