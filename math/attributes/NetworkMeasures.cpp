@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "math/polycurves/RouteJoints.h"
+#include "math/search/RemainingPoints.h"
 
 namespace ZEPH {
 
@@ -30,11 +31,8 @@ public:
             ends_.push_back({first, first, IsAlone(first), isClosed});
             ends_.push_back({last, last - 1, IsAlone(last), isClosed});
         }
-        for (const RouteEnd& end : ends_) {
-            if (!IsEmpty(routes.points[end.vertex])) (end.isLoose ? looseEnds_ : otherEnds_).push_back(end);
-        }
-        for (auto* const ends : {&looseEnds_, &otherEnds_}) {
-            std::ranges::sort(*ends, {}, [&](const RouteEnd& end) { return routes.points[end.vertex].x; });
+        for (size_t i = 0; i < ends_.size(); ++i) {
+            (ends_[i].isLoose ? looseEnds_ : otherEnds_).Add(routes.points[ends_[i].vertex], i);
         }
     }
 
@@ -62,7 +60,6 @@ public:
     }
 
 private:
-    static constexpr size_t kNone = SIZE_MAX;
     struct RouteEnd {
         size_t vertex;
         size_t step;  // the only one there
@@ -81,35 +78,11 @@ private:
 
     // Where all that is left runs in circles, any end will do.
     const RouteEnd* NearestStart(const WKSPoint& p) {
-        const RouteEnd* const loose = NearestOf(looseEnds_, p);
-        return loose ? loose : NearestOf(otherEnds_, p);
-    }
-
-    // From the point outwards to both sides, until all others are farther off in x alone.
-    const RouteEnd* NearestOf(std::vector<RouteEnd>& ends, const WKSPoint& p) {
-        const auto xOf = [&](const RouteEnd& end) { return routes_.points[end.vertex].x; };
-        auto right = std::ranges::lower_bound(ends, p.x, {}, xOf), left = right;
-        const RouteEnd* nearest = nullptr;
-        std::pair<double, size_t> least{INFINITY, 0};
-        size_t walked = 0, others = 0;
-        while (left != ends.begin() || right != ends.end()) {
-            const double toLeft = left != ends.begin() ? p.x - xOf(left[-1]) : INFINITY;
-            const double toRight = right != ends.end() ? xOf(*right) - p.x : INFINITY;
-            if (std::min(toLeft, toRight) > std::sqrt(least.first)) break;
-            const RouteEnd& end = toLeft < toRight ? *--left : *right++;
-            if (isWalked_[end.step]) {
-                ++walked;
-                continue;
-            }
-            ++others;
-            const std::pair own(SquaredDistance(routes_.points[end.vertex], p), end.vertex);
-            if (nearest && !(own < least)) continue;
-            nearest = &end;
-            least = own;
+        for (RemainingPoints* const starts : {&looseEnds_, &otherEnds_}) {
+            const size_t end = starts->Nearest(p, [&](size_t i) { return !isWalked_[ends_[i].step]; });
+            if (end != RemainingPoints::kNone) return &ends_[end];
         }
-        if (walked <= others + 100) return nearest;
-        std::erase_if(ends, [&](const RouteEnd& end) { return isWalked_[end.step]; });
-        return NearestOf(ends, p);
+        return nullptr;
     }
 
     void EnterOthers(size_t vertex, double measure) {
@@ -149,7 +122,7 @@ private:
     const std::vector<uint32_t> joints_;            // all vertices where a route ends, by place
     std::vector<std::span<const uint32_t>> nodes_;  // by vertex: those at the same joint
     std::vector<RouteEnd> ends_;                    // of the routes, in their order
-    std::vector<RouteEnd> looseEnds_, otherEnds_;   // to start from, by x
+    RemainingPoints looseEnds_, otherEnds_;         // to start from
     std::vector<Way> ways_;                         // to follow, in order
 };
 

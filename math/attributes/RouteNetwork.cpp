@@ -5,6 +5,7 @@
 #include <queue>
 
 #include "math/polycurves/RouteJoints.h"
+#include "math/search/RemainingPoints.h"
 
 namespace ZEPH {
 
@@ -55,35 +56,41 @@ void RouteNetwork::LinkComponents(const std::function<double(size_t, size_t)>& g
     };
     for (const Link& link : links_) roots[rootOf(link.from)] = rootOf(link.to);
 
-    const std::vector<size_t> ends = PartEnds();
-    constexpr double kFar = std::numeric_limits<double>::infinity();
+    std::vector<size_t> ends = PartEnds();
+    const auto componentOf = [&](size_t end) { return rootOf(nodes_[end]); };
+    std::ranges::stable_sort(ends, {}, componentOf);
+    RemainingPoints others;
+    for (const size_t end : ends) others.Add(view_.points[end], end);
+    std::vector<bool> isReached(nodeCount_);  // by component
+
     struct Jump {
-        double squaredDistance = kFar;
-        size_t from = 0;
+        double squaredDistance;
+        size_t from, to;
+        auto operator<=>(const Jump&) const = default;
     };
-    std::vector<Jump> jumps(ends.size());
-    std::vector<size_t> others = OrderOf(ends.size());  // what is not reached yet
+    std::priority_queue<Jump, std::vector<Jump>, std::greater<>> jumps;
+    const auto lookFrom = [&](size_t end) {
+        const size_t nearest =
+            others.Nearest(view_.points[end], [&](size_t other) { return !isReached[componentOf(other)]; });
+        if (nearest == RemainingPoints::kNone) return;
+        jumps.push({SquaredDistance(view_.points[end], view_.points[nearest]), end, nearest});
+    };
     const auto reach = [&](size_t component) {
-        const auto isOther = [&](size_t i) { return rootOf(nodes_[ends[i]]) != component; };
-        const auto reached = std::stable_partition(others.begin(), others.end(), isOther);
-        const std::vector<size_t> starts(reached, others.end());
-        others.erase(reached, others.end());
-        for (const size_t i : starts) {
-            for (const size_t j : others) {
-                const double squared = SquaredDistance(view_.points[ends[i]], view_.points[ends[j]]);
-                if (squared < jumps[j].squaredDistance) jumps[j] = {squared, ends[i]};
-            }
-        }
+        isReached[component] = true;
+        for (const size_t end : std::ranges::equal_range(ends, component, {}, componentOf)) lookFrom(end);
     };
     if (ends.empty()) return;
-    reach(rootOf(nodes_[ends[0]]));
-    while (!others.empty()) {
-        const size_t next = *std::ranges::min_element(others, {}, [&](size_t i) { return jumps[i].squaredDistance; });
-        const size_t from = jumps[next].from, to = ends[next];
-        const double length = gap(from, to);
-        links_.push_back({nodes_[from], nodes_[to], length});
-        links_.push_back({nodes_[to], nodes_[from], length});
-        reach(rootOf(nodes_[to]));
+    reach(componentOf(PartEnds()[0]));
+    while (!jumps.empty()) {
+        const Jump jump = jumps.top();
+        jumps.pop();
+        if (!isReached[componentOf(jump.to)]) {
+            const double length = gap(jump.from, jump.to);
+            links_.push_back({nodes_[jump.from], nodes_[jump.to], length});
+            links_.push_back({nodes_[jump.to], nodes_[jump.from], length});
+            reach(componentOf(jump.to));
+        }
+        lookFrom(jump.from);
     }
 }
 
