@@ -76,6 +76,9 @@ public:
     const TriangleTree& Tree();
     IGeometry& Footprint();  // a polygon
     void Become(VertexArrays vertices, PatchColumns columns, uint32_t awareness);
+    void PutMaterials(MaterialBlock materials);  // as many as there are
+    // A shape buffer with these materials in the place of the multipatch's own, and as many.
+    std::vector<uint8_t> Export(uint32_t exportFlags, const MaterialBlock& materials);
 
     // What the layers ask for
     void PointsChange();
@@ -174,6 +177,7 @@ public:
     HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
     HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
+    HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override;
     HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryArraysSize(uint32_t* size) override;
@@ -326,7 +330,7 @@ private:
 
     // MultiPatchFormats.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
-    std::vector<uint8_t> Export(uint32_t exportFlags);
+    std::vector<uint8_t> Export(uint32_t exportFlags) { return Export(exportFlags, columns_.materials); }
     HRESULT ReadFirstShape(std::vector<uint8_t>& bytes);
     static HRESULT PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t* buffer, int64_t* written);
 
