@@ -142,6 +142,14 @@ std::optional<std::string> NameOf(const MaterialBlock& materials, int32_t materi
     return std::string(text.begin(), std::ranges::find(text, 0));
 }
 
+bool AreEqual(const MaterialBlock& a, const MaterialBlock& b) {
+    if (a.Count() != b.Count()) return false;
+    for (int32_t i = 0; i < a.Count(); ++i) {
+        if (!std::ranges::equal(BytesOf(a, i), BytesOf(b, i))) return false;
+    }
+    return true;
+}
+
 MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead) {
     ByteReader reader(block);
     MaterialBlock materials;

@@ -74,6 +74,9 @@ std::optional<TextureRecord> FindTexture(const MaterialBlock& materials, int32_t
 // Only the first record can name a material.
 std::optional<std::string> NameOf(const MaterialBlock& materials, int32_t material);
 
+// Whether all materials have the same records. Where these stand in their region does not matter.
+bool AreEqual(const MaterialBlock& a, const MaterialBlock& b);
+
 // Width and height of a baseline JFIF image.
 struct ImageSize {
     uint16_t width, height;

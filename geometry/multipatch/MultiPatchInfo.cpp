@@ -139,7 +139,8 @@ HRESULT MultiPatch::GetPartTextureChannels(int32_t part, int32_t* bytesPerPixel)
 // The last image is kept as pixels: callers ask for one pixel after the other.
 HRESULT MultiPatch::GetPartTexturePixel(int32_t part, int32_t row, int32_t column, uint32_t* pixel) {
     return GiveFromTexture(part, pixel, [&](const TextureRecord& texture) {
-        if (row < 0 || column < 0 || row >= texture.height || column >= texture.width) return 0u;
+        if (texture.channels == 0 || row < 0 || column < 0 || row >= texture.height || column >= texture.width)
+            return 0u;
         if (shownImage_ != texture.image.data()) {
             shownPixels_ = IsJpeg(texture.format)
                                ? images::DecodeJpeg(texture.image, texture.width, texture.height, texture.channels)

@@ -42,7 +42,7 @@ static std::optional<StoredTexture> Compressed(const TextureRecord& texture, uin
 }
 
 static std::optional<StoredTexture> Shrunk(const TextureRecord& texture, uint32_t format, double scale) {
-    if (std::min(texture.width, texture.height) < kLeastShrunkSide) return std::nullopt;
+    if (std::min(texture.width, texture.height) < kLeastShrunkSide || texture.channels == 0) return std::nullopt;
     std::vector<uint8_t> decoded;
     if (IsJpeg(texture.format)) {
         try {
