@@ -256,7 +256,8 @@ MaterialBlock MaterialWriter::Take(uint32_t format) {
     return std::move(materials_);
 }
 
-void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift) {
+// Textures shared by materials from the number `first` on name materials that have moved up by `shift`.
+static void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift) {
     for (int32_t material = first; material < materials.Count(); ++material) {
         auto at = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
         const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
@@ -274,6 +275,20 @@ void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift)
             at += record.bytes.size();
         }
     }
+}
+
+MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second) {
+    MaterialWriter writer;
+    for (const MaterialBlock* const materials : {&first, &second}) {
+        for (int32_t i = 0; i < materials->Count(); ++i) {
+            writer.Begin();
+            writer.PutBytes(BytesOf(*materials, i));
+        }
+    }
+    MaterialBlock all = writer.Take(first.Count() > 0 ? first.format : second.format);
+    Require(all.Count() <= INT16_MAX);  // or no part could name the last ones
+    ShiftSharedTextures(all, first.Count(), first.Count());
+    return all;
 }
 
 }  // namespace ZEPH

@@ -118,7 +118,7 @@ private:
     MaterialBlock materials_;
 };
 
-// Textures shared by materials from the number `first` on name materials that have moved up by `shift`.
-void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift);
+// The second ones get the numbers after those of the first.
+MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second);
 
 }  // namespace ZEPH

@@ -79,4 +79,41 @@ TEST(Materials, ReadsStreamsOfTheFirstVersion) {
     EXPECT_EQ(pixel, 3u);
 }
 
+TEST(Materials, MergedSurfacesKeepTheirOwn) {
+    const auto plain = Create<MultiPatch>();
+    ASSERT_EQ(plain->ExtrudeBetweenHeights(0, 3, FromText("POLYGON ((5 0, 5 4, 9 4, 9 0, 5 0))").Get()), S_OK);
+    const auto painted = HouseWith({{4, 4}, {5, 4}}, kPixels);
+    MaterialWriter writer;
+    writer.Begin();
+    writer.Put(MaterialRecordKind::SharedTexture, 1);
+    writer.Begin();
+    writer.PutBytes(BytesOf(painted->Columns().materials, 1));
+    painted->PutMaterials(writer.Take(kPixels));
+
+    const struct {
+        const char* name;
+        MultiPatch &first, &second;
+        std::vector<int32_t> materials, widths;  // of parts
+    } cases[] = {
+        {"plain, then painted", *plain, *painted, {-1, -1, -1, 0, 1, 1}, {0, 0, 0, 5, 5, 5}},
+        {"painted, then plain", *painted, *plain, {0, 1, 1, -1, -1, -1}, {5, 5, 5, 0, 0, 0}},
+        {"both painted", *painted, *painted, {0, 1, 1, 2, 3, 3}, {5, 5, 5, 5, 5, 5}},
+        {"both plain", *plain, *plain, {0, 0, 0, 0, 0, 0}, {0, 0, 0, 0, 0, 0}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        ComPtr<IGeometry> both;
+        ASSERT_EQ(c.first.Union(c.second.This(), both.Receive()), S_OK);
+        const auto read = Create<MultiPatch>();
+        ASSERT_EQ(ReadShapeOf(*read, ShapeOf(*Own<MultiPatch>(both))), S_OK);
+        std::vector<int32_t> materials(6), widths(6);
+        for (int32_t part = 0; part < 6; ++part) {
+            read->GetPartMaterial(part, &materials[static_cast<size_t>(part)]);
+            read->GetPartTextureWidth(part, &widths[static_cast<size_t>(part)]);
+        }
+        EXPECT_EQ(materials, c.materials);
+        EXPECT_EQ(widths, c.widths);
+    }
+}
+
 }  // namespace ZEPH

@@ -36,13 +36,14 @@ static ComPtr<MultiPatch> OwnMultiPatch(IGeometry& geometry) {
     return copy;
 }
 
-// Materials without a name get numbers that no other one has for a name.
+// Materials without a name get numbers that no other one has for a name. So do those whose name an earlier one has:
+// readers find a material by its name.
 static std::vector<std::string> NamesOf(const MaterialBlock& materials) {
     std::vector<std::optional<std::string>> given;
     std::set<std::string> taken;
     for (int32_t i = 0; i < materials.Count(); ++i) {
         given.push_back(NameOf(materials, i));
-        if (given.back()) taken.insert(*given.back());
+        if (given.back() && !taken.insert(*given.back()).second) given.back().reset();
     }
     std::vector<std::string> names;
     int next = 0;
