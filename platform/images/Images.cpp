@@ -22,9 +22,11 @@ struct ErrorExit {
         jpeg_std_error(&manager);
         manager.error_exit = [](j_common_ptr job) { std::longjmp(reinterpret_cast<ErrorExit*>(job->err)->back, 1); };
         // It would go on with grey where data is missing, and call that a warning.
-        manager.emit_message = [](j_common_ptr job, int level) {
-            const bool isHarmless = level >= 0 || job->err->msg_code == JWRN_EXTRANEOUS_DATA;
-            if (!isHarmless) job->err->error_exit(job);
+        manager.emit_message = [](j_common_ptr job, int) {
+            static constexpr int kMissingData[] = {JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_JPEG_EOF,
+                                                   JWRN_MUST_RESYNC};
+            const bool isMissing = std::ranges::find(kMissingData, job->err->msg_code) != std::end(kMissingData);
+            if (isMissing) job->err->error_exit(job);
         };
         return &manager;
     }
