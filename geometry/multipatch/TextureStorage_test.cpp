@@ -2,12 +2,13 @@
 
 #include "geometry/formats/TestBytes.h"
 #include "geometry/multipatch/TestTextures.h"
+#include "spatialref/systems/TestElement.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
 
-TEST(TextureStorage, StreamsCompressAndShrinkTextures) {
+TEST(TextureStorage, TexturesAreCompressedAndShrunk) {
     const struct {
         const char* name;
         std::vector<TestPicture> pictures;
@@ -38,12 +39,17 @@ TEST(TextureStorage, StreamsCompressAndShrinkTextures) {
         EXPECT_EQ(house->QueryShapeSize(&size), S_OK);
         ByteList shape(size);
         EXPECT_EQ(house->WriteShape(&size, shape.data()), S_OK);
+        const auto element = NewElement(kXmlVersionNewest);
+        element->PutProperty(kXmlBinaryOption, VARIANT_TRUE);
+        EXPECT_EQ(house->Serialize(element.Get()), S_OK);
         properties->PutDownsampleTextures(VARIANT_FALSE);
 
         const auto loaded = Create<MultiPatch>(), read = Create<MultiPatch>();
         ASSERT_EQ(LoadRecord(*loaded, record), S_OK);
         EXPECT_EQ(TexturesOf(*loaded), c.stored);
         ASSERT_EQ(ReadShapeOf(*read, shape, size), S_OK);
+        EXPECT_EQ(TexturesOf(*read), c.stored);
+        ASSERT_EQ(read->Deserialize(element.Get()), S_OK);
         EXPECT_EQ(TexturesOf(*read), c.stored);
         int32_t color = 0;
         loaded->GetPartColor(0, &color);
