@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "geometry/segments/CurveDrawing.h"
-#include "math/polycurves/PolycurveView.h"
+#include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH {
 
@@ -22,6 +22,7 @@ public:
         EndPath = 5,
         MoveTo = 11,
         End = 13,
+        Trapezoids = 14,
     };
 
     void Put(uint32_t word);
@@ -31,8 +32,13 @@ public:
     void PutBytes(std::span<const uint8_t> record) { bytes_.insert(bytes_.end(), record.begin(), record.end()); }
 
     // All rings of an area, or all parts of a line, in one record. Of many points, those that fall on the one before are
-    // left out, and parts with them that shrink to less than a line or an area.
+    // left out, and parts with them that shrink to less than a line or an area. A thread can ask to see these: then they
+    // stay as the smallest line or triangle, and are looked for among few points too.
     void PutParts(Kind kind, std::span<const std::vector<DevicePoint>> parts);
+
+    size_t Size() const { return bytes_.size(); }
+    // Trapezoids in the place of a record of kind Area, which must be the only one.
+    void DiceArea();
 
     // Into the caller's buffer, or a new block in its place when that is too small.
     void Give(uint32_t* size, uint8_t** buffer);
@@ -45,5 +51,8 @@ std::vector<DevicePoint> OnDevice(ITransformation* display, std::span<const WKSP
 
 // A line or an area with its end record. Curves are drawn as what they are.
 DrawingRecords DrawingOf(const PolycurveView& view, ITransformation* display);
+
+// The same with rings that begin in the middle of a side, where the pen leaves no trace in a corner.
+PolycurveData BegunMidSide(const PolycurveView& view, const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -2,6 +2,7 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "zeph/Areas.h"
+#include "runtime/ThreadSettings.h"
 #include "zeph/Library.h"
 #include "zeph/Operators.h"
 #include "zeph/Rays.h"
@@ -101,6 +102,37 @@ TEST(PolycurveDrawing, Records) {
         words.resize(size / 4);
         EXPECT_EQ(words, c.words);
     }
+}
+
+TEST(PolycurveDrawing, LargeAreasComeAsTrapezoidsOnRequest) {
+    ThreadSettings& settings = ThreadSettings::Current();
+    const int32_t limit = std::exchange(settings.cMaxNoDiceLimit, 3);
+    const auto square = Query<IWin32Shape2>(FromText("POLYGON ((0 0, 0 8, 8 8, 8 0, 0 0))"));
+    const struct {
+        const char* name;
+        VARIANT_BOOL fill, dice;
+        std::vector<int32_t> words;
+    } cases[] = {
+        {"whole", VARIANT_FALSE, VARIANT_FALSE, {1, 1, 5, 5, 0, 0, 0, 8, 8, 8, 8, 0, 0, 0, 13}},
+        {"begun in the middle of a side",
+         VARIANT_TRUE,
+         VARIANT_FALSE,
+         {1, 1, 6, 6, 0, 4, 0, 8, 8, 8, 8, 0, 0, 0, 0, 4, 13}},
+        {"diced", VARIANT_FALSE, VARIANT_TRUE, {14, 1, 0, 0, 8, 0, 8, 8, 0, 8, 13}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        uint8_t* buffer = nullptr;  // a new one is made
+        uint32_t size = 0;
+        VARIANT_BOOL dice = c.dice;
+        EXPECT_EQ(square->QueryWin32ShapeToFill(c.fill, nullptr, nullptr, &size, &buffer, VARIANT_FALSE, &dice), S_OK);
+        std::vector<int32_t> words(size / 4);
+        std::memcpy(words.data(), buffer, size);
+        CoTaskMemFree(buffer);
+        EXPECT_EQ(words, c.words);
+        EXPECT_EQ(dice, c.dice);
+    }
+    settings.cMaxNoDiceLimit = limit;
 }
 
 }  // namespace ZEPH
