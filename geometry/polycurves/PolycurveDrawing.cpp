@@ -115,7 +115,8 @@ HRESULT PolyBase::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* 
         ByteReader reader(shape);
         reader.Skip(kHeaderBytes - 8);
         const auto parts = reader.Take<int32_t>(), points = reader.Take<int32_t>();
-        if (!reader.Good() || points <= 1) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
+        const bool failsWhenTiny = isEditForm_ || View().HasCurves();
+        if (!reader.Good() || (points <= 1 && failsWhenTiny)) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
         const auto arrays = std::span(shape).subspan(kHeaderBytes);
         if (arrays.size() > *size || !*buffer) {
             auto* const block = static_cast<uint8_t*>(CoTaskMemAlloc(arrays.size()));
