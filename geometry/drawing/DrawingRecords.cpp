@@ -41,6 +41,24 @@ void DrawingRecords::PutCounted(Kind kind, std::span<const DevicePoint> points) 
     Put(points);
 }
 
+void DrawingRecords::PutCurve(std::span<const uint8_t> record) {
+    ByteReader reader(record);
+    if (reader.Take<uint32_t>() == static_cast<uint32_t>(Kind::Beziers)) {
+        if (beziersEnd_ > 0 && beziersEnd_ == bytes_.size()) {
+            uint8_t* const count = bytes_.data() + beziersStart_ + sizeof(Kind);
+            uint32_t points;
+            std::memcpy(&points, count, sizeof points);
+            points += 3;
+            std::memcpy(count, &points, sizeof points);
+            record = record.subspan(sizeof(Kind) + sizeof points + sizeof(DevicePoint));
+        } else {
+            beziersStart_ = bytes_.size();
+        }
+        beziersEnd_ = bytes_.size() + record.size();
+    }
+    bytes_.insert(bytes_.end(), record.begin(), record.end());
+}
+
 void DrawingRecords::PutParts(Kind kind, std::span<const std::vector<DevicePoint>> parts) {
     std::vector<std::vector<DevicePoint>> kept(parts.begin(), parts.end());
     std::erase_if(kept, [](const auto& part) { return part.empty(); });
@@ -124,7 +142,7 @@ static void PutCurvedPart(DrawingRecords& records, const PolycurveView& view, si
         uint8_t* buffer = record;
         uint32_t size = sizeof record;
         Check(curve->QueryWin32Shape(display, nullptr, &size, &buffer, VARIANT_FALSE, nullptr));
-        records.PutBytes({record, size});
+        records.PutCurve({record, size});
     }
     finishRun();
 }

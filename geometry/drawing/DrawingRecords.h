@@ -20,6 +20,7 @@ public:
         ClosedRun = 3,  // a ring without curves, or a triangle
         BeginPath = 4,
         EndPath = 5,
+        Beziers = 8,  // the end of each curve is the start of the next
         MoveTo = 11,
         End = 13,
         Trapezoids = 14,
@@ -29,7 +30,8 @@ public:
     void Put(Kind kind) { Put(static_cast<uint32_t>(kind)); }
     void Put(std::span<const DevicePoint> points);
     void PutCounted(Kind kind, std::span<const DevicePoint> points);
-    void PutBytes(std::span<const uint8_t> record) { bytes_.insert(bytes_.end(), record.begin(), record.end()); }
+    // As a segment draws itself. Bezier curves that follow each other become one record.
+    void PutCurve(std::span<const uint8_t> record);
 
     // All rings of an area, or all parts of a line, in one record. Of many points, those that fall on the one before are
     // left out, and parts with them that shrink to less than a line or an area. A thread can ask to see these: then they
@@ -45,6 +47,7 @@ public:
 
 private:
     std::vector<uint8_t> bytes_;
+    size_t beziersStart_ = 0, beziersEnd_ = 0;  // of the last record of that kind
 };
 
 std::vector<DevicePoint> OnDevice(ITransformation* display, std::span<const WKSPoint> points);

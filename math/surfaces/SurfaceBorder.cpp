@@ -17,9 +17,47 @@ struct Side {
     WKSPoint Start() const { return {from.x, from.y}; }
 };
 
-bool operator<(const Side& a, const Side& b) {
-    if (a.Start() != b.Start()) return LexicographicLess(a.Start(), b.Start());
-    return LexicographicLess(a.to, b.to);
+// The same order as LexicographicLess, without a place for NaN.
+bool IsBefore(const WKSPoint& a, const WKSPoint& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; }
+
+// Sides that belong to one triangle only, by their start. Nothing when two triangles lie on the same side of one.
+std::optional<std::vector<Side>> OuterSides(std::span<const TriangleZ> triangles) {
+    struct Directed {
+        WKSPoint low, high;  // its ends, in their order
+        double z;            // where it starts
+        bool isForward;
+    };
+    std::vector<Directed> sides;
+    sides.reserve(3 * triangles.size());
+    for (const auto& [corners] : triangles) {
+        const auto flat = [&](int i) { return WKSPoint{corners[i].x, corners[i].y}; };
+        const int turn = Orientation(flat(0), flat(1), flat(2));
+        if (turn == 0) continue;
+        for (int i = 0; i < 3; ++i) {
+            const int next = (i + 1) % 3, from = turn < 0 ? i : next, to = turn < 0 ? next : i;
+            const bool isForward = IsBefore(flat(from), flat(to));
+            sides.push_back({flat(isForward ? from : to), flat(isForward ? to : from), corners[from].z, isForward});
+        }
+    }
+    std::ranges::sort(sides, [](const Directed& a, const Directed& b) {
+        return a.low != b.low ? IsBefore(a.low, b.low) : IsBefore(a.high, b.high);
+    });
+    std::vector<Side> outer;
+    for (size_t i = 0; i < sides.size(); ++i) {
+        const Directed& side = sides[i];
+        const auto isSame = [&](size_t k) {
+            return k < sides.size() && sides[k].low == side.low && sides[k].high == side.high;
+        };
+        if (isSame(i + 1)) {
+            if (isSame(i + 2) || sides[i + 1].isForward == side.isForward) return std::nullopt;
+            ++i;
+            continue;
+        }
+        const WKSPoint& start = side.isForward ? side.low : side.high;
+        outer.push_back({{start.x, start.y, side.z}, side.isForward ? side.high : side.low});
+    }
+    std::ranges::sort(outer, IsBefore, &Side::Start);
+    return outer;
 }
 
 // Sides joined end to end. Where rings touch, the way goes on round the same piece of the surface, and each loop that it
@@ -45,7 +83,7 @@ private:
     // The side to go on with; the first end of the way that it comes back to closes a ring.
     size_t Next(std::vector<size_t>& way, size_t last, PolycurveData& rings) const {
         const WKSPoint& at = sides_[last].to;
-        const auto leaving = std::ranges::equal_range(sides_, at, LexicographicLess, &Side::Start);
+        const auto leaving = std::ranges::equal_range(sides_, at, IsBefore, &Side::Start);
         const auto indexOf = [&](auto side) { return static_cast<size_t>(side - sides_.begin()); };
         if (leaving.size() > 1 || (leaving.size() == 1 && isTaken_[indexOf(leaving.begin())])) {
             const auto closes = [&](size_t side) { return sides_[side].Start() == at; };
@@ -82,25 +120,10 @@ private:
 }  // namespace
 
 std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles) {
-    std::vector<Side> sides;
-    sides.reserve(3 * triangles.size());
-    for (const auto& [corners] : triangles) {
-        const auto flat = [&](int i) { return WKSPoint{corners[i].x, corners[i].y}; };
-        const int turn = Orientation(flat(0), flat(1), flat(2));
-        if (turn == 0) continue;
-        for (int i = 0; i < 3; ++i) {
-            const int next = (i + 1) % 3;
-            sides.push_back(turn < 0 ? Side{corners[i], flat(next)} : Side{corners[next], flat(i)});
-        }
-    }
-    std::ranges::sort(sides, std::less<>());
-    std::vector<Side> border;
-    for (const Side& side : sides) {
-        const Side opposite{{side.to.x, side.to.y, 0}, side.Start()};
-        if (!std::binary_search(sides.begin(), sides.end(), opposite)) border.push_back(side);
-    }
+    const auto sides = OuterSides(triangles);
+    if (!sides) return std::nullopt;
     PolycurveData rings{.attributes = kVertexZ, .areas = true};
-    if (!RingBuilder(border).Run(rings)) return std::nullopt;
+    if (!RingBuilder(*sides).Run(rings)) return std::nullopt;
     return rings;
 }
 
