@@ -12,7 +12,9 @@
 //   MultiPatchTopology.cpp     closed rings, hull, several surfaces as one
 //   MultiPatchTransform.cpp    moves, transformations, other spatial references
 //   MultiPatchInfo.cpp         everything by part and vertex
+//   MultiPatchDrawing.cpp      as records and shapes for drawing
 //   Extrusion.cpp              walls and roofs over lines and areas
+//   SurfaceExtrusion.cpp       the same between two surfaces
 
 #pragma once
 
@@ -301,7 +303,8 @@ public:
     HRESULT GetCompressTextures(VARIANT_BOOL* compress) override;
 
     // IYnkShape, IInternalGeometryMethods, IGeometryMemoryEstimatorImpl
-    HRESULT CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown** shape) override;
+    HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                           IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, !objects_.empty()); }
     HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
     HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
