@@ -2,11 +2,29 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "platform/com/PlainObject.h"
 #include "transform/Vector3D.h"
 #include "zeph/Library.h"
 #include "zeph/MultiPatches.h"
+#include "zeph/Surfaces.h"
 
 namespace ZEPH {
+
+namespace {
+
+// As high as it is far to the east.
+struct Slope final : PlainObject<Slope, ISurfaceZQuery> {
+    HRESULT QueryZs(int32_t count, WKSPointZ* points) override {
+        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = p.x;
+        return S_OK;
+    }
+    HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) override {
+        *reference = nullptr;
+        return S_OK;
+    }
+};
+
+}  // namespace
 
 TEST(Extrusions, PointsBecomeUprightLines) {
     const auto extrude = CreateObject<IExtrude2>(CLSID_GeometryEnvironment);
@@ -16,6 +34,10 @@ TEST(Extrusions, PointsBecomeUprightLines) {
     EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 5, 1 2 15), (3 4 6, 3 4 16))");
     EXPECT_EQ(extrude->ExtrudeBetweenHeights(1, 2, FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 1, 1 2 2)");
+
+    const auto slope = Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope));
+    EXPECT_EQ(extrude->ExtrudeBetweenSurfaces(slope.Get(), slope.Get(), points.Get(), result.Receive()), S_OK);
+    EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 1, 1 2 1), (3 4 3, 3 4 3))");
 
     EXPECT_EQ(extrude->PutOmitFloors(VARIANT_TRUE), S_OK);
     const auto square = FromText("POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))");
