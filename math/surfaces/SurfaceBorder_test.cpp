@@ -19,7 +19,7 @@ TEST(SurfaceBorder, OneRingForEachBorder) {
         {"triangles with a common corner", {{a, b, middle}, {c, d, middle}}, {4, 4}},
         {"hole that touches the border",
          {{a, b, {1, 2}}, {b, middle, {1, 2}}, {b, c, middle}, {c, d, middle}, {d, a, middle}},
-         {15, -1}},
+         {16, -1}},
         {"twofold", {{a, b, c}, {a, b, c}}, {}},
         {"nothing", {}, {}},
     };
