@@ -1,6 +1,7 @@
 #include "math/surfaces/SurfaceBorder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <unordered_map>
@@ -62,10 +63,9 @@ bool CancelOpposites(std::vector<Side>& sides) {
 // Ends that lie within the tolerance of each other become one.
 void Weld(std::vector<Side>& sides, double tolerance) {
     std::unordered_multimap<uint64_t, WKSPoint> cells;
-    const auto cellOf = [&](double x, double y) {
-        const auto column = static_cast<uint64_t>(static_cast<int64_t>(std::floor(x / tolerance)));
-        const auto row = static_cast<uint64_t>(static_cast<int64_t>(std::floor(y / tolerance)));
-        return column * 0x9E3779B97F4A7C15 + row;
+    const auto cellOf = [&](double x, double y) {  // 0 is added for the sake of -0
+        const auto column = std::bit_cast<uint64_t>(std::floor(x / tolerance) + 0.0);
+        return column * 0x9E3779B97F4A7C15 + std::bit_cast<uint64_t>(std::floor(y / tolerance) + 0.0);
     };
     const auto weld = [&](WKSPoint& p) {
         for (const double dx : {0.0, -tolerance, tolerance}) {

@@ -1,30 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "geometry/formats/TestGeometries.h"
-#include "geometry/multipatch/MultiPatch.h"
-#include "platform/com/PlainObject.h"
+#include "geometry/multipatch/TestSurfaces.h"
 #include "transform/Vector3D.h"
 #include "zeph/Library.h"
 #include "zeph/MultiPatches.h"
-#include "zeph/Surfaces.h"
 
 namespace ZEPH {
-
-namespace {
-
-// As high as it is far to the east.
-struct Slope final : PlainObject<Slope, ISurfaceZQuery> {
-    HRESULT QueryZs(int32_t count, WKSPointZ* points) override {
-        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = p.x;
-        return S_OK;
-    }
-    HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) override {
-        *reference = nullptr;
-        return S_OK;
-    }
-};
-
-}  // namespace
 
 TEST(Extrusions, PointsBecomeUprightLines) {
     const auto extrude = CreateObject<IExtrude2>(CLSID_GeometryEnvironment);
@@ -35,7 +16,7 @@ TEST(Extrusions, PointsBecomeUprightLines) {
     EXPECT_EQ(extrude->ExtrudeBetweenHeights(1, 2, FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 1, 1 2 2)");
 
-    const auto slope = Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope));
+    const auto slope = SlopeOf(0, 1);
     EXPECT_EQ(extrude->ExtrudeBetweenSurfaces(slope.Get(), slope.Get(), points.Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 1, 1 2 1), (3 4 3, 3 4 3))");
 
