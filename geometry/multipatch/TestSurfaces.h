@@ -26,7 +26,7 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
         *draped = ComPtr<IGeometry>(Finer(line)->This()).Detach();
         return S_OK;
     }
-    // Strips of one triangle each. The ones at the end of the domain have no heights.
+    // Strips of one triangle, or of two that have a side in common. Vertices at the end of the domain have no heights.
     HRESULT GetPatch(IPolygon* area, int32_t, IGeometry** multiPatch) override {
         const auto finer = Finer(area);
         int32_t count = 0;
@@ -36,10 +36,14 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
         EXPECT_EQ(finer->QueryTriangles(&count, &triangles, &size, &allocated), S_OK);
         VertexArrays vertices;
         PatchColumns columns;
-        for (const TriangleZ& triangle : std::span(triangles, static_cast<size_t>(count))) {
+        for (int32_t i = 0; i < count; ++i) {
+            std::vector<WKSPointZ> strip =
+                i + 1 < count ? Joined(triangles[i], triangles[i + 1]) : std::vector<WKSPointZ>();
+            if (strip.empty()) strip.assign(std::begin(triangles[i].corners), std::end(triangles[i].corners));
+            else ++i;
             columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
             columns.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleStrip));
-            for (const WKSPointZ& p : triangle.corners) {
+            for (const WKSPointZ& p : strip) {
                 vertices.places.push_back({p.x, p.y});
                 vertices.zs.push_back(p.x < 100 ? At(p.x) : kNoValue);
             }
@@ -60,6 +64,16 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
     }
 
 private:
+    static std::vector<WKSPointZ> Joined(const TriangleZ& a, const TriangleZ& b) {
+        for (int i = 0; i < 9; ++i) {
+            const auto corner = [](const TriangleZ& t, int k) { return t.corners[k % 3]; };
+            const int k = i / 3;
+            if (corner(a, i) == corner(b, k + 1) && corner(a, i + 1) == corner(b, k)) {
+                return {corner(a, i + 2), corner(a, i), corner(a, i + 1), corner(b, k + 2)};
+            }
+        }
+        return {};
+    }
     static ComPtr<PolyBase> Finer(IUnknown* geometry) {
         auto copy = NewPolycurve(CopyOf(ViewOf(*Query<IGeometry>(geometry))), nullptr);
         Check(copy->Densify(3, 0));

@@ -67,7 +67,8 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL fill, ITransformation* disp
     return AtBoundary([&] {
         const ToleranceScope tolerances(This());
         ComPtr<PolyBase> shown(this);
-        if (dices && View().HasCurves() && View().points.size() > MostUndiced()) {
+        const bool cutsItself = ThreadSettings::Current().useOwnPolygonSplit;
+        if (dices && cutsItself && View().HasCurves() && View().points.size() > MostUndiced()) {
             shown = NewPolycurve(CopyOf(View()), Reference());
             Check(shown->Densify(0, HalfPixel(display)));
         }
@@ -116,7 +117,8 @@ HRESULT PolyBase::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* 
         reader.Skip(kHeaderBytes - 8);
         const auto parts = reader.Take<int32_t>(), points = reader.Take<int32_t>();
         const bool failsWhenTiny = isEditForm_ || View().HasCurves();
-        if (!reader.Good() || (points <= 1 && failsWhenTiny)) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
+        if (!reader.Good() || (points <= 1 && failsWhenTiny))
+            return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
         const auto arrays = std::span(shape).subspan(kHeaderBytes);
         if (arrays.size() > *size || !*buffer) {
             auto* const block = static_cast<uint8_t*>(CoTaskMemAlloc(arrays.size()));
