@@ -3,8 +3,8 @@
 #include <geos_c.h>
 
 #include "bench/Layers.h"
-#include "zeph/GeometryEnvironment.h"
 #include "zeph/Automation.h"
+#include "zeph/GeometryEnvironment.h"
 #include "zeph/MultiPatches.h"
 #include "zeph/Transformations.h"
 
