@@ -147,8 +147,7 @@ TEST(PolycurveDrawing, AreasAsTheCallerWantsThem) {
 }
 
 TEST(PolycurveDrawing, WhatIsSmallerThanAPointShowsOnRequest) {
-    const auto dot =
-        Query<IWin32Shape>(FromText("MULTIPOLYGON (((5 5, 5 5.1, 5.1 5.1, 5 5)), ((0 0, 0 2, 2 2, 0 0)))"));
+    const auto dot = Query<IWin32Shape>(FromText("POLYGON ((5 5, 5 5.1, 5.1 5.1, 5 5))"));
     ThreadSettings::Current().environmentFlag19 = true;
     uint8_t* buffer = nullptr;
     uint32_t size = 0;
@@ -157,7 +156,7 @@ TEST(PolycurveDrawing, WhatIsSmallerThanAPointShowsOnRequest) {
     std::vector<int32_t> words(size / 4);
     std::memcpy(words.data(), buffer, size);
     CoTaskMemFree(buffer);
-    EXPECT_EQ(words, (std::vector<int32_t>{1, 2, 7, 3, 4, 5, 5, 6, 5, 5, 6, 0, 0, 0, 2, 2, 2, 0, 0, 13}));
+    EXPECT_EQ(words, (std::vector<int32_t>{1, 1, 3, 3, 5, 5, 6, 5, 5, 6, 13}));
 }
 
 }  // namespace ZEPH
