@@ -43,9 +43,9 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
 static double HalfPixel(ITransformation* display) {
     if (!display) return -1;
     const WKSPoint pixels[] = {{0, 0}, {0.5, 0}, {0, 0.5}};
-    WKSPoint places[3];
-    Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &places[0].x));
-    return std::max(Distance(places[0], places[1]), Distance(places[0], places[2]));
+    WKSPoint onMap[3];
+    Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &onMap[0].x));
+    return std::max(Distance(onMap[0], onMap[1]), Distance(onMap[0], onMap[2]));
 }
 
 // So many bytes of a drawing, or vertices with curves, that an area comes in pieces.
