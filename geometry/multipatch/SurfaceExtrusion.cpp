@@ -248,15 +248,16 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
             const bool isUp = isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
             FillHeights(below, isUp ? baseZ.high : baseZ.low);
             FillHeights(above, isUp ? topZ.low : topZ.high);
-            for (const auto& triangles : WallsBetween(item->View(), below.line.View(), above.line.View())) {
+            Draped& lower = isUp ? below : above;
+            const Draped& upper = isUp ? above : below;
+            for (const auto& triangles : WallsBetween(item->View(), lower.line.View(), upper.line.View())) {
                 SurfacePart& wall = walls.emplace_back(SurfacePart{MultiPatchPartType::Triangles, {}});
                 for (const auto& [corners] : triangles) {
                     wall.vertices.insert(wall.vertices.end(), std::begin(corners), std::end(corners));
                 }
             }
             // Clockwise for those who look at the body from outside.
-            SurfaceParts& lower = isUp ? below.patch : above.patch;
-            if (omitsFloor_) lower.clear();
+            if (omitsFloor_) lower.patch.clear();
             Append(basePatches, Turned(std::move(below.patch), !isUp));
             Append(topPatches, Turned(std::move(above.patch), isUp));
         }
