@@ -43,6 +43,12 @@ bool MapSheet::TurnsRingsRound() const {
     return Forward(*system_, corners) == 3 && Cross(corners[1] - corners[0], corners[2] - corners[0]) > 0;
 }
 
+WKSEnvelope MapSheet::Extent() const {
+    const WKSEnvelope& meters = shape_->extent;
+    const double unit = system_->unit->factor;
+    return {meters.xMin / unit, meters.yMin / unit, meters.xMax / unit, meters.yMax / unit};
+}
+
 WKSEnvelope MapSheet::Rectangle() const {
     const auto& corners = shape_->projected.records[0].points;
     const double unit = system_->unit->factor;

@@ -120,7 +120,7 @@ GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongit
 
 GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
     const projection::SystemPair systems = SystemsOf(reference);
-    const auto system = projection::As<projection::GeogCS>(systems.horizontal);
+    const auto system = MapOf(systems) ? nullptr : GeographicOf(systems);
     const auto range = Query<IGeographicCoordinateSystem2>(reference);
     if (!system || !range) throw FailedCall{E_INVALIDARG};
     double left = kNoValue;

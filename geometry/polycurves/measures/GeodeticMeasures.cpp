@@ -2,6 +2,7 @@
 // stand for the geodetic curves between their ends, whatever reference the polycurve is in.
 
 #include <cmath>
+#include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
@@ -61,6 +62,37 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     return data;
 }
 
+// Which side of a ring is its inside shows in the plane, where one round a pole is a ring too. But in longitudes (half a
+// turn above 0), a side that jumps over the antimeridian leads the short way on the globe.
+bool IsClockwise(std::span<const WKSPoint> ring, double half) {
+    const auto jumps = [&](const WKSPoint& a, const WKSPoint& b) {
+        const double wide = std::abs(b.x - a.x);
+        return wide > half && wide < 2 * half * (1 - 1e-9);  // one of a whole turn bounds the world
+    };
+    if (half > 0 && std::ranges::adjacent_find(ring, jumps) != ring.end()) {
+        std::vector<WKSPoint> unrolled(ring.begin(), ring.end());
+        double turns = 0;
+        for (size_t i = 1; i < ring.size(); ++i) {
+            if (jumps(ring[i - 1], ring[i])) turns -= std::copysign(2 * half, ring[i].x - ring[i - 1].x);
+            unrolled[i].x += turns;
+        }
+        if (turns == 0) return RingArea(unrolled) >= 0;
+    }
+    return RingArea(ring) >= 0;
+}
+
+// In radians. A side as long as a whole turn would start and end at the same place: it runs along its parallel instead, as
+// the edge of the world and of polar caps does.
+void AddVertex(std::vector<WKSPoint>& ring, const WKSPoint& next) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    constexpr int kSteps = 360;
+    if (!ring.empty() && std::abs(next.x - ring.back().x) >= kTurn * (1 - 1e-9)) {
+        const WKSPoint last = ring.back();
+        for (int i = 1; i < kSteps; ++i) ring.push_back(last + static_cast<double>(i) / kSteps * (next - last));
+    }
+    ring.push_back(next);
+}
+
 }  // namespace
 
 // IPolycurveGeodetic, IAreaGeodetic
@@ -114,14 +146,14 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         const PolycurveView& view = View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
-        // Which side of a ring is its inside shows in the plane, where one round a pole is a ring too.
         const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
+        const double half = Query<IProjectedCoordinateSystem>(reference_) ? 0 : HalfCircle(frame.RadiansPerUnit());
         KahanSum sum;
         std::vector<WKSPoint> ring;
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             ring.clear();
-            for (const WKSPoint& vertex : data.View().Part(part)) ring.push_back(frame.ToRadians(vertex));
-            const bool isClockwise = RingArea(plane.Part(part)) >= 0;
+            for (const WKSPoint& vertex : data.View().Part(part)) AddVertex(ring, frame.ToRadians(vertex));
+            const bool isClockwise = IsClockwise(plane.Part(part), half);
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
             sum += (isClockwise ? 1 : -1) * projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
         }
