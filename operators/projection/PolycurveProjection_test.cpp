@@ -209,6 +209,15 @@ TEST(GeodeticMeasures, KnownFigures) {
     }
 }
 
+// Clockwise in longitude and latitude, this one runs the other way round on the globe, where its long side bulges north.
+TEST(GeodeticMeasures, ASliverIsNotTheWorldWithoutIt) {
+    const auto sliver = FromText("POLYGON ((0 50, 10 50.0001, 20 50, 0 50))", Reference(4326).Get());
+    double area = 0;
+    EXPECT_EQ(Query<IAreaGeodetic>(sliver)->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+    EXPECT_GT(area, 2e10);
+    EXPECT_LT(area, 6e10);
+}
+
 // Through the earth from a quarter of the equator to its pole, and not at all without heights.
 TEST(GeodeticMeasures, ChordsThroughSpace) {
     constexpr double kEquator = 6378137, kPole = 6356752.314245;

@@ -62,25 +62,6 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     return data;
 }
 
-// Which side of a ring is its inside shows in the plane, where one round a pole is a ring too. But in longitudes (half a
-// turn above 0), a side that jumps over the antimeridian leads the short way on the globe.
-bool IsClockwise(std::span<const WKSPoint> ring, double half) {
-    const auto jumps = [&](const WKSPoint& a, const WKSPoint& b) {
-        const double wide = std::abs(b.x - a.x);
-        return wide > half && wide < 2 * half * (1 - 1e-9);  // one of a whole turn bounds the world
-    };
-    if (half > 0 && std::ranges::adjacent_find(ring, jumps) != ring.end()) {
-        std::vector<WKSPoint> unrolled(ring.begin(), ring.end());
-        double turns = 0;
-        for (size_t i = 1; i < ring.size(); ++i) {
-            if (jumps(ring[i - 1], ring[i])) turns -= std::copysign(2 * half, ring[i].x - ring[i - 1].x);
-            unrolled[i].x += turns;
-        }
-        if (turns == 0) return RingArea(unrolled) >= 0;
-    }
-    return RingArea(ring) >= 0;
-}
-
 // In radians. A side as long as a whole turn would start and end at the same place: it runs along its parallel instead, as
 // the edge of the world and of polar caps does.
 void AddVertex(std::vector<WKSPoint>& ring, const WKSPoint& next) {
@@ -91,6 +72,29 @@ void AddVertex(std::vector<WKSPoint>& ring, const WKSPoint& next) {
         for (int i = 1; i < kSteps; ++i) ring.push_back(last + static_cast<double>(i) / kSteps * (next - last));
     }
     ring.push_back(next);
+}
+
+// What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
+// one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
+double AreaOnSphere(std::span<const WKSPoint> ring) {
+    if (ring.empty()) return 0;
+    const double base = std::sin(ring[0].y);  // a small parcel's area would cancel to nothing above the equator
+    double longitude = 0, last = 0;
+    KahanSum area;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        const double step = std::remainder(ring[i].x - ring[i - 1].x, 2 * std::numbers::pi);
+        const double next = std::sin(ring[i].y) - base;
+        longitude += step;
+        area += step * (last + next) / 2;
+        last = next;
+    }
+    return std::abs(longitude) < 1 ? area.Value() : kNoValue;
+}
+
+// A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
+// all the world but itself.
+double NearerTo(double expected, double area, double surface) {
+    return std::abs(surface - area - expected) < std::abs(area - expected) ? surface - area : area;
 }
 
 }  // namespace
@@ -147,15 +151,23 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const PolycurveView& view = View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
         const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
-        const double half = Query<IProjectedCoordinateSystem>(reference_) ? 0 : HalfCircle(frame.RadiansPerUnit());
+        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
+        const double surface = projection::SurfaceArea(frame.Ellipsoid());
         KahanSum sum;
         std::vector<WKSPoint> ring;
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             ring.clear();
             for (const WKSPoint& vertex : data.View().Part(part)) AddVertex(ring, frame.ToRadians(vertex));
-            const bool isClockwise = IsClockwise(plane.Part(part), half);
+            const double onSphere = AreaOnSphere(ring);
+            const bool isClockwise = (isOnMap || !HasValue(onSphere) ? RingArea(plane.Part(part)) : onSphere) >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            sum += (isClockwise ? 1 : -1) * projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+            double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+            if (HasValue(onSphere)) {
+                held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
+            } else if (!isOnMap) {
+                held = std::min(held, surface - held);  // of a cap, no plane tells which side is meant
+            }
+            sum += isClockwise ? held : -held;
         }
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, sum.Value() / (meters * meters));

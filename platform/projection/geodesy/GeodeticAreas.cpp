@@ -52,4 +52,8 @@ double GeodeticArea(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, 
     return AreaOf(sum, followed, run);
 }
 
+double SurfaceArea(const Ellipsoid& ellipsoid) {
+    return SolverFor<GeographicLib::Geodesic>(ellipsoid).EllipsoidArea();
+}
+
 }  // namespace ZEPH::projection
