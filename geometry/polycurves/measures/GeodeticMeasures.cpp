@@ -62,16 +62,13 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     return data;
 }
 
-// In radians. A side as long as a whole turn would start and end at the same place: it runs along its parallel instead, as
-// the edge of the world and of polar caps does.
-void AddVertex(std::vector<WKSPoint>& ring, const WKSPoint& next) {
-    constexpr double kTurn = 2 * std::numbers::pi;
+// In radians. In longitudes, a side as long as a whole turn would start and end at the same place: it runs along its
+// parallel instead, as the edge of the world and of polar caps does.
+void AddAlongParallel(std::vector<WKSPoint>& ring, const WKSPoint& end) {
     constexpr int kSteps = 360;
-    if (!ring.empty() && std::abs(next.x - ring.back().x) >= kTurn * (1 - 1e-9)) {
-        const WKSPoint last = ring.back();
-        for (int i = 1; i < kSteps; ++i) ring.push_back(last + static_cast<double>(i) / kSteps * (next - last));
-    }
-    ring.push_back(next);
+    const WKSPoint start = ring.back();
+    if (start.y != end.y || std::abs(end.x - start.x) < 2 * std::numbers::pi * (1 - 1e-9)) return;
+    for (int i = 1; i < kSteps; ++i) ring.push_back(start + static_cast<double>(i) / kSteps * (end - start));
 }
 
 // What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
@@ -157,7 +154,11 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         std::vector<WKSPoint> ring;
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             ring.clear();
-            for (const WKSPoint& vertex : data.View().Part(part)) AddVertex(ring, frame.ToRadians(vertex));
+            for (const WKSPoint& vertex : data.View().Part(part)) {
+                const WKSPoint next = frame.ToRadians(vertex);
+                if (!ring.empty()) AddAlongParallel(ring, next);
+                ring.push_back(next);
+            }
             const double onSphere = AreaOnSphere(ring);
             const bool isClockwise = (isOnMap || !HasValue(onSphere) ? RingArea(plane.Part(part)) : onSphere) >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
