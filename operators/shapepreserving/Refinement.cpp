@@ -42,6 +42,7 @@ public:
 
     PolycurveData Run() {
         constexpr size_t kBatch = 4096;  // lines whose stretches are worked on together
+        lines_.reserve(view_.points.size());
         size_t curve = 0;
         for (const PolySegment& segment : Segments(view_)) {
             if (!segment.IsLine() && Keeps(curve++)) continue;
@@ -81,6 +82,7 @@ private:
     void DivideFrom(size_t first) {
         divided_ = lines_.size();
         std::vector<WKSPoint> images;
+        images.reserve(kSampleCount * (lines_.size() - first));
         for (size_t i = first; i < lines_.size(); ++i) {
             images.push_back(lines_[i].from);
             images.push_back(lines_[i].to);
@@ -88,6 +90,7 @@ private:
         if (images.empty()) return;
         refinement_.project(images);
         std::vector<Stretch> open, next;
+        open.reserve(lines_.size() - first);
         for (size_t i = first; i < lines_.size(); ++i) {
             open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
         }
