@@ -383,6 +383,19 @@ TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
     EXPECT_EQ(box->Rectangle(), (WKSEnvelope{160, 60, 200, 70})) << "a question changes nothing";
 }
 
+// An equal-area map of the whole globe, in a circle.
+TEST(Horizons, ArcsFollowTheRim) {
+    WKSEnvelope envelope;
+    VARIANT_BOOL isIncluded = VARIANT_FALSE;
+    ComPtr<IGeometry> horizon;
+    ASSERT_EQ(Query<IProjectedCoordinateSystem5>(Reference(3571))
+                  ->GetProjectedHorizon(&envelope, &isIncluded, horizon.Receive()),
+              S_OK);
+    const PolycurveView& rim = ViewOf(*horizon);
+    EXPECT_EQ(rim.SegmentCount(), 2u);
+    EXPECT_NEAR(Area(rim) / 510065621724088.44, 1, 1e-5);
+}
+
 TEST(Horizons, SeamsOfTornMaps) {
     const auto seamsOf = [](int code) {
         ComPtr<IGeometryCollection> seams;
