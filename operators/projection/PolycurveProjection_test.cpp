@@ -218,6 +218,17 @@ TEST(GeodeticMeasures, ASliverIsNotTheWorldWithoutIt) {
     EXPECT_LT(area, 6e10);
 }
 
+// The side along the pole has no length on the globe, and yet holds the polygon open.
+TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
+    for (const auto method : {GeodeticDensifyMethod::Length, GeodeticDensifyMethod::Deviation}) {
+        const auto cap = FromText("POLYGON ((-180 -90, -180 -70, -60 -70, 60 -70, 180 -70, 180 -90, -180 -90))",
+                                  Reference(4326).Get());
+        ASSERT_EQ(Query<IPolycurveGeodetic>(cap)->DensifyGeodetic(GeodeticType::RhumbLine, nullptr, method, 1e5), S_OK);
+        EXPECT_EQ(ExtentOf(cap.Get()), (WKSEnvelope{-180, -90, 180, -70}));
+        EXPECT_NEAR(Area(ViewOf(*cap)), 360 * 20, 1e-6);
+    }
+}
+
 // Through the earth from a quarter of the equator to its pole, and not at all without heights.
 TEST(GeodeticMeasures, ChordsThroughSpace) {
     constexpr double kEquator = 6378137, kPole = 6356752.314245;
