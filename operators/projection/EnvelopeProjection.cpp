@@ -22,16 +22,14 @@ namespace ZEPH {
 
 namespace {
 
-constexpr int kPiecesPerSide = 64;
-
 // Clockwise, the first vertex repeated. A side without length has one piece.
-PolycurveData Outline(const WKSEnvelope& box) {
+PolycurveData Outline(const WKSEnvelope& box, int piecesPerSide) {
     PolycurveData ring{.areas = true};
     ring.StartPart();
     const auto corners = CornerRing(box);
     for (size_t side = 0; side < 4; ++side) {
-        for (int i = 0; i < kPiecesPerSide; ++i) {
-            ring.Add(corners[side] + (static_cast<double>(i) / kPiecesPerSide) * (corners[side + 1] - corners[side]));
+        for (int i = 0; i < piecesPerSide; ++i) {
+            ring.Add(corners[side] + (static_cast<double>(i) / piecesPerSide) * (corners[side + 1] - corners[side]));
         }
     }
     ring.ClosePart();
@@ -106,26 +104,37 @@ std::vector<WKSEnvelope> ProjectRectangle(const WKSEnvelope& box, ISpatialRefere
         if (points.Run({&place, 1}) == 0) return {};
         return {{place.x, place.y, place.x, place.y}};
     }
-    const PolycurveData outline = Outline(box);
-    PolycurveData image = outline;
-    bool isSimple = MinDimension(box) > 0;
-    if (!isSimple) {  // a line, which has no area to project
+    constexpr int kPieces = 64, kFinePieces = 1024;
+    const bool isLine = MinDimension(box) == 0;  // which has no area to project
+    const auto project = [&](PolycurveData& outline) {
+        bool isSimple = !isLine;
+        return ProjectPolycurve(outline, isSimple, source, target, choices);
+    };
+    if (!isLine) {
+        const PolycurveData outline = Outline(box, kPieces);
+        PolycurveData image = outline;
+        const ProjectionReport report = project(image);
+        if (image.IsEmpty()) return {};
+        std::vector<WKSEnvelope> covering = CoveringOf(image);
+        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == outline.points.size();
+        if (isWhole && covering.size() == 1) {
+            const ExtremeSearch search(points, outline.points, image.points);
+            const WKSEnvelope refined{search.Farthest(&WKSPoint::x, -1), search.Farthest(&WKSPoint::y, -1),
+                                      search.Farthest(&WKSPoint::x, 1), search.Farthest(&WKSPoint::y, 1)};
+            // Single points come into the turn of a geographic target, where the outline may run on.
+            if (Width(refined) <= 1.5 * Width(covering[0])) covering[0] = Union(covering[0], refined);
+            return covering;
+        }
+    }
+    // What is cut has new sides, along which there is nothing to search: many vertices do instead.
+    PolycurveData image = Outline(box, kFinePieces);
+    if (isLine) {
         image.areas = false;
-        image.points.resize(2 * kPiecesPerSide + 1);
+        image.points.resize(2 * kFinePieces + 1);
     }
-    const ProjectionReport report = ProjectPolycurve(image, isSimple, source, target, choices);
+    project(image);
     if (image.IsEmpty()) return {};
-    if (!image.areas) return {EnvelopeOf(image.points)};
-    std::vector<WKSEnvelope> covering = CoveringOf(image);
-    if (report != ProjectionReport::Whole || covering.size() != 1 || image.points.size() != outline.points.size()) {
-        return covering;
-    }
-    const ExtremeSearch search(points, outline.points, image.points);
-    const WKSEnvelope refined{search.Farthest(&WKSPoint::x, -1), search.Farthest(&WKSPoint::y, -1),
-                              search.Farthest(&WKSPoint::x, 1), search.Farthest(&WKSPoint::y, 1)};
-    // Single points come into the turn of a geographic target, where the outline may run on.
-    if (Width(refined) <= 1.5 * Width(covering[0])) covering[0] = Union(covering[0], refined);
-    return covering;
+    return image.areas ? CoveringOf(image) : std::vector{EnvelopeOf(image.points)};
 }
 
 }  // namespace

@@ -1,6 +1,8 @@
 #include "operators/projection/GlobeCuts.h"
 
 #include <cmath>
+#include <numeric>
+#include <optional>
 
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
@@ -39,12 +41,50 @@ void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double tur
     if (!isUsable) throw FailedCall{E_INVALIDARG};
 }
 
+namespace {
+
+// Joins what several windows have cut out of lines, in the order in which it lay along them.
+class LinePieces {
+public:
+    explicit LinePieces(const PolycurveData& lines)
+        : counted_{.attributes = kVertexM, .points = lines.points, .partStarts = lines.partStarts} {
+        counted_.ms.resize(lines.points.size());
+        std::iota(counted_.ms.begin(), counted_.ms.end(), 0.);
+    }
+
+    void Add(const WKSEnvelope& window, PolycurveData cutOut) {
+        const PolycurveData counted = CutOut(counted_.View(), window);
+        for (size_t part = 0; part < counted.partStarts.size(); ++part) {
+            pieces_.push_back({counted.ms[static_cast<size_t>(counted.partStarts[part])], cutOuts_.size(), part});
+        }
+        cutOuts_.push_back(std::move(cutOut));
+    }
+
+    void AppendTo(PolycurveData& result) {
+        std::ranges::sort(pieces_, {}, &Piece::start);
+        for (const auto& [start, window, part] : pieces_) result.AppendParts(cutOuts_[window].View(), part, part + 1);
+    }
+
+private:
+    struct Piece {
+        double start;  // in vertices along all lines
+        size_t window, part;
+    };
+
+    PolycurveData counted_;
+    std::vector<PolycurveData> cutOuts_;
+    std::vector<Piece> pieces_;
+};
+
+}  // namespace
+
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
                      double turn) {
     CheckTurns(data, extent, turn);
     if (std::ranges::any_of(windows, [&](const WKSEnvelope& window) { return Contains(window, extent); })) return false;
 
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
+    std::optional<LinePieces> lines;
     bool isCut = false;
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
@@ -58,10 +98,16 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
             if (Disjoint(there, extent)) continue;
             PolycurveData piece = CutOut(data.View(), there);
             Move(piece, -k * turn);
-            result.Append(piece.View());
             isCut = true;
+            if (data.areas) {
+                result.Append(piece.View());
+            } else {
+                if (!lines) lines.emplace(data);
+                lines->Add(there, std::move(piece));
+            }
         }
     }
+    if (lines) lines->AppendTo(result);
     data = std::move(result);
     if (isCut && data.areas) PutHolesBehindShells(data);
     return true;

@@ -2,7 +2,10 @@
 
 #include "spatialref/systems/Horizons.h"
 
+#include <algorithm>
+#include <bit>
 #include <numbers>
+#include <optional>
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/Line.h"
@@ -31,7 +34,46 @@ static PolycurveData WorldWithout(const std::vector<WKSPoint>& ring, double scal
     return operators::CutOut(world.View(), {-reach, -half / 2, reach, half / 2});
 }
 
-HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* reference, const WKSEnvelope& domain) {
+// An arc through both ends and the middle, or a line, if it passes near all vertices.
+static std::optional<CircularArcCore> ArcAlong(std::span<const WKSPoint> vertices, double deviation) {
+    const WKSPoint &from = vertices.front(), &to = vertices.back();
+    for (const auto& arc : {StraightArc(from, to), ArcThrough(from, vertices[vertices.size() / 2], to)}) {
+        const auto isNear = [&](const WKSPoint& p) {
+            return deviation >= arc.Nearest(p, Extension::None, {}).distance;
+        };
+        if (std::ranges::all_of(vertices, isNear)) return arc;
+    }
+    return std::nullopt;
+}
+
+static PolycurveData WithArcs(const PolycurveView& rings, double deviation) {
+    PolycurveData result{.areas = true};
+    for (size_t part = 0; part < rings.PartCount(); ++part) {
+        const auto ring = rings.Part(part);
+        result.StartPart();
+        result.Add(ring[0]);
+        for (size_t start = 0; start + 1 < ring.size();) {
+            // Each arc as long as can be, but no more than half the ring: its ends must differ.
+            const size_t most = std::min(ring.size() - 1 - start, std::max<size_t>(ring.size() / 2, 1));
+            size_t length = 1;
+            CircularArcCore best = StraightArc(ring[start], ring[start + 1]);
+            for (size_t step = std::bit_floor(most); step > 0; step /= 2) {
+                if (length + step > most) continue;
+                const auto longer = ArcAlong(ring.subspan(start, length + step + 1), deviation);
+                if (!longer) continue;
+                best = *longer;
+                length += step;
+            }
+            if (best.form == CircularArcCore::Form::Arc) result.AddCurve(best);
+            else result.Add(best.to);
+            start += length;
+        }
+    }
+    return result;
+}
+
+HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* reference, const WKSEnvelope& domain,
+                       double arcDeviation) {
     if (horizon.records.empty()) return {kEmptyEnvelope, nullptr};
     const std::vector<WKSPoint>& ring = horizon.records[0].points;
     PolycurveData area{.areas = true};
@@ -49,7 +91,8 @@ HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* 
         if (area.IsEmpty()) return {kEmptyEnvelope, nullptr};
         if (Area(area.View()) >= (1 - 1e-12) * Area(domain)) return {domain, nullptr};
     }
-    const WKSEnvelope envelope = EnvelopeOf(area.points);
+    if (arcDeviation > 0) area = WithArcs(area.View(), arcDeviation);
+    const WKSEnvelope envelope = EnvelopeOf(area.View());
     return {envelope, ComPtr<IGeometry>(NewPolycurve(std::move(area), reference, PolyBase::Simplicity::Known)->This())};
 }
 

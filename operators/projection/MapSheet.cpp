@@ -43,6 +43,12 @@ bool MapSheet::TurnsRingsRound() const {
     return Forward(*system_, corners) == 3 && Cross(corners[1] - corners[0], corners[2] - corners[0]) > 0;
 }
 
+WKSEnvelope MapSheet::Extent() const {
+    const WKSEnvelope& meters = shape_->extent;
+    const double unit = system_->unit->factor;
+    return {meters.xMin / unit, meters.yMin / unit, meters.xMax / unit, meters.yMax / unit};
+}
+
 WKSEnvelope MapSheet::Rectangle() const {
     const auto& corners = shape_->projected.records[0].points;
     const double unit = system_->unit->factor;
@@ -73,6 +79,9 @@ size_t MapSheet::ToGlobe(std::span<WKSPoint> points) const {
     if (!Repeats()) return Inverse(*system_, points);
     const WKSEnvelope sheet = Rectangle();
     const double turn = 2 * angles_.half, middle = Center(sheet).x, centre = CentralLongitude();
+    const WKSEnvelope extent = EnvelopeOf(points);
+    // Round Greenwich, longitudes come back as they are wanted.
+    if (centre == 0 && extent.xMin > sheet.xMin && extent.xMax < sheet.xMax) return Inverse(*system_, points);
     constexpr size_t kBlock = 1 << 11;
     std::array<double, kBlock> expected;
     size_t arrived = 0;

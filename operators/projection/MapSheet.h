@@ -35,6 +35,7 @@ public:
     const projection::MapShape& Shape() const { return *shape_; }
     double CentralLongitude() const { return angles_.FromRadians(shape_->centralLongitude); }
 
+    WKSEnvelope Extent() const;  // of all that the map can hold
     // Of maps whose horizon is one: on the map, and on the globe.
     WKSEnvelope Rectangle() const;
     WKSEnvelope GlobeRectangle() const;

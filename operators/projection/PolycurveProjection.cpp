@@ -29,6 +29,7 @@
 #include "runtime/ErrorReporter.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/projecting/HeightProjection.h"
+#include "spatialref/projecting/ProjectionStep.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
@@ -94,19 +95,24 @@ class CurveProjection {
 public:
     CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
                     const std::optional<ShapePreservation>& preservation)
+        : CurveProjection(from, to, SystemsOf(&from), SystemsOf(&to), choices, preservation) {}
+
+    CurveProjection(ISpatialReference& from, ISpatialReference& to, const projection::SystemPair& source,
+                    const projection::SystemPair& target, const ProjectionChoices& choices,
+                    const std::optional<ShapePreservation>& preservation)
         : to_(to),
           hint_(choices.hint),
-          systems_(SystemsBelow(&from, &to)),
+          systems_{GeographicOf(source), GeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to) {
-        if (auto map = MapOf(SystemsOf(&from))) source_.emplace(std::move(map));
-        if (auto map = MapOf(SystemsOf(&to))) target_.emplace(std::move(map));
+        if (auto map = MapOf(source)) source_.emplace(std::move(map));
+        if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
         if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
             heights_.emplace(from, to, choices);
         } else {
-            step_ = PointProjection(&from, &to, choices).Step();
+            step_ = StepOf(systems_, choices);
         }
         if (preservation) SetFineness(*preservation);
     }
@@ -130,6 +136,16 @@ public:
         if (job.IsDone() || isTrial) return;
         if (target_) ReachMap(job);
         Finish(job);
+    }
+
+    // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
+    PolycurveData RefineWhole(const PolycurveView& view, const PointProjection& points,
+                              std::vector<bool> keepsCurves) const {
+        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+                             .maxDeviation = fineness_->deviation,
+                             .project = [&](std::span<WKSPoint> places) { points.Run(places); },
+                             .turn = target_ ? 0 : 2 * targetAngles_.half,
+                             .keepsCurves = std::move(keepsCurves)});
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
@@ -184,9 +200,11 @@ private:
         PolycurveData& data = job.data;
         const ProjCS& map = source_->System();
         const bool isRectangle = IsRectangle(source_->Shape().projected);
-        if (Clips() && isRectangle) {
-            constexpr double kRimMeters = 0.5, kStepMeters = 50000;
-            WKSEnvelope rim = Expanded(source_->Rectangle(), kRimMeters / map.unit->factor);
+        if (Clips()) {
+            // Another horizon cuts later, and finds no lines then that lead to the end of the universe.
+            constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
+            WKSEnvelope rim = isRectangle ? Expanded(source_->Rectangle(), kRimMeters / map.unit->factor)
+                                          : ExpandedByRatio(source_->Extent(), kRoom, kRoom);
             if (source_->Repeats()) {  // it goes on beside itself
                 rim.xMin = -kAnywhere;
                 rim.xMax = kAnywhere;
@@ -196,7 +214,7 @@ private:
                 job.Replace(CutOut(data.View(), rim));
                 if (job.IsDone()) return;
                 if (data.areas) PutHolesBehindShells(data);
-                DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
+                if (isRectangle) DensifyAlongSides(data, job.Extent(), rim, 0, kStepMeters / map.unit->factor);
             }
         }
         if (fineness_) {
@@ -478,42 +496,71 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-enum class Tested { Curves, All };
-
-// Whether the segments of the image follow what they stand for.
-bool StaysNear(const PolycurveView& image, const PolycurveView& source, Tested tested,
-               const PointProjection& projection, double deviation, const Tolerances& tolerances) {
+// Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
+std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
+                                 const PointProjection& projection, double deviation, const Tolerances& tolerances) {
     std::vector<WKSPoint> places;
     for (const PolySegment& segment : Segments(source)) {
-        if (tested == Tested::Curves && segment.IsLine()) continue;
+        if (segment.IsLine()) continue;
         VisitCore(segment, tolerances, [&](const auto& core) {
             for (const double ratio : kSampleRatios) places.push_back(core.PointAt(core.ParameterAt(ratio)));
         });
     }
-    if (projection.Run(places) < places.size()) return false;
+    projection.Run(places);
+    std::vector<bool> stay;
     auto place = places.begin();
     for (const PolySegment& segment : Segments(image)) {
-        if (tested == Tested::Curves && segment.IsLine()) continue;
-        const bool isNear = VisitCore(segment, tolerances, [&](const auto& core) {
+        if (segment.IsLine()) continue;
+        stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
             return std::all_of(place, place + std::size(kSampleRatios), [&](const WKSPoint& p) {
                 return deviation >= core.Nearest(p, Extension::None, {}).distance;
             });
-        });
-        if (!isNear) return false;
+        }));
         place += std::size(kSampleRatios);
     }
-    return true;
+    return stay;
 }
 
-// What the grid of the target cannot hold is cut off, and a little more: results must still fit after rounding.
-void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
+// What the grid of the target can hold, and a little less: results must still fit after rounding.
+WKSEnvelope DomainOf(ISpatialReference& target) {
     constexpr double kStepsInside = 100;
     const Grid grid = PrecisionOf(&target).grid;
-    if (!grid.HasXY() || data.IsEmpty()) return;
-    const WKSEnvelope domain = Expanded(grid.XYDomain(), -kStepsInside / grid.xyScale);
-    if (Contains(domain, EnvelopeOf(data.points))) return;
+    if (!grid.HasXY()) return {-kAnywhere, -kAnywhere, kAnywhere, kAnywhere};
+    return Expanded(grid.XYDomain(), -kStepsInside / grid.xyScale);
+}
+
+void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
+    const WKSEnvelope domain = DomainOf(target);
+    if (data.IsEmpty() || Contains(domain, EnvelopeOf(data.points))) return;
     data = CutOut(data.View(), domain);
     if (data.areas) PutHolesBehindShells(data);
+}
+
+// With shapes kept: a curve stays one where a curve of the same kind follows its image as nearly as is asked for. Answers
+// false, and changes nothing, where none does, or where the polycurve is cut.
+bool ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                       ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                       const Tolerances& tolerances) {
+    bool isImageSimple = isKnownSimple;
+    const auto imageOf = [&](PolycurveData image) {
+        const size_t vertices = image.points.size(), curves = image.curves.size();
+        isImageSimple = isKnownSimple;
+        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
+        const bool isWhole =
+            report == ProjectionReport::Whole && image.points.size() == vertices && image.curves.size() == curves;
+        if (!isWhole) image.Clear();
+        return image;
+    };
+    PolycurveData image = imageOf(data);
+    if (image.IsEmpty()) return false;
+    const PointProjection points(&from, &to, choices);
+    auto stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
+    if (std::ranges::none_of(stay, std::identity())) return false;
+    image = imageOf(projection.RefineWhole(data.View(), points, std::move(stay)));
+    if (image.IsEmpty() || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
+    data = std::move(image);
+    isKnownSimple = isImageSimple;
+    return true;
 }
 
 }  // namespace
@@ -531,17 +578,8 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
     }
     if (preservation && data.View().HasCurves()) {
-        // A curve can stay one where a curve of the same kind follows its image as nearly as is asked for.
-        PolycurveData image = data;
-        bool isImageSimple = isKnownSimple;
-        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
-        const bool isWhole = report == ProjectionReport::Whole && image.curves.size() == data.curves.size() &&
-                             image.points.size() == data.points.size();
-        if (isWhole && StaysNear(image.View(), data.View(), Tested::All, PointProjection(&from, &to, choices),
-                                 projection.MostDeviation(), tolerances)) {
-            data = std::move(image);
-            isKnownSimple = isImageSimple;
-            return report;
+        if (ProjectWithCurves(data, isKnownSimple, projection, from, to, choices, tolerances)) {
+            return ProjectionReport::Whole;
         }
         Fineness fineness = FinenessFor(0, 0, false, tolerances);
         fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
@@ -565,8 +603,9 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         if (arrived) {
             data.curves = curves->Between(data.points, there);
             // Between vertices on one side of a seam, a curve can reach across it.
-            arrived = StaysNear(data.View(), original.View(), Tested::Curves, points,
-                                MaxDimension(EnvelopeOf(data.View())), tolerances);
+            const double most = MaxDimension(EnvelopeOf(data.View()));
+            arrived = std::ranges::all_of(CurvesThatStay(data.View(), original.View(), points, most, tolerances),
+                                          std::identity());
         }
         if (!arrived) {
             data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);

@@ -65,6 +65,15 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
     }
 }
 
+// The parts of a route stay in their order, and so do the pieces of each.
+TEST(ProjectPolycurve, KeepsTheOrderAlongLines) {
+    const PolycurveData data =
+        Project("MULTILINESTRING ((170 0, 190 0, 170 5), (200 0, 210 0), (0 0, 1 1))", 4326, 4269).data;
+    std::vector<double> starts;
+    for (const int32_t start : data.partStarts) starts.push_back(data.points[static_cast<size_t>(start)].x);
+    EXPECT_EQ(starts, (std::vector<double>{170, -180, 180, -160, 0}));
+}
+
 // Equal-area maps keep areas, also of what is cut at their edges or lies round a pole.
 TEST(ProjectPolycurve, KeepsAreas) {
     const struct {
@@ -184,6 +193,9 @@ TEST(GeodeticMeasures, KnownFigures) {
         {"a degree of the equator", "LINESTRING (0 0, 1 0)", 111319.490793, 0},
         {"half the globe, round a pole", "POLYGON ((-180 -90, -180 0, -90 0, 0 0, 90 0, 180 0, 180 -90, -180 -90))",
          4 * 10018754.171 + 2 * 10001965.729, surface / 2},
+        {"an octant that jumps over the antimeridian", "POLYGON ((135 0, 135 90, -135 0, 135 0))",
+         2 * 10001965.729 + 10018754.171, surface / 8},
+        {"the world", "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))", 4 * 10001965.729, surface},
     };
     for (const auto& c : cases) {
         const auto geometry = FromText(c.geometry, Reference(4326).Get());
@@ -194,6 +206,26 @@ TEST(GeodeticMeasures, KnownFigures) {
         if (!polygon) continue;
         EXPECT_EQ(polygon->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
         EXPECT_NEAR(area / c.area, 1, 1e-9) << c.name;
+    }
+}
+
+// Clockwise in longitude and latitude, this one runs the other way round on the globe, where its long side bulges north.
+TEST(GeodeticMeasures, ASliverIsNotTheWorldWithoutIt) {
+    const auto sliver = FromText("POLYGON ((0 50, 10 50.0001, 20 50, 0 50))", Reference(4326).Get());
+    double area = 0;
+    EXPECT_EQ(Query<IAreaGeodetic>(sliver)->GetGeodeticArea(GeodeticType{}, nullptr, &area), S_OK);
+    EXPECT_GT(area, 2e10);
+    EXPECT_LT(area, 6e10);
+}
+
+// The side along the pole has no length on the globe, and yet holds the polygon open.
+TEST(GeodeticMeasures, MoreVerticesLeaveACapWhole) {
+    for (const auto method : {GeodeticDensifyMethod::Length, GeodeticDensifyMethod::Deviation}) {
+        const auto cap = FromText("POLYGON ((-180 -90, -180 -70, -60 -70, 60 -70, 180 -70, 180 -90, -180 -90))",
+                                  Reference(4326).Get());
+        ASSERT_EQ(Query<IPolycurveGeodetic>(cap)->DensifyGeodetic(GeodeticType::RhumbLine, nullptr, method, 1e5), S_OK);
+        EXPECT_EQ(ExtentOf(cap.Get()), (WKSEnvelope{-180, -90, 180, -70}));
+        EXPECT_NEAR(Area(ViewOf(*cap)), 360 * 20, 1e-6);
     }
 }
 
@@ -242,6 +274,41 @@ TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
             farthest = std::max(farthest, nearest);
         }
         EXPECT_LT(farthest, 3 * deviation) << c.name << ": once for the arc, once for each system";
+    }
+}
+
+// A street corner stays an arc beside a long line and the arc of a country, which get the vertices that they need.
+TEST(ProjectPolycurve, KeepsEachArcThatStaysOne) {
+    const auto from = Reference(32633), to = Reference(3035);
+    PolycurveData data;
+    data.StartPart();
+    data.Add({500000, 5500000});
+    data.AddCurve(ArcThrough({500000, 5500000}, {500007, 5500003}, {500010, 5500010}, {}));
+    data.Add({500010, 5900000});
+    data.AddCurve(ArcThrough({500010, 5900000}, {600000, 6100000}, {800000, 6200000}, {}));
+    const PolycurveData original = data;
+    bool isKnownSimple = true;
+    const double deviation = 1;
+    ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+    ASSERT_EQ(data.curves.size(), 1u);
+    EXPECT_EQ(data.curves[0].start, 0);
+    EXPECT_GT(data.points.size(), 20u);
+
+    std::vector<WKSPoint> places;
+    for (const PolySegment& segment : Segments(original.View())) {
+        VisitCore(segment, {}, [&](const auto& core) {
+            for (int i = 0; i <= 500; ++i) places.push_back(core.PointAt(core.ParameterAt(i / 500.)));
+        });
+    }
+    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+    for (const WKSPoint& p : places) {
+        double nearest = HUGE_VAL;
+        for (const PolySegment& segment : Segments(data.View())) {
+            VisitCore(segment, {}, [&](const auto& core) {
+                nearest = std::min(nearest, core.Nearest(p, Extension::None, {}).distance);
+            });
+        }
+        ASSERT_LE(nearest, 1.01 * deviation);
     }
 }
 
@@ -325,6 +392,19 @@ TEST(EnvelopeProjection, CoversATornAreaWithSeveralBoxes) {
         EXPECT_NEAR(area, most == 1 ? 360 * 10 : 40 * 10, 1e-6);
     }
     EXPECT_EQ(box->Rectangle(), (WKSEnvelope{160, 60, 200, 70})) << "a question changes nothing";
+}
+
+// An equal-area map of the whole globe, in a circle.
+TEST(Horizons, ArcsFollowTheRim) {
+    WKSEnvelope envelope;
+    VARIANT_BOOL isIncluded = VARIANT_FALSE;
+    ComPtr<IGeometry> horizon;
+    ASSERT_EQ(Query<IProjectedCoordinateSystem5>(Reference(3571))
+                  ->GetProjectedHorizon(&envelope, &isIncluded, horizon.Receive()),
+              S_OK);
+    const PolycurveView& rim = ViewOf(*horizon);
+    EXPECT_EQ(rim.SegmentCount(), 2u);
+    EXPECT_NEAR(Area(rim) / 510065621724088.44, 1, 1e-5);
 }
 
 TEST(Horizons, SeamsOfTornMaps) {

@@ -19,10 +19,10 @@ constexpr size_t kMostVertices = 5'000'000;  // more come from a wrong unit, not
 // A segment, running from its smaller end, so that its direction makes no difference.
 struct Line {
     uint32_t vertex;  // where it starts in the view
+    int32_t curve;    // its index among the curves to divide, or -1
     bool isReversed;
+    double length;
     WKSPoint from, to;
-
-    WKSPoint At(double ratio) const { return from + ratio * (to - from); }
 };
 
 struct Stretch {
@@ -42,20 +42,47 @@ public:
 
     PolycurveData Run() {
         constexpr size_t kBatch = 4096;  // lines whose stretches are worked on together
+        lines_.reserve(view_.points.size());
+        size_t curve = 0;
         for (const PolySegment& segment : Segments(view_)) {
-            if (!(Distance(segment.from, segment.to) > refinement_.minLength)) continue;
-            const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
-            lines_.push_back({segment.vertex, isReversed, isReversed ? segment.to : segment.from,
-                              isReversed ? segment.from : segment.to});
-            if (lines_.size() % kBatch == 0) DivideFrom(lines_.size() - kBatch);
+            if (!segment.IsLine() && Keeps(curve++)) continue;
+            Open(segment);
+            if (!lines_.empty() && lines_.size() % kBatch == 0) DivideFrom(divided_);
         }
-        DivideFrom(lines_.size() / kBatch * kBatch);
-        return added_.empty() ? CopyOf(view_) : WithAdded();
+        DivideFrom(divided_);
+        return added_.empty() && !view_.HasCurves() ? CopyOf(view_) : WithAdded();
     }
 
 private:
+    bool Keeps(size_t curve) const { return curve < refinement_.keepsCurves.size() && refinement_.keepsCurves[curve]; }
+
+    void Open(const PolySegment& segment) {
+        const bool isReversed = std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y);
+        Line line{segment.vertex, -1, isReversed, Distance(segment.from, segment.to), segment.from, segment.to};
+        if (isReversed) std::swap(line.from, line.to);
+        if (!segment.IsLine()) {
+            line.curve = static_cast<int32_t>(curves_.size());
+            curves_.push_back(CoreOf(segment, {}));
+            std::visit(
+                [&](auto& core) {
+                    line.length = core.Length();
+                    if (isReversed) core.Reverse();
+                },
+                curves_.back());
+        }
+        if (line.length > refinement_.minLength) lines_.push_back(line);
+    }
+
+    WKSPoint PlaceOn(const Line& line, double ratio) const {
+        if (line.curve < 0) return line.from + ratio * (line.to - line.from);
+        return std::visit([&](const auto& core) { return core.PointAt(core.ParameterAt(ratio)); },
+                          curves_[static_cast<size_t>(line.curve)]);
+    }
+
     void DivideFrom(size_t first) {
+        divided_ = lines_.size();
         std::vector<WKSPoint> images;
+        images.reserve(kSampleCount * (lines_.size() - first));
         for (size_t i = first; i < lines_.size(); ++i) {
             images.push_back(lines_[i].from);
             images.push_back(lines_[i].to);
@@ -63,26 +90,29 @@ private:
         if (images.empty()) return;
         refinement_.project(images);
         std::vector<Stretch> open, next;
+        open.reserve(lines_.size() - first);
         for (size_t i = first; i < lines_.size(); ++i) {
             open.push_back({static_cast<uint32_t>(i), 0, 1, images[2 * (i - first)], images[2 * (i - first) + 1]});
         }
         while (!open.empty()) {
             images.clear();
             for (const Stretch& s : open) {
-                for (const double f : kSampleRatios) images.push_back(lines_[s.line].At((1 - f) * s.start + f * s.end));
+                for (const double f : kSampleRatios)
+                    images.push_back(PlaceOn(lines_[s.line], (1 - f) * s.start + f * s.end));
             }
             refinement_.project(images);
             next.clear();
             for (size_t i = 0; i < open.size(); ++i) {
                 const Stretch& s = open[i];
                 const std::span samples(images.data() + i * kSampleCount, kSampleCount);
-                if (!Bends(s, samples)) continue;
+                // The chord of a whole curve can pass through all samples and tell nothing.
+                const bool isWholeCurve = lines_[s.line].curve >= 0 && s.end - s.start == 1;
+                if (!isWholeCurve && !Bends(s, samples)) continue;
                 const double middle = s.start + kSampleRatios[0] * (s.end - s.start);
                 added_.push_back({s.line, middle});
                 for (const Stretch& half : {Stretch{s.line, s.start, middle, s.startImage, samples[0]},
                                             Stretch{s.line, middle, s.end, samples[0], s.endImage}}) {
-                    const Line& line = lines_[s.line];
-                    const double length = (half.end - half.start) * Distance(line.from, line.to);
+                    const double length = (half.end - half.start) * lines_[s.line].length;
                     if (length > refinement_.minLength && half.end - half.start > 1e-12) next.push_back(half);
                 }
             }
@@ -126,10 +156,18 @@ private:
         PolycurveData result{.attributes = view_.Attributes(), .areas = view_.areas};
         result.points.reserve(view_.points.size() + added_.size());
         auto next = added_.begin();
+        size_t curve = 0;
         for (size_t part = 0; part < view_.PartCount(); ++part) {
             result.StartPart();
             for (size_t i = view_.PartStart(part); i < view_.PartEnd(part); ++i) {
                 result.Add(view_.points[i], view_.AttributesAt(i));
+                if (curve < view_.curves.size() && view_.CurveStart(view_.curves[curve]) == i) {
+                    if (Keeps(curve)) {
+                        result.curves.push_back(view_.curves[curve]);
+                        result.curves.back().start = static_cast<int32_t>(result.points.size() - 1);
+                    }
+                    ++curve;
+                }
                 for (; next != added_.end() && lines_[next->line].vertex == i; ++next) {
                     const Line& line = lines_[next->line];
                     const double ratio = line.isReversed ? 1 - next->ratio : next->ratio;
@@ -138,7 +176,7 @@ private:
                     values.z += ratio * (end.z - values.z);
                     values.m += ratio * (end.m - values.m);
                     values.id = 0;
-                    result.Add(line.At(next->ratio), values);
+                    result.Add(PlaceOn(line, next->ratio), values);
                 }
             }
         }
@@ -148,6 +186,8 @@ private:
     const PolycurveView& view_;
     const Refinement& refinement_;
     std::vector<Line> lines_;
+    size_t divided_ = 0;  // so many of them
+    std::vector<AnySegment> curves_;
     std::vector<Added> added_;
 };
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 #include "math/polycurves/PolycurveData.h"
 
@@ -19,11 +20,13 @@ struct Refinement {
     std::function<void(std::span<WKSPoint>)> project;
     // The image is a globe with this turn: longitudes count by the length of their parallel, and may jump by a turn.
     double turn = 0;
+    // Whether each curve stays one, in their order. The others become lines that follow their images.
+    std::vector<bool> keepsCurves{};
 };
 
 // Each stretch is tried at five places between its ends, and halved as long as one of them lies too far off. A line and
-// its reverse get the same vertices. Curves must have become lines. Places are projected many at a time: the work is
-// that of some five projected points for each vertex of the result.
+// its reverse get the same vertices. Places are projected many at a time: the work is that of some five projected points
+// for each vertex of the result.
 PolycurveData Refine(const PolycurveView& view, const Refinement& refinement);
 
 }  // namespace ZEPH::operators

@@ -40,7 +40,10 @@ AxisConventions HVDatumTransformation::Start(TransformDirection direction) const
 void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint> places,
                                 std::span<double> heights) const {
     if (!definition_) return;
-    if (LoadGrid(*definition_) == projection::GridState::Unavailable) KeepMissingFile(*definition_);
+    if (LoadGrid(*definition_) == projection::GridState::Unavailable) {
+        KeepMissingFile(*definition_);
+        if (!std::exchange(hasToldOfGrid_, true)) Check(LoadConstants());
+    }
     const auto way = IsForward(direction) ? projection::Direction::Forward : projection::Direction::Reverse;
     if (const auto* step = Vertical()) {
         if (!heights.empty()) Apply(*step, places, heights, way);

@@ -36,8 +36,8 @@ public:
     // Where the step starts when it runs so, or ends when it runs the other way.
     AxisConventions Start(TransformDirection direction) const;
 
-    // Places and heights that stand as the step wants them. Without its data file it changes nothing, and the thread's
-    // environment keeps the reason. Heights that are NaN stay so.
+    // Places and heights that stand as the step wants them; heights that are NaN stay so. The first time that the data
+    // file is missing, this throws FailedCall. Then it goes on and changes nothing, and the environment keeps the reason.
     void Run(TransformDirection direction, std::span<WKSPoint> places, std::span<double> heights) const;
 
     HRESULT LoadConstants() const;  // TRANSFORMATION_E_DATA_FILE, with its text, when a file cannot be had
@@ -81,6 +81,7 @@ private:
     std::string Text() const;
 
     Definition definition_;
+    mutable bool hasToldOfGrid_ = false;  // that it is missing
 };
 
 // The step behind an interface; E_INVALIDARG for those of other components.

@@ -9,6 +9,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "spatialref/systems/NewReference.h"
+#include "zeph/Xml.h"
 
 namespace ZEPH {
 
@@ -51,6 +52,7 @@ TEST(Heights, FromOneSystemToAnother) {
         {"and back", 5611, 5705, 4326, 38, 10},
         {"on a map", 5705, 5611, 32639, 10, 38},
         {"heights become depths", 5705, 5612, 4326, 10, -10},
+        {"a way that the table of defaults lacks", 5611, 5612, 4326, 38, -10},
         {"a missing one stays so", 5703, 6360, 4269, kNoValue, kNoValue},
     };
     for (const auto& c : cases) {
@@ -87,25 +89,54 @@ TEST(TransformationExpression, NamesWays) {
     for (const auto& c : cases) EXPECT_EQ(StepsOf(FromExpression(c.text).Get()), c.steps) << ToUtf8(c.text);
 }
 
-TEST(HVCompositeDatumTransformation, KeepsEverythingInAStream) {
+TEST(HVCompositeDatumTransformation, KeepsEverythingInStreamsAndXml) {
     HeightChain chain;
     chain.steps.push_back(
         {TransformDirection::Reverse, Create<HVDatumTransformation>(projection::ByCode<projection::VertTran>(5438))});
     chain.PutSystems(Reference(4326, 5611).Get(), Reference(4326, 5705).Get());
     const auto original = Create<HVCompositeDatumTransformation>(std::move(chain));
-    ComPtr<IClone> copy;
+    ComPtr<IClone> copy;  // through a stream
     ASSERT_EQ(original->Clone(copy.Receive()), S_OK);
-    const auto twin = Query<IHVCompositeDatumTransformation>(copy);
-    EXPECT_EQ(StepsOf(twin.Get()), std::vector{-5438});
-    VARIANT_BOOL applies = VARIANT_FALSE;
-    EXPECT_EQ(twin->AppliesTo(Reference(4326, 5611).Get(), Reference(4326, 5705).Get(), &applies), S_OK);
-    EXPECT_EQ(twin->AppliesTo(Reference(4326, 5705).Get(), Reference(4326, 5611).Get(), &applies), S_FALSE);
+    TextHolder text;
+    ComPtr<IUnknown> read;
+    ASSERT_EQ(WriteXml(Query<IUnknown>(original).Get(), u"Way", nullptr, text.Receive()), S_OK);
+    ASSERT_EQ(ReadXml(text.Get(), read.Receive()), S_OK);
 
-    double point[] = {50, 40, 38};
-    EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Forward, 1, point, point), S_OK);
-    EXPECT_NEAR(point[2], 10, 1e-12);
-    EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Reverse, 1, point, point), S_OK);
-    EXPECT_NEAR(point[2], 38, 1e-12);
+    for (const auto& twin :
+         {Query<IHVCompositeDatumTransformation>(copy), Query<IHVCompositeDatumTransformation>(read)}) {
+        ASSERT_TRUE(twin);
+        EXPECT_EQ(StepsOf(twin.Get()), std::vector{-5438});
+        VARIANT_BOOL applies = VARIANT_FALSE;
+        EXPECT_EQ(twin->AppliesTo(Reference(4326, 5611).Get(), Reference(4326, 5705).Get(), &applies), S_OK);
+        EXPECT_EQ(twin->AppliesTo(Reference(4326, 5705).Get(), Reference(4326, 5611).Get(), &applies), S_FALSE);
+        double point[] = {50, 40, 38};
+        EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Forward, 1, point, point),
+                  S_OK);
+        EXPECT_NEAR(point[2], 10, 1e-12);
+        EXPECT_EQ(Query<ITransformation>(twin)->TransformCoordinates(TransformDirection::Reverse, 1, point, point),
+                  S_OK);
+        EXPECT_NEAR(point[2], 38, 1e-12);
+    }
+}
+
+// Heights that stay as they were look right. So the first time, a missing geoid is a failure.
+TEST(HVCompositeDatumTransformation, TellsOfAMissingGeoid) {
+    HeightChain chain;
+    const auto geoid = projection::FromText<projection::VertTran>(
+        "VERTTRAN[\"No_geoid\"," + ToText(*projection::ByCode<projection::GeogCS>(4326)) + "," +
+        ToText(*projection::ByCode<projection::VertCS>(4979)) + "," +
+        ToText(*projection::ByCode<projection::VertCS>(5773)) +
+        ",METHOD[\"Geoid_Grid\"],PARAMETER[\"no-such-geoid.gtx\",0.0]]");
+    ASSERT_TRUE(geoid);
+    chain.steps.push_back({TransformDirection::Forward, Create<HVDatumTransformation>(geoid)});
+    chain.PutSystems(Reference(4326, 4979).Get(), Reference(4326, 5773).Get());
+    const auto transformation = Create<HVCompositeDatumTransformation>(std::move(chain));
+    double point[] = {13, 52, 100};
+    for (const HRESULT expected : {TRANSFORMATION_E_DATA_FILE, S_OK}) {
+        EXPECT_EQ(transformation->TransformCoordinates(TransformDirection::Forward, 1, point, point), expected);
+        EXPECT_EQ(point[2], 100);
+    }
+    SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
 }
 
 }  // namespace ZEPH

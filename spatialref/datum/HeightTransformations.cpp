@@ -78,20 +78,53 @@ Chain ChainOfCodes(std::span<const int32_t> codes) {
     return chain;
 }
 
+// Where the table has no row: the best way that the registry knows, but sooner one whose data files are there.
+Chain BestKnown(const HeightSystem& from, const HeightSystem& to) {
+    if (!from.geographic || !from.vertical || !to.geographic || !to.vertical) return {};
+    const auto &datum = from.vertical->datum, &newDatum = to.vertical->datum;
+    if (datum == newDatum || (datum && newDatum && Equal(*datum, *newDatum))) return {};  // units and directions differ
+    const std::vector<Chain> candidates = Candidates(from, to, {std::nullopt, 5, {}});
+    const auto isReady = [](const Chain& chain) {
+        return std::ranges::none_of(chain, [](const projection::Step& step) {
+            return LoadGrid(*step.transformation) == projection::GridState::Unavailable;
+        });
+    };
+    const auto ready = std::ranges::find_if(candidates, isReady);
+    if (ready != candidates.end()) return *ready;
+    return candidates.empty() ? Chain() : candidates[0];
+}
+
+ComPtr<ITransformation> NewDefault(ISpatialReference* from, ISpatialReference* to, const HeightSystem& start,
+                                   const HeightSystem& end) {
+    Chain steps = ChainOfCodes(DefaultSteps(start, end));
+    if (steps.empty()) steps = BestKnown(start, end);
+    if (steps.empty()) return nullptr;
+    return Create<HVCompositeDatumTransformation>(ChainOf(steps, from, to));
+}
+
+template <class Default>
+ComPtr<ITransformation> ChosenOr(const HeightSystem& start, const HeightSystem& end, TransformDirection& direction,
+                                 const Default& theDefault) {
+    const auto chosen = SpatialReferenceEnvironment::OfThread().Choices().FindChosen(start, end);
+    direction = chosen.transformation ? chosen.direction : TransformDirection::Forward;
+    return chosen.transformation ? Query<ITransformation>(chosen.transformation) : theDefault();
+}
+
 }  // namespace
 
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
                                                     TransformDirection& direction) {
     const HeightSystem start = HeightSystemOf(from), end = HeightSystemOf(to);
-    const auto chosen = SpatialReferenceEnvironment::OfThread().Choices().FindChosen(start, end);
-    if (chosen.transformation) {
-        direction = chosen.direction;
-        return Query<ITransformation>(chosen.transformation);
-    }
-    direction = TransformDirection::Forward;
-    const Chain steps = ChainOfCodes(DefaultSteps(start, end));
-    if (steps.empty()) return nullptr;
-    return Create<HVCompositeDatumTransformation>(ChainOf(steps, from, to));
+    return ChosenOr(start, end, direction, [&] { return NewDefault(from, to, start, end); });
+}
+
+ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
+                                                  TransformDirection& direction) {
+    const HeightSystem start = HeightSystemOf(from), end = HeightSystemOf(to);
+    return ChosenOr(start, end, direction, [&] {
+        return SpatialReferenceEnvironment::OfThread().Choices().FindDefault(
+            start, end, [&] { return NewDefault(from, to, start, end); });
+    });
 }
 
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,

@@ -9,6 +9,9 @@ namespace ZEPH {
 // Between two references that both say what their heights mean: chosen by the program, else the default.
 ComPtr<ITransformation> HeightTransformationBetween(ISpatialReference* from, ISpatialReference* to,
                                                     TransformDirection& direction);
+// The same for projections under way: a default is the same object again and again, and tells of a missing data file once.
+ComPtr<ITransformation> HeightTransformationInUse(ISpatialReference* from, ISpatialReference* to,
+                                                  TransformDirection& direction);
 
 // All that could lead from the one to the other, best first.
 std::vector<ComPtr<ITransformation>> HeightCandidates(ISpatialReference* from, ISpatialReference* to,

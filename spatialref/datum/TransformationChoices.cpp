@@ -10,8 +10,9 @@ GeoTransformationOperationSet& TransformationChoices::Chosen() {
     return *chosen_;
 }
 
+static constexpr size_t kMost = 8;
+
 DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& systems) {
-    constexpr size_t kMost = 8;
     const int32_t from = systems.from->code, to = systems.to->code;
     for (const Default& known : defaults_) {
         if (known.from == from && known.to == to) return known.transformation;
@@ -20,6 +21,22 @@ DirectedTransformation TransformationChoices::FindDefault(const DatumEnds& syste
     if (!made.transformation) return made;
     if (defaults_.size() == kMost) defaults_.erase(defaults_.begin());
     defaults_.push_back({from, to, made});
+    return made;
+}
+
+ComPtr<ITransformation> TransformationChoices::FindDefault(const projection::HeightSystem& from,
+                                                           const projection::HeightSystem& to,
+                                                           const std::function<ComPtr<ITransformation>()>& make) {
+    // Equal definitions are shared, so most of them are the same object.
+    const auto isSame = [](const projection::HeightSystem& a, const projection::HeightSystem& b) {
+        return a.geographic == b.geographic && a.vertical == b.vertical;
+    };
+    for (const HeightDefault& known : heightDefaults_) {
+        if (isSame(known.from, from) && isSame(known.to, to)) return known.transformation;
+    }
+    auto made = make();
+    if (heightDefaults_.size() == kMost) heightDefaults_.erase(heightDefaults_.begin());
+    heightDefaults_.push_back({from, to, made});
     return made;
 }
 

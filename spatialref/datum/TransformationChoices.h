@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/projection/datum/TransformationCandidates.h"
@@ -25,6 +26,9 @@ public:
 
     // For projections under way: the same object again and again, so that it tells of a missing data file once.
     DirectedTransformation FindDefault(const DatumEnds& systems);
+    // The same with heights. One that is not among the latest is made.
+    ComPtr<ITransformation> FindDefault(const projection::HeightSystem& from, const projection::HeightSystem& to,
+                                        const std::function<ComPtr<ITransformation>()>& make);
 
 private:
     struct Default {
@@ -32,8 +36,14 @@ private:
         DirectedTransformation transformation;
     };
 
+    struct HeightDefault {
+        projection::HeightSystem from, to;
+        ComPtr<ITransformation> transformation;  // null: none is known
+    };
+
     ComPtr<GeoTransformationOperationSet> chosen_;
     std::vector<Default> defaults_;  // the latest ones, the oldest first
+    std::vector<HeightDefault> heightDefaults_;
 };
 
 // For callers, who may change what they get.

@@ -17,7 +17,7 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
     const bool isGiven = choices.hint & ProjectionHintGivenTransformation || choices.transformation;
     step_ = {choices.direction, Query<ITransformation>(choices.transformation)};
     if (!isGiven && choices.hint & ProjectionHintDefaultTransformation && source.vertical && target.vertical) {
-        step_.transformation = HeightTransformationBetween(&from, &to, step_.direction);
+        step_.transformation = HeightTransformationInUse(&from, &to, step_.direction);
     }
     isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
     if (isSpatial_) return;

@@ -7,22 +7,34 @@
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/projecting/AllOrNothing.h"
+#include "spatialref/projecting/ProjectionStep.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/ProjectionOverride.h"
 
 namespace ZEPH {
 
-bool AreKnown(ISpatialReference* from, ISpatialReference* to) {
-    return from && to && !Query<IUnknownCoordinateSystem>(from) && !Query<IUnknownCoordinateSystem>(to);
+// The library's own systems are known, and sooner asked for what they answer than for what they do not.
+static bool IsKnown(ISpatialReference* reference) {
+    return reference && (Query<ISystemSource>(reference) || !Query<IUnknownCoordinateSystem>(reference));
 }
 
-static DatumStep StepFor(const DatumEnds& systems, const ProjectionChoices& choices) {
+bool AreKnown(ISpatialReference* from, ISpatialReference* to) { return IsKnown(from) && IsKnown(to); }
+
+static DatumStep FindStep(const DatumEnds& systems, const ProjectionChoices& choices) {
     if (choices.hint & ProjectionHintGivenTransformation) {
         return {choices.direction, Query<ITransformation>(choices.transformation)};
     }
     if (Equal(*systems.from, *systems.to)) return {};
     if (auto given = StepGiven(choices.transformation, choices.direction, systems)) return *std::move(given);
     return choices.hint & ProjectionHintDefaultTransformation ? StepBetween(systems) : DatumStep{};
+}
+
+DatumStep StepOf(const DatumEnds& systems, const ProjectionChoices& choices) {
+    if (!systems.from || !systems.from->unit || !systems.to || !systems.to->unit) throw FailedCall{E_INVALIDARG};
+    DatumStep step = FindStep(systems, choices);
+    // One of space would take the next point's x for a height, and run over the end of the array.
+    if (step.transformation && DimensionOf(*step.transformation) != 2) throw FailedCall{E_INVALIDARG};
+    return step;
 }
 
 static std::optional<LongitudeBand> RangeOf(ISpatialReference* reference, const projection::GeogCS& system) {
@@ -38,14 +50,11 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     if (SpatialReferencesEqual(from, to, kLongitudeRange)) return;
     const projection::SystemPair source = SystemsOf(from), target = SystemsOf(to);
     const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
-    if (!systems.from || !systems.from->unit || !systems.to || !systems.to->unit) throw FailedCall{E_INVALIDARG};
+    step_ = StepOf(systems, choices);
 
     changes_ = true;
     source_ = MapOf(source);
     target_ = MapOf(target);
-    step_ = StepFor(systems, choices);
-    // One of space would take the next point's x for a height, and run over the end of the array.
-    if (step_.transformation && DimensionOf(*step_.transformation) != 2) throw FailedCall{E_INVALIDARG};
 
     if (source_ && choices.hint & ProjectionHintClip) sourceLimits_.emplace(*source_);
     if (target_ && choices.hint & ProjectionHintNormalize) targetLimits_.emplace(*target_);

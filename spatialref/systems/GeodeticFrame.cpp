@@ -120,7 +120,7 @@ GeodeticFrame::GeodeticFrame(const projection::GeogCS& system, double leftLongit
 
 GeodeticFrame GeodeticFrame::Of(ISpatialReference* reference) {
     const projection::SystemPair systems = SystemsOf(reference);
-    const auto system = projection::As<projection::GeogCS>(systems.horizontal);
+    const auto system = MapOf(systems) ? nullptr : GeographicOf(systems);
     const auto range = Query<IGeographicCoordinateSystem2>(reference);
     if (!system || !range) throw FailedCall{E_INVALIDARG};
     double left = kNoValue;
@@ -158,8 +158,24 @@ double ChordLength(const GeodeticFrame& frame, const WKSPointZ& a, const WKSPoin
 
 // Densifying
 
+// A side along a pole, or along a parallel for a whole turn, bounds the world and leads nowhere on the globe: it stays
+// what it is, or a polygon round the pole would lose its edge.
+static bool KeepSideOfWorld(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, double& lastX,
+                            std::vector<GeodeticVertex>& line) {
+    const WKSPoint start = frame.ToRadians(from), end = frame.ToRadians(to);
+    if (std::abs(end.y - start.y) > kSmallAngle || from.x == to.x) return false;
+    const bool isPole = std::abs(start.y) >= pi / 2 - kSmallAngle;
+    if (!isPole && std::abs(end.x - start.x) < 2 * pi - kSmallAngle) return false;
+    const double x = HasValue(lastX) ? lastX : from.x;
+    lastX = x + (to.x - from.x);
+    line.push_back({{x, from.y}, 0});
+    line.push_back({{lastX, to.y}, 1});
+    return true;
+}
+
 void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type, double step,
                      double& lastX, std::vector<GeodeticVertex>& line) {
+    if (KeepSideOfWorld(frame, from, to, lastX, line)) return;
     const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
     line.push_back({first, 0});
     const WKSPoint start = frame.ToRadians(first), end = frame.ToRadians(to);
@@ -172,6 +188,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
 
     const GeodeticPath path(frame.Ellipsoid(), start, way.azimuth, type);
     const auto passage = FindPolePassage(frame.Ellipsoid(), start, end, type, way);
+    const bool isMeridian = start.x == end.x;
     bool isPastPole = false;
     double longitude = start.x;
     for (double i = 1; i <= count; ++i) {
@@ -182,7 +199,8 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
         // At a pole, the path's own longitude means nothing.
         if (passage) next.x = isPastPole ? Unwrap(end.x, start.x, kClearlyAcross) : start.x;
         else next.x = Unwrap(next.x, longitude, kHalfTurn);
-        const WKSPoint point = i < count ? frame.FromRadians(next) : frame.InTurnOf(to, next.x);
+        WKSPoint point = i < count ? frame.FromRadians(next) : frame.InTurnOf(to, next.x);
+        if (isMeridian) point.x = first.x;  // to the last digit, as neighbours share it
         if (passesPole) AppendAlongPole(frame, passage->latitude, lastX, point.x, ratio, line);
         line.push_back({point, ratio});
         longitude = next.x;
@@ -192,6 +210,7 @@ void DensifyGeodetic(const GeodeticFrame& frame, const WKSPoint& from, const WKS
 
 void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from, const WKSPoint& to, CurveType type,
                                 double deviation, double& lastX, std::vector<GeodeticVertex>& line) {
+    if (KeepSideOfWorld(frame, from, to, lastX, line)) return;
     const WKSPoint first{HasValue(lastX) ? lastX : from.x, from.y};
     const WKSPoint start = frame.ToRadians(first);
     WKSPoint end = frame.ToRadians(to);

@@ -189,9 +189,11 @@ HRESULT ProjectedCoordinateSystem::GetProjectedHorizon(WKSEnvelope* envelope, VA
         const double meters = MetersPerUnit();
         if (NeedsPolygon(horizon)) {
             constexpr double kRoom = 1.000001;  // for coordinates on the very edge of the grid
+            constexpr double kArcMeters = 0.5;
             const Grid& grid = GetPrecision().grid;
             return AreaWithin(horizon, 1 / meters, static_cast<ISpatialReference3*>(this),
-                              grid.HasXY() ? ExpandedByRatio(grid.XYDomain(), kRoom, kRoom) : kEmptyEnvelope);
+                              grid.HasXY() ? ExpandedByRatio(grid.XYDomain(), kRoom, kRoom) : kEmptyEnvelope,
+                              kArcMeters / meters);
         }
         constexpr double kMargin = 0.5;  // metres, so that rounding leaves no coordinate without
         const WKSPoint low = horizon.records[0].points[0], high = horizon.records[0].points[1];

@@ -2,6 +2,7 @@
 // stand for the geodetic curves between their ends, whatever reference the polycurve is in.
 
 #include <cmath>
+#include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
@@ -61,6 +62,38 @@ PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, I
     return data;
 }
 
+// In radians. In longitudes, a side as long as a whole turn would start and end at the same place: it runs along its
+// parallel instead, as the edge of the world and of polar caps does.
+void AddAlongParallel(std::vector<WKSPoint>& ring, const WKSPoint& end) {
+    constexpr int kSteps = 360;
+    const WKSPoint start = ring.back();
+    if (start.y != end.y || std::abs(end.x - start.x) < 2 * std::numbers::pi * (1 - 1e-9)) return;
+    for (int i = 1; i < kSteps; ++i) ring.push_back(start + static_cast<double>(i) / kSteps * (end - start));
+}
+
+// What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
+// one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
+double AreaOnSphere(std::span<const WKSPoint> ring) {
+    if (ring.empty()) return 0;
+    const double base = std::sin(ring[0].y);  // a small parcel's area would cancel to nothing above the equator
+    double longitude = 0, last = 0;
+    KahanSum area;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        const double step = std::remainder(ring[i].x - ring[i - 1].x, 2 * std::numbers::pi);
+        const double next = std::sin(ring[i].y) - base;
+        longitude += step;
+        area += step * (last + next) / 2;
+        last = next;
+    }
+    return std::abs(longitude) < 1 ? area.Value() : kNoValue;
+}
+
+// A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
+// all the world but itself.
+double NearerTo(double expected, double area, double surface) {
+    return std::abs(surface - area - expected) < std::abs(area - expected) ? surface - area : area;
+}
+
 }  // namespace
 
 // IPolycurveGeodetic, IAreaGeodetic
@@ -114,16 +147,28 @@ HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* 
         const GeodeticFrame frame = GeodeticFrame::Of(globe.Get());
         const PolycurveView& view = View();
         const PolycurveData data = OnGlobe(view, *reference_, *globe);
-        // Which side of a ring is its inside shows in the plane, where one round a pole is a ring too.
         const PolycurveView plane = data.points.size() == view.points.size() ? view : data.View();
+        const bool isOnMap = static_cast<bool>(Query<IProjectedCoordinateSystem>(reference_));
+        const double surface = projection::SurfaceArea(frame.Ellipsoid());
         KahanSum sum;
         std::vector<WKSPoint> ring;
         for (size_t part = 0; part < plane.PartCount(); ++part) {
             ring.clear();
-            for (const WKSPoint& vertex : data.View().Part(part)) ring.push_back(frame.ToRadians(vertex));
-            const bool isClockwise = RingArea(plane.Part(part)) >= 0;
+            for (const WKSPoint& vertex : data.View().Part(part)) {
+                const WKSPoint next = frame.ToRadians(vertex);
+                if (!ring.empty()) AddAlongParallel(ring, next);
+                ring.push_back(next);
+            }
+            const double onSphere = AreaOnSphere(ring);
+            const bool isClockwise = (isOnMap || !HasValue(onSphere) ? RingArea(plane.Part(part)) : onSphere) >= 0;
             const auto run = isClockwise ? projection::RingRun::Clockwise : projection::RingRun::CounterClockwise;
-            sum += (isClockwise ? 1 : -1) * projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+            double held = projection::GeodeticArea(frame.Ellipsoid(), ring, CurveOf(type), run);
+            if (HasValue(onSphere)) {
+                held = NearerTo(std::abs(onSphere) / (4 * std::numbers::pi) * surface, held, surface);
+            } else if (!isOnMap) {
+                held = std::min(held, surface - held);  // of a cap, no plane tells which side is meant
+            }
+            sum += isClockwise ? held : -held;
         }
         const double meters = MetersIn(unit, reference_.Get());
         return Give(area, sum.Value() / (meters * meters));

@@ -44,6 +44,19 @@ GeodesicSeries::GeodesicSeries(const Ellipsoid& ellipsoid)
               7. / 512 - n * 7 / 256,
               7. / 512,
               21. / 2560};
+
+    const double e2 = flattening_ * (2 - flattening_), a2 = ellipsoid.semiMajor * ellipsoid.semiMajor;
+    double power = 1, sum = 0;  // of artanh(e) / e
+    for (int k = 0; k < 12; ++k, power *= e2) sum += power / (2 * k + 1);
+    authalicRadius2_ = (a2 + semiMinor_ * semiMinor_ * sum) / 2;
+    // Karney's t(x) = x + sqrt(1 / x + 1) arsinh(sqrt(x)) as a series, and its divided difference at e'^2 and x.
+    constexpr double kTerms[] = {4. / 3, -2. / 15, 8. / 105, -16. / 315, 128. / 3465, -256. / 9009};
+    areaScale_ = e2 * a2 / 2;
+    for (size_t i = 0; i < areaTerms_.size(); ++i) {
+        for (size_t j = std::size(kTerms); j-- > i;) {
+            areaTerms_[i] = areaTerms_[i] * secondEccentricity2_ + kTerms[j];
+        }
+    }
 }
 
 GeodesicSeries::LongitudeTerms GeodesicSeries::Longitude(double e) const {
@@ -74,11 +87,14 @@ Turn SmallTurn(double angle) {
 
 }  // namespace
 
-bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
-    const ReducedLatitude p(from.y, axisRatio_), q(to.y, axisRatio_);
+GeodesicSeries::Circle::Circle(WKSPoint start, WKSPoint end, double axisRatio)
+    : from(start.y, axisRatio),
+      to(end.y, axisRatio),
+      sinLatitudes(axisRatio * std::sin(end.y - start.y) / (from.radius * to.radius)) {}
+
+bool GeodesicSeries::Close(Circle& c, double longitude) const {
+    const ReducedLatitude &p = c.from, &q = c.to;
     // Both the difference of latitude and half the longitude keep their digits when the points are close.
-    const double sinLatitudes = axisRatio_ * std::sin(to.y - from.y) / (p.radius * q.radius);
-    const double longitude = std::remainder(to.x - from.x, 2 * pi);
     const double halfSine = std::sin(longitude / 2), halfCosine = std::cos(longitude / 2);
     const double cosines = p.cosine * q.cosine, sines = p.sine * q.sine;
 
@@ -86,49 +102,83 @@ bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
     double excess = 0, correction = 1;
     for (int step = 0; step < 8; ++step) {
         const Turn turn = SmallTurn(excess / 2);
-        const double sinHalf = halfSine * turn.cosine + halfCosine * turn.sine;
-        const double cosHalf = halfCosine * turn.cosine - halfSine * turn.sine;
-        const double sine = 2 * sinHalf * cosHalf, cosine = (cosHalf - sinHalf) * (cosHalf + sinHalf);
-        const double versine = 2 * sinHalf * sinHalf;
-        const double east = q.cosine * sine;
-        const double north =
-            versine < 0.5 ? sinLatitudes + p.sine * q.cosine * versine : p.cosine * q.sine - p.sine * q.cosine * cosine;
-        const double sinArc = std::sqrt(east * east + north * north);
-        const double cosArc = sines + cosines * cosine;
-        if (cosArc < -0.97) return false;
-        if (sinArc == 0) {
-            line = {};
-            return true;
-        }
-        const double arc = std::atan2(sinArc, cosArc);
-        const double sinAzimuth0 = cosines * sine / sinArc;
-        const double cosAzimuth0Squared = std::max(0., 1 - sinAzimuth0 * sinAzimuth0);
+        c.sinHalf = halfSine * turn.cosine + halfCosine * turn.sine;
+        c.cosHalf = halfCosine * turn.cosine - halfSine * turn.sine;
+        c.sine = 2 * c.sinHalf * c.cosHalf;
+        c.cosine = (c.cosHalf - c.sinHalf) * (c.cosHalf + c.sinHalf);
+        c.versine = 2 * c.sinHalf * c.sinHalf;
+        c.east = q.cosine * c.sine;
+        c.north = c.versine < 0.5 ? c.sinLatitudes + p.sine * q.cosine * c.versine
+                                  : p.cosine * q.sine - p.sine * q.cosine * c.cosine;
+        c.sinArc = std::sqrt(c.east * c.east + c.north * c.north);
+        c.cosArc = sines + cosines * c.cosine;
+        if (c.cosArc < -0.97) return false;
+        if (c.sinArc == 0) return true;
+        c.arc = std::atan2(c.sinArc, c.cosArc);
+        c.sinAzimuth0 = cosines * c.sine / c.sinArc;
+        const double cosAzimuth0Squared = std::max(0., 1 - c.sinAzimuth0 * c.sinAzimuth0);
 
         // Sums over the start and the end of the arc, counted from the equator.
-        const double cosSum = cosAzimuth0Squared > 0 ? std::clamp(cosArc - 2 * sines / cosAzimuth0Squared, -1., 1.) : 0;
-        const std::array<double, 6> waves = SineDifferences<6>(cosSum, sinArc, cosArc);
-        const double epsilon = Epsilon(secondEccentricity2_ * cosAzimuth0Squared);
-        if (std::abs(correction) < 1e-11) {
-            const std::array<double, 6> terms = NearCircle::MeanAngleSines(epsilon);
-            // The small terms meet before the arc joins them: each rounding of the whole costs nanometres.
-            double small = 0;
-            for (size_t k = 0; k < 6; ++k) small += terms[k] * waves[k];
-            small += NearCircle::RadiusExcess(epsilon) * (arc + small);
-            const double onwards = versine < 0.5 ? sinLatitudes - q.sine * p.cosine * versine
-                                                 : p.cosine * q.sine * cosine - p.sine * q.cosine;
-            line = {semiMinor_ * (arc + small), std::atan2(east, north), std::atan2(p.cosine * sine, onwards)};
-            return true;
-        }
-        const LongitudeTerms terms = Longitude(epsilon);
-        double sum = arc;
-        for (size_t k = 0; k < 5; ++k) sum += terms.sines[k] * waves[k];
-        const double gap = flattening_ * sinAzimuth0 * terms.scale * sum - excess;
-        const double slope = cosines * (cosine * sinArc - sine * cosArc * sinAzimuth0) / (sinArc * sinArc);
-        correction = gap / (1 - flattening_ * (slope * arc + sinAzimuth0 * sinAzimuth0));
+        const double cosSum =
+            cosAzimuth0Squared > 0 ? std::clamp(c.cosArc - 2 * sines / cosAzimuth0Squared, -1., 1.) : 0;
+        c.waves = SineDifferences<6>(cosSum, c.sinArc, c.cosArc);
+        c.epsilon = Epsilon(secondEccentricity2_ * cosAzimuth0Squared);
+        if (std::abs(correction) < 1e-11) return true;
+        const LongitudeTerms terms = Longitude(c.epsilon);
+        double sum = c.arc;
+        for (size_t k = 0; k < 5; ++k) sum += terms.sines[k] * c.waves[k];
+        const double gap = flattening_ * c.sinAzimuth0 * terms.scale * sum - excess;
+        const double slope =
+            cosines * (c.cosine * c.sinArc - c.sine * c.cosArc * c.sinAzimuth0) / (c.sinArc * c.sinArc);
+        correction = gap / (1 - flattening_ * (slope * c.arc + c.sinAzimuth0 * c.sinAzimuth0));
         excess += correction;
     }
     return false;
 }
+
+bool GeodesicSeries::Inverse(WKSPoint from, WKSPoint to, Line& line) const {
+    Circle c(from, to, axisRatio_);
+    if (!Close(c, std::remainder(to.x - from.x, 2 * pi))) return false;
+    line = {};
+    if (c.sinArc == 0) return true;
+    const std::array<double, 6> terms = NearCircle::MeanAngleSines(c.epsilon);
+    // The small terms meet before the arc joins them: each rounding of the whole costs nanometres.
+    double small = 0;
+    for (size_t k = 0; k < 6; ++k) small += terms[k] * c.waves[k];
+    small += NearCircle::RadiusExcess(c.epsilon) * (c.arc + small);
+    const double onwards = c.versine < 0.5 ? c.sinLatitudes - c.to.sine * c.from.cosine * c.versine
+                                           : c.from.cosine * c.to.sine * c.cosine - c.from.sine * c.to.cosine;
+    line = {semiMinor_ * (c.arc + small), std::atan2(c.east, c.north), std::atan2(c.from.cosine * c.sine, onwards)};
+    return true;
+}
+
+bool GeodesicSeries::AreaBelow(WKSPoint from, WKSPoint to, double& area) const {
+    Circle c(from, to, axisRatio_);
+    if (!Close(c, std::remainder(to.x - from.x, 2 * pi))) return false;
+    const ReducedLatitude &p = c.from, &q = c.to;
+    // The excess of the spherical quadrangle that reaches down to the equator.
+    const double excess = 2 * std::atan2(c.sinHalf * (p.sine * (1 + q.cosine) + q.sine * (1 + p.cosine)),
+                                         c.cosHalf * (p.sine * q.sine + (1 + p.cosine) * (1 + q.cosine)));
+    area = authalicRadius2_ * excess;
+    if (c.sinArc == 0) return true;
+    // What the flattening adds is an integral over u, the cosine of the latitude times that of the azimuth, of a
+    // polynomial: four nodes of Gauss's rule give it all but exactly.
+    constexpr double kNodes[] = {-0.861136311594052575, -0.339981043584856265, 0.339981043584856265,
+                                 0.861136311594052575};
+    constexpr double kWeights[] = {0.347854845137453857, 0.652145154862546143, 0.652145154862546143,
+                                   0.347854845137453857};
+    const double start = p.cosine * c.north / c.sinArc, step = -(p.sine + q.sine) * c.sinArc / (1 + c.cosArc);
+    const double cosAzimuth0Squared = std::max(0., 1 - c.sinAzimuth0 * c.sinAzimuth0);
+    double sum = 0;
+    for (int i = 0; i < 4; ++i) {
+        const double u = start + step * (1 + kNodes[i]) / 2;
+        sum += kWeights[i] / 2 * Polynomial(areaTerms_, secondEccentricity2_ * (cosAzimuth0Squared - u * u));
+    }
+    area += areaScale_ * c.sinAzimuth0 * step * sum;
+    return true;
+}
+
+double GeodesicSeries::SurfaceArea() const { return 4 * pi * authalicRadius2_; }
 
 GeodesicPath::GeodesicPath(const GeodesicSeries& series, WKSPoint start, double azimuth)
     : axisRatio_(series.axisRatio_), arc_(0, 0) {

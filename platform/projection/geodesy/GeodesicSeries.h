@@ -24,8 +24,28 @@ public:
     // False when the points lie so near to each other's antipodes that the iteration is no use.
     bool Inverse(WKSPoint from, WKSPoint to, Line& line) const;
 
+    // What lies between the line and the equator, positive on the way east in the north and west in the south. False as
+    // above. Exact to some square centimetres, and far better for the sides of a parcel.
+    bool AreaBelow(WKSPoint from, WKSPoint to, double& area) const;
+    double SurfaceArea() const;
+
 private:
     friend class GeodesicPath;
+
+    // The great circle through two points on the auxiliary sphere, where latitudes are reduced ones.
+    struct Circle {
+        ReducedLatitude from, to;
+        double sinLatitudes;                                                 // of their difference
+        double sinHalf = 0, cosHalf = 1, sine = 0, cosine = 1, versine = 0;  // of the difference of longitude
+        double sinArc = 0, cosArc = 1, arc = 0;
+        double east = 0, north = 0;  // where it leads at first, times sinArc
+        double sinAzimuth0 = 0;      // where it crosses the equator
+        double epsilon = 0;
+        std::array<double, 6> waves{};
+
+        Circle(WKSPoint start, WKSPoint end, double axisRatio);
+    };
+    bool Close(Circle& circle, double longitude) const;
 
     // Terms 1 to 5 of the longitude series, and its factor, for one geodesic.
     struct LongitudeTerms {
@@ -37,6 +57,8 @@ private:
     double flattening_ = 0, axisRatio_ = 1, semiMinor_ = 0, secondEccentricity2_ = 0;
     std::array<double, 6> scale_{};
     std::array<double, 15> sines_{};
+    double authalicRadius2_ = 0, areaScale_ = 0;
+    std::array<double, 5> areaTerms_{};
 };
 
 // One geodesic, prepared for finding many points on it.

@@ -3,9 +3,14 @@
 #include <GeographicLib/Geodesic.hpp>
 #include <GeographicLib/PolygonArea.hpp>
 #include <GeographicLib/Rhumb.hpp>
+#include <cmath>
 #include <memory>
 #include <numbers>
+#include <optional>
 #include <vector>
+
+#include "math/base/KahanSum.h"
+#include "math/base/Points.h"
 
 namespace ZEPH::projection {
 
@@ -17,7 +22,8 @@ const Solver& SolverFor(const Ellipsoid& ellipsoid) {
     thread_local Ellipsoid known{0, 0};
     thread_local std::unique_ptr<Solver> solver;
     if (!solver || !(known == ellipsoid)) {
-        solver = std::make_unique<Solver>(ellipsoid.semiMajor, ellipsoid.flattening);
+        if constexpr (std::is_constructible_v<Solver, Ellipsoid>) solver = std::make_unique<Solver>(ellipsoid);
+        else solver = std::make_unique<Solver>(ellipsoid.semiMajor, ellipsoid.flattening);
         known = ellipsoid;
     }
     return *solver;
@@ -33,11 +39,34 @@ double AreaOf(Sum sum, std::span<const WKSPoint> ring, RingRun run) {
     return area;
 }
 
+// Nothing when a side leads to the far side of the globe, where the series ends.
+std::optional<double> AreaBySeries(const GeodesicSeries& series, std::span<const WKSPoint> ring, RingRun run) {
+    KahanSum sum;
+    double longitude = 0;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const WKSPoint &from = ring[i], &to = ring[i + 1 < ring.size() ? i + 1 : 0];
+        double area = 0;
+        if (from != to && !series.AreaBelow(from, to, area)) return std::nullopt;
+        sum += area;
+        longitude += std::remainder(to.x - from.x, 2 * std::numbers::pi);
+    }
+    // Round a pole, the sum reaches to the equator and leaves out what lies beyond.
+    const double surface = series.SurfaceArea();
+    double area = sum.Value();
+    const bool runsRoundPole = std::lround(longitude / (2 * std::numbers::pi)) % 2 != 0;
+    if (runsRoundPole) area -= std::copysign(surface / 2, area);
+    if (run == RingRun::CounterClockwise) area = -area;
+    return area < 0 ? area + surface : area;
+}
+
 }  // namespace
 
 double GeodeticArea(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, CurveType type, RingRun run) {
     if (type == CurveType::RhumbLine) {
         return AreaOf(GeographicLib::PolygonAreaRhumb(SolverFor<GeographicLib::Rhumb>(ellipsoid)), ring, run);
+    }
+    if (type == CurveType::Geodesic && std::abs(ellipsoid.flattening) <= GeodesicSeries::kMaxFlattening) {
+        if (const auto area = AreaBySeries(SolverFor<GeodesicSeries>(ellipsoid), ring, run)) return *area;
     }
     const GeographicLib::PolygonArea sum(SolverFor<GeographicLib::Geodesic>(ellipsoid));
     if (type == CurveType::Geodesic) return AreaOf(sum, ring, run);
@@ -51,5 +80,7 @@ double GeodeticArea(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, 
     }
     return AreaOf(sum, followed, run);
 }
+
+double SurfaceArea(const Ellipsoid& ellipsoid) { return SolverFor<GeographicLib::Geodesic>(ellipsoid).EllipsoidArea(); }
 
 }  // namespace ZEPH::projection

@@ -14,4 +14,6 @@ namespace ZEPH::projection {
 enum class RingRun { Clockwise, CounterClockwise };
 double GeodeticArea(const Ellipsoid& ellipsoid, std::span<const WKSPoint> ring, CurveType type, RingRun run);
 
+double SurfaceArea(const Ellipsoid& ellipsoid);
+
 }  // namespace ZEPH::projection
