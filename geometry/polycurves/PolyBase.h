@@ -816,6 +816,7 @@ private:
     template <class Map>
     HRESULT MapInSpace(Map&& map);
     void RequireHeights();
+    void StraightenCurves();
 
     // PolygonAreas.cpp, PolygonRings.cpp
     const AreaAndCentroid& MeasuredArea();

@@ -89,10 +89,11 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
     });
 }
 
-// Calls edit(part, index within it).
+// Calls edit(part, index within it). Index -1 is that of the last part, where it is the last vertex or the end.
 template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
+        if (index == -1 && store_.PartCount() > 0) return edit(store_.LastPart(), -1);
         const auto [part, inner] = store_.PlaceOfVertex(VertexIndex(index));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });

@@ -70,12 +70,12 @@ HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
                      : EditParts<ISegmentCollection>([&] { return store_.OnlyPart().SetSegments(count, segments); });
 }
 
-// Calls edit(part, index within it). Without any segment, whatever index is given, it is the end of the only part.
+// Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.
 template <class Edit>
 HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
     return EditParts<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
-        if (count == 0) return edit(store_.LastPart(), -1);
+        if (count == 0 || index == -1) return edit(store_.LastPart(), -1);
         const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, count));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });
@@ -196,6 +196,7 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
 // Notices of callers who have changed segments
 
 HRESULT PolyBase::FillJointAttributes() {
+    if (!store_.HasObjects() && !isPolygon_) return S_OK;  // there, segments share their vertices
     const auto fill = [&] {
         for (size_t i = 0; i < store_.PartCount(); ++i) {
             if (const HRESULT result = store_.PartAt(i).FillJointAttributes(); Failed(result)) return result;
