@@ -141,14 +141,7 @@ void PathBase::TakeFrom(IGeometry& source) {
     PolycurveData data;
     const uint32_t awareness = AttributeAwareness(&source);
     if (own) {
-        // Values stay, even of attributes that the source is not aware of.
-        const VertexArrays& vertices = own->store_.Vertices();
-        data.points = vertices.places;
-        data.zs = vertices.zs;
-        data.ms = vertices.ms;
-        data.ids = vertices.ids;
-        const PolycurveView view = own->store_.View();
-        data.curves.assign(view.curves.begin(), view.curves.end());
+        data = CopyOf(own->store_.ViewOfAll());
     } else {
         const auto segments = RequiredInterface<ISegmentCollection>(&source);
         const auto points = RequiredInterface<IPointCollection>(&source);

@@ -91,6 +91,9 @@ TEST(Path, EditsOfPointsAndSegments) {
         {"stretched about two anchors", kLine,
          [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(3, 0)); },
          "LINESTRING (0 0, 1.5 0, 3 0, 3.5 0, 4 0)"},
+        {"a stretched anchor moves alone", kLine,
+         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 0, 0, 4, at(0, 5)); },
+         "LINESTRING (0 5, 1 0, 2 0, 3 0, 4 0)"},
     };
     for (const auto& c : cases) {
         for (const bool holdsSegments : {false, true}) {
@@ -306,6 +309,14 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_EQ(path->QueryBezierTangents(1, before.Get(), nullptr, after.Get(), nullptr), S_OK);
     EXPECT_NEAR(Cross(before->Position(), after->Position()), 0, 1e-12);  // no corner
     EXPECT_LT(Dot(before->Position(), after->Position()), 0);
+
+    // Tangents that were given stay.
+    VARIANT_BOOL keepsBefore = VARIANT_FALSE, keepsAfter = VARIANT_TRUE;
+    EXPECT_EQ(path->PutBezierTangents(1, At(-1, 0).Get(), nullptr), S_OK);
+    EXPECT_EQ(path->SmoothLocal(1), S_OK);
+    EXPECT_EQ(path->QueryBezierTangents(1, before.Get(), &keepsBefore, after.Get(), &keepsAfter), S_OK);
+    EXPECT_NEAR(Distance(before->Position(), {-1, 0}), 0, 1e-12);
+    EXPECT_TRUE(keepsBefore && !keepsAfter);
 }
 
 TEST(Ring, AreaAndClosing) {

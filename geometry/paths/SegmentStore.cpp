@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/base/Splice.h"
+#include "geometry/curves/BezierCurve.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
@@ -154,31 +155,35 @@ void SegmentStore::ReadObjects() {
     }
 }
 
-const VertexArrays& SegmentStore::Vertices() {
+VertexArrays& SegmentStore::Current() {
     if (objects_.empty()) return vertices_;
     ReadObjects();
     return readVertices_;
 }
 
-PolycurveView SegmentStore::View() {
+PolycurveView SegmentStore::ViewOver(const VertexArrays& vertices) const {
     static constexpr int32_t kOnePart[] = {0};
-    if (!objects_.empty()) ReadObjects();
-    VertexArrays& vertices = objects_.empty() ? vertices_ : readVertices_;
-    const size_t count = vertices.Count();
     PolycurveView view{};
+    if (vertices.Count() == 0) return view;
     view.points = vertices.places;
+    view.zs = vertices.zs;
+    view.ms = vertices.ms;
+    view.ids = vertices.ids;
     view.curves = objects_.empty() ? curves_ : readCurves_;
-    if (count == 0) return view;
     view.partStarts = kOnePart;
+    return view;
+}
+
+PolycurveView SegmentStore::View() {
+    VertexArrays& vertices = Current();
     // What the path is aware of has an array, even when no vertex has a value.
-    const auto show = [&](VertexAttributeType type, auto& column, auto none, auto& shown) {
-        if (!(awareness_ & type)) return;
-        column.resize(count, none);
-        shown = column;
-    };
-    show(kVertexZ, vertices.zs, kNoValue, view.zs);
-    show(kVertexM, vertices.ms, kNoValue, view.ms);
-    show(kVertexID, vertices.ids, 0, view.ids);
+    if (awareness_ & kVertexZ) vertices.zs.resize(vertices.Count(), kNoValue);
+    if (awareness_ & kVertexM) vertices.ms.resize(vertices.Count(), kNoValue);
+    if (awareness_ & kVertexID) vertices.ids.resize(vertices.Count(), 0);
+    PolycurveView view = ViewOver(vertices);
+    if (!(awareness_ & kVertexZ)) view.zs = {};
+    if (!(awareness_ & kVertexM)) view.ms = {};
+    if (!(awareness_ & kVertexID)) view.ids = {};
     return view;
 }
 
@@ -239,6 +244,9 @@ void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
 void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
     ISegment* const object = ObjectAt(segment);
     if (!object) return PutRecord(segment, shape);
+    const auto* const bezier = std::get_if<BezierCore>(&shape);
+    BezierCurve* const own = bezier ? Own<BezierCurve>(object) : nullptr;
+    if (own) return own->PutCore(*bezier);  // to assign one would forget which tangents it keeps
     ComPtr<ISegment> made = NewSegment(shape, reference_.Get(), AttributesOfSegment(segment));
     if (GeometryTypeOf(*object) != GeometryTypeOf(*made)) objects_[segment] = std::move(made);
     else Check(RequiredInterface<IClone>(object)->Assign(RequiredInterface<IClone>(made).Get()));

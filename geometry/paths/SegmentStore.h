@@ -35,8 +35,9 @@ public:
 
     // As one part, with the attributes that the path is aware of. Lives until the next call of any method.
     PolycurveView View();
-    // The vertices with all values, aware of them or not.
-    const VertexArrays& Vertices();
+    // The same with all values, aware of them or not.
+    PolycurveView ViewOfAll() { return ViewOver(Current()); }
+    const VertexArrays& Vertices() { return Current(); }
 
     VertexRecord VertexAt(size_t i) const;
     VertexRecord StartOf(size_t segment) const;
@@ -120,6 +121,8 @@ private:
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
     void ReadObjects();
+    VertexArrays& Current();
+    PolycurveView ViewOver(const VertexArrays& vertices) const;
 
     static VertexArrays EndsOf(ISegment& segment);
     static void PutAttributesOf(ISegment& segment, const VertexArrays& ends);

@@ -50,11 +50,10 @@ void PartStore::ReadObjects() {
     PolycurveData read{.attributes = awareness_, .areas = areas_};
     read.points.reserve(PointCount());
     for (const auto& part : objects_) {
-        const PolycurveView view = part->View();
+        const PolycurveView view = part->Store().ViewOfAll();
         if (view.PartCount() > 0) read.Append(view);
         else read.StartPart();
     }
-    read.PutAttributes(awareness_);
     const bool hasView = !revisions_.empty();
     revisions_ = std::move(revisions);
     // A path whose segments are in a caller's hands never knows whether it has changed. When it has not, the arrays stay
@@ -68,6 +67,11 @@ void PartStore::ReadObjects() {
 const PolycurveView& PartStore::View() {
     ReadObjects();
     return view_;
+}
+
+PolycurveView PartStore::ViewOfAll() {
+    ReadObjects();
+    return isBorrowed_ ? view_ : data_.View();
 }
 
 void PartStore::Changed(PolycurveChange change) {
@@ -115,11 +119,13 @@ void PartStore::Borrow(const PolycurveView& view) {
 
 void PartStore::TakeFrom(PartStore& other) {
     PolycurveData data{.attributes = other.awareness_, .areas = areas_};
-    data.Append(other.View());
+    data.Append(other.ViewOfAll());
     const PartStore& known = other;
     const auto extent = known.extent_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
     Assign(std::move(data));
+    awareness_ = known.awareness_;
+    Show();
     extent_ = extent;
     summary_ = std::move(summary);
     knownSimple = known.knownSimple;
@@ -297,10 +303,11 @@ void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double val
 void PartStore::MakeObjects() {
     if (HasObjects()) return;
     if (isBorrowed_) PutBack(TakeData());  // a caller who changes a part must not read the lent arrays any more
+    const PolycurveView view = ViewOfAll();
     std::vector<ComPtr<PathBase>> parts;
-    parts.reserve(view_.PartCount());
-    for (size_t i = 0; i < view_.PartCount(); ++i) {
-        parts.push_back(NewPart(CopyOf(view_.PartView(i)), reference_.Get(), awareness_));
+    parts.reserve(view.PartCount());
+    for (size_t i = 0; i < view.PartCount(); ++i) {
+        parts.push_back(NewPart(CopyOf(view.PartView(i)), reference_.Get(), awareness_));
     }
     objects_ = std::move(parts);
     starts_.reset();
@@ -341,7 +348,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
 }
 
 void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
-    const PolycurveView& view = View();
+    const PolycurveView view = ViewOfAll();
     PolycurveData data{.attributes = awareness_, .areas = areas_};
     data.points.reserve(view.points.size());
     for (const uint32_t part : order) data.AppendParts(view, part, part + 1);

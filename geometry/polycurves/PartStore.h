@@ -121,7 +121,8 @@ private:
     };
     const Starts& StartsOfObjects() const;
 
-    void ReadObjects();  // into the arrays, when one of them may have changed
+    void ReadObjects();         // into the arrays, when one of them may have changed
+    PolycurveView ViewOfAll();  // with the values of attributes that the polycurve is not aware of now
     std::vector<uint64_t> Revisions() const;
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;

@@ -530,6 +530,10 @@ public:
     HRESULT HasValidZs(VARIANT_BOOL* valid) override;
     HRESULT HasValidMs(VARIANT_BOOL* valid) override;
     HRESULT HasValidIDs(VARIANT_BOOL* valid) override;
+    // What it is not aware of has nothing to clear.
+    HRESULT ClearZs() override { return IsAwareOf(kVertexZ) ? Layers::ClearZs() : S_OK; }
+    HRESULT ClearMs() override { return IsAwareOf(kVertexM) ? Layers::ClearMs() : S_OK; }
+    HRESULT ClearIDs() override { return IsAwareOf(kVertexID) ? Layers::ClearIDs() : S_OK; }
 
     // IAttributeAwareness
     HRESULT PutAttributeAwareness(uint32_t mask) override;

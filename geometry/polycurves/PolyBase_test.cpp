@@ -265,6 +265,39 @@ TEST(PolyBase, LongitudesBecomeContinuous) {
     }
 }
 
+// What a polycurve is not aware of for a while is there again afterwards, whatever has been done in between.
+TEST(PolyBase, ValuesOutliveAwareness) {
+    const struct {
+        const char* name;
+        std::function<HRESULT(PolyBase&)> edit;
+    } cases[] = {
+        {"nothing", [](PolyBase&) { return S_OK; }},
+        {"a vertex went", [](PolyBase& p) { return p.RemovePoints(1, 1); }},
+        {"reversed twice",
+         [](PolyBase& p) {
+             p.ReverseOrientation();
+             return p.ReverseOrientation();
+         }},
+    };
+    for (const auto& c : cases) {
+        for (const bool holdsPart : {false, true}) {
+            const auto line = Made("LINESTRING Z (0 0 1, 1 0 2, 2 0 3)");
+            ComPtr<IGeometry> part;
+            if (holdsPart) line->GetGeometry(0, part.Receive());
+            line->PutZAware(VARIANT_FALSE);
+            EXPECT_EQ(c.edit(*line), S_OK);
+            ComPtr<IClone> copy;
+            line->Clone(copy.Receive());
+            for (PolyBase* const polyline : {line.Get(), OwnPolycurve(copy.Get())}) {
+                polyline->PutZAware(VARIANT_TRUE);
+                double last = 0;
+                EXPECT_EQ(polyline->GetVertexAttributeAt(-1, kVertexZ, &last), S_OK);
+                EXPECT_EQ(last, 3) << c.name << holdsPart;
+            }
+        }
+    }
+}
+
 // A place above the start is not the start.
 TEST(PolyBase, NearestPlaceInSpace) {
     const auto line = Made("LINESTRING Z (0 0 0, 0 0 5, 3 4 5)");

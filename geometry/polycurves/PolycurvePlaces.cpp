@@ -23,6 +23,7 @@ HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
 // Of a short polycurve all segments are as good as those near the query.
 HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
     constexpr size_t kFewSegments = 50;
+    if (!segments) return S_OK;  // an index is made as soon as one is needed
     if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
     return GiveMade(segments, [&] {
         if (!query) throw FailedCall{E_POINTER};
