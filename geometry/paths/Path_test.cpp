@@ -321,8 +321,10 @@ TEST(Path, GeneralizesAndSmooths) {
 
 TEST(Ring, AreaAndClosing) {
     const auto ring = Create<Ring>();
+    double area = -1;
+    EXPECT_EQ(ring->GetArea(&area), S_OK);
+    EXPECT_EQ(area, 0);
     EXPECT_EQ(ring->SetCircle(At(5, 5).Get(), 2), S_OK);
-    double area = 0;
     EXPECT_EQ(ring->GetArea(&area), S_OK);
     EXPECT_NEAR(area, 4 * std::numbers::pi, 1e-12);
     ComPtr<IPoint> centroid;
