@@ -766,6 +766,10 @@ private:
     HRESULT Explain(HRESULT result) const;
 
     size_t VertexIndex(int32_t index) const;  // -1 is the last one
+    // As many of the rest as a caller wants, and -1 is all of it.
+    static size_t WantedOf(size_t rest, int32_t count) {
+        return count == -1 ? rest : std::min(rest, static_cast<size_t>(std::max(count, 0)));
+    }
     void ShowVertex(size_t vertex, IPoint& point) const;
     template <class Edit>
     HRESULT EditPartWithVertex(int32_t index, Edit&& edit);

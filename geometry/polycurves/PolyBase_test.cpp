@@ -58,6 +58,7 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
         {"no such vertex", [](PolyBase& p) { return p.UpdatePoint(5, At(9, 9).Get()); }, two, GEOMETRY_E_INDEX},
         {"away, with a whole part", [](PolyBase& p) { return p.RemovePoints(0, 3); }, "LINESTRING (6 0, 7 0)"},
         {"all away", [](PolyBase& p) { return p.RemovePoints(0, -1); }, "LINESTRING EMPTY"},
+        {"as many away as there are", [](PolyBase& p) { return p.RemovePoints(2, 9); }, "LINESTRING (0 0, 1 0)"},
         {"its own points once more", [](PolyBase& p) { return p.AddPointCollection(&p); },
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 0 0, 1 0, 5 0, 6 0, 7 0))"},
         {"its own points, in one part", [](PolyBase& p) { return p.SetPointCollection(&p); },
@@ -66,6 +67,8 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0), (0 0, 1 0), (5 0, 6 0, 7 0))"},
         {"a segment less, gap closed", [](PolyBase& p) { return p.RemoveSegments(1, 1, VARIANT_FALSE); },
          "MULTILINESTRING ((0 0, 1 0), (6 0, 7 0))"},
+        {"as many segments less as there are", [](PolyBase& p) { return p.RemoveSegments(1, 9, VARIANT_FALSE); },
+         "LINESTRING (0 0, 1 0)"},
         {"a ring is no path", [](PolyBase& p) { return p.AddGeometry(Create<Ring>()->AsGeometry(), nullptr, nullptr); },
          two, GEOMETRY_E_WRONG_KIND},
     };

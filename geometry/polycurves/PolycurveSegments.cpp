@@ -32,10 +32,9 @@ HRESULT PolyBase::QuerySegments(int32_t index, int32_t count, ISegment** segment
     isEditForm_ = true;
     return Explain<ISegmentCollection>(Done([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        const size_t wanted = count < 0 ? (count == -1 ? size : 0) : static_cast<size_t>(count);
         std::vector<ComPtr<ISegment>> found;
         auto [part, inner] = store_.PlaceOfSegment(first);
-        for (size_t left = std::min(wanted, size - first); left > 0; ++part, inner = 0) {
+        for (size_t left = WantedOf(size - first, count); left > 0; ++part, inner = 0) {
             PathBase& path = store_.PartAt(part);
             for (; inner < path.Store().SegmentCount() && left > 0; ++inner, --left) {
                 found.push_back(path.Store().SegmentAt(inner));
@@ -142,10 +141,8 @@ HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, I
 HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
     return EditParts<ISegmentCollection>([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        const ElementRange range = RangeToRead(static_cast<int32_t>(first), count, size);
-        if (range.count == 0) return S_OK;
         auto [part, inner] = store_.PlaceOfSegment(first);
-        for (size_t left = range.count; left > 0; inner = 0) {
+        for (size_t left = WantedOf(size - first, count); left > 0; inner = 0) {
             PathBase& path = store_.PartAt(part);
             const size_t held = path.Store().SegmentCount(), removed = std::min(left, held - inner);
             left -= removed;
