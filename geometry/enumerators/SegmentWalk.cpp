@@ -152,8 +152,9 @@ private:
     // After the last segment of a part comes its first.
     bool StepInPart() {
         const int32_t count = CountIn(part_);
+        if (count == 0) return Step(1);
         if (holds_ && IsOnSegment()) holds_ = false;
-        else segment_ = count == 0 ? -1 : (segment_ + 1) % count;
+        else segment_ = (segment_ + 1) % count;
         return IsOnSegment();
     }
 

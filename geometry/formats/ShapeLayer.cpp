@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <memory>
 
+#include "zeph/Polycurves.h"
+
 namespace ZEPH {
 
 void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference) {
@@ -18,7 +20,8 @@ void SaveShape(IStream& stream, IZEPHShape3& shape, ISpatialReference* reference
     SaveObject(stream, reference);
 }
 
-// Of a stream that ends too early, the geometry gets the bytes that there are.
+// Of a stream that ends too early, points get the bytes that there are, which they refuse. Polylines and polygons would
+// lose what they hold by that.
 void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
     std::unique_ptr<uint8_t[]> buffer;
     size_t read = 0, room = 0;
@@ -29,6 +32,7 @@ void LoadShapeBuffer(IStream& stream, size_t size, IZEPHShape3& shape) {
         buffer = std::move(larger);
         read += ReadUpTo(stream, buffer.get() + read, room - read);
     } while (read == room && read < size);
+    if (read < size && Query<IPolycurve>(&shape)) throw FailedCall{E_FAIL};
     Check(shape.ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(read), buffer.get(), nullptr));
 }
 

@@ -6,6 +6,7 @@
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/PolycurveRelations.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 
@@ -140,14 +141,7 @@ void PathBase::TakeFrom(IGeometry& source) {
     PolycurveData data;
     const uint32_t awareness = AttributeAwareness(&source);
     if (own) {
-        // Values stay, even of attributes that the source is not aware of.
-        const VertexArrays& vertices = own->store_.Vertices();
-        data.points = vertices.places;
-        data.zs = vertices.zs;
-        data.ms = vertices.ms;
-        data.ids = vertices.ids;
-        const PolycurveView view = own->store_.View();
-        data.curves.assign(view.curves.begin(), view.curves.end());
+        data = CopyOf(own->store_.ViewOfAll());
     } else {
         const auto segments = RequiredInterface<ISegmentCollection>(&source);
         const auto points = RequiredInterface<IPointCollection>(&source);
@@ -181,30 +175,15 @@ void PathBase::TakeFrom(IGeometry& source) {
 HRESULT PathBase::CompareWith(IGeometry* other, VARIANT_BOOL* equal) {
     *equal = VARIANT_FALSE;
     return AtBoundary([&] {
-        PathBase* const own = OwnPath(other);
-        if (own == this) return Answer(equal, true);
+        ComPtr<PathBase> theirs(OwnPath(other));
+        if (theirs.Get() == this) return Answer(equal, true);
         if (!SpatialReferencesEqual(reference_.Get(), SpatialReferenceOf(*other).Get())) return S_FALSE;
-        ComPtr<PathBase> copy;
-        if (!own) {
-            copy = Create<Path>();
-            copy->TakeFrom(*other);
+        if (!theirs) {
+            theirs = Create<Path>();
+            theirs->TakeFrom(*other);
         }
-        SegmentStore& theirs = own ? own->store_ : copy->store_;
-        if (theirs.PointCount() != store_.PointCount()) return S_FALSE;
-
-        const uint32_t common = Awareness() & theirs.Awareness();
         const ToleranceScope tolerances(AsGeometry(), Awareness());
-        for (size_t i = 0; i < store_.SegmentCount(); ++i) {
-            const AnySegment a = store_.ShapeAt(i), b = theirs.ShapeAt(i);
-            const bool sameShape = std::visit(
-                [&]<class A, class B>(const A& first, const B& second) {
-                    if constexpr (std::is_same_v<A, B>) return first.Equals(second, tolerances);
-                    else return false;
-                },
-                a, b);
-            if (!sameShape) return S_FALSE;
-        }
-        return Answer(equal, AreEqual(store_.Vertices(), theirs.Vertices(), common, tolerances));
+        return Answer(equal, AreEqual(View(), theirs->View(), tolerances));
     });
 }
 

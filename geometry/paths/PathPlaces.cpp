@@ -96,7 +96,8 @@ HRESULT PathBase::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL a
     if (!point) return E_POINTER;
     if (store_.PointCount() == 0) return EmptyResult(point);
     if (store_.SegmentCount() == 0) {
-        return distance == 0 ? QueryFromPoint(point) : PrepareResult(point, reference_.Get(), Awareness());
+        const bool isThere = distance == 0 || (asRatio && std::isfinite(distance));  // any share of no length
+        return isThere ? QueryFromPoint(point) : PrepareResult(point, reference_.Get(), Awareness());
     }
     return AskSegmentAt(distance, asRatio, Measure::Plane, [&](ISegment& segment, double along) {
         return segment.QueryPoint(extension, along, VARIANT_FALSE, point);

@@ -7,6 +7,7 @@
 #include "geometry/enumerators/SegmentWalk.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Envelope.h"
+#include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/CircularArc.h"
 #include "math/lines/VertexAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -66,7 +67,14 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(int32_t count, ISegment* const
     return found;
 }
 
-static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, int32_t start, int32_t count) {
+static bool Holds(ISegmentCollection& segments, const PathBase& path) {
+    if (PolyBase* const polycurve = OwnPolycurve(&segments)) return polycurve->Parts().HasObject(path);
+    return OwnPath(&segments) == &path;
+}
+
+// Segments of another path are shared with it. This one's own would stand in it twice, so they are copied.
+static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, int32_t start, int32_t count,
+                                                  const PathBase& target) {
     int32_t size = 0;
     Check(segments.SegmentCount(&size));
     const ElementRange range = RangeToRead(start, count, static_cast<size_t>(size));
@@ -76,6 +84,12 @@ static std::vector<ComPtr<ISegment>> SegmentsFrom(ISegmentCollection& segments, 
     std::vector<ComPtr<ISegment>> held;
     held.reserve(found.size());
     for (ISegment* const segment : found) held.push_back(ComPtr<ISegment>::Adopt(segment));
+    if (!Holds(segments, target)) return held;
+    for (auto& segment : held) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(segment)->Clone(copy.Receive()));
+        segment = RequiredInterface<ISegment>(copy);
+    }
     return held;
 }
 
@@ -122,7 +136,7 @@ HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VAR
 
 HRESULT PathBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, removeCount, SegmentsFrom(*segments, 0, -1));
+        ReplaceBy(index, removeCount, SegmentsFrom(*segments, 0, -1, *this));
     });
 }
 HRESULT PathBase::InsertSegmentCollection(int32_t index, ISegmentCollection* segments) {
@@ -133,12 +147,12 @@ HRESULT PathBase::AddSegmentCollection(ISegmentCollection* segments) {
 }
 HRESULT PathBase::InsertSegmentCollectionEx(int32_t index, int32_t start, int32_t count, ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        ReplaceBy(index, 0, SegmentsFrom(*segments, start, count));
+        ReplaceBy(index, 0, SegmentsFrom(*segments, start, count, *this));
     });
 }
 HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
     return !segments ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        auto held = SegmentsFrom(*segments, 0, -1);
+        auto held = SegmentsFrom(*segments, 0, -1, *this);
         store_.Clear();
         ReplaceBy(0, 0, std::move(held));
     });
@@ -147,7 +161,7 @@ HRESULT PathBase::SetSegmentCollection(ISegmentCollection* segments) {
 // The two segments around a gap meet in its middle.
 void PathBase::CloseGap(size_t segment) {
     if (segment == 0 || segment >= store_.SegmentCount()) return;
-    const VertexRecord a = store_.EndOf(segment - 1), b = store_.VertexAt(segment);
+    const VertexRecord a = store_.EndOf(segment - 1), b = store_.StartOf(segment);
     const SegmentAttributeBlock both{{.z = a.z, .m = a.m, .id = a.id}, {.z = b.z, .m = b.m, .id = b.id}};
     const VertexAttributeRecord values = Interpolate(both, 0.5, Awareness(), {});
     store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});
@@ -193,8 +207,7 @@ HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL clos
 }
 
 HRESULT PathBase::SegmentsChanged() {
-    Forget(PathChange::Anything);
-    return S_OK;
+    return Change<ISegmentCollection>(PathChange::Anything, [&] { store_.Reconnect(); });
 }
 
 // What a vertex has on one side only, it gets on the other.
@@ -212,7 +225,7 @@ HRESULT PathBase::FillJointAttributes() {
         };
         if (store_.HasObjects()) {
             for (size_t i = 1; i < store_.SegmentCount(); ++i) {
-                fill(valuesOf(store_.EndOf(i - 1)), valuesOf(store_.VertexAt(i)),
+                fill(valuesOf(store_.EndOf(i - 1)), valuesOf(store_.StartOf(i)),
                      [&](VertexAttributeType type, double value) { store_.PutAttribute(i, type, value); });
             }
         }

@@ -210,9 +210,9 @@ HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32
             store_.PutVertex(i, vertex);
             if (isRing_ && (i == 0 || i == count)) store_.PutVertex(count - i, vertex);
         };
-        put(moved, goal);
         put(low, lowVertex);
         put(high, highVertex);
+        put(moved, goal);
     });
 }
 

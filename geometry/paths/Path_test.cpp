@@ -65,6 +65,12 @@ TEST(Path, EditsOfPointsAndSegments) {
         {"its own points are added", "LINESTRING (0 0, 1 1)", [](PathBase& p) { return p.AddPointCollection(&p); },
          "LINESTRING (0 0, 1 1, 0 0, 1 1)"},
         {"it is set from itself", kLine, [](PathBase& p) { return p.SetPointCollection(&p); }, kLine},
+        {"its own segments are added, and move once", "LINESTRING (0 0, 1 0, 0 0)",
+         [](PathBase& p) {
+             EXPECT_EQ(p.AddSegmentCollection(&p), S_OK);
+             return p.Move(0, 1);
+         },
+         "LINESTRING (0 1, 1 1, 0 1, 1 1, 0 1)"},
         {"and from its own segments", kLine, [](PathBase& p) { return p.SetSegmentCollection(&p); }, kLine},
         {"and assigned to itself", kLine, [](PathBase& p) { return p.Assign(&p); }, kLine},
         {"the closing vertex of a ring moves with the first", kRing,
@@ -85,6 +91,9 @@ TEST(Path, EditsOfPointsAndSegments) {
         {"stretched about two anchors", kLine,
          [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 2, 0, 4, at(3, 0)); },
          "LINESTRING (0 0, 1.5 0, 3 0, 3.5 0, 4 0)"},
+        {"a stretched anchor moves alone", kLine,
+         [&](PathBase& p) { return p.ConstructRigidStretch(p.AsPath(), 0, 0, 4, at(0, 5)); },
+         "LINESTRING (0 5, 1 0, 2 0, 3 0, 4 0)"},
     };
     for (const auto& c : cases) {
         for (const bool holdsSegments : {false, true}) {
@@ -121,6 +130,34 @@ TEST(Path, CurvesKeepTheirKindWhereTheyCan) {
     ASSERT_EQ(path->RemovePoints(1, 1), S_OK);  // both segments that end there become one line
     EXPECT_EQ(path->HasNonLinearSegments(&hasCurves), S_FALSE);
     EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 5 0, 3 0)");
+}
+
+// A caller may hold one of the segments that meet there, or both.
+TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
+    const auto target = At(1, 5);
+    for (const bool movesEnd : {true, false}) {
+        for (const bool holdsBoth : {false, true}) {
+            SCOPED_TRACE(testing::Message() << movesEnd << holdsBoth);
+            const auto path = PathOf("LINESTRING (0 0, 1 0, 2 0)");
+            const auto moved = path->Store().SegmentAt(movesEnd ? 0 : 1);
+            const auto other = holdsBoth ? path->Store().SegmentAt(movesEnd ? 1 : 0) : nullptr;
+            ASSERT_EQ(movesEnd ? moved->PutToPoint(target.Get()) : moved->PutFromPoint(target.Get()), S_OK);
+            EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 1 5, 2 0)");
+            ASSERT_EQ(path->SegmentsChanged(), S_OK);
+            EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 1 5, 2 0)");
+            WKSPoint end{};
+            if (other) Check(movesEnd ? other->QueryFromWKSPoint(&end) : other->QueryToWKSPoint(&end));
+            if (other) { EXPECT_EQ(end, target->Position()); }
+        }
+    }
+    // What did not meet when it was brought stays as it is.
+    const auto path = Create<Path>();
+    const auto first = Create<Line>(LineCore{{0, 0}, {1, 0}}), second = Create<Line>(LineCore{{5, 5}, {6, 6}});
+    ISegment* const segments[] = {first.Get(), second.Get()};
+    ASSERT_EQ(path->AddSegments(2, segments), S_OK);
+    ASSERT_EQ(path->SegmentsChanged(), S_OK);
+    EXPECT_EQ(TextOf(*path), "LINESTRING (0 0, 5 5, 6 6)");
+    EXPECT_EQ(first->Core().to, (WKSPoint{1, 0}));
 }
 
 TEST(Path, PlacesAlongIt) {
@@ -272,12 +309,22 @@ TEST(Path, GeneralizesAndSmooths) {
     EXPECT_EQ(path->QueryBezierTangents(1, before.Get(), nullptr, after.Get(), nullptr), S_OK);
     EXPECT_NEAR(Cross(before->Position(), after->Position()), 0, 1e-12);  // no corner
     EXPECT_LT(Dot(before->Position(), after->Position()), 0);
+
+    // Tangents that were given stay.
+    VARIANT_BOOL keepsBefore = VARIANT_FALSE, keepsAfter = VARIANT_TRUE;
+    EXPECT_EQ(path->PutBezierTangents(1, At(-1, 0).Get(), nullptr), S_OK);
+    EXPECT_EQ(path->SmoothLocal(1), S_OK);
+    EXPECT_EQ(path->QueryBezierTangents(1, before.Get(), &keepsBefore, after.Get(), &keepsAfter), S_OK);
+    EXPECT_NEAR(Distance(before->Position(), {-1, 0}), 0, 1e-12);
+    EXPECT_TRUE(keepsBefore && !keepsAfter);
 }
 
 TEST(Ring, AreaAndClosing) {
     const auto ring = Create<Ring>();
+    double area = -1;
+    EXPECT_EQ(ring->GetArea(&area), S_OK);
+    EXPECT_EQ(area, 0);
     EXPECT_EQ(ring->SetCircle(At(5, 5).Get(), 2), S_OK);
-    double area = 0;
     EXPECT_EQ(ring->GetArea(&area), S_OK);
     EXPECT_NEAR(area, 4 * std::numbers::pi, 1e-12);
     ComPtr<IPoint> centroid;

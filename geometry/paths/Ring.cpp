@@ -29,7 +29,7 @@ void Ring::Forget(PathChange change) {
 // Orientation and area
 
 double Ring::Area() {
-    if (!area_) area_ = AreaOfPart(View(), 0, CurrentTolerances());
+    if (!area_) area_ = ZEPH::Area(View(), CurrentTolerances());
     return *area_;
 }
 

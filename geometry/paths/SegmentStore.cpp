@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "geometry/base/Splice.h"
+#include "geometry/curves/BezierCurve.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
@@ -16,6 +17,8 @@ namespace ZEPH {
 static VertexRecord VertexOf(const WKSPoint& place, const VertexAttributeRecord& values) {
     return {place.x, place.y, values.z, values.m, values.id};
 }
+
+static WKSPoint PlaceOf(const VertexRecord& vertex) { return {vertex.x, vertex.y}; }
 
 static VertexRecord EndOf(ISegment& segment, bool atTo) {
     WKSPoint place;
@@ -95,12 +98,20 @@ SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) const {
 }
 
 VertexRecord SegmentStore::VertexAt(size_t i) const {
-    if (i < SegmentCount()) {
-        if (ISegment* const next = ObjectAt(i)) return ZEPH::EndOf(*next, false);
-    } else if (i > 0) {
-        if (ISegment* const last = ObjectAt(i - 1)) return ZEPH::EndOf(*last, true);
-    }
-    return VertexOf(vertices_.places[i], vertices_.AttributesAt(i));
+    ISegment* const before = i > 0 ? ObjectAt(i - 1) : nullptr;
+    ISegment* const after = i < SegmentCount() ? ObjectAt(i) : nullptr;
+    if (!before && !after) return VertexOf(vertices_.places[i], vertices_.AttributesAt(i));
+    if (!after) return ZEPH::EndOf(*before, true);
+    const VertexRecord start = ZEPH::EndOf(*after, false);
+    if (!before || PlaceOf(start) != vertices_.places[i]) return start;
+    // This one has not moved, but the other may have.
+    const VertexRecord end = ZEPH::EndOf(*before, true);
+    return PlaceOf(end) == PlaceOf(start) ? start : end;
+}
+
+VertexRecord SegmentStore::StartOf(size_t segment) const {
+    if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, false);
+    return VertexOf(vertices_.places[segment], vertices_.AttributesAt(segment));
 }
 
 VertexRecord SegmentStore::EndOf(size_t segment) const {
@@ -118,6 +129,17 @@ bool SegmentStore::HasCurves() const {
 
 // Views
 
+// A curve whose neighbour has been moved goes to the new vertex.
+AnySegment SegmentStore::ShapeBetween(size_t segment, const WKSPoint& from, const WKSPoint& to) const {
+    const AnySegment shape = ShapeAt(segment);
+    const auto isThere = [&](const auto& core) { return core.from == from && core.to == to; };
+    if (std::visit(isThere, shape)) return shape;
+    const auto moved = CopyOf(segment);
+    Check(moved->PutFromPoint(Create<Point>(from).Get()));
+    Check(moved->PutToPoint(Create<Point>(to).Get()));
+    return ShapeOf(*moved);
+}
+
 void SegmentStore::ReadObjects() {
     std::vector<VertexRecord> vertices(PointCount());
     for (size_t i = 0; i < vertices.size(); ++i) vertices[i] = VertexAt(i);
@@ -128,36 +150,40 @@ void SegmentStore::ReadObjects() {
             if (const CurveRecord* const curve = CurveAt(i)) readCurves_.push_back(*curve);
         } else if (GeometryTypeOf(*objects_[i]) != GeometryTypeCode::Line) {
             const auto append = [&](const auto& core) { readCurves_.push_back(RecordOf(core, i)); };
-            std::visit(append, ShapeOf(*objects_[i]));
+            std::visit(append, ShapeBetween(i, PlaceOf(vertices[i]), PlaceOf(vertices[i + 1])));
         }
     }
 }
 
-const VertexArrays& SegmentStore::Vertices() {
+VertexArrays& SegmentStore::Current() {
     if (objects_.empty()) return vertices_;
     ReadObjects();
     return readVertices_;
 }
 
-PolycurveView SegmentStore::View() {
+PolycurveView SegmentStore::ViewOver(const VertexArrays& vertices) const {
     static constexpr int32_t kOnePart[] = {0};
-    if (!objects_.empty()) ReadObjects();
-    VertexArrays& vertices = objects_.empty() ? vertices_ : readVertices_;
-    const size_t count = vertices.Count();
     PolycurveView view{};
+    if (vertices.Count() == 0) return view;
     view.points = vertices.places;
+    view.zs = vertices.zs;
+    view.ms = vertices.ms;
+    view.ids = vertices.ids;
     view.curves = objects_.empty() ? curves_ : readCurves_;
-    if (count == 0) return view;
     view.partStarts = kOnePart;
+    return view;
+}
+
+PolycurveView SegmentStore::View() {
+    VertexArrays& vertices = Current();
     // What the path is aware of has an array, even when no vertex has a value.
-    const auto show = [&](VertexAttributeType type, auto& column, auto none, auto& shown) {
-        if (!(awareness_ & type)) return;
-        column.resize(count, none);
-        shown = column;
-    };
-    show(kVertexZ, vertices.zs, kNoValue, view.zs);
-    show(kVertexM, vertices.ms, kNoValue, view.ms);
-    show(kVertexID, vertices.ids, 0, view.ids);
+    if (awareness_ & kVertexZ) vertices.zs.resize(vertices.Count(), kNoValue);
+    if (awareness_ & kVertexM) vertices.ms.resize(vertices.Count(), kNoValue);
+    if (awareness_ & kVertexID) vertices.ids.resize(vertices.Count(), 0);
+    PolycurveView view = ViewOver(vertices);
+    if (!(awareness_ & kVertexZ)) view.zs = {};
+    if (!(awareness_ & kVertexM)) view.ms = {};
+    if (!(awareness_ & kVertexID)) view.ids = {};
     return view;
 }
 
@@ -165,6 +191,7 @@ PolycurveView SegmentStore::View() {
 
 void SegmentStore::Assign(VertexArrays vertices, std::vector<CurveRecord> curves) {
     if (vertices.Count() > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};  // nobody could count them
+    CountChanges();
     vertices_ = std::move(vertices);
     curves_ = std::move(curves);
     Release(objects_);
@@ -188,15 +215,23 @@ void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
     }
 }
 
-// Makes the arrays tell where the vertex lies, so that new lines can begin or end there. A segment without an object
-// that ends elsewhere gets one, which keeps its end.
-void SegmentStore::Settle(size_t vertex) {
-    if (objects_.empty()) return;
+// Both segments end where the vertex lies now, and the arrays tell where that is.
+void SegmentStore::Connect(size_t vertex) {
+    const bool hasBefore = vertex > 0, hasAfter = vertex < SegmentCount();
+    if (!(hasBefore && ObjectAt(vertex - 1)) && !(hasAfter && ObjectAt(vertex))) return;
     const VertexRecord now = VertexAt(vertex);
-    const WKSPoint place{now.x, now.y};
-    if (vertex > 0 && !ObjectAt(vertex - 1) && vertices_.places[vertex] != place) SegmentAt(vertex - 1);
+    const WKSPoint place = PlaceOf(now);
+    if (IsEmpty(place)) return;
+    if (hasBefore && PlaceOf(EndOf(vertex - 1)) != place) MoveEnd(vertex - 1, true, now);
+    if (hasAfter && PlaceOf(StartOf(vertex)) != place) MoveEnd(vertex, false, now);
     vertices_.PutAttributes(vertex, {.z = now.z, .m = now.m, .id = now.id});
     vertices_.places[vertex] = place;
+}
+
+void SegmentStore::Reconnect() {
+    for (size_t i = 0; !objects_.empty() && i < PointCount(); ++i) {
+        if (!IsEmpty(vertices_.places[i])) Connect(i);
+    }
 }
 
 void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
@@ -209,6 +244,9 @@ void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
 void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
     ISegment* const object = ObjectAt(segment);
     if (!object) return PutRecord(segment, shape);
+    const auto* const bezier = std::get_if<BezierCore>(&shape);
+    BezierCurve* const own = bezier ? Own<BezierCurve>(object) : nullptr;
+    if (own) return own->PutCore(*bezier);  // to assign one would forget which tangents it keeps
     ComPtr<ISegment> made = NewSegment(shape, reference_.Get(), AttributesOfSegment(segment));
     if (GeometryTypeOf(*object) != GeometryTypeOf(*made)) objects_[segment] = std::move(made);
     else Check(RequiredInterface<IClone>(object)->Assign(RequiredInterface<IClone>(made).Get()));
@@ -259,8 +297,9 @@ void SegmentStore::ReplaceVertices(size_t first, size_t removed, VertexArrays in
     if (count - removed + added > static_cast<size_t>(INT32_MAX)) throw FailedCall{E_OUTOFMEMORY};
     if (removed == 0 && added == 0) return;
     if (removed == count) return Assign(std::move(inserted));
-    if (first > 0) Settle(first - 1);
-    if (end < count) Settle(end);
+    if (first > 0) Connect(first - 1);
+    if (end < count) Connect(end);
+    CountChanges();
 
     // Of the segments that reach into the gap, one line is left, if it has two ends.
     if (removed > 0) {
@@ -291,30 +330,30 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
     if (removed == 0 && added == 0) return;
     if (removed == count && added == 0) return Clear();
 
-    // Where neighbours come together that do not meet, the later one keeps its start as an object.
-    const bool joins = added == 0 && first > 0 && end < count;
-    if (joins && !ObjectAt(first - 1) && !ObjectAt(end) && vertices_.places[first] != vertices_.places[end]) {
-        SegmentAt(end);
+    // The vertices from the start of the first new segment to the end of the last: one where nothing new comes.
+    std::vector<VertexRecord> joints;
+    joints.reserve(added + 1);
+    for (size_t i = 0; i <= added; ++i) {
+        const bool hasBefore = i > 0 || first > 0, hasAfter = i < added || end < count;
+        const VertexRecord before = i > 0       ? ZEPH::EndOf(*inserted[i - 1], true)
+                                    : hasBefore ? EndOf(first - 1)
+                                                : VertexRecord();
+        const VertexRecord after = i < added ? ZEPH::EndOf(*inserted[i], false) : hasAfter ? StartOf(end) : before;
+        joints.push_back(hasAfter ? after : before);
+        if (!hasBefore || !hasAfter || PlaceOf(before) == PlaceOf(after)) continue;
+        // Neighbours that do not meet keep their own ends, as objects.
+        joints.back() = {kNoValue, kNoValue, kNoValue, kNoValue, 0};
+        if (i == 0) SegmentAt(first - 1);
+        if (i == added) SegmentAt(end);
     }
-    objects_.resize(count);
-    MakeRoom(objects_, count - removed + added);
-    VertexArrays between(std::vector<WKSPoint>(added > 0 ? added - 1 : 0, kEmptyPoint));
-    if (count == 0) {
-        vertices_ = VertexArrays(std::vector<WKSPoint>(added + 1, kEmptyPoint));
-    } else if (added == 0) {
-        // One vertex of the two stays: the one that a segment in the arrays still needs.
-        const bool keepsFirst = first > 0 && (end == count || !ObjectAt(first - 1));
-        vertices_.Replace(keepsFirst ? first + 1 : first, removed, {});
-    } else if (removed == 0) {
-        // The vertex where the new segments go in counts for both sides.
-        VertexArrays copies = std::move(between);
-        copies.Replace(copies.Count(), 0, vertices_.Pick(std::vector{static_cast<int32_t>(first)}));
-        vertices_.Replace(first + 1, 0, std::move(copies));
-    } else {
-        vertices_.Replace(first + 1, removed - 1, std::move(between));
+    if (added > 0 || !objects_.empty()) {
+        objects_.resize(count);
+        MakeRoom(objects_, count - removed + added);
     }
+    CountChanges();
+    vertices_.Replace(first, count > 0 ? removed + 1 : 0, VertexArrays(joints));
     ShiftCurves(first, removed, added);
-    Splice(objects_, first, removed, std::move(inserted));
+    if (!objects_.empty() || added > 0) Splice(objects_, first, removed, std::move(inserted));
 }
 
 void SegmentStore::Reverse() {
@@ -371,7 +410,10 @@ void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
         Check(RequiredInterface<IClone>(objects_[i])->Assign(RequiredInterface<IClone>(changed[i]).Get()));
         Adopt(*objects_[i]);
     }
-    vertices_ = VertexArrays(vertices);
+    const std::vector<WKSPoint> before = std::exchange(vertices_, VertexArrays(vertices)).places;
+    for (size_t i = 0; i < before.size(); ++i) {
+        if (IsEmpty(before[i]) && !objects_.empty()) vertices_.places[i] = kEmptyPoint;  // still apart
+    }
     curves_ = std::move(curves);
 }
 

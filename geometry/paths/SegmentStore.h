@@ -1,12 +1,16 @@
 // The segments of a path. They are plain arrays until somebody brings a segment object or asks for one. From then on the
 // object is the segment: whoever changes it changes the path.
 //
-// Neighbouring segments share a vertex, unless a caller has moved the end of an object away. Then the vertex lies where
-// the later segment starts.
+// Neighbouring segments share a vertex. When a caller moves the end of one of them, the vertex goes along, and Reconnect
+// lets the other follow. Only segments that did not meet when they were brought stay apart; the vertex between them lies
+// where the later one starts.
 //
 // Indexes are taken on trust. Whatever fails throws FailedCall or std::bad_alloc.
 
 #pragma once
+
+#include <atomic>
+#include <utility>
 
 #include "geometry/base/VertexArrays.h"
 #include "math/polycurves/PolycurveData.h"
@@ -31,10 +35,12 @@ public:
 
     // As one part, with the attributes that the path is aware of. Lives until the next call of any method.
     PolycurveView View();
-    // The vertices with all values, aware of them or not.
-    const VertexArrays& Vertices();
+    // The same with all values, aware of them or not.
+    PolycurveView ViewOfAll() { return ViewOver(Current()); }
+    const VertexArrays& Vertices() { return Current(); }
 
-    VertexRecord VertexAt(size_t i) const;  // by the segment that starts there
+    VertexRecord VertexAt(size_t i) const;
+    VertexRecord StartOf(size_t segment) const;
     VertexRecord EndOf(size_t segment) const;
     AnySegment ShapeAt(size_t segment) const;
     SegmentAttributeBlock AttributesOfSegment(size_t segment) const;
@@ -55,6 +61,7 @@ public:
 
     // Each of the two segments that meet here follows by the rule of its kind.
     void PutVertex(size_t i, const VertexRecord& vertex);
+    void Reconnect();
     void PutAttribute(size_t i, VertexAttributeType type, double value);
     // Another shape between the same ends. An object stays the segment when it can take the shape.
     void PutShape(size_t segment, const AnySegment& shape);
@@ -91,6 +98,14 @@ public:
 
     uint64_t MemoryInUse() const;
 
+    // For those who remember how many vertices some paths have: these counts hold until Recounts() answers another
+    // number.
+    size_t CountToRemember() {
+        isCountRemembered_ = true;
+        return PointCount();
+    }
+    static uint64_t Recounts() { return recounts_.load(std::memory_order_relaxed); }
+
 private:
     ISegment* ObjectAt(size_t segment) const { return objects_.empty() ? nullptr : objects_[segment].Get(); }
     const CurveRecord* CurveAt(size_t segment) const;
@@ -98,23 +113,33 @@ private:
     void PutRecord(size_t segment, const AnySegment& shape);
     void MoveEnd(size_t segment, bool atTo, const VertexRecord& vertex);
     void TakeOver(const std::vector<ComPtr<ISegment>>& changed);
-    void Settle(size_t vertex);
+    void Connect(size_t vertex);
+    AnySegment ShapeBetween(size_t segment, const WKSPoint& from, const WKSPoint& to) const;
+    void CountChanges() {
+        if (std::exchange(isCountRemembered_, false)) recounts_.fetch_add(1, std::memory_order_relaxed);
+    }
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
     void ReadObjects();
+    VertexArrays& Current();
+    PolycurveView ViewOver(const VertexArrays& vertices) const;
 
     static VertexArrays EndsOf(ISegment& segment);
     static void PutAttributesOf(ISegment& segment, const VertexArrays& ends);
 
     const ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
-    VertexArrays vertices_;                  // counts where a segment without an object begins or ends
+    // Where the vertices were when the path last changed by itself; empty between objects that do not meet.
+    VertexArrays vertices_;
     std::vector<CurveRecord> curves_;        // of segments without an object
     std::vector<ComPtr<ISegment>> objects_;  // empty, or one for each segment, mostly null
 
     // All of it as it is now, when there are objects.
     VertexArrays readVertices_;
     std::vector<CurveRecord> readCurves_;
+
+    bool isCountRemembered_ = false;
+    static inline std::atomic<uint64_t> recounts_ = 0;
 };
 
 }  // namespace ZEPH

@@ -50,11 +50,10 @@ void PartStore::ReadObjects() {
     PolycurveData read{.attributes = awareness_, .areas = areas_};
     read.points.reserve(PointCount());
     for (const auto& part : objects_) {
-        const PolycurveView view = part->View();
+        const PolycurveView view = part->Store().ViewOfAll();
         if (view.PartCount() > 0) read.Append(view);
         else read.StartPart();
     }
-    read.PutAttributes(awareness_);
     const bool hasView = !revisions_.empty();
     revisions_ = std::move(revisions);
     // A path whose segments are in a caller's hands never knows whether it has changed. When it has not, the arrays stay
@@ -68,6 +67,11 @@ void PartStore::ReadObjects() {
 const PolycurveView& PartStore::View() {
     ReadObjects();
     return view_;
+}
+
+PolycurveView PartStore::ViewOfAll() {
+    ReadObjects();
+    return isBorrowed_ ? view_ : data_.View();
 }
 
 void PartStore::Changed(PolycurveChange change) {
@@ -115,13 +119,15 @@ void PartStore::Borrow(const PolycurveView& view) {
 
 void PartStore::TakeFrom(PartStore& other) {
     PolycurveData data{.attributes = other.awareness_, .areas = areas_};
-    data.Append(other.View());
+    data.Append(other.ViewOfAll());
     const PartStore& known = other;
     const auto extent = known.extent_;
-    const auto summary = known.summary_;
+    auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
     Assign(std::move(data));
+    awareness_ = known.awareness_;
+    Show();
     extent_ = extent;
-    summary_ = summary;
+    summary_ = std::move(summary);
     knownSimple = known.knownSimple;
     ringsGrouped = known.ringsGrouped;
 }
@@ -205,18 +211,28 @@ void PartStore::ShareReference() {
 
 size_t PartStore::PartCount() const { return HasObjects() ? objects_.size() : view_.PartCount(); }
 
+const PartStore::Starts& PartStore::StartsOfObjects() const {
+    if (starts_ && starts_->recounts == SegmentStore::Recounts()) return *starts_;
+    Starts starts{{0}, {0}, SegmentStore::Recounts()};
+    starts.vertices.reserve(objects_.size() + 1);
+    starts.segments.reserve(objects_.size() + 1);
+    for (const auto& part : objects_) {
+        const size_t count = part->Store().CountToRemember();
+        starts.vertices.push_back(starts.vertices.back() + count);
+        starts.segments.push_back(starts.segments.back() + (count > 0 ? count - 1 : 0));
+    }
+    starts_ = std::make_unique<const Starts>(std::move(starts));
+    return *starts_;
+}
+
 size_t PartStore::PointCount() const {
     if (!HasObjects()) return view_.points.size();
-    size_t count = 0;
-    for (const auto& part : objects_) count += part->Store().PointCount();
-    return count;
+    return objects_.size() == 1 ? objects_[0]->Store().PointCount() : StartsOfObjects().vertices.back();
 }
 
 size_t PartStore::SegmentCount() const {
     if (!HasObjects()) return view_.SegmentCount();
-    size_t count = 0;
-    for (const auto& part : objects_) count += part->Store().SegmentCount();
-    return count;
+    return objects_.size() == 1 ? objects_[0]->Store().SegmentCount() : StartsOfObjects().segments.back();
 }
 
 size_t PartStore::SegmentCountOfPart(size_t part) const {
@@ -229,21 +245,24 @@ SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
     return {CoreOf(found, CurrentTolerances()), AttributesOf(view_, found)};
 }
 
+// Parts that have none share their start with the next one, to which the element belongs.
+static PartStore::Place PlaceAmong(const std::vector<size_t>& starts, size_t element) {
+    const size_t part = static_cast<size_t>(std::ranges::upper_bound(starts, element) - starts.begin()) - 1;
+    return {part, element - starts[part]};
+}
+
 PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {
-    if (!HasObjects()) {
-        const size_t part = view_.PartOfVertex(vertex);
-        return {part, vertex - view_.PartStart(part)};
-    }
-    for (size_t part = 0;; ++part) {
-        const size_t count = objects_[part]->Store().PointCount();
-        if (vertex < count) return {part, vertex};
-        vertex -= count;
-    }
+    if (objects_.size() == 1) return {0, vertex};
+    if (HasObjects()) return PlaceAmong(StartsOfObjects().vertices, vertex);
+    const size_t part = view_.PartOfVertex(vertex);
+    return {part, vertex - view_.PartStart(part)};
 }
 
 PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
+    if (objects_.size() == 1) return {0, segment};
+    if (HasObjects()) return PlaceAmong(StartsOfObjects().segments, segment);
     for (size_t part = 0;; ++part) {
-        const size_t count = HasObjects() ? objects_[part]->Store().SegmentCount() : view_.SegmentCountOfPart(part);
+        const size_t count = view_.SegmentCountOfPart(part);
         if (segment < count) return {part, segment};
         segment -= count;
     }
@@ -284,12 +303,14 @@ void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double val
 void PartStore::MakeObjects() {
     if (HasObjects()) return;
     if (isBorrowed_) PutBack(TakeData());  // a caller who changes a part must not read the lent arrays any more
+    const PolycurveView view = ViewOfAll();
     std::vector<ComPtr<PathBase>> parts;
-    parts.reserve(view_.PartCount());
-    for (size_t i = 0; i < view_.PartCount(); ++i) {
-        parts.push_back(NewPart(CopyOf(view_.PartView(i)), reference_.Get(), awareness_));
+    parts.reserve(view.PartCount());
+    for (size_t i = 0; i < view.PartCount(); ++i) {
+        parts.push_back(NewPart(CopyOf(view.PartView(i)), reference_.Get(), awareness_));
     }
     objects_ = std::move(parts);
+    starts_.reset();
     revisions_ = Revisions();
 }
 
@@ -302,6 +323,7 @@ PathBase& PartStore::LastPart() {
     MakeObjects();
     if (objects_.empty()) {
         objects_.push_back(NewPart({.attributes = awareness_, .areas = areas_}, reference_.Get(), awareness_));
+        starts_.reset();
         revisions_.clear();
     }
     return *objects_.back();
@@ -320,12 +342,13 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     MakeObjects();
     MakeRoom(objects_, objects_.size() - removed + inserted.size());
     Splice(objects_, first, removed, std::move(inserted));
+    starts_.reset();
     PartsEdited(PolycurveChange::Anything);
     if (objects_.empty()) Clear();
 }
 
 void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
-    const PolycurveView& view = View();
+    const PolycurveView view = ViewOfAll();
     PolycurveData data{.attributes = awareness_, .areas = areas_};
     data.points.reserve(view.points.size());
     for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
@@ -333,6 +356,7 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
         std::vector<ComPtr<PathBase>> objects;
         for (const uint32_t part : order) objects.push_back(objects_[part]);
         objects_ = std::move(objects);
+        starts_.reset();
         revisions_ = Revisions();
     }
     data_ = std::move(data);
@@ -351,7 +375,7 @@ const WKSEnvelope& PartStore::Extent() {
 
 const AttributeSummary& PartStore::Summary() {
     const PolycurveView& view = View();
-    if (!summary_) summary_ = Summarize(view);
+    if (!summary_) summary_ = std::make_unique<const AttributeSummary>(Summarize(view));
     return *summary_;
 }
 
@@ -362,8 +386,9 @@ const MeasureIndex& PartStore::Measures() {
 }
 
 void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
-    summary_ = Summarize(view_);
-    summary_->ranges = ranges;
+    AttributeSummary summary = Summarize(view_);
+    summary.ranges = ranges;
+    summary_ = std::make_unique<const AttributeSummary>(summary);
 }
 
 double PartStore::LengthInPlane() {
@@ -380,7 +405,7 @@ const AreaAndCentroid& PartStore::MeasuredArea() {
 
 const RingGroups& PartStore::Rings() {
     const PolycurveView& view = View();
-    if (!rings_) rings_ = GroupRings(view, CurrentTolerances());
+    if (!rings_) rings_ = std::make_unique<const RingGroups>(GroupRings(view, CurrentTolerances()));
     return *rings_;
 }
 

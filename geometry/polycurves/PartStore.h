@@ -41,7 +41,8 @@ public:
     void DropAttributes();                             // values and awareness
     void ShareReference();                             // after the owner has got another one
 
-    // These make no view, so that a loop which adds points, and counts them, takes linear time.
+    // These make no view, so that a loop which adds points, and counts them, takes linear time. Nor does a walk through
+    // many parts count them all at each step.
     size_t PartCount() const;
     size_t PointCount() const;
     size_t SegmentCount() const;
@@ -78,6 +79,9 @@ public:
     void PutData(PolycurveData changed, PolycurveChange change);
 
     bool HasObjects() const { return !objects_.empty(); }
+    bool HasObject(const PathBase& part) const {
+        return std::ranges::find(objects_, &part, &ComPtr<PathBase>::Get) != objects_.end();
+    }
     // The object that is this part. All parts become objects then.
     PathBase& PartAt(size_t part);
     // For points and segments to come: the last part, and the only one that is to stay. A new one when there is none.
@@ -110,7 +114,15 @@ public:
     uint64_t MemoryInUse() const;
 
 private:
-    void ReadObjects();  // into the arrays, when one of them may have changed
+    // Where the vertices and the segments of each object begin, and with the last entry, how many there are in all.
+    struct Starts {
+        std::vector<size_t> vertices, segments;
+        uint64_t recounts;  // SegmentStore::Recounts() when they were counted
+    };
+    const Starts& StartsOfObjects() const;
+
+    void ReadObjects();         // into the arrays, when one of them may have changed
+    PolycurveView ViewOfAll();  // with the values of attributes that the polycurve is not aware of now
     std::vector<uint64_t> Revisions() const;
     PolycurveData TakeData();
     void PutBack(PolycurveData data) noexcept;
@@ -126,13 +138,15 @@ private:
 
     std::vector<ComPtr<PathBase>> objects_;  // empty, or one for each part
     std::vector<uint64_t> revisions_;        // of the objects, when they were read
+    mutable std::unique_ptr<const Starts> starts_;
 
+    // What few are asked for stands apart: a polygon of more than 1032 bytes takes the C library's slow way to memory.
     std::optional<WKSEnvelope> extent_;
-    std::optional<AttributeSummary> summary_;
     std::optional<double> length_;
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
-    std::optional<RingGroups> rings_;
+    std::unique_ptr<const AttributeSummary> summary_;
+    std::unique_ptr<const RingGroups> rings_;
     std::unique_ptr<const MeasureIndex> measures_;
 };
 

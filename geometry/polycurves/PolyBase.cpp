@@ -23,6 +23,8 @@ ComPtr<PolyBase> NewPolycurve(PolycurveData data, ISpatialReference* reference, 
     return made;
 }
 
+static constexpr Failure kNotAPolygon{GEOMETRY_E_NOT_A_POLYGON, 255}, kNotAPolyline{GEOMETRY_E_NOT_A_POLYLINE, 256};
+
 // Life
 
 // Some sixty interfaces lie below, in layers. Unless all of it is one piece of code, each layer writes all of their tables.
@@ -101,7 +103,7 @@ HRESULT PolyBase::Assign(IClone* source) {
         const auto geometry = RequiredInterface<IGeometry>(source);
         GeometryTypeCode type{}, theirs = GeometryTypeOf(*geometry);
         Check(GeometryType(&type));
-        if (type != theirs) return Report<IGeometry>(kWrongGeometryKind);
+        if (type != theirs) return Report<IClone>(isPolygon_ ? kNotAPolygon : kNotAPolyline);
         if (const auto index = Query<ISpatialIndex>(source)) {
             VARIANT_BOOL allows = VARIANT_FALSE;
             if (Succeeded(index->GetAllowIndexing(&allows))) allowsIndexing_ = allows != VARIANT_FALSE;
@@ -168,10 +170,10 @@ HRESULT PolyBase::PutIsKnownSimple(VARIANT_BOOL isKnownSimple) {
 HRESULT PolyBase::RefreshEnvelopeCache() {
     return Done([&] {
         const ToleranceScope tolerances(This());
-        const bool wasSimple = store_.knownSimple;
+        const bool wasChanged = store_.changed;
         store_.Changed(PolycurveChange::Move);
         store_.Extent();
-        store_.knownSimple = wasSimple;
+        store_.changed = wasChanged;
     });
 }
 

@@ -530,6 +530,10 @@ public:
     HRESULT HasValidZs(VARIANT_BOOL* valid) override;
     HRESULT HasValidMs(VARIANT_BOOL* valid) override;
     HRESULT HasValidIDs(VARIANT_BOOL* valid) override;
+    // What it is not aware of has nothing to clear.
+    HRESULT ClearZs() override { return IsAwareOf(kVertexZ) ? Layers::ClearZs() : S_OK; }
+    HRESULT ClearMs() override { return IsAwareOf(kVertexM) ? Layers::ClearMs() : S_OK; }
+    HRESULT ClearIDs() override { return IsAwareOf(kVertexID) ? Layers::ClearIDs() : S_OK; }
 
     // IAttributeAwareness
     HRESULT PutAttributeAwareness(uint32_t mask) override;
@@ -762,6 +766,10 @@ private:
     HRESULT Explain(HRESULT result) const;
 
     size_t VertexIndex(int32_t index) const;  // -1 is the last one
+    // As many of the rest as a caller wants, and -1 is all of it.
+    static size_t WantedOf(size_t rest, int32_t count) {
+        return count == -1 ? rest : std::min(rest, static_cast<size_t>(std::max(count, 0)));
+    }
     void ShowVertex(size_t vertex, IPoint& point) const;
     template <class Edit>
     HRESULT EditPartWithVertex(int32_t index, Edit&& edit);
@@ -816,6 +824,7 @@ private:
     template <class Map>
     HRESULT MapInSpace(Map&& map);
     void RequireHeights();
+    void StraightenCurves();
 
     // PolygonAreas.cpp, PolygonRings.cpp
     const AreaAndCentroid& MeasuredArea();

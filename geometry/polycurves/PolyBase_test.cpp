@@ -40,11 +40,25 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
          "MULTILINESTRING ((0 0, 1 0), (9 9, 5 0, 6 0, 7 0))"},
         {"before and after", [&](PolyBase& p) { return p.AddPoint(At(9, 9).Get(), &one, &one); }, two,
          DISP_E_BADPARAMCOUNT},
+        {"to the end by index",
+         [](PolyBase& p) {
+             const WKSPoint point{9, 9};
+             return p.InsertWKSPoints(-1, 1, &point);
+         },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 9 9))"},
+        {"a segment to the end by index",
+         [](PolyBase& p) {
+             const auto line = Create<Line>(LineCore{{7, 0}, {9, 9}});
+             ISegment* const segments[] = {line.Get()};
+             return p.InsertSegments(-1, 1, segments);
+         },
+         "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 9 9))"},
         {"another place", [](PolyBase& p) { return p.UpdatePoint(-1, At(9, 9).Get()); },
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 9 9))"},
         {"no such vertex", [](PolyBase& p) { return p.UpdatePoint(5, At(9, 9).Get()); }, two, GEOMETRY_E_INDEX},
         {"away, with a whole part", [](PolyBase& p) { return p.RemovePoints(0, 3); }, "LINESTRING (6 0, 7 0)"},
         {"all away", [](PolyBase& p) { return p.RemovePoints(0, -1); }, "LINESTRING EMPTY"},
+        {"as many away as there are", [](PolyBase& p) { return p.RemovePoints(2, 9); }, "LINESTRING (0 0, 1 0)"},
         {"its own points once more", [](PolyBase& p) { return p.AddPointCollection(&p); },
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0, 0 0, 1 0, 5 0, 6 0, 7 0))"},
         {"its own points, in one part", [](PolyBase& p) { return p.SetPointCollection(&p); },
@@ -53,6 +67,8 @@ TEST(PolyBase, VerticesAreCountedThroughAllParts) {
          "MULTILINESTRING ((0 0, 1 0), (5 0, 6 0, 7 0), (0 0, 1 0), (5 0, 6 0, 7 0))"},
         {"a segment less, gap closed", [](PolyBase& p) { return p.RemoveSegments(1, 1, VARIANT_FALSE); },
          "MULTILINESTRING ((0 0, 1 0), (6 0, 7 0))"},
+        {"as many segments less as there are", [](PolyBase& p) { return p.RemoveSegments(1, 9, VARIANT_FALSE); },
+         "LINESTRING (0 0, 1 0)"},
         {"a ring is no path", [](PolyBase& p) { return p.AddGeometry(Create<Ring>()->AsGeometry(), nullptr, nullptr); },
          two, GEOMETRY_E_WRONG_KIND},
     };
@@ -108,6 +124,34 @@ TEST(PolyBase, BuildsAMillionVerticesPointByPoint) {
     EXPECT_EQ(sum, 0.5 * kCount * (kCount - 1.0));
 }
 
+// Parts that callers hold are not counted anew at each step.
+TEST(PolyBase, WalksThroughManyParts) {
+    constexpr int32_t kParts = 30'000;
+    PolycurveData data;
+    for (int32_t i = 0; i < kParts; ++i) {
+        data.StartPart();
+        data.Add({1.0 * i, 0});
+        data.Add({1.0 * i, 1});
+    }
+    const auto polyline = NewPolycurve(std::move(data), nullptr);
+    ComPtr<IGeometry> held;
+    polyline->GetGeometry(0, held.Receive());
+    ComPtr<IEnumVertex> vertices;
+    ASSERT_EQ(polyline->GetEnumVertices(vertices.Receive()), S_OK);
+    const auto point = Create<Point>();
+    int32_t part = 0, vertex = 0, count = 0;
+    for (; vertices->QueryNext(point.Get(), &part, &vertex) == S_OK; ++count) {
+        ASSERT_EQ(point->Position(), (WKSPoint{1.0 * part, 1.0 * vertex}));
+        ASSERT_EQ(2 * part + vertex, count);
+    }
+    EXPECT_EQ(count, 2 * kParts);
+
+    // They are, when one of them has changed.
+    Query<IPointCollection>(held)->AddPoint(At(0, 2).Get(), nullptr, nullptr);
+    polyline->QueryPointAt(3, point.Get());
+    EXPECT_EQ(point->Position(), (WKSPoint{1, 0}));
+}
+
 TEST(Polygon, RingsAndComponents) {
     // Land with a lake, an island in the lake, and other land; the lake stands last.
     const auto polygon = Made(
@@ -132,6 +176,21 @@ TEST(Polygon, RingsAndComponents) {
     EXPECT_EQ(polygon->FindExteriorRing(hole.Get(), exterior.Receive()), S_OK);
     EXPECT_EQ(exterior, rings[0]);
     EXPECT_EQ(polygon->FindExteriorRing(rings[1].Get(), exterior.Receive()), GEOMETRY_E_NO_INTERIOR_PART);
+}
+
+// An island in a lake belongs to the land around it; land that only touches other land does not.
+TEST(Polygon, NestedComponents) {
+    const auto polygon = Made(
+        "MULTIPOLYGON (((0 0, 0 9, 9 9, 9 0, 0 0), (2 2, 8 2, 8 8, 2 8, 2 2)), ((4 4, 4 5, 5 5, 4 4)), "
+        "((9 9, 9 12, 12 12, 9 9)))");
+    polygon->PutIsKnownSimple(VARIANT_TRUE);
+    ComPtr<IPolygon> found[3];
+    int32_t count = 0;
+    VARIANT_BOOL more = VARIANT_TRUE;
+    ASSERT_EQ(polygon->QueryConnectedComponentsEx(3, &count, &*found[0].Receive(), &more), S_OK);
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(more, VARIANT_FALSE);
+    EXPECT_EQ(ToText(found[1]), "POLYGON ((9 9, 9 12, 12 12, 9 9))");
 }
 
 TEST(Polygon, AreaCentroidAndLabel) {
@@ -207,6 +266,52 @@ TEST(PolyBase, LongitudesBecomeContinuous) {
         EXPECT_EQ(line->NormalizeLongitudeFrom(c.longitude), c.result) << c.text;
         EXPECT_EQ(ToText(line), c.expected);
     }
+}
+
+// What a polycurve is not aware of for a while is there again afterwards, whatever has been done in between.
+TEST(PolyBase, ValuesOutliveAwareness) {
+    const struct {
+        const char* name;
+        std::function<HRESULT(PolyBase&)> edit;
+    } cases[] = {
+        {"nothing", [](PolyBase&) { return S_OK; }},
+        {"a vertex went", [](PolyBase& p) { return p.RemovePoints(1, 1); }},
+        {"reversed twice",
+         [](PolyBase& p) {
+             p.ReverseOrientation();
+             return p.ReverseOrientation();
+         }},
+    };
+    for (const auto& c : cases) {
+        for (const bool holdsPart : {false, true}) {
+            const auto line = Made("LINESTRING Z (0 0 1, 1 0 2, 2 0 3)");
+            ComPtr<IGeometry> part;
+            if (holdsPart) line->GetGeometry(0, part.Receive());
+            line->PutZAware(VARIANT_FALSE);
+            EXPECT_EQ(c.edit(*line), S_OK);
+            ComPtr<IClone> copy;
+            line->Clone(copy.Receive());
+            for (PolyBase* const polyline : {line.Get(), OwnPolycurve(copy.Get())}) {
+                polyline->PutZAware(VARIANT_TRUE);
+                double last = 0;
+                EXPECT_EQ(polyline->GetVertexAttributeAt(-1, kVertexZ, &last), S_OK);
+                EXPECT_EQ(last, 3) << c.name << holdsPart;
+            }
+        }
+    }
+}
+
+// A place above the start is not the start.
+TEST(PolyBase, NearestPlaceInSpace) {
+    const auto line = Made("LINESTRING Z (0 0 0, 0 0 5, 3 4 5)");
+    const auto query = Create<Point>(WKSPoint{1, 0}), nearest = Create<Point>();
+    query->PutZAware(VARIANT_TRUE);
+    query->PutZ(3);
+    double along = 0, distance = 0;
+    EXPECT_EQ(line->QueryPointAndDistance3D(0, query.Get(), VARIANT_FALSE, nearest.Get(), &along, &distance), S_OK);
+    EXPECT_EQ(ToText(nearest), "POINT Z (0 0 3)");
+    EXPECT_EQ(along, 3);
+    EXPECT_EQ(distance, 1);
 }
 
 TEST(PolyBase, AllNearestPlaces) {

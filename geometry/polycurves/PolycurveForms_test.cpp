@@ -107,6 +107,30 @@ const Method kMethods[] = {
          double value = -1;
          PutValue(out, p.GetVertexAttributeAt(-1, kVertexM, &value), value);
      }},
+    {"WriteShapeEx",
+     [](PolyBase& p, std::ostream& out) {
+         std::vector<uint8_t> bytes(2000);
+         int64_t written = 0;
+         PutValue(out, p.WriteShapeEx(0, 2000, bytes.data(), &written), written);
+         for (const uint8_t byte : std::span(bytes).first(static_cast<size_t>(written))) out << "," << int{byte};
+     }},
+    {"QueryPointAndDistance",
+     [](PolyBase& p, std::ostream& out) {
+         const auto point = Create<Point>();
+         double along = -1, from = -1;
+         VARIANT_BOOL right = 7;
+         PutValue(out,
+                  p.QueryPointAndDistance(ExtendTangentAtEnd, Create<Point>(WKSPoint{4, 3}).Get(), VARIANT_TRUE,
+                                          point.Get(), &along, &from, &right),
+                  ToText(point));
+         out << " " << along << " " << from << " " << right;
+     }},
+    {"GetSubcurve",
+     [](PolyBase& p, std::ostream& out) {
+         ComPtr<ICurve> piece;
+         const HRESULT result = p.GetSubcurve(0.8, 0.1, VARIANT_TRUE, piece.Receive());
+         PutValue(out, result, ToText(piece));
+     }},
     Change("Move", [](PolyBase& p) { return p.Move(1, 2); }),
     Change("Move3D", [](PolyBase& p) { return p.Move3D(1, 2, 3); }),
     Change("MultiplyZs", [](PolyBase& p) { return p.MultiplyZs(-2); }),
@@ -114,6 +138,21 @@ const Method kMethods[] = {
     Change("PutMAware", [](PolyBase& p) { return p.PutMAware(VARIANT_TRUE); }),
     Change("SetConstantZ", [](PolyBase& p) { return p.SetConstantZ(3); }),
     Change("ReverseOrientation", [](PolyBase& p) { return p.ReverseOrientation(); }),
+    Change("Scale",
+           [](PolyBase& p) {
+               return p.Scale(Create<Point>(WKSPoint{1, 1}).Get(), -2, 3);
+           }),
+    Change("SplitAtDistance",
+           [](PolyBase& p) {
+               VARIANT_BOOL happened = VARIANT_FALSE;
+               int32_t part = 0, vertex = 0;
+               return p.SplitAtDistance(0.3, VARIANT_TRUE, VARIANT_FALSE, &happened, &part, &vertex);
+           }),
+    Change("InsertWKSPoints",
+           [](PolyBase& p) {
+               const WKSPoint points[] = {{1, 1}, {1, 2}};
+               return p.InsertWKSPoints(-1, 2, points);
+           }),
     Change("Densify", [](PolyBase& p) { return p.Densify(1, 0); }),
     Change("Generalize", [](PolyBase& p) { return p.Generalize(0.5); }),
     Change("RemovePoints", [](PolyBase& p) { return p.RemovePoints(1, 1); }),
@@ -138,16 +177,11 @@ std::string AnswersOf(const Method& method, PolyBase& polycurve) {
     return out.str();
 }
 
-ComPtr<PolyBase> CopyOfForm(PolyBase& source) {
-    ComPtr<IClone> copy;
-    EXPECT_EQ(source.Clone(copy.Receive()), S_OK);
-    return ComPtr<PolyBase>(OwnPolycurve(copy.Get()));
-}
-
 }  // namespace
 
 TEST(PolycurveForms, AnswerAlike) {
-    std::vector<std::pair<std::string, ComPtr<PolyBase>>> polycurves;
+    using Make = std::function<ComPtr<PolyBase>()>;
+    std::vector<std::pair<std::string, Make>> polycurves;
     for (const char* text : {"LINESTRING EMPTY", "POLYGON Z EMPTY", "LINESTRING (0 0, 3 0, 3 4, 6 4)",
                              "MULTILINESTRING Z ((0 0 nan, 3 0 5, 3 4 6), (8 8 1, 9 9 1))",
                              "MULTILINESTRING ((0 0, 4 0), (5 5), (6 6, 6 7))",
@@ -155,24 +189,40 @@ TEST(PolycurveForms, AnswerAlike) {
                              "MULTIPOLYGON Z (((0 0 1, 0 9 1, 9 9 2, 9 0 2, 0 0 1), (1 1 1, 3 1 1, 3 3 1, 1 1 1)), "
                              "((20 0 1, 20 5 1, 25 5 1, 20 0 1)))",
                              "POLYGON ((0 0, 0 4, 4 4, 4 0))"}) {
-        polycurves.emplace_back(text, ComPtr<PolyBase>(OwnPolycurve(FromText(text).Get())));
+        polycurves.emplace_back(text, [=] { return ComPtr<PolyBase>(OwnPolycurve(FromText(text).Get())); });
     }
-    PolycurveData arcs;
-    arcs.StartPart();
-    arcs.Add({0, 0});
-    arcs.AddCurve(ArcThrough({0, 0}, {1, 1}, {2, 0}));
-    arcs.AddCurve(BezierCore{{2, 0}, {3, 3}, {4, -3}, {5, 0}});
-    arcs.Add({9, 0});
-    polycurves.emplace_back("curves", NewPolycurve(std::move(arcs), nullptr));
+    polycurves.emplace_back("curves", [] {
+        PolycurveData arcs;
+        arcs.StartPart();
+        arcs.Add({0, 0});
+        arcs.AddCurve(ArcThrough({0, 0}, {1, 1}, {2, 0}));
+        arcs.AddCurve(BezierCore{{2, 0}, {3, 3}, {4, -3}, {5, 0}});
+        arcs.Add({9, 0});
+        return NewPolycurve(std::move(arcs), nullptr);
+    });
+    // A buffer that a caller lends stays as it is, whatever is done.
+    int64_t size = 0;
+    const auto source = ComPtr<PolyBase>(OwnPolycurve(FromText("POLYGON Z ((0 0 1, 0 4 2, 4 4 3, 0 0 1))").Get()));
+    ASSERT_EQ(source->WriteShapeEx(0, 0, nullptr, &size), S_OK);
+    std::vector<double> lent(static_cast<size_t>(size) / sizeof(double) + 1);
+    auto* const bytes = reinterpret_cast<uint8_t*>(lent.data());
+    ASSERT_EQ(source->WriteShapeEx(0, size, bytes, nullptr), S_OK);
+    const std::vector<double> before = lent;
+    polycurves.emplace_back("lent", [=] {
+        const auto polygon = NewPolycurve({.areas = true}, nullptr);
+        EXPECT_EQ(polygon->ReadShapeEx(ShapeImportKeepBuffer, size, bytes, nullptr), S_OK);
+        return polygon;
+    });
 
-    for (const auto& [name, polycurve] : polycurves) {
+    for (const auto& [name, make] : polycurves) {
         for (const Method& method : kMethods) {
-            const auto arrays = CopyOfForm(*polycurve), parts = CopyOfForm(*polycurve);
+            const auto arrays = make(), parts = make();
             ComPtr<IGeometry> part;
             parts->GetGeometry(0, part.Receive());
             EXPECT_EQ(AnswersOf(method, *arrays), AnswersOf(method, *parts)) << name << ": " << method.name;
         }
     }
+    EXPECT_EQ(std::memcmp(lent.data(), before.data(), static_cast<size_t>(size)), 0);
 }
 
 }  // namespace ZEPH

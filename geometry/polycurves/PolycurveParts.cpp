@@ -128,9 +128,11 @@ HRESULT PolyBase::SetGeometryCollection(IGeometryCollection* geometries) {
     }));
 }
 
+// Nobody can have changed parts that are plain arrays.
 HRESULT PolyBase::GeometriesChanged() {
     return EditParts<IGeometryCollection>([&] {
-        for (size_t i = 0; i < store_.PartCount(); ++i) store_.PartAt(i).Forget(PathChange::Anything);
+        for (size_t i = 0; store_.HasObjects() && i < store_.PartCount(); ++i)
+            Check(store_.PartAt(i).SegmentsChanged());
         return S_OK;
     });
 }

@@ -23,6 +23,7 @@ HRESULT PolyBase::GetEnumSegments(IEnumSegment** segments) {
 // Of a short polycurve all segments are as good as those near the query.
 HRESULT PolyBase::GetIndexedEnumSegments(IGeometry* query, IEnumSegment** segments) {
     constexpr size_t kFewSegments = 50;
+    if (!segments) return S_OK;  // an index is made as soon as one is needed
     if (!allowsIndexing_ || store_.SegmentCount() < kFewSegments) return GetEnumSegments(segments);
     return GiveMade(segments, [&] {
         if (!query) throw FailedCall{E_POINTER};
@@ -211,11 +212,16 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
                               : measure == Measure::Plane ? store_.LengthInPlane()
                                                           : ZEPH::Length3D(view);
         const double reach = std::max(tolerances.XYInForceOr(0), measure == Measure::Space ? tolerances.z : 0);
-        if (reach >= Distance(found->point, view.points.front())) {
+        const double z = Interpolate(AttributesOf(view, found->segment), found->ratio, view.Attributes(), tolerances).z;
+        const auto isAt = [&](size_t vertex) {
+            const double rise = measure == Measure::Space ? view.zs[vertex] - z : 0;
+            return reach >= std::hypot(Distance(found->point, view.points[vertex]), rise);
+        };
+        if (isAt(0)) {
             found->segment = *Segments(view).begin();
             found->point = view.points.front();
             found->ratio = found->distanceAlong = 0;
-        } else if (reach >= Distance(found->point, view.points.back()) && view.PartEnd(part) == view.points.size()) {
+        } else if (isAt(view.points.size() - 1) && view.PartEnd(part) == view.points.size()) {
             found->segment = SegmentAt(view, part, view.SegmentCountOfPart(part) - 1);
             found->point = view.points.back();
             found->length = LengthOf(view, found->segment, measure, tolerances);
@@ -328,7 +334,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
         const double radius = ReachOf(searchRadius);
         if (isPolygon_ && hitParts & HitCentroid) {
             if (measure == Measure::Space) return E_NOTIMPL;
-            const WKSPoint centroid = store_.MeasuredArea().centroid;
+            const WKSPoint centroid = MeasuredArea().centroid;
             const double distance = Distance(centroid, {p.x, p.y});
             if (!(radius > distance)) return S_FALSE;
             if (answers.point) Check(answers.point->PutCoords(centroid.x, centroid.y));

@@ -89,10 +89,11 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
     });
 }
 
-// Calls edit(part, index within it).
+// Calls edit(part, index within it). Index -1 is that of the last part, where it is the last vertex or the end.
 template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
+        if (index == -1 && store_.PartCount() > 0) return edit(store_.LastPart(), -1);
         const auto [part, inner] = store_.PlaceOfVertex(VertexIndex(index));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });
@@ -204,12 +205,9 @@ HRESULT PolyBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
 // Parts that lose all of their points go.
 HRESULT PolyBase::RemovePoints(int32_t index, int32_t count) {
     return EditParts<IPointCollection>([&] {
-        const size_t size = store_.PointCount();
         const size_t first = VertexIndex(index);
-        const ElementRange range = RangeToRead(static_cast<int32_t>(first), count, size);
-        if (range.count == 0) return S_OK;
         auto [part, inner] = store_.PlaceOfVertex(first);
-        for (size_t left = range.count; left > 0; inner = 0) {
+        for (size_t left = WantedOf(store_.PointCount() - first, count); left > 0; inner = 0) {
             PathBase& path = store_.PartAt(part);
             const size_t held = path.Store().PointCount(), removed = std::min(left, held - inner);
             left -= removed;

@@ -32,10 +32,9 @@ HRESULT PolyBase::QuerySegments(int32_t index, int32_t count, ISegment** segment
     isEditForm_ = true;
     return Explain<ISegmentCollection>(Done([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        const size_t wanted = count < 0 ? (count == -1 ? size : 0) : static_cast<size_t>(count);
         std::vector<ComPtr<ISegment>> found;
         auto [part, inner] = store_.PlaceOfSegment(first);
-        for (size_t left = std::min(wanted, size - first); left > 0; ++part, inner = 0) {
+        for (size_t left = WantedOf(size - first, count); left > 0; ++part, inner = 0) {
             PathBase& path = store_.PartAt(part);
             for (; inner < path.Store().SegmentCount() && left > 0; ++inner, --left) {
                 found.push_back(path.Store().SegmentAt(inner));
@@ -70,12 +69,12 @@ HRESULT PolyBase::SetSegments(int32_t count, ISegment* const* segments) {
                      : EditParts<ISegmentCollection>([&] { return store_.OnlyPart().SetSegments(count, segments); });
 }
 
-// Calls edit(part, index within it). Without any segment, whatever index is given, it is the end of the only part.
+// Calls edit(part, index within it). Index -1 is the end of the last part, and so is any other when there is no segment.
 template <class Edit>
 HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
     return EditParts<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
-        if (count == 0) return edit(store_.LastPart(), -1);
+        if (count == 0 || index == -1) return edit(store_.LastPart(), -1);
         const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, count));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });
@@ -142,10 +141,8 @@ HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, I
 HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
     return EditParts<ISegmentCollection>([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        const ElementRange range = RangeToRead(static_cast<int32_t>(first), count, size);
-        if (range.count == 0) return S_OK;
         auto [part, inner] = store_.PlaceOfSegment(first);
-        for (size_t left = range.count; left > 0; inner = 0) {
+        for (size_t left = WantedOf(size - first, count); left > 0; inner = 0) {
             PathBase& path = store_.PartAt(part);
             const size_t held = path.Store().SegmentCount(), removed = std::min(left, held - inner);
             left -= removed;
@@ -196,6 +193,7 @@ HRESULT PolyBase::SetRectangle(IEnvelope* envelope) {
 // Notices of callers who have changed segments
 
 HRESULT PolyBase::FillJointAttributes() {
+    if (!store_.HasObjects() && !isPolygon_) return S_OK;  // there, segments share their vertices
     const auto fill = [&] {
         for (size_t i = 0; i < store_.PartCount(); ++i) {
             if (const HRESULT result = store_.PartAt(i).FillJointAttributes(); Failed(result)) return result;

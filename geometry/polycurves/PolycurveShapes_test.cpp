@@ -143,6 +143,7 @@ TEST(PolycurveShapes, StreamsKeepAllThatThereIs) {
     const ByteList bytes = RecordOf(*polyline);
     for (size_t cut = 1; cut < bytes.size(); ++cut) {
         EXPECT_TRUE(Failed(LoadRecord(*back, ByteList(bytes.begin(), bytes.begin() + static_cast<ptrdiff_t>(cut)))));
+        EXPECT_TRUE(ShapeOf(*back) == ShapeOf(*polyline)) << cut;  // as it was before
     }
     EXPECT_EQ(LoadRecord(*back, {}), S_FALSE);
 }

@@ -195,15 +195,19 @@ void PolyBase::RequireHeights() {
     if (store_.PointCount() > 0 && !HasValid(kVertexZ)) throw FailedCall{Report<ITransform3D>(kMissingZ)};
 }
 
-// Maps every vertex in space, for which curves become lines.
+void PolyBase::StraightenCurves() {
+    const auto lines = LinesOnly();
+    if (!lines) return;
+    isEditForm_ = true;
+    store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
+}
+
+// Maps every vertex in space, where curves have no image of their own.
 template <class Map>
 HRESULT PolyBase::MapInSpace(Map&& map) {
     return AtBoundary([&] {
         RequireHeights();
-        if (const auto lines = LinesOnly()) {
-            isEditForm_ = true;
-            store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
-        }
+        StraightenCurves();
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             for (size_t i = 0; i < data.points.size(); ++i) {
                 const WKSPointZ mapped = map(WKSPointZ{data.points[i].x, data.points[i].y, data.zs[i]});
@@ -262,7 +266,12 @@ HRESULT PolyBase::RotateVector3D(IVector3D* axis, double angle) {
 HRESULT PolyBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
         RequireHeights();
-        return Transform(direction, transformation);
+        const auto lines = LinesOnly();
+        if (!lines) return Transform(direction, transformation);
+        Check(lines->Transform(direction, transformation));
+        isEditForm_ = true;
+        store_.PutData(CopyOf(lines->View()), PolycurveChange::Anything);
+        return PutSpatialReference(lines->Reference());
     });
 }
 HRESULT PolyBase::ProjectToPlane(IPoint*, IVector3D*, IVector3D*, IGeometry**) { return E_NOTIMPL; }
@@ -278,6 +287,7 @@ HRESULT PolyBase::ConvertToGeocentric() {
         Check(Project(geographic.Get()));
         if (store_.PointCount() > 0) {
             store_.PutAwareness(Awareness() | kVertexZ);
+            StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { ToGeocentric(vertices, frame); });
             });
@@ -292,11 +302,13 @@ HRESULT PolyBase::ConvertFromGeocentric(ISpatialReference* target) {
         if (!geographic || (store_.PointCount() > 0 && !IsAwareOf(kVertexZ))) return E_FAIL;
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
         if (store_.PointCount() > 0) {
+            StraightenCurves();
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 WithVertexArrays(data, [&](VertexArrays& vertices) { FromGeocentric(vertices, frame); });
             });
         }
         Check(PutSpatialReference(geographic.Get()));
+        Check(SnapEx(nullptr, 0));  // neighbours on both sides of the antimeridian are a whole turn apart
         return Project(target);
     });
 }

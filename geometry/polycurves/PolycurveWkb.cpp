@@ -17,6 +17,18 @@ static void Require(bool isSound) {
     if (!isSound) throw FailedCall{E_INVALIDARG};
 }
 
+// So that room for all vertices is made once. What is damaged shows when the records are read.
+static size_t PointsIn(ByteReader reader, uint32_t records, bool areas) {
+    size_t bytes = 0;
+    for (; records > 0 && reader.Good(); --records) {
+        TakeWkbHead(reader);
+        for (uint32_t parts = areas ? reader.Take<uint32_t>() : 1; parts > 0 && reader.Good(); --parts) {
+            bytes += reader.Skip(uint64_t{reader.Take<uint32_t>()} * sizeof(WKSPoint)).size();
+        }
+    }
+    return bytes / sizeof(WKSPoint);
+}
+
 static std::span<WKSPoint> TakePart(ByteReader& reader, PolycurveData& data, bool swapped) {
     const auto count = reader.Take<uint32_t>();
     const std::span<const uint8_t> bytes = reader.Skip(uint64_t{count} * sizeof(WKSPoint));
@@ -32,6 +44,26 @@ static std::span<WKSPoint> TakePart(ByteReader& reader, PolycurveData& data, boo
     return part;
 }
 
+// Has the sign of RingArea. A plain sum tells it in half the time, unless its terms nearly cancel.
+static double SignedTurn(std::span<const WKSPoint> ring) {
+    constexpr size_t kLanes = 4;  // as each step would wait for the one before
+    double sums[kLanes] = {}, sizes[kLanes] = {};
+    size_t i = 1;
+    const auto add = [&](size_t lane, size_t vertex) {
+        const double term = (ring[vertex + 1].x - ring[vertex - 1].x) * (ring[vertex].y - ring[0].y);
+        sums[lane] += term;
+        sizes[lane] += std::abs(term);
+    };
+    for (; i + kLanes < ring.size(); i += kLanes) {
+#pragma GCC unroll 4
+        for (size_t lane = 0; lane < kLanes; ++lane) add(lane, i + lane);
+    }
+    for (; i + 1 < ring.size(); ++i) add(0, i);
+    const double sum = (sums[0] + sums[1]) + (sums[2] + sums[3]), size = (sizes[0] + sizes[1]) + (sizes[2] + sizes[3]);
+    const double lost = static_cast<double>(ring.size()) * 0x1p-50 * size;
+    return std::abs(sum) > lost && ring.front() == ring.back() ? sum : RingArea(ring);
+}
+
 // The reader stands before one record, of a part or of a polygon.
 static void TakeRecord(ByteReader& reader, PolycurveData& data) {
     ByteReader order = reader;
@@ -45,8 +77,10 @@ static void TakeRecord(ByteReader& reader, PolycurveData& data) {
     Require(reader.Good() && reader.Left() >= uint64_t{rings} * kWkbCountBytes);
     for (uint32_t i = 0; i < rings; ++i) {
         const std::span<WKSPoint> ring = TakePart(reader, data, swapped);
-        const double area = RingArea(ring);
-        if (i == 0 ? area < 0 : area > 0) std::ranges::reverse(ring);
+        if (ring.size() < 2) continue;
+        const double turn = SignedTurn(ring);
+        const bool isTurned = i == 0 ? turn > 0 : turn < 0;
+        if (!isTurned) std::ranges::reverse(ring);
     }
 }
 
@@ -61,8 +95,10 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
         if (TakeWkbHead(head) == (isPolygon_ ? WkbType::MultiPolygon : WkbType::MultiLineString)) {
             const auto records = head.Take<uint32_t>();
             reader = head;
+            data.points.reserve(PointsIn(reader, records, isPolygon_));
             for (uint32_t i = 0; i < records; ++i) TakeRecord(reader, data);
         } else {
+            data.points.reserve(PointsIn(reader, 1, isPolygon_));
             TakeRecord(reader, data);
         }
         store_.Assign(std::move(data));

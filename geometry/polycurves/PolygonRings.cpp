@@ -2,6 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/Polygon.h"
+#include "math/polycurves/InnerPoint.h"
 #include "math/polycurves/RingGroups.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -180,12 +181,15 @@ HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, I
         }
         const ToleranceScope tolerances(This());
         const PolycurveView& view = View();
+        const auto straight = LinesOnly();
+        const PolycurveView& lines = straight ? straight->View() : view;
         std::vector<PolycurveData> found;
         std::vector<size_t> outermost;
         for (const size_t exterior : exteriors) {
-            const WKSPoint& start = view.Part(exterior).front();
+            // Rings may touch, so that a vertex of one tells nothing.
+            const WKSPoint inside = InnerPoint(lines.PartView(exterior));
             const auto holder = std::ranges::find_if(
-                outermost, [&](size_t ring) { return PartContainsPoint(view, ring, start, tolerances); });
+                outermost, [&](size_t ring) { return PartContainsPoint(view, ring, inside, tolerances); });
             size_t component = static_cast<size_t>(holder - outermost.begin());
             if (component == found.size() || exteriors.size() == rings.areas.size()) {
                 if (found.size() == static_cast<size_t>(count)) {

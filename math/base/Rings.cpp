@@ -1,5 +1,7 @@
 #include "math/base/Rings.h"
 
+#include <algorithm>
+
 #include "math/base/KahanSum.h"
 
 namespace ZEPH {
@@ -60,9 +62,16 @@ RingMomentSums RingMoments(std::span<const WKSPoint> ring, const WKSPoint& origi
     const WKSPoint* const p = ring.data();
     const size_t last = ring.size() - 1;
     size_t i = 1;
-    for (; i + kLanes <= last; i += kLanes) {
-        add(Load<&WKSPoint::x>(p + i), Load<&WKSPoint::y>(p + i), Load<&WKSPoint::x>(p + i + 1),
-            Load<&WKSPoint::y>(p + i + 1), weights, xs, ys);
+    // Only the area needs every rounding error: the moments may lose the last bits of a few terms, but not of millions.
+    constexpr size_t kFewTerms = 64;
+    while (i + kLanes <= last) {
+        Lanes someX{}, someY{};
+        for (const size_t stop = std::min(last, i + kFewTerms); i + kLanes <= stop; i += kLanes) {
+            add(Load<&WKSPoint::x>(p + i), Load<&WKSPoint::y>(p + i), Load<&WKSPoint::x>(p + i + 1),
+                Load<&WKSPoint::y>(p + i + 1), weights, someX, someY);
+        }
+        xs += someX;
+        ys += someY;
     }
     KahanSum weight, x, y;
     for (; i < last; ++i) add(p[i].x, p[i].y, p[i + 1].x, p[i + 1].y, weight, x, y);
