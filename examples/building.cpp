@@ -26,9 +26,7 @@ int main() try {
     Try(sun->PutCoords(40, 3));
     Try(sun->PutZ(14));
     const auto down = New<IVector3D>(CLSID_Vector3D);
-    Try(down->PutX(-2));
-    Try(down->PutY(0));
-    Try(down->PutZ(-1));
+    Try(down->PutComponents(-2, 0, -1));
     const auto ray = New<IRay>(CLSID_Ray);
     Try(ray->PutOrigin(sun.Get()));
     Try(ray->PutVector(down.Get()));
