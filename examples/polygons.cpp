@@ -1,19 +1,28 @@
-// Two parcels come as GeoJSON in longitude and latitude. On a map in metres they are united and given a margin; the
-// margin goes back as GeoJSON.
+// Three countries come as GeoJSON in longitude and latitude. On the old Dutch map, which stands on another datum, they
+// are united and get a zone of twelve nautical miles; the result is measured, written as GeoJSON, and drawn.
+//
+//     example-polygons FOLDER [PICTURE]    FOLDER holds the countries, PICTURE is an SVG file to write
 
+#include <algorithm>
+#include <fstream>
 #include <iomanip>
 #include <iostream>
+#include <iterator>
+#include <vector>
 
 #include "zeph/Zeph.h"
 
 using namespace ZEPH;
 
-static ComPtr<IGeometry> FromGeoJson(const char* text) {
+static ComPtr<IGeometry> ReadGeoJson(const std::string& path) {
+    std::ifstream file(path);
+    const std::string text(std::istreambuf_iterator<char>(file), {});
     const auto reader = New<IJSONReader>(CLSID_JSONReader);
     Try(reader->SetText(Text(text)));
     ComPtr<IGeometry> geometry;
     Try(New<IGeoJSONConverterGeometry>(CLSID_JSONConverterGeometry)
             ->GeoJSONToGeometry(reader.Get(), 0, kAnyGeometryType, geometry.Receive()));
+    Try(Query<ITopologicalOperator>(geometry)->Simplify());  // what comes from outside may cross itself
     return geometry;
 }
 
@@ -28,34 +37,81 @@ static std::string ToGeoJson(IGeometry& geometry) {
     return text;
 }
 
-int main() try {
-    const auto parcel = FromGeoJson(R"({"type":"Polygon","coordinates":
-        [[[13.400,52.520],[13.402,52.520],[13.402,52.521],[13.400,52.521],[13.400,52.520]]]})");
-    const auto neighbour = FromGeoJson(R"({"type":"Polygon","coordinates":
-        [[[13.402,52.520],[13.404,52.520],[13.404,52.521],[13.402,52.521],[13.402,52.520]]]})");
+static double SquareKilometres(const ComPtr<IGeometry>& polygon) {
+    double area = 0;
+    Try(Query<IAreaGeodetic>(polygon)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
+    return area / 1e6;
+}
 
-    ComPtr<ISpatialReference> globe, map;
-    const auto environment = New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
-    Try(environment->CreateSpatialReference(4326, globe.Receive()));  // longitude and latitude
-    Try(environment->CreateSpatialReference(32633, map.Receive()));   // metres
-
-    for (const auto& geometry : {parcel, neighbour}) {
-        Try(geometry->Project(map.Get()));
-        Try(Query<ITopologicalOperator>(geometry)->Simplify());
+// One SVG path, in kilometres with north up.
+static std::string Drawn(const ComPtr<IGeometry>& polygon, const char* style) {
+    std::ostringstream path;
+    path << std::fixed << std::setprecision(1) << "<path " << style << " d=\"";
+    const auto rings = Query<IGeometryCollection>(polygon);
+    int32_t ringCount = 0;
+    Try(rings->GeometryCount(&ringCount));
+    for (int32_t i = 0; i < ringCount; ++i) {
+        ComPtr<IGeometry> ring;
+        Try(rings->GetGeometry(i, ring.Receive()));
+        const auto vertices = Query<IPointCollection>(ring);
+        int32_t count = 0;
+        Try(vertices->PointCount(&count));
+        std::vector<WKSPoint> points(static_cast<size_t>(count));
+        Try(vertices->QueryWKSPoints(0, count, points.data()));
+        for (const WKSPoint& p : points) path << (&p == points.data() ? 'M' : 'L') << p.x / 1e3 << ' ' << -p.y / 1e3;
+        path << 'Z';
     }
-    ComPtr<IGeometry> field, margin;
-    Try(Query<ITopologicalOperator>(parcel)->Union(neighbour.Get(), field.Receive()));
-    Try(Query<ITopologicalOperator>(field)->Buffer(5, margin.Receive()));
+    path << "\"/>\n";
+    return path.str();
+}
 
-    double area = 0, withMargin = 0;
-    Try(Query<IArea>(field)->GetArea(&area));
-    Try(Query<IArea>(margin)->GetArea(&withMargin));
-    std::cout << std::fixed << std::setprecision(0) << "The field has " << area << " square metres, and " << withMargin
-              << " with a margin of 5 metres:\n";
+int main(int count, char** arguments) try {
+    const std::string folder = count > 1 ? arguments[1] : "examples/data";
+    const auto environment = New<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment);
+    ComPtr<ISpatialReference> globe, map;
+    Try(environment->CreateSpatialReference(4326, globe.Receive()));  // longitude and latitude on WGS 84
+    Try(environment->CreateSpatialReference(28992, map.Receive()));   // metres, on the spheroid of Bessel
+    Try(environment->SetUseDefaultTransformations(VARIANT_TRUE));     // between the two datums
 
-    Try(Query<IPolycurve>(margin)->Densify(0, 0.1));  // GeoJSON has no arcs
-    Try(margin->Project(globe.Get()));
-    std::cout << ToGeoJson(*margin) << "\n";
+    std::vector<ComPtr<IGeometry>> countries;
+    const auto all = New<IGeometryCollection>(CLSID_GeometryBag);
+    Try(Query<IGeometry>(all)->PutSpatialReference(map.Get()));  // which its members then share
+    std::cout << std::fixed << std::setprecision(0);
+    for (const char* name : {"belgium", "netherlands", "luxembourg"}) {
+        countries.push_back(ReadGeoJson(folder + "/" + name + ".geojson"));
+        std::cout << name << ": " << SquareKilometres(countries.back()) << " square kilometres\n";
+        Try(countries.back()->Project(map.Get()));
+        Try(all->AddGeometry(countries.back().Get(), nullptr, nullptr));
+    }
+    VARIANT_BOOL touch = VARIANT_FALSE;
+    Try(Query<IRelationalOperator>(countries[0])->Touches(countries[1].Get(), &touch));
+    std::cout << "Belgium and the Netherlands " << (touch ? "have" : "do not have") << " a border\n";
+
+    const auto united = New<ITopologicalOperator>(CLSID_Polygon);
+    Try(united->ConstructUnion(Query<IEnumGeometry>(all).Get()));
+    ComPtr<IGeometry> withZone;
+    Try(united->Buffer(12 * 1852, withZone.Receive()));
+    Try(Query<IPolycurve>(withZone)->Densify(0, 200));  // metres beside its arcs, of which GeoJSON has none
+    std::cout << "together, with a zone of 12 nautical miles: " << SquareKilometres(withZone) << " square kilometres\n";
+
+    if (count > 2) {
+        ComPtr<IEnvelope> extent;
+        double west, south, east, north;
+        Try(withZone->GetEnvelope(extent.Receive()));
+        Try(extent->QueryCoords(&west, &south, &east, &north));
+        std::ofstream picture(arguments[2]);
+        picture << std::fixed << std::setprecision(0)
+                << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"360\" viewBox=\"" << west / 1e3 - 1 << ' '
+                << -north / 1e3 - 1 << ' ' << (east - west) / 1e3 + 2 << ' ' << (north - south) / 1e3 + 2 << "\">\n"
+                << Drawn(withZone, "fill=\"#cfe3f1\" stroke=\"#5b8db3\"");
+        constexpr const char* kFills[] = {"fill=\"#f2c14e\"", "fill=\"#f78154\"", "fill=\"#5fad56\""};
+        for (size_t i = 0; i < countries.size(); ++i) picture << Drawn(countries[i], kFills[i]);
+        picture << Drawn(Query<IGeometry>(united), "fill=\"none\" stroke=\"#333\"") << "</svg>\n";
+        std::cout << "drawn in " << arguments[2] << "\n";
+    }
+
+    Try(withZone->Project(globe.Get()));
+    std::cout << "as GeoJSON: " << ToGeoJson(*withZone).substr(0, 100) << "...\n";
 } catch (const CallFailed& failure) {
     std::cerr << failure.what() << "\n";
     return 1;

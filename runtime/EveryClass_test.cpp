@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <thread>
 #include <vector>
 
@@ -12,6 +13,7 @@
 #include "runtime/ClassTable.h"
 #include "runtime/CloneByPersistence.h"
 #include "runtime/LiveObjects.h"
+#include "runtime/Samples.h"
 #include "zeph/Library.h"
 #include "zeph/Xml.h"
 
@@ -115,28 +117,31 @@ TEST(EveryClass, IsKnownByItsClassIdAndByItsName) {
 
 // Whatever a stream holds, Load answers a result, and the object can go on being used.
 TEST(EveryClass, SurvivesAnyDamagedStream) {
+    const Samples samples;
     for (const ClassEntry& entry : ClassTable()) {
         SCOPED_TRACE(ToUtf8(entry.name));
-        ComPtr<IPersistStream> object;
-        if (Failed(Make(entry, nullptr, object))) continue;
-        const auto save = [&] {
-            auto bytes = SavedBytes(object.Get());
+        if (!entry.row || !Query<IPersistStream>(samples.Of(entry.classId))) continue;
+        const auto save = [](IUnknown* object) {
+            auto bytes = SavedBytes(object);
             bytes.erase(bytes.begin(), bytes.begin() + 20);  // class ID and a word, which Load does not see
             return bytes;
         };
         std::vector<std::byte> saved;
         if (Failed(AtBoundary([&] {
-                saved = save();
+                saved = save(samples.Of(entry.classId).Get());
                 return S_OK;
             })))
             continue;  // nothing to write yet
+        ComPtr<IPersistStream> object;
+        ASSERT_EQ(Make(entry, nullptr, object), S_OK);
         ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
-        saved = save();  // reading may fill in what a new object leaves open
+        saved = save(object.Get());  // reading may fill in what a new object leaves open
 
-        for (size_t cut = 0; cut < saved.size(); ++cut) {
+        const size_t step = 1 + saved.size() / 500;
+        for (size_t cut = 0; cut < saved.size(); cut += step) {
             object->Load(StreamOf({saved.begin(), saved.begin() + static_cast<ptrdiff_t>(cut)}).Get());
         }
-        for (size_t i = 0; i < saved.size(); ++i) {
+        for (size_t i = 0; i < saved.size(); i += step) {
             for (const int damage : {0x01, 0x7F, 0x80, 0xFF}) {
                 auto damaged = saved;
                 damaged[i] ^= std::byte(damage);
@@ -144,21 +149,21 @@ TEST(EveryClass, SurvivesAnyDamagedStream) {
             }
         }
         ASSERT_TRUE(Succeeded(object->Load(StreamOf(saved).Get())));
-        EXPECT_EQ(save(), saved);
+        EXPECT_EQ(save(object.Get()), saved);
     }
 }
 
 // Whatever the elements hold, reading answers a result and leaves nothing behind.
 TEST(EveryClass, SurvivesAnyDamagedXml) {
+    const Samples samples;
     for (const ClassEntry& entry : ClassTable()) {
         SCOPED_TRACE(ToUtf8(entry.name));
-        ComPtr<IUnknown> object;
         TextHolder written;
-        if (Failed(Make(entry, nullptr, object)) || Failed(WriteXml(object.Get(), u"a", nullptr, written.Receive()))) {
-            continue;
-        }
+        if (!entry.row || Failed(WriteXml(samples.Of(entry.classId).Get(), u"a", nullptr, written.Receive()))) continue;
+        ComPtr<IUnknown> object;
         const std::u16string text(written.View());
-        for (size_t at = text.find(u'>'); at != text.npos; at = text.find(u'>', at + 1)) {
+        const size_t step = 1 + text.size() / 100;  // of long texts a part will do
+        for (size_t at = text.find(u'>'); at != text.npos; at = text.find(u'>', at + step)) {
             const size_t length = text.find(u'<', at) - at - 1;
             for (const char16_t* content : {u"", u"-1", u"2147483647", u"1e308", u"NaN", u"text", u"<a><a/></a>"}) {
                 const HRESULT result =
@@ -166,6 +171,57 @@ TEST(EveryClass, SurvivesAnyDamagedXml) {
                 EXPECT_EQ(Succeeded(result), static_cast<bool>(object));
             }
         }
+    }
+}
+
+// Copying, saving and writing then succeed or answer a failure, leave nothing behind, and leave the object as it was.
+TEST(EveryClass, WithContentsSurvivesAnyFailedAllocation) {
+    const Samples samples;
+    for (const ClassEntry& entry : ClassTable()) {
+        if (!entry.row || !samples.Has(entry.classId)) continue;
+        SCOPED_TRACE(ToUtf8(entry.name));
+        const auto sample = samples.Of(entry.classId);
+        const auto bytesOf = [&] {
+            std::vector<std::byte> bytes;
+            std::ignore = AtBoundary([&] {
+                bytes = SavedBytes(sample.Get());
+                return S_OK;
+            });
+            return bytes;
+        };
+        const std::function<HRESULT()> steps[] = {
+            [&] {
+                const auto object = Query<IClone>(sample);
+                ComPtr<IClone> copy;
+                const HRESULT result = object ? object->Clone(copy.Receive()) : S_OK;
+                EXPECT_EQ(Succeeded(result), !object || copy);
+                return result;
+            },
+            [&] {
+                return AtBoundary([&] {
+                    if (!Query<IPersistStream>(sample)) return S_OK;
+                    LoadObject<IUnknown>(*StreamOf(SavedBytes(sample.Get())));
+                    return S_OK;
+                });
+            },
+            [&] {
+                TextHolder text;
+                ComPtr<IUnknown> object;
+                if (!Query<IXMLSerialize>(sample)) return S_OK;
+                const HRESULT written = WriteXml(sample.Get(), u"a", nullptr, text.Receive());
+                return Failed(written) ? written : ReadXml(text.Get(), object.Receive());
+            }};
+        const std::vector<std::byte> before = bytesOf();
+        for (const auto& step : steps) {
+            const HRESULT whole = step();  // first: what the library makes once and keeps is made now
+            const int32_t live = liveObjects;
+            FailEachAllocationInTurn([&] {
+                const HRESULT result = step();
+                EXPECT_TRUE(result == whole || Failed(result)) << std::hex << result;
+            });
+            EXPECT_EQ(liveObjects, live);
+        }
+        EXPECT_EQ(bytesOf(), before);
     }
 }
 

@@ -6,6 +6,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "platform/com/DepthLimit.h"
 #include "platform/foundation/Persistence.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -71,7 +72,7 @@ HRESULT GeometryBag::Serialize(IXMLSerializeData* data) {
         Check(data->PutTypeName(u"GeometryBagN"));
         // The members need not repeat the reference.
         if (withReference) Check(data->PutProperty(kXmlNoSpatialReferenceOption, VARIANT_TRUE));
-        const auto array = CreateObject<IGeometryArray>(CLSID_GeometryArray);
+        const auto array = NewObject<IGeometryArray>(CLSID_GeometryArray);
         if (!array) return E_FAIL;
         for (const ComPtr<IGeometry>& member : members_) Check(array->Add(member.Get()));
         Check(data->AddObject(u"ArrayOfGeometry", array.Get()));

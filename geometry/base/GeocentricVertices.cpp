@@ -4,7 +4,7 @@
 #include "platform/com/Boundary.h"
 #include "platform/projection/geodesy/Geocentric.h"
 #include "zeph/ClassIds.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 
 namespace ZEPH {
 
@@ -29,7 +29,7 @@ void FromGeocentric(VertexArrays& vertices, const GeodeticFrame& frame) {
 ComPtr<ISpatialReference> GeocentricReference(const GeodeticFrame& frame, ISpatialReference& measured) {
     constexpr double kMillimeter = 0.001;
     const double reach = 10 * frame.Ellipsoid().semiMajor;
-    const auto made = CreateObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
+    const auto made = NewObject<ISpatialReference>(CLSID_UnknownCoordinateSystem);
     const auto tolerance = Query<ISpatialReferenceTolerance>(made);
     if (!tolerance) throw FailedCall{E_OUTOFMEMORY};
     Check(made->PutXYDomain(-reach, reach, -reach, reach));

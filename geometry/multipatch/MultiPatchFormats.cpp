@@ -10,7 +10,7 @@
 #include "geometry/points/Envelope.h"
 #include "platform/foundation/Persistence.h"
 #include "platform/images/Packing.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -506,8 +506,7 @@ void MultiPatch::WriteElements(IXMLSerializeData& data) {
     Check(data.AddBoolean(u"HasM", ToVariantBool(IsAwareOf(kVertexM))));
     const auto extent = Create<Envelope>();
     Check(QueryEnvelope(extent.Get()));
-    const auto patches = CreateObject<ISurfacePatchArray>(CLSID_SurfacePatchArray);
-    if (!patches) throw std::bad_alloc();
+    const auto patches = NewObject<ISurfacePatchArray>(CLSID_SurfacePatchArray);
     std::u16string kinds;
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
         Check(patches->Add(RequiredInterface<IXMLSerialize>(PartObject(part)).Get()));

@@ -3,7 +3,7 @@
 
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/paths/PathBase.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -27,7 +27,7 @@ HRESULT PathBase::Serialize(IXMLSerializeData* data) {
         Check(data->PutTypeName(Info().name));
         Check(data->PutTypeNamespace(kXmlNamespace));
         if (!store_.HasCurves()) {
-            const auto points = CreateObject<IPointArray>(CLSID_PointArray);
+            const auto points = NewObject<IPointArray>(CLSID_PointArray);
             for (size_t i = 0; i < store_.PointCount(); ++i) {
                 ComPtr<IPoint> point;
                 Check(GetPoint(static_cast<int32_t>(i), point.Receive()));
@@ -35,10 +35,10 @@ HRESULT PathBase::Serialize(IXMLSerializeData* data) {
             }
             return data->AddObject(kPointArray, points.Get());
         }
-        const auto segments = CreateObject<ISegmentArray>(CLSID_SegmentArray);
+        const auto segments = NewObject<ISegmentArray>(CLSID_SegmentArray);
         for (size_t i = 0; i < store_.SegmentCount(); ++i) {
             const auto segment = store_.Readable(i);
-            const auto serializer = CreateObject<IXMLSerializeImpl>(SerializerOf(GeometryTypeOf(*segment)));
+            const auto serializer = NewObject<IXMLSerializeImpl>(SerializerOf(GeometryTypeOf(*segment)));
             Check(serializer->SetSerializedObject(segment.Get()));
             Check(segments->Add(RequiredInterface<IXMLSerialize>(serializer).Get()));
         }

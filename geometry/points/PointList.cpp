@@ -1,7 +1,7 @@
 #include "geometry/points/PointList.h"
 
 #include "geometry/points/Point.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -44,7 +44,7 @@ std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection) {
 }
 
 ComPtr<IPointArray> PointArrayOf(PointStore& store) {
-    auto points = CreateObject<IPointArray>(CLSID_PointArray);
+    auto points = NewObject<IPointArray>(CLSID_PointArray);
     if (!points) throw std::bad_alloc();
     for (size_t i = 0; i < store.Count(); ++i) Check(points->Add(store.CopyOf(i).Get()));
     return points;

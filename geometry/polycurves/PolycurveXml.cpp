@@ -2,7 +2,7 @@
 
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -17,7 +17,7 @@ static constexpr struct {
 
 template <class I, class Array>
 static ComPtr<Array> ArrayOf(const GUID& classId, PartStore& parts) {
-    auto array = CreateObject<Array>(classId);
+    auto array = NewObject<Array>(classId);
     if (!array) throw std::bad_alloc();
     for (size_t i = 0; i < parts.PartCount(); ++i) Check(array->Add(Query<I>(parts.PartAt(i).AsGeometry()).Get()));
     return array;

@@ -16,7 +16,7 @@
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
 #include "zeph/Collections.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 
 namespace ZEPH {
 
@@ -195,7 +195,7 @@ HRESULT Envelope::ProjectToEnvelopeBag(double maxWaste, int32_t maxCount, ISpati
     *envelopes = nullptr;
     if (!target) return E_POINTER;
     return AtBoundary([&]() -> HRESULT {
-        auto bag = CreateObject<IGeometryBag>(CLSID_GeometryBag);
+        auto bag = NewObject<IGeometryBag>(CLSID_GeometryBag);
         if (!bag) return E_NOTIMPL;
         Check(Query<IGeometry>(bag)->PutSpatialReference(target));
         std::vector<WKSEnvelopeZ> covering;

@@ -13,7 +13,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "operators/projection/GlobeCuts.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 
 namespace ZEPH {
 
@@ -97,7 +97,7 @@ HorizonArea AreaWithin(const Horizon& horizon, double scale, ISpatialReference* 
 }
 
 ComPtr<IGeometryCollection> SeamsOf(const Horizon& horizon, double scale, ISpatialReference* reference) {
-    ComPtr<IGeometryCollection> seams(CreateObject<IGeometryCollection>(CLSID_GeometryBag));
+    ComPtr<IGeometryCollection> seams(NewObject<IGeometryCollection>(CLSID_GeometryBag));
     if (!seams) throw FailedCall{E_NOTIMPL};
     for (const auto& record : horizon.records) {
         if (record.kind != HorizonKind::Seam) continue;

@@ -7,7 +7,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "runtime/ClassTable.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -125,7 +125,7 @@ struct BezierCurveXml {
         int32_t degree = 0;
         Check(curve->GetDegree(&degree));
         Check(data.AddInteger(u"Degree", degree));
-        const auto points = CreateObject<IPointArray>(CLSID_PointArray);
+        const auto points = NewObject<IPointArray>(CLSID_PointArray);
         for (int32_t i = 1; i < degree; ++i) {
             const auto point = Create<Point>();
             Check(curve->QueryControlPoint(i, point.Get()));
@@ -202,7 +202,7 @@ public:
     HRESULT Deserialize(IXMLSerializeData* data) override {
         if (!data) return E_POINTER;
         return AtBoundary([&] {
-            segment_ = CreateObject<ISegment>(Kind::kSegment);
+            segment_ = NewObject<ISegment>(Kind::kSegment);
             const auto from = ReadPoint(*data, u"FromPoint"), to = ReadPoint(*data, u"ToPoint");
             Kind::Read(*data, *segment_, from.Get(), to.Get());
             return S_OK;

@@ -43,7 +43,7 @@ std::vector<double> NumbersIn(IDoubleArray& list) {
 }
 
 ComPtr<IDoubleArray> ListOf(const std::vector<double>& numbers) {
-    auto list = New<IDoubleArray>(CLSID_DoubleArray);
+    auto list = NewObject<IDoubleArray>(CLSID_DoubleArray);
     for (const double number : numbers) Check(list->Add(number));
     return list;
 }

@@ -5,15 +5,14 @@
 
 #include <vector>
 
-#include "platform/com/Boundary.h"
 #include "platform/com/Give.h"
+#include "runtime/Creation.h"
 #include "runtime/Failures.h"
 #include "runtime/WorkLimits.h"
 #include "zeph/ClassIds.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Containers.h"
 #include "zeph/GeometryServer.h"
-#include "zeph/Library.h"
 #include "zeph/Points.h"
 #include "zeph/Polycurves.h"
 #include "zeph/XmlArrays.h"
@@ -49,13 +48,6 @@ inline constexpr GUID kListClass<IPolylineArray> = CLSID_PolylineArray;
 template <>
 inline constexpr GUID kListClass<IPolygonArray> = CLSID_PolygonArray;
 
-template <class I>
-ComPtr<I> New(const GUID& classId) {
-    ComPtr<I> object;
-    Check(CoCreateInstance(classId, nullptr, I::Id, reinterpret_cast<void**>(object.Receive())));
-    return object;
-}
-
 template <class I, class T>
 ComPtr<I> Require(const T& object, const Failure& otherwise) {
     auto found = Query<I>(object);
@@ -82,7 +74,7 @@ Geometries ElementsOf(ArrayInterface<Array, Element*>& list, const Failure& when
 
 template <class Array>
 ComPtr<Array> ListOf(const Geometries& geometries) {
-    auto list = New<Array>(kListClass<Array>);
+    auto list = NewObject<Array>(kListClass<Array>);
     const auto add = [&]<class Element>(ArrayInterface<Array, Element*>& typed) {
         for (const auto& geometry : geometries) {
             if constexpr (std::is_same_v<Element, IGeometry>) Check(typed.Add(geometry.Get()));

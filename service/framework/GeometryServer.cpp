@@ -2,20 +2,18 @@
 
 #include "platform/base/Text.h"
 #include "runtime/ClassTable.h"
+#include "runtime/Creation.h"
 #include "runtime/ErrorTexts.h"
 #include "service/framework/ServerLogger.h"
-#include "zeph/Library.h"
 
 namespace ZEPH {
 
 const ClassRow kGeometryServerImplClass = RowOf<GeometryServer>();
 
 GeometryServer::GeometryServer()
-    : environment_(CreateObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)),
-      converter_(CreateObject<IJSONConverterGeometry2>(CLSID_JSONConverterGeometry)),
-      writer_(ComPtr<JSONWriter>::Adopt(new JSONWriter)) {
-    if (!environment_) throw std::bad_alloc();
-}
+    : environment_(NewObject<ISpatialReferenceFactory5>(CLSID_SpatialReferenceEnvironment)),
+      converter_(NewObject<IJSONConverterGeometry2>(CLSID_JSONConverterGeometry)),
+      writer_(ComPtr<JSONWriter>::Adopt(new JSONWriter)) {}
 
 GeometryServer::~GeometryServer() = default;
 

@@ -11,7 +11,7 @@
 
 namespace ZEPH {
 
-TEST(GeometryServer, ActivationsNest) {
+TEST(GeometryServer, ActivationsOfAThreadNest) {
     std::thread([] {
         const auto server = Create<GeometryServer>();
         VARIANT_BOOL usesDefaults = VARIANT_TRUE;

@@ -56,7 +56,7 @@ static ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
 }
 
 static ComPtr<IGeometryBag> NewBag(ISpatialReference* reference) {
-    auto bag = New<IGeometryBag>(CLSID_GeometryBag);
+    auto bag = NewObject<IGeometryBag>(CLSID_GeometryBag);
     Check(bag->PutSpatialReference(reference));
     return bag;
 }
@@ -73,7 +73,7 @@ static void BufferOne(const BufferOrder& order, IGeometry& geometry, double dist
         Fail(kWrongUnitKind);
     }
 
-    const auto construction = New<IBufferConstruction>(CLSID_BufferConstruction);
+    const auto construction = NewObject<IBufferConstruction>(CLSID_BufferConstruction);
     const auto properties = Query<IBufferConstructionProperties2>(construction);
     Check(properties->PutDistanceUnit(unit.Get()));
     Check(properties->PutChordHeight(order.maxDeviation));

@@ -15,7 +15,7 @@ namespace ZEPH {
 // Of all vertices, and of those that replace curves.
 static ComPtr<IGeometry> ConvexHullOf(ISpatialReference* reference, const Geometries& geometries) {
     Prepare(reference);
-    const auto vertices = New<IPointCollection>(CLSID_Multipoint);
+    const auto vertices = NewObject<IPointCollection>(CLSID_Multipoint);
     const auto multipoint = Query<IGeometry>(vertices);
     Check(multipoint->PutSpatialReference(reference));
     ForEach(geometries, reference, [&](IGeometry& geometry) {
@@ -73,7 +73,7 @@ static Geometries OffsetAll(ISpatialReference* reference, const Geometries& geom
     ForEach(geometries, reference, [&](IGeometry& geometry) {
         const GeometryTypeCode type = TypeOf(geometry);
         if (type != GeometryTypeCode::Polygon && type != GeometryTypeCode::Polyline) Fail(kNeitherLineNorPolygon);
-        const auto result = New<IGeometry>(type == GeometryTypeCode::Polygon ? CLSID_Polygon : CLSID_Polyline);
+        const auto result = NewObject<IGeometry>(type == GeometryTypeCode::Polygon ? CLSID_Polygon : CLSID_Polyline);
         Check(Require<IConstructCurve4>(result, kNeitherLineNorPolygon)
                   ->ConstructOffsetEx(Query<IPolycurve>(&geometry).Get(), distance, maxDeviation,
                                       static_cast<OffsetHow>(order.how & ~1), order.how & 1, order.bevelRatio));

@@ -42,7 +42,7 @@ static double GeodesicDistance(ISpatialReference* reference, IGeometry* first, I
     if (!globe) Fail(kUnknownSystem);
     const auto onGlobe = {OnGlobe(*first, reference, globe.Get()), OnGlobe(*second, reference, globe.Get())};
     double meters = 0;
-    Check(New<IProximityOperatorImpl2>(CLSID_GeometryEnvironment)
+    Check(NewObject<IProximityOperatorImpl2>(CLSID_GeometryEnvironment)
               ->ReturnGeodesicDistance(std::numeric_limits<double>::max(), globe.Get(), onGlobe.begin()[0].Get(),
                                        onGlobe.begin()[1].Get(), -1, nullptr, nullptr, VARIANT_TRUE,
                                        GeodeticType::Geodesic, GeodeticType::Geodesic, &meters));

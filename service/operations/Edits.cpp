@@ -73,7 +73,7 @@ HRESULT GeometryServer::Cut(ISpatialReference* reference, IGeometryArray* target
     if (!reference || !targets || !cutter || !indexes || !pieces) return E_POINTER;
     return AtBoundary([&] {
         const Pieces cut = CutAll(reference, ElementsOf(*targets), cutter);
-        auto indexList = New<IIntegerList>(CLSID_IntegerList);
+        auto indexList = NewObject<IIntegerList>(CLSID_IntegerList);
         for (const int32_t index : cut.indexes) Check(indexList->Add(index));
         *pieces = ListOf<IGeometryArray>(cut.geometries).Detach();
         *indexes = indexList.Detach();
@@ -110,7 +110,7 @@ static Geometries TrimOrExtend(ISpatialReference* reference, const Geometries& p
         Check(
             Require<ITopologicalOperator>(&polyline, kWrongGeometryKind)->Cut(target, left.Receive(), right.Receive()));
         if (!left || IsEmpty(*left)) {
-            left = New<IGeometry>(CLSID_Polyline);
+            left = NewObject<IGeometry>(CLSID_Polyline);
             VARIANT_BOOL isExtended = VARIANT_FALSE;
             Check(Require<IConstructCurve>(left, kWrongGeometryKind)
                       ->ConstructExtendedCopy(Query<ICurve>(&polyline).Get(), target, static_cast<uint32_t>(extendHow),
@@ -164,7 +164,7 @@ static bool ReshapePolygon(IGeometry& polygon, IGeometry& reshaper, IPath* path,
     Check(rings->GeometryCount(&count));
     for (int32_t i = 0; i < count; ++i) {
         const auto ring = PartOf(polygon, i);
-        const auto outline = New<IGeometry>(CLSID_Polyline);
+        const auto outline = NewObject<IGeometry>(CLSID_Polyline);
         Check(outline->PutSpatialReference(reference));
         Check(Query<ISegmentCollection>(outline)->SetSegmentCollection(Query<ISegmentCollection>(ring).Get()));
         VARIANT_BOOL isDisjoint = VARIANT_FALSE, isReshaped = VARIANT_FALSE;

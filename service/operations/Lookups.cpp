@@ -39,7 +39,7 @@ HRESULT GeometryServer::FindSRByWKID(const char16_t* authority, int32_t code, in
     *reference = nullptr;
     return AtBoundary([&] {
         CheckLength(authority, kMostAuthority, kAuthorityTooLong);
-        const auto factory = New<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment);
+        const auto factory = NewObject<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment);
         ComPtr<ISpatialReference> found;
         Check(factory->CreateSpatialReference(code, found.Receive()));
         SetDefaults(found.Get(), defaultXYResolution, defaultXYTolerance);
@@ -61,7 +61,7 @@ HRESULT GeometryServer::FindSRByWKT(const char16_t* text, const char16_t* vertic
     return AtBoundary([&] {
         CheckLength(text, kMostDefinition, kTextTooLong);
         CheckLength(verticalText, kMostDefinition, kTextTooLong);
-        const auto factory = New<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment);
+        const auto factory = NewObject<ISpatialReferenceFactory3>(CLSID_SpatialReferenceEnvironment);
         ComPtr<ISpatialReference> found;
         Check(factory->CreateSpatialReferenceFromText(text, found.Receive()));
         if (!found) Fail(kUnknownSystem);  // the text defines heights only
@@ -82,7 +82,7 @@ HRESULT GeometryServer::FindUnitsByWKID(const char16_t* authority, int32_t code,
     return AtBoundary([&] {
         CheckLength(authority, kMostAuthority, kAuthorityTooLong);
         ComPtr<IUnit> found;
-        Check(New<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment)->CreateUnit(code, found.Receive()));
+        Check(NewObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment)->CreateUnit(code, found.Receive()));
         if (!ViewOrEmpty(authority).empty()) {
             Check(Require<ISpatialReferenceAuthority>(found, kUnknownSystem)->SetAuthority(authority, code, nullptr));
         }
@@ -97,7 +97,7 @@ HRESULT GeometryServer::FindUnitsByWKT(const char16_t* text, IUnit** unit) {
     *unit = nullptr;
     return AtBoundary([&] {
         CheckLength(text, kMostDefinition, kTextTooLong);
-        const auto definition = New<IZEPHSpatialReferenceGEN>(CLSID_LinearUnit);
+        const auto definition = NewObject<IZEPHSpatialReferenceGEN>(CLSID_LinearUnit);
         uint32_t read = 0;
         Check(definition->ImportText(text, &read));
         *unit = Query<IUnit>(definition).Detach();

@@ -11,7 +11,7 @@
 namespace ZEPH {
 
 static ComPtr<IGeometryBag> BagOf(const Geometries& geometries, ISpatialReference* reference) {
-    auto bag = New<IGeometryBag>(CLSID_GeometryBag);
+    auto bag = NewObject<IGeometryBag>(CLSID_GeometryBag);
     Check(bag->PutSpatialReference(reference));
     const auto members = Query<IGeometryCollection>(bag);
     for (const auto& geometry : geometries) {
@@ -45,7 +45,7 @@ HRESULT GeometryServer::Relation(ISpatialReference* reference, IGeometryArray* l
     if (!reference || !left || !right || !pairs) return E_POINTER;
     *pairs = nullptr;
     return AtBoundary([&] {
-        auto list = New<IRelationResultArray>(CLSID_RelationResultArray);
+        auto list = NewObject<IRelationResultArray>(CLSID_RelationResultArray);
         const Geometries lefts = CopiesOf(ElementsOf(*left, kPassedOver));
         const Geometries rights = CopiesOf(ElementsOf(*right, kPassedOver));
         for (const RelationPair& pair : RelatedPairs(reference, lefts, rights, relation, text)) Check(list->Add(pair));

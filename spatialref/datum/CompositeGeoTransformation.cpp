@@ -4,6 +4,7 @@
 #include "platform/xml/XmlData.h"
 #include "platform/xml/XmlNames.h"
 #include "runtime/ClassTable.h"
+#include "runtime/Creation.h"
 #include "spatialref/components/Arguments.h"
 #include "spatialref/datum/TransformationItem.h"
 #include "zeph/CoordinateSystems.h"
@@ -321,7 +322,7 @@ HRESULT CompositeGeoTransformation::Serialize(IXMLSerializeData* data) {
             }
             return S_OK;
         }
-        const auto items = CreateObject<IArrayOfTransformationItem>(CLSID_ArrayOfTransformationItem);
+        const auto items = NewObject<IArrayOfTransformationItem>(CLSID_ArrayOfTransformationItem);
         if (!items) return E_OUTOFMEMORY;
         for (const Step& step : steps_) {
             const auto transformation = Query<ISpatialReferenceInfo>(step.transformation);

@@ -5,7 +5,7 @@
 #include "platform/xml/XmlNames.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/datum/TransformationItem.h"
-#include "zeph/Library.h"
+#include "runtime/Creation.h"
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {
@@ -167,7 +167,7 @@ HRESULT HVCompositeDatumTransformation::Serialize(IXMLSerializeData* data) {
         Check(data->PutTypeName(kClass.name));
         Check(data->PutTypeNamespace(NamespaceOfVersion(DocumentVersion(*data))));
         if (chain_.IsNamed()) Check(data->AddString(u"Name", chain_.Name().c_str()));
-        const auto items = CreateObject<IArrayOfTransformationItem>(CLSID_ArrayOfTransformationItem);
+        const auto items = NewObject<IArrayOfTransformationItem>(CLSID_ArrayOfTransformationItem);
         if (!items) return E_OUTOFMEMORY;
         for (const auto& [direction, step] : chain_.steps) {
             Check(items->Add(Create<TransformationItem>(direction, Query<ISpatialReferenceInfo>(step)).Get()));
