@@ -53,8 +53,8 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             if (view.HasCurves()) return Report<ICurve3D>(kCurvesInSpace);
         }
         if (hitPart == HitSurface && IsPolygon()) {
-            const std::vector<TriangleZ> triangles = SurfaceOf(*This());
-            const auto seen = SeeSurface(line, maxAngle, TriangleTree(triangles), tolerances);
+            const IndexedSurface surface(*This());
+            const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
             if (seen) return answers.TellOfRay(seen->place, seen->aside, INT32_MIN, INT32_MIN);
             if (hit) *hit = VARIANT_FALSE;
             return S_FALSE;

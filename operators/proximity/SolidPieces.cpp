@@ -2,7 +2,6 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "math/lines/Distances3D.h"
-#include "geometry/polycurves/SurfaceOf.h"
 #include "operators/relational/Operand.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
@@ -46,9 +45,10 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
         boxes_.emplace(std::vector{WithHeights(RectOf(envelope.Get()), heightOf(zMin), heightOf(zMax))});
         return;
     }
-    const bool isSurface = type == Type::Polygon || type == Type::MultiPatch;
-    if (isSurface) {
-        for (const auto& [corners] : SurfaceOf(geometry)) pieces_.push_back({std::to_array(corners), 3});
+    if (type == Type::Polygon || type == Type::MultiPatch) {
+        surface_.emplace(geometry);
+        if (tolerances.zToXYRatio == 1) return;
+        for (const TriangleZ& triangle : surface_->Tree().Triangles()) pieces_.push_back(PieceOf(triangle));
     } else {
         pieces_ = PointsOrSegmentsOf(geometry);
     }
@@ -110,7 +110,7 @@ ApproachZ ClosestApproach(const SolidPieces& a, const SolidPieces& b, const Appr
     const double slack = goal.firstWithin ? std::max(orNone(scaled.xy), orNone(scaled.z)) : 0;
     ApproachZ best;
     VisitNearPairs(a.Boxes(), b.Boxes(), goal.limit + slack, [&](uint32_t i, uint32_t k, double limit) {
-        const Piece &first = a.At(i), &second = b.At(k);
+        const Piece first = a.At(i), second = b.At(k);
         Distance3D found = DistanceOfPieces(first, a.Boxes().BoxOf(i), second, b.Boxes().BoxOf(k), scaled);
         if (goal.firstWithin) {
             const WKSPointZ way = found.onSecond - found.onFirst;
