@@ -86,10 +86,15 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
     });
 }
 
-// For rays that ask any geometry. Heights that are missing count as 0.
+// For rays that ask any geometry. Heights that are missing count as 0, and curves as lines.
 std::vector<SightHit> HitsOnPolyline(const SightLine& ray, IGeometry& polyline, const Tolerances& tolerances) {
     const GeometryView view = ViewOf(polyline);
-    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
+    if (view.HasCurves()) {
+        constexpr double kMaxDeviationAngle = 0.1;
+        const auto lines = NewPolycurve(CopyOf(view), nullptr);
+        Check(lines->DensifyByAngle(0, kMaxDeviationAngle));
+        return HitsOnPolyline(ray, *lines->This(), tolerances);
+    }
     std::vector<SightHit> hits;
     for (const PolySegment& segment : Segments(view)) {
         const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1), ray.origin,
