@@ -52,13 +52,9 @@ private:
 
 }  // namespace
 
-ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, const WKSEnvelope& extent,
-                                uint32_t reserve, IUnknown* allocator) {
-    const auto shapes = FactoryBehind(factory);
-    ComPtr<IUnknown> shape;
-    Check(shapes->CreatePath(shape.Receive()));
-    const FactoryLock lock(*shapes);
-    const auto path = Query<IYnkSimplePathAccess>(shape);
+static void Fill(IUnknown& shape, const PolycurveView& lines, const WKSEnvelope& extent, uint32_t reserve,
+                 IUnknown* allocator) {
+    const auto path = Query<IYnkSimplePathAccess>(&shape);
     if (!path) throw FailedCall{E_NOTIMPL};  // by the program's shape
     const auto countOf = [&](size_t part) {
         const std::span<const WKSPoint> points = lines.Part(part);
@@ -72,7 +68,33 @@ ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, c
         Check(path->AddFigure(lines.Part(part).data(), countOf(part), ToVariantBool(lines.areas)));
     }
     Check(path->PutExtent(&extent));
+}
+
+ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, const WKSEnvelope& extent,
+                                uint32_t reserve, IUnknown* allocator) {
+    const auto shapes = FactoryBehind(factory);
+    ComPtr<IUnknown> shape;
+    Check(shapes->CreatePath(shape.Receive()));
+    const FactoryLock lock(*shapes);
+    Fill(*shape, lines, extent, reserve, allocator);
     return shape;
+}
+
+ComPtr<IUnknown> OutlineOfFaces(IUnknown* factory, std::span<const PolycurveData> faces, const WKSEnvelope* clip,
+                                uint32_t reserve, IUnknown* allocator) {
+    const auto shapes = FactoryBehind(factory);
+    ComPtr<IYnkShapeList> list;
+    Check(shapes->CreateList(list.Receive()));
+    const FactoryLock lock(*shapes);
+    for (const PolycurveData& face : faces) {
+        const WKSEnvelope extent = EnvelopeOf(face.points);
+        if (clip && !Intersects(*clip, extent)) continue;
+        ComPtr<IUnknown> shape;
+        Check(shapes->CreatePath(shape.Receive()));
+        Fill(*shape, face.View(), extent, reserve, allocator);
+        Check(list->AddShape(shape.Get()));
+    }
+    return list;
 }
 
 // Clockwise from the upper left corner.

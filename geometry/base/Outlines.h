@@ -3,7 +3,7 @@
 #pragma once
 
 #include "geometry/base/VertexArrays.h"
-#include "math/polycurves/PolycurveView.h"
+#include "math/polycurves/PolycurveData.h"
 #include "zeph/ComPtr.h"
 
 namespace ZEPH {
@@ -11,6 +11,9 @@ namespace ZEPH {
 ComPtr<IUnknown> OutlineOfPoints(IUnknown* factory, const VertexArrays& vertices, bool withHeights);
 // A figure for each part, of lines alone.
 ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, const WKSEnvelope& extent,
+                                uint32_t reserve, IUnknown* allocator);
+// A list with a path for each face of a surface that comes near the clip, which may be null.
+ComPtr<IUnknown> OutlineOfFaces(IUnknown* factory, std::span<const PolycurveData> faces, const WKSEnvelope* clip,
                                 uint32_t reserve, IUnknown* allocator);
 ComPtr<IUnknown> OutlineOfRectangle(IUnknown* factory, const WKSEnvelope& rectangle, uint32_t reserve,
                                     IUnknown* allocator);

@@ -5,6 +5,8 @@
 #include <sstream>
 
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/SurfacePatch.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
@@ -15,7 +17,7 @@ namespace ZEPH {
 namespace {
 
 // A factory that is its own shapes, and writes down what is done to it.
-struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnkSimplePathAccess> {
+struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnkSimplePathAccess, IYnkShapeList> {
     std::ostringstream calls;
 
     template <class... Words>
@@ -26,6 +28,7 @@ struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnk
 
     HRESULT CreatePath(IUnknown** path) override { return Give(path, Query<IUnknown>(this).Detach()); }
     HRESULT CreatePoints(IYnkPoints** points) override { return Give(points, Query<IYnkPoints>(this).Detach()); }
+    HRESULT CreateList(IYnkShapeList** list) override { return Give(list, Query<IYnkShapeList>(this).Detach()); }
     void Lock() override { Note("("); }
     void Unlock() override { Note(")"); }
 
@@ -39,6 +42,7 @@ struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnk
         return S_OK;
     }
     HRESULT PutExtent(const WKSEnvelope*) override { return Note("extent"); }
+    HRESULT AddShape(IUnknown*) override { return Note("added"); }
 };
 
 }  // namespace
@@ -50,6 +54,14 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
     flat->SetWKSPointZs(100, places.data());
     high->SetWKSPointZs(100, places.data());
     high->PutZAware(VARIANT_TRUE);
+    const auto surface = Create<MultiPatch>();
+    for (const double shift : {0, 60}) {
+        std::vector<WKSPointZ> corners{{0, 0, 0}, {0, 4, 0}, {4, 0, 0}, {4, 4, 0}};
+        for (WKSPointZ& corner : corners) corner.x += shift;
+        const auto strip = Create<TriangleStrip>();
+        strip->SetWKSPointZs(4, corners.data());
+        surface->AddGeometry(strip->This(), nullptr, nullptr);
+    }
     const struct {
         ComPtr<IYnkShape> geometry;
         const char* calls;
@@ -63,6 +75,7 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
         {Query<IYnkShape>(FromText("POLYGON ((0 0, 0 4, 4 4, 0 0))")), "( room 3 0 4 44 extent ) "},
         {Query<IYnkShape>(FromText("MULTILINESTRING ((1 2, 3 4, 1 2), (7 8, 9 9))")),
          "( room 5 12 34 12 78 99 extent ) "},
+        {surface, "( room 6 0 4 40 40 4 44 extent added ) "},  // one strip lies beside the clip
     };
     const WKSEnvelope clip{0, 0, 5, 5};
     for (const auto& c : cases) {

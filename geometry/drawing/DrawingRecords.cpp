@@ -2,7 +2,10 @@
 
 #include <algorithm>
 
+#include "geometry/drawing/TrapezoidDicer.h"
+#include "geometry/formats/ShapeBytes.h"
 #include "geometry/segments/AnySegment.h"
+#include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
 #include "zeph/Segments.h"
@@ -11,6 +14,18 @@
 namespace ZEPH {
 
 static constexpr size_t kManyPoints = 501;
+
+// A glance at one point: whether the drawing may be smaller than the device can show.
+static bool MayHaveCollapsed(std::span<const std::vector<DevicePoint>> parts) {
+    size_t middle = 0;
+    for (const auto& part : parts) middle += part.size();
+    middle /= 2;
+    for (const auto& part : parts) {
+        if (middle < part.size()) return part[middle] == parts[0][0];
+        middle -= part.size();
+    }
+    return false;
+}
 
 void DrawingRecords::Put(uint32_t word) {
     const auto* const bytes = reinterpret_cast<const uint8_t*>(&word);
@@ -26,22 +41,65 @@ void DrawingRecords::PutCounted(Kind kind, std::span<const DevicePoint> points) 
     Put(points);
 }
 
+void DrawingRecords::PutCurve(std::span<const uint8_t> record) {
+    ByteReader reader(record);
+    if (reader.Take<uint32_t>() == static_cast<uint32_t>(Kind::Beziers)) {
+        if (beziersEnd_ > 0 && beziersEnd_ == bytes_.size()) {
+            uint8_t* const count = bytes_.data() + beziersStart_ + sizeof(Kind);
+            uint32_t points;
+            std::memcpy(&points, count, sizeof points);
+            points += 3;
+            std::memcpy(count, &points, sizeof points);
+            record = record.subspan(sizeof(Kind) + sizeof points + sizeof(DevicePoint));
+        } else {
+            beziersStart_ = bytes_.size();
+        }
+        beziersEnd_ = bytes_.size() + record.size();
+    }
+    bytes_.insert(bytes_.end(), record.begin(), record.end());
+}
+
 void DrawingRecords::PutParts(Kind kind, std::span<const std::vector<DevicePoint>> parts) {
     std::vector<std::vector<DevicePoint>> kept(parts.begin(), parts.end());
-    size_t count = 0;
-    for (const auto& part : kept) count += part.size();
-    if (count >= kManyPoints) {
-        const size_t least = kind == Kind::Area ? 3 : 2;
-        for (auto& part : kept) part.erase(std::unique(part.begin(), part.end()), part.end());
-        std::erase_if(kept, [&](const auto& part) { return part.size() < least; });
-        count = 0;
+    std::erase_if(kept, [](const auto& part) { return part.empty(); });
+    const auto countAll = [&] {
+        size_t count = 0;
         for (const auto& part : kept) count += part.size();
+        return count;
+    };
+    const bool showsSmall = ThreadSettings::Current().environmentFlag19;
+    if (countAll() >= kManyPoints || (showsSmall && MayHaveCollapsed(kept))) {
+        const size_t least = kind == Kind::Area ? 3 : 2;
+        for (auto& part : kept) {
+            part.erase(std::unique(part.begin(), part.end()), part.end());
+            if (part.size() >= least || !showsSmall) continue;
+            const DevicePoint p = part[0];
+            part = {p, {p.x + (p.x < INT32_MAX), p.y}};
+            if (kind == Kind::Area) part.push_back({p.x, p.y + (p.y < INT32_MAX)});
+        }
+        std::erase_if(kept, [&](const auto& part) { return part.size() < least; });
     }
     Put(kind);
     Put(static_cast<uint32_t>(kept.size()));
-    Put(static_cast<uint32_t>(count));
+    Put(static_cast<uint32_t>(countAll()));
     for (const auto& part : kept) Put(static_cast<uint32_t>(part.size()));
     for (const auto& part : kept) Put(part);
+}
+
+void DrawingRecords::DiceArea() {
+    ByteReader reader(bytes_);
+    reader.Skip(sizeof(Kind));
+    const auto partCount = reader.Take<uint32_t>(), pointCount = reader.Take<uint32_t>();
+    std::vector<uint32_t> sizes(partCount);
+    std::vector<DevicePoint> points(pointCount);
+    for (uint32_t& size : sizes) size = reader.Take<uint32_t>();
+    for (DevicePoint& point : points) point = {reader.Take<int32_t>(), reader.Take<int32_t>()};
+    const std::vector<Trapezoid> trapezoids = DiceIntoTrapezoids(points, sizes);
+    bytes_.clear();
+    Put(Kind::Trapezoids);
+    Put(static_cast<uint32_t>(trapezoids.size()));
+    for (const Trapezoid& trapezoid : trapezoids) Put(trapezoid.corners);
+    Put(Kind::End);
 }
 
 void DrawingRecords::Give(uint32_t* size, uint8_t** buffer) {
@@ -84,7 +142,7 @@ static void PutCurvedPart(DrawingRecords& records, const PolycurveView& view, si
         uint8_t* buffer = record;
         uint32_t size = sizeof record;
         Check(curve->QueryWin32Shape(display, nullptr, &size, &buffer, VARIANT_FALSE, nullptr));
-        records.PutBytes({record, size});
+        records.PutCurve({record, size});
     }
     finishRun();
 }
@@ -112,6 +170,38 @@ DrawingRecords DrawingOf(const PolycurveView& view, ITransformation* display) {
     }
     records.Put(Kind::End);
     return records;
+}
+
+// Directions whose ends lie so far apart make a corner.
+static constexpr double kLeastTurn = 0.001;
+
+PolycurveData BegunMidSide(const PolycurveView& view, const Tolerances& tolerances) {
+    PolycurveData data{.areas = view.areas};
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const auto points = view.Part(part);
+        const size_t sideCount = view.SegmentCountOfPart(part);
+        const bool isClosed = sideCount > 1 && points.front() == points.back();
+        const auto sideAt = [&](size_t index) { return CoreOf(SegmentAt(view, part, index), tolerances); };
+        const auto directionAt = [](const AnySegment& side, double parameter) {
+            return std::visit([&](const auto& core) { return core.DirectionAt(parameter); }, side);
+        };
+        if (!isClosed || !(Distance(directionAt(sideAt(0), 0), directionAt(sideAt(sideCount - 1), 1)) > kLeastTurn)) {
+            data.AppendParts(view, part, part + 1);
+            continue;
+        }
+        std::visit(
+            [&](const auto& first) {
+                const double half = first.ParameterAt(0.5);
+                const SegmentPlace start{0, first.from}, middle{half, first.PointAt(half)}, end{1, first.to};
+                data.StartPart();
+                data.Add(middle.point);
+                data.AddCurve(first.Stretch(middle, end));
+                for (size_t i = 1; i < sideCount; ++i) data.AddCurve(sideAt(i));
+                data.AddCurve(first.Stretch(start, middle));
+            },
+            sideAt(0));
+    }
+    return data;
 }
 
 }  // namespace ZEPH

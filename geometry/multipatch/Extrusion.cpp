@@ -1,5 +1,7 @@
 // Walls, floors and roofs over a polyline, polygon or envelope.
 
+#include "geometry/multipatch/Extrusion.h"
+
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/polycurves/RectanglePolygon.h"
 #include "geometry/polycurves/ViewOf.h"
@@ -8,7 +10,6 @@
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Polycurves.h"
 #include "zeph/Segments.h"
-#include "zeph/Surfaces.h"
 
 namespace ZEPH {
 
@@ -73,23 +74,6 @@ void MultiPatch::BuildPrism(const ExtrusionSettings& settings, IGeometry& geomet
     Become(std::move(vertices), std::move(columns), kVertexZ | kVertexM * keepsMs | kVertexID * keepsIDs);
 }
 
-// A simple geometry without curves, which may be the caller's own.
-static ComPtr<IGeometry> Prepared(IGeometry& geometry, bool* isCopy) {
-    VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
-    Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
-    Check(RequiredInterface<ISegmentCollection>(&geometry)->HasNonLinearSegments(&hasCurves));
-    *isCopy = !isSimple || hasCurves;
-    if (!*isCopy) return ComPtr<IGeometry>(&geometry);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    if (!isSimple) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
-    if (hasCurves) {
-        Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
-                                                                   ThreadSettings::Current().defaultMaxDeviationAngle));
-    }
-    return RequiredInterface<IGeometry>(copy);
-}
-
 // The rectangle at the lowest height of the envelope.
 static ComPtr<IGeometry> AsPolygon(IGeometry& geometry) {
     const auto envelope = RequiredInterface<IEnvelope>(&geometry);
@@ -104,14 +88,33 @@ static ComPtr<IGeometry> AsPolygon(IGeometry& geometry) {
     return ComPtr<IGeometry>(polygon->This());
 }
 
+bool IsExtrudable(IGeometry& geometry) {
+    const GeometryTypeCode type = GeometryTypeOf(geometry);
+    return type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon ||
+           type == GeometryTypeCode::Envelope;
+}
+
+PreparedGeometry PreparedForExtrusion(IGeometry& geometry) {
+    if (GeometryTypeOf(geometry) == GeometryTypeCode::Envelope) return {AsPolygon(geometry), false};
+    VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
+    Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
+    Check(RequiredInterface<ISegmentCollection>(&geometry)->HasNonLinearSegments(&hasCurves));
+    if (isSimple && !hasCurves) return {ComPtr<IGeometry>(&geometry), false};
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
+    if (!isSimple) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    if (hasCurves) {
+        Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
+                                                                   ThreadSettings::Current().defaultMaxDeviationAngle));
+    }
+    return {RequiredInterface<IGeometry>(copy), true};
+}
+
 HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geometry) {
     if (!geometry) return E_POINTER;
     return AtBoundary([&] {
-        const GeometryTypeCode type = GeometryTypeOf(*geometry);
-        const bool isCurve = type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon;
-        if (!isCurve && type != GeometryTypeCode::Envelope) return Report<IConstructMultiPatch>(kWrongGeometryKind);
-        bool isCopy = false;
-        const auto input = isCurve ? Prepared(*geometry, &isCopy) : AsPolygon(*geometry);
+        if (!IsExtrudable(*geometry)) return Report<IConstructMultiPatch>(kWrongGeometryKind);
+        const auto [input, isCopy] = PreparedForExtrusion(*geometry);
         uint32_t attributes = 0;
         if (settings.base == FloorAt::OwnHeights) {
             attributes = AttributeAwareness(input.Get());
@@ -121,7 +124,8 @@ HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geomet
             if (!hasHeights && !IsEmptyGeometry(*input)) return Report<IConstructMultiPatch>(kMissingZ);
         }
         BuildPrism(settings, *input, attributes);
-        const bool isFootprint = isCopy && type == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
+        const bool isFootprint =
+            isCopy && GeometryTypeOf(*input) == GeometryTypeCode::Polygon && settings.shift == WKSPoint{};
         return isFootprint ? PutFootprint(input.Get()) : S_OK;
     });
 }
@@ -133,9 +137,6 @@ HRESULT MultiPatch::ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* g
 }
 HRESULT MultiPatch::ExtrudeToHeight(double toZ, IGeometry* geometry) {
     return Extrude({.base = FloorAt::OwnHeights, .top = RoofAt::Height, .topZ = toZ}, geometry);
-}
-HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) {
-    return !base || !top || !geometry ? E_POINTER : E_NOTIMPL;
 }
 HRESULT MultiPatch::ExtrudeAlongLine(ILine* line, IGeometry* geometry) {
     if (!line) return E_POINTER;

@@ -1,5 +1,6 @@
 #include "geometry/multipatch/MultiPatch.h"
 
+#include "geometry/multipatch/Materials.h"
 #include "runtime/ClassTable.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -92,7 +93,7 @@ HRESULT MultiPatch::Assign(IClone* source) {
 static bool HasSameColumns(const PatchColumns& a, const PatchColumns& b) {
     return a.starts == b.starts && a.NormalizedWords() == b.NormalizedWords() && a.hasNormals == b.hasNormals &&
            a.normals == b.normals && a.textureDimension == b.textureDimension && a.textures == b.textures &&
-           a.materials.offsets == b.materials.offsets && a.materials.records == b.materials.records;
+           AreEqual(a.materials, b.materials);
 }
 
 // To the last bit, whatever the tolerances. A ring that begins a face of its own may be called a first ring or not: shape

@@ -12,7 +12,9 @@
 //   MultiPatchTopology.cpp     closed rings, hull, several surfaces as one
 //   MultiPatchTransform.cpp    moves, transformations, other spatial references
 //   MultiPatchInfo.cpp         everything by part and vertex
+//   MultiPatchDrawing.cpp      as records and shapes for drawing
 //   Extrusion.cpp              walls and roofs over lines and areas
+//   SurfaceExtrusion.cpp       the same between two surfaces
 
 #pragma once
 
@@ -77,6 +79,9 @@ public:
     IGeometry& Footprint();  // a polygon
     void Become(VertexArrays vertices, PatchColumns columns, uint32_t awareness);
     HRESULT MoveVertex(int32_t index, IPoint& to);
+    void PutMaterials(MaterialBlock materials);  // as many as there are
+    // A shape buffer with these materials in the place of the multipatch's own, and as many.
+    std::vector<uint8_t> Export(uint32_t exportFlags, const MaterialBlock& materials);
 
     // What the layers ask for
     void PointsChange();
@@ -179,6 +184,7 @@ public:
     HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
     HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
+    HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override;
     HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryArraysSize(uint32_t* size) override;
@@ -303,7 +309,8 @@ public:
     HRESULT GetCompressTextures(VARIANT_BOOL* compress) override;
 
     // IYnkShape, IInternalGeometryMethods, IGeometryMemoryEstimatorImpl
-    HRESULT CreateYnkShape(IUnknown*, const WKSEnvelope*, uint32_t, IUnknown*, IUnknown** shape) override;
+    HRESULT CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                           IUnknown** shape) override;
     HRESULT QueryYnkShapeFlag(VARIANT_BOOL* hasParts) override { return AnswerOptional(hasParts, !objects_.empty()); }
     HRESULT AttachRasterFilter() override { return E_NOTIMPL; }
     HRESULT ResetRasterFilter() override { return E_NOTIMPL; }
@@ -343,7 +350,7 @@ private:
 
     // MultiPatchFormats.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
-    std::vector<uint8_t> Export(uint32_t exportFlags);
+    std::vector<uint8_t> Export(uint32_t exportFlags) { return Export(exportFlags, columns_.materials); }
     HRESULT ReadFirstShape(std::vector<uint8_t>& bytes);
     static HRESULT PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t* buffer, int64_t* written);
 

@@ -1,5 +1,6 @@
 // A surface as seen from above, for drawing: triangles, and faces with their holes.
 
+#include "geometry/base/Outlines.h"
 #include "geometry/drawing/DrawingRecords.h"
 #include "geometry/multipatch/MultiPatch.h"
 
@@ -37,6 +38,40 @@ HRESULT MultiPatch::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
         }
         records.Put(Records::Kind::End);
         records.Give(size, buffer);
+    });
+}
+
+// A figure for each triangle of a part, or for each ring of a face.
+HRESULT MultiPatch::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t reserve, IUnknown* allocator,
+                                   IUnknown** shape) {
+    return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
+        const WKSEnvelope extent = store_.Extent();
+        if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
+        const std::vector<WKSPoint>& places = Vertices().places;
+        std::vector<PolycurveData> faces;
+        for (size_t part = 0; part < columns_.PartCount(); ++part) {
+            PolycurveData face{.areas = true};
+            const MultiPatchPartType kind = columns_.Kind(part);
+            const size_t last = part + (IsRing(kind) ? columns_.FollowerCount(part) : 0);
+            for (; part <= last; ++part) {
+                const auto [first, count] = VerticesOfPart(part);
+                if (IsRing(kind)) {
+                    face.StartPart();
+                    for (size_t i = first; i < first + count; ++i) face.Add(places[i]);
+                    continue;
+                }
+                ForEachTriangle(kind, first, count, [&](size_t a, size_t b, size_t c) {
+                    // Plain lists may hold their triangles in any orientation.
+                    const bool turns = kind == MultiPatchPartType::Triangles;
+                    if (turns && Orientation(places[a], places[b], places[c]) < 0) std::swap(b, c);
+                    face.StartPart();
+                    for (const size_t i : {a, b, c}) face.Add(places[i]);
+                });
+            }
+            part = last;
+            if (!face.IsEmpty()) faces.push_back(std::move(face));
+        }
+        return OutlineOfFaces(factory, faces, clip, reserve, allocator);
     });
 }
 

@@ -4,32 +4,66 @@
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/RectanglePolygon.h"
+#include "math/base/KahanSum.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/surfaces/SurfaceBorder.h"
+#include "math/surfaces/TriangleMeasures.h"
+#include "platform/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH {
 
-// One area for each face and each triangle, in the plane that `flatten` maps to. Upright triangles cover nothing, and
-// neither do inner rings without an outer one.
+using FlatTriangles = std::vector<TriangleZ>;  // without heights
+
+// What triangles cover that lie side by side, as in a terrain. Nothing when some of them overlap.
+static std::optional<PolycurveData> CoveredBySheet(const FlatTriangles& triangles) {
+    auto border = BorderOf(triangles);
+    if (!border) return std::nullopt;
+    border->PutAttributes(0);
+    const auto inside = tessellation::TriangulateSimple(border->points, border->partStarts);
+    if (!inside) return std::nullopt;
+    KahanSum twiceArea;  // where the sheet lies twofold, the border leaves a hole
+    for (const auto& [a, b, c] : *inside) {
+        twiceArea += Cross(border->points[b] - border->points[a], border->points[c] - border->points[a]);
+    }
+    const double area = Area(triangles);
+    return std::abs(twiceArea.Value() / 2 - area) <= 1e-9 * area ? border : std::nullopt;
+}
+
+static void AddCovered(const FlatTriangles& triangles, std::vector<PolycurveData>& areas) {
+    if (triangles.empty()) return;
+    if (auto sheet = CoveredBySheet(triangles)) {
+        areas.push_back(std::move(*sheet));
+        return;
+    }
+    for (const auto& [corners] : triangles) {
+        PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
+        area.StartPart();
+        for (const WKSPointZ& p : corners) area.Add({p.x, p.y});
+        area.ClosePart();
+    }
+}
+
+// Areas whose union the surface covers in the plane that `flatten` maps to: one for each face, and for triangles as few as
+// they need. Upright triangles cover nothing, and neither do inner rings without an outer one.
 template <class Flatten>
 static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& flatten) {
     std::vector<PolycurveData> areas;
     const VertexArrays& vertices = surface.Vertices();
     const PatchColumns& columns = surface.Columns();
     const auto place = [&](size_t vertex) { return flatten(vertices.PlaceZ(vertex)); };
+    std::vector<FlatTriangles> sheets;  // of a part each
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
         const MultiPatchPartType kind = columns.Kind(part);
         if (kind == MultiPatchPartType::InnerRing) continue;
         if (!IsRing(kind)) {
+            FlatTriangles& sheet = sheets.emplace_back();
             ForEachTriangle(kind, first, end - first, [&](size_t i, size_t j, size_t k) {
                 const WKSPoint a = place(i), b = place(j), c = place(k);
-                if (Orientation(a, b, c) == 0) return;
-                PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
-                area.StartPart();
-                for (const WKSPoint& p : {a, b, c, a}) area.Add(p);
+                if (Orientation(a, b, c) != 0) sheet.push_back({{{a.x, a.y, 0}, {b.x, b.y, 0}, {c.x, c.y, 0}}});
             });
             continue;
         }
@@ -44,6 +78,14 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
         }
         part = last;
         if (!face.IsEmpty()) areas.push_back(std::move(face));
+    }
+    // A terrain may have a strip for each of its rows.
+    FlatTriangles all;
+    for (const FlatTriangles& sheet : sheets) all.insert(all.end(), sheet.begin(), sheet.end());
+    if (auto sheet = CoveredBySheet(all)) {
+        if (!sheet->IsEmpty()) areas.push_back(std::move(*sheet));
+    } else {
+        for (const FlatTriangles& part : sheets) AddCovered(part, areas);
     }
     return areas;
 }

@@ -4,6 +4,7 @@
 #include "geometry/points/Envelope.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -20,7 +21,10 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
                          wider.yMax >= extent.yMax;
     if (isWhole && !isPolygon) return ComPtr<PolyBase>(&polycurve);
 
-    auto shown = NewPolycurve(CopyOf(polycurve.View()), polycurve.Reference());
+    VARIANT_BOOL isSimple = VARIANT_FALSE;
+    Check(polycurve.IsKnownSimple(&isSimple));
+    auto shown = NewPolycurve(CopyOf(polycurve.View()), polycurve.Reference(),
+                              isSimple ? PolyBase::Simplicity::Known : PolyBase::Simplicity::Unknown);
     Check(shown->Simplify());
     if (isPolygon) {
         ComPtr<IGeometry> common;
@@ -35,23 +39,17 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
     return shown;
 }
 
-// Rings that begin in the middle of a side, where the pen leaves no trace in a corner.
-static PolycurveData BegunMidSide(const PolycurveView& view) {
-    PolycurveData data{.areas = view.areas};
-    for (size_t part = 0; part < view.PartCount(); ++part) {
-        const auto points = view.Part(part);
-        data.StartPart();
-        if (points.size() < 4 || points.front() != points.back()) {
-            for (const WKSPoint& p : points) data.Add(p);
-            continue;
-        }
-        const WKSPoint middle = Midpoint(points[0], points[1]);
-        data.Add(middle);
-        for (const WKSPoint& p : points.subspan(1)) data.Add(p);
-        data.Add(middle);
-    }
-    return data;
+// What a device shows as half a pixel; -1 without one.
+static double HalfPixel(ITransformation* display) {
+    if (!display) return -1;
+    const WKSPoint pixels[] = {{0, 0}, {0.5, 0}, {0, 0.5}};
+    WKSPoint places[3];
+    Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &places[0].x));
+    return std::max(Distance(places[0], places[1]), Distance(places[0], places[2]));
 }
+
+// So many bytes of a drawing, or vertices with curves, that an area comes in pieces.
+static size_t MostUndiced() { return size_t{8} * static_cast<size_t>(ThreadSettings::Current().cMaxNoDiceLimit); }
 
 // IWin32Shape, IWin32Shape2
 
@@ -60,29 +58,41 @@ HRESULT PolyBase::QueryWin32Shape(ITransformation* display, IGeometry* clip, uin
     return QueryWin32ShapeToFill(VARIANT_FALSE, display, clip, size, buffer, orient, dice);
 }
 
-// Areas stay whole, which `dice` tells: it only asks for smaller pieces.
+// `dice` asks for trapezoids in the place of a large area, and tells whether they came.
 HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL fill, ITransformation* display, IGeometry* clip, uint32_t* size,
                                         uint8_t** buffer, VARIANT_BOOL orient, VARIANT_BOOL* dice) {
     if (!size || !buffer) return E_POINTER;
+    const bool dices = dice && *dice && isPolygon_ && ThreadSettings::Current().dicePolygons;
     if (dice) *dice = VARIANT_FALSE;
     return AtBoundary([&] {
         const ToleranceScope tolerances(This());
-        const ComPtr<PolyBase> shown = Visible(*this, clip);
+        ComPtr<PolyBase> shown(this);
+        if (dices && View().HasCurves() && View().points.size() > MostUndiced()) {
+            shown = NewPolycurve(CopyOf(View()), Reference());
+            Check(shown->Densify(0, HalfPixel(display)));
+        }
+        shown = Visible(*shown, clip);
         if (!shown) return Give(size, 0u);
         PolycurveView view = shown->View();
-        PolycurveData changed;
-        if (!view.HasCurves() && fill) {
-            changed = BegunMidSide(view);
-            view = changed.View();
-        } else if (view.HasCurves() && orient && view.areas) {
-            changed = PolycurveData{.areas = true};
-            for (size_t part = 0; part < view.PartCount(); ++part) {
-                if (AreaOfPart(view, part) > 0) changed.AppendReversedPart(view, part, tolerances);
-                else changed.AppendParts(view, part, part + 1);
-            }
-            view = changed.View();
+        PolycurveData begun, oriented;
+        if (fill) {
+            begun = BegunMidSide(view, tolerances);
+            view = begun.View();
         }
-        DrawingOf(view, display).Give(size, buffer);
+        if (view.HasCurves() && orient && view.areas) {
+            oriented = PolycurveData{.areas = true};
+            for (size_t part = 0; part < view.PartCount(); ++part) {
+                if (AreaOfPart(view, part, tolerances) > 0) oriented.AppendReversedPart(view, part, tolerances);
+                else oriented.AppendParts(view, part, part + 1);
+            }
+            view = oriented.View();
+        }
+        DrawingRecords records = DrawingOf(view, display);
+        if (dices && !view.HasCurves() && records.Size() > MostUndiced()) {
+            records.DiceArea();
+            *dice = VARIANT_TRUE;
+        }
+        records.Give(size, buffer);
         return S_OK;
     });
 }
@@ -105,7 +115,8 @@ HRESULT PolyBase::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* 
         ByteReader reader(shape);
         reader.Skip(kHeaderBytes - 8);
         const auto parts = reader.Take<int32_t>(), points = reader.Take<int32_t>();
-        if (!reader.Good() || points <= 1) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
+        const bool failsWhenTiny = isEditForm_ || View().HasCurves();
+        if (!reader.Good() || (points <= 1 && failsWhenTiny)) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
         const auto arrays = std::span(shape).subspan(kHeaderBytes);
         if (arrays.size() > *size || !*buffer) {
             auto* const block = static_cast<uint8_t*>(CoTaskMemAlloc(arrays.size()));

@@ -86,7 +86,7 @@ HRESULT PolyBase::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles, 
     if (!IsPolygon()) return E_FAIL;
     return AtBoundary([&] {
         const std::vector<TriangleZ> made = TrianglesOf(*this);
-        if (made.empty()) return S_FALSE;
+        if (made.empty()) return S_OK;
         const size_t needed = made.size() * sizeof(TriangleZ);
         if (needed > INT32_MAX) return E_OUTOFMEMORY;
         if (needed > *size || !*triangles) {

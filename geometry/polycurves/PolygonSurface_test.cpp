@@ -2,6 +2,7 @@
 
 #include "geometry/formats/TestGeometries.h"
 #include "zeph/Areas.h"
+#include "runtime/ThreadSettings.h"
 #include "zeph/Library.h"
 #include "zeph/Operators.h"
 #include "zeph/Rays.h"
@@ -101,6 +102,48 @@ TEST(PolycurveDrawing, Records) {
         words.resize(size / 4);
         EXPECT_EQ(words, c.words);
     }
+}
+
+TEST(PolycurveDrawing, AreasAsTheCallerWantsThem) {
+    ThreadSettings& settings = ThreadSettings::Current();
+    const int32_t limit = std::exchange(settings.cMaxNoDiceLimit, 3);
+    PolycurveData drop{.areas = true};
+    drop.StartPart();
+    drop.Add({0, 0});
+    drop.AddCurve(BezierCore{{0, 0}, {0, 12}, {12, 12}, {12, 0}});
+    drop.AddCurve(BezierCore{{12, 0}, {12, -12}, {12, -12}, {0, 0}});
+    const auto curved = ComPtr<IGeometry>(NewPolycurve(std::move(drop), nullptr)->This());
+    const auto square = FromText("POLYGON ((0 0, 0 8, 8 8, 8 0, 0 0))");
+    const VARIANT_BOOL yes = VARIANT_TRUE, no = VARIANT_FALSE;
+    const struct {
+        const char* name;
+        ComPtr<IGeometry> area;
+        VARIANT_BOOL fill, dice;
+        std::vector<int32_t> words;
+    } cases[] = {
+        {"whole", square, no, no, {1, 1, 5, 5, 0, 0, 0, 8, 8, 8, 8, 0, 0, 0, 13}},
+        {"begun in the middle of a side", square, yes, no, {1, 1, 6, 6, 0, 4, 0, 8, 8, 8, 8, 0, 0, 0, 0, 4, 13}},
+        {"as trapezoids", square, no, yes, {14, 1, 0, 0, 8, 0, 8, 8, 0, 8, 13}},
+        {"curves in one record", curved, no, no, {4,  11, 0, 0,  8,   7,  0,   0, 0, 12, 12,
+                                                  12, 12, 0, 12, -12, 12, -12, 0, 0, 5,  13}},
+        {"begun in the middle of a curve", curved, yes, no, {4,  11,  6,  9,   8, 10, 6, 9, 9, 9, 12, 6, 12, 0,
+                                                             12, -12, 12, -12, 0, 0,  0, 6, 3, 9, 6,  9, 5,  13}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        uint8_t* buffer = nullptr;  // a new one is made
+        uint32_t size = 0;
+        VARIANT_BOOL dice = c.dice;
+        EXPECT_EQ(
+            Query<IWin32Shape2>(c.area)->QueryWin32ShapeToFill(c.fill, nullptr, nullptr, &size, &buffer, no, &dice),
+            S_OK);
+        std::vector<int32_t> words(size / 4);
+        std::memcpy(words.data(), buffer, size);
+        CoTaskMemFree(buffer);
+        EXPECT_EQ(words, c.words);
+        EXPECT_EQ(dice, c.dice);
+    }
+    settings.cMaxNoDiceLimit = limit;
 }
 
 }  // namespace ZEPH

@@ -27,14 +27,22 @@ struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
     virtual HRESULT PutExtent(const WKSEnvelope* extent) = 0;
 };
 
+// Takes the shapes of a surface, one for each face.
+struct IYnkShapeList : Interface<IYnkShapeList> {
+    static constexpr GUID Id = Uuid("D9BBDBCD-10DC-50EE-A93F-B7013C17EBCE");
+
+    virtual HRESULT AddShape(IUnknown* shape) = 0;
+};
+
 struct IYnkShapeFactory : Interface<IYnkShapeFactory> {
     static constexpr GUID Id = Uuid("070EAD60-92A5-5BC2-A54F-8F790E644FE1");
 
     virtual HRESULT CreatePath(IUnknown** path) = 0;  // filled through IYnkSimplePathAccess
     virtual HRESULT CreatePoints(IYnkPoints** points) = 0;
-    // A path is filled between these two.
+    // Paths are filled between these two.
     virtual void Lock() = 0;
     virtual void Unlock() = 0;
+    virtual HRESULT CreateList(IYnkShapeList** list) = 0;
 };
 
 }  // namespace ZEPH

@@ -1,5 +1,6 @@
 #include <bit>
 
+#include "geometry/base/SurfaceHeights.h"
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -11,32 +12,38 @@
 
 namespace ZEPH {
 
-// Points become upright lines, or slanted ones where the top is shifted.
-static ComPtr<IGeometry> LinesOver(IGeometry& points, const ExtrusionSettings& settings) {
+// Points become upright lines, or slanted ones where the top is shifted. `heightsOf` tells base and top for all of them.
+template <class HeightsOf>
+static ComPtr<IGeometry> LinesOver(IGeometry& points, const WKSPoint& shift, HeightsOf&& heightsOf) {
     std::vector<ComPtr<IPoint>> all;
     if (const auto single = Query<IPoint>(&points)) all.push_back(single);
     else all = PointsOf(*RequiredInterface<IPointCollection>(&points));
+    std::vector<WKSPointZ> places;
+    for (const auto& point : all) places.push_back(PositionZOf(point.Get()));
+    std::erase_if(places, [](const WKSPointZ& place) { return IsEmpty(place); });
+    const auto [bases, tops] = heightsOf(places);
     PolycurveData lines{.attributes = kVertexZ};
-    for (const auto& point : all) {
-        const WKSPointZ place = PositionZOf(point.Get());
-        if (IsEmpty(place)) continue;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const WKSPoint place{places[i].x, places[i].y};
         lines.StartPart();
-        lines.Add({place.x, place.y}, {.z = settings.BaseAt(place.z)});
-        lines.Add(WKSPoint{place.x, place.y} + settings.shift, {.z = settings.TopAt(place.z)});
+        lines.Add(place, {.z = bases[i]});
+        lines.Add(place + shift, {.z = tops[i]});
     }
     return ComPtr<IGeometry>(NewPolycurve(std::move(lines), SpatialReferenceOf(points).Get())->This());
 }
 
+using BasesAndTops = std::pair<std::vector<double>, std::vector<double>>;
+
 // `construct` makes a new multipatch of the geometry. The caller gets that even when it fails.
-template <class Construct>
-static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionSettings& settings,
+template <class HeightsOf, class Construct>
+static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const WKSPoint& shift, HeightsOf&& heightsOf,
                        Construct&& construct) {
     if (!geometry || !result) return E_POINTER;
     *result = nullptr;
     return AtBoundary([&] {
         switch (GeometryTypeOf(*geometry)) {
             case GeometryTypeCode::Point:
-            case GeometryTypeCode::Multipoint: *result = LinesOver(*geometry, settings).Detach(); return S_OK;
+            case GeometryTypeCode::Multipoint: *result = LinesOver(*geometry, shift, heightsOf).Detach(); return S_OK;
             case GeometryTypeCode::Polyline:
             case GeometryTypeCode::Polygon:
             case GeometryTypeCode::Envelope: {
@@ -48,6 +55,19 @@ static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionS
             default: return PostError(GeometryEnvironment::kClass, IExtrude::Id, kWrongGeometryKind);
         }
     });
+}
+template <class Construct>
+static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionSettings& settings,
+                       Construct&& construct) {
+    const auto heightsOf = [&](const std::vector<WKSPointZ>& places) {
+        BasesAndTops heights;
+        for (const WKSPointZ& place : places) {
+            heights.first.push_back(settings.BaseAt(place.z));
+            heights.second.push_back(settings.TopAt(place.z));
+        }
+        return heights;
+    };
+    return Extrude(geometry, result, settings.shift, heightsOf, construct);
 }
 
 using Floor = ExtrusionSettings::Base;
@@ -64,7 +84,15 @@ HRESULT GeometryEnvironment::ExtrudeToHeight(double toZ, IGeometry* geometry, IG
 HRESULT GeometryEnvironment::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry,
                                                     IGeometry** result) {
     if (result) *result = nullptr;
-    return !base || !top || !geometry || !result ? E_POINTER : E_NOTIMPL;
+    if (!base || !top) return E_POINTER;
+    const auto heightsOf = [&](const std::vector<WKSPointZ>& all) {
+        std::vector<WKSPoint> places;
+        for (const WKSPointZ& p : all) places.push_back({p.x, p.y});
+        const auto reference = SpatialReferenceOf(*geometry);
+        return BasesAndTops{HeightsOn(base, reference.Get(), places), HeightsOn(top, reference.Get(), places)};
+    };
+    return Extrude(geometry, result, WKSPoint{}, heightsOf,
+                   [&](MultiPatch& surface) { return surface.ExtrudeBetweenSurfaces(base, top, geometry); });
 }
 HRESULT GeometryEnvironment::ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) {
     if (!line) return E_POINTER;

@@ -1,0 +1,53 @@
+#include "geometry/drawing/TrapezoidDicer.h"
+
+#include <gtest/gtest.h>
+
+namespace ZEPH {
+
+static double AreaOf(const std::vector<Trapezoid>& trapezoids) {
+    double area = 0;
+    for (const auto& [c] : trapezoids) {
+        double twice = 0;
+        for (int i = 0; i < 4; ++i) {
+            const DevicePoint &a = c[i], &b = c[(i + 1) % 4];
+            twice += double(a.x) * b.y - double(b.x) * a.y;
+        }
+        area += std::abs(twice) / 2;
+    }
+    return area;
+}
+
+TEST(TrapezoidDicer, CoversAreasOnce) {
+    using Ring = std::vector<DevicePoint>;
+    const Ring square{{0, 0}, {0, 9}, {9, 9}, {9, 0}, {0, 0}};
+    const int32_t low = INT32_MIN, high = INT32_MAX;
+    const struct {
+        const char* name;
+        std::vector<Ring> rings;
+        size_t count;
+        double area;
+    } cases[] = {
+        {"square", {square}, 1, 81},
+        {"square with a hole", {square, {{3, 3}, {6, 3}, {6, 6}, {3, 6}}}, 4, 72},
+        {"two squares side by side", {square, {{20, 0}, {20, 9}, {29, 9}, {29, 0}}}, 2, 162},
+        {"bow tie", {{{0, 0}, {10, 10}, {10, 0}, {0, 10}}}, 2, 50},
+        {"pentagram, whose middle lies outside", {{{0, 60}, {200, 60}, {40, 180}, {100, 0}, {160, 180}}}, 10, 8280},
+        {"steep sides", {{{0, 0}, {1, 1000}, {2, 0}}}, 2, 1000},
+        {"all that a device can address", {{{low, low}, {low, high}, {high, high}, {high, low}}}, 1, 0x1p64},
+        {"line", {{{0, 0}, {9, 9}}}, 1, 0},
+        {"nothing", {}, 0, 0},
+    };
+    for (const auto& c : cases) {
+        std::vector<DevicePoint> points;
+        std::vector<uint32_t> sizes;
+        for (const Ring& ring : c.rings) {
+            points.insert(points.end(), ring.begin(), ring.end());
+            sizes.push_back(static_cast<uint32_t>(ring.size()));
+        }
+        const auto trapezoids = DiceIntoTrapezoids(points, sizes);
+        EXPECT_EQ(trapezoids.size(), c.count) << c.name;
+        EXPECT_NEAR(AreaOf(trapezoids), c.area, c.area / 1e3) << c.name;
+    }
+}
+
+}  // namespace ZEPH

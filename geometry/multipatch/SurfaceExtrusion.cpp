@@ -1,0 +1,280 @@
+// Bodies and walls between two surfaces, such as the ground and the rock below it. The geometry is draped on both; walls
+// join the two outlines, and what the surfaces have over an area becomes its floor and its roof.
+
+#include <numeric>
+
+#include "geometry/base/SurfaceHeights.h"
+#include "geometry/multipatch/Extrusion.h"
+#include "geometry/multipatch/Footprint.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/ProfileWalls.h"
+#include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/ViewOf.h"
+#include "math/polycurves/RingGroups.h"
+#include "math/search/IndexedShape.h"
+#include "math/surfaces/SurfaceBorder.h"
+#include "spatialref/precision/ToleranceScopes.h"
+#include "zeph/Automation.h"
+
+namespace ZEPH {
+
+namespace {
+
+struct SurfacePart {
+    MultiPatchPartType kind;
+    std::vector<WKSPointZ> vertices;
+};
+using SurfaceParts = std::vector<SurfacePart>;
+
+// What is draped at a time: a path of a polyline, or some components of a polygon that lie apart from each other, so that
+// no vertex is taken for one of a neighbour.
+std::vector<PolycurveData> ItemsOf(const PolycurveView& view, double leastGap, const Tolerances& tolerances) {
+    std::vector<PolycurveData> items;
+    if (!view.areas) {
+        for (size_t part = 0; part < view.PartCount(); ++part) items.push_back(CopyOf(view.PartView(part)));
+        return items;
+    }
+    const RingGroups rings = GroupRings(view, tolerances);
+    if (view.PartCount() < 2 || rings.owners.empty()) return {CopyOf(view)};
+    struct Component {
+        WKSEnvelope extent;
+        std::vector<uint32_t> rings;
+    };
+    std::vector<Component> waiting;
+    for (const uint32_t ring : rings.Order()) {
+        if (!rings.IsHole(ring)) waiting.push_back({EnvelopeOf(view.Part(ring)), {}});
+        waiting.back().rings.push_back(ring);
+    }
+    std::ranges::stable_sort(waiting, LexicographicLess, [](const Component& c) { return Center(c.extent); });
+    while (!waiting.empty()) {
+        PolycurveData& item = items.emplace_back(PolycurveData{.attributes = view.Attributes(), .areas = true});
+        WKSEnvelope extent = kEmptyEnvelope;
+        std::erase_if(waiting, [&](const Component& component) {
+            if (!item.IsEmpty() && Distance(extent, component.extent) <= leastGap) return false;
+            extent = Union(extent, component.extent);
+            for (const uint32_t ring : component.rings) item.AppendParts(view, ring, ring + 1);
+            return true;
+        });
+    }
+    return items;
+}
+
+// What a surface has along an outline and, for areas, within it.
+struct Draped {
+    PolycurveData line;
+    SurfaceParts patch;
+};
+
+SurfaceParts PartsOf(MultiPatch& surface) {
+    SurfaceParts parts;
+    const PatchColumns& columns = surface.Columns();
+    for (size_t part = 0; part < columns.PartCount(); ++part) {
+        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, surface.Vertices().Count());
+        if (end - first < 3) continue;
+        parts.push_back({columns.Kind(part), {}});
+        for (size_t i = first; i < end; ++i) parts.back().vertices.push_back(surface.Vertices().PlaceZ(i));
+    }
+    return parts;
+}
+
+// The union of all triangles, where their sides alone do not tell the border. Its vertices take the height of the nearest
+// one of the patch.
+PolycurveData UnitedBorder(MultiPatch& patch) {
+    std::vector<PolycurveData> areas;
+    for (const auto& [corners] : patch.Triangles()) {
+        PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
+        area.StartPart();
+        for (const WKSPointZ& p : corners) area.Add({p.x, p.y});
+        area.ClosePart();
+    }
+    PolycurveData border = operators::UnionOf(areas, patch.Reference());
+    border.PutAttributes(kVertexZ);
+    const SegmentTree tree(patch.Vertices().places);
+    PolycurveView vertices;
+    vertices.points = patch.Vertices().places;
+    const IndexedShape shape(vertices, tree, IndexedShape::Kind::Points);
+    for (size_t i = 0; i < border.points.size(); ++i) {
+        const NearestElement nearest = FindNearest(shape, border.points[i], kNoLimit, {});
+        if (nearest) border.zs[i] = patch.Vertices().Z(nearest.element);
+    }
+    return border;
+}
+
+Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
+    ComPtr<IGeometry> found;
+    Check(surface.GetPatch(Query<IPolygon>(area.This()).Get(), 0, found.Receive()));
+    if (!found) throw FailedCall{E_FAIL};
+    const auto patch = Create<MultiPatch>();
+    Check(patch->Assign(RequiredInterface<IClone>(found).Get()));
+    Check(patch->PutSpatialReference(area.Reference()));
+    Check(patch->SnapToSpatialReference());
+    auto border = BorderOf(patch->Triangles());
+    if (!border || border->partStarts.size() != area.View().PartCount()) border = UnitedBorder(*patch);
+    return {std::move(*border), PartsOf(*patch)};
+}
+
+Draped DrapedLine(ISurfaceInterpolation& surface, PolyBase& line) {
+    VARIANT noStepSize{};
+    noStepSize.vt = VT_ERROR;
+    ComPtr<IGeometry> found;
+    Check(surface.InterpolateShape(Query<IPolyline>(line.This()).Get(), found.Receive(), &noStepSize));
+    if (!found) throw FailedCall{E_FAIL};
+    const auto draped = NewPolycurve(CopyOf(ViewOf(*found)), line.Reference());
+    Check(draped->SnapToSpatialReference());
+    PolycurveData data = CopyOf(draped->View());
+    data.PutAttributes(kVertexZ);
+    data.zs = HeightsOn(&surface, line.Reference(), data.points);
+    return {std::move(data), {}};
+}
+
+struct HeightRange {
+    double low = std::numeric_limits<double>::infinity(), high = -low;
+
+    explicit HeightRange(const Draped& draped) {
+        for (const double z : draped.line.zs) {
+            if (!HasValue(z)) continue;
+            low = std::min(low, z);
+            high = std::max(high, z);
+        }
+        if (low > high) throw FailedCall{E_FAIL};
+    }
+};
+
+void FillHeights(Draped& draped, double z) {
+    const auto fill = [z](double& height) {
+        if (!HasValue(height)) height = z;
+    };
+    std::ranges::for_each(draped.line.zs, fill);
+    for (SurfacePart& part : draped.patch) {
+        for (WKSPointZ& p : part.vertices) fill(p.z);
+    }
+}
+
+// Positive where the parts turn clockwise when seen from above.
+double ClockwiseArea(const SurfaceParts& parts) {
+    double area = 0;
+    for (const auto& [kind, vertices] : parts) {
+        const auto add = [&](size_t a, size_t b, size_t c) {
+            area -= Cross(vertices[b] - vertices[a], vertices[c] - vertices[a]).z;
+        };
+        if (!IsRing(kind)) ForEachTriangle(kind, 0, vertices.size(), add);
+        else
+            for (size_t i = 2; i < vertices.size(); ++i) add(0, i - 1, i);
+    }
+    return area;
+}
+
+// The same surface seen from behind. A strip of an even number of vertices gives up its first triangle: the others would
+// not turn round without it.
+void AppendReversed(SurfacePart part, SurfaceParts& reversed) {
+    std::vector<WKSPointZ>& vertices = part.vertices;
+    if (part.kind == MultiPatchPartType::Triangles) {
+        for (size_t i = 2; i < vertices.size(); i += 3) std::swap(vertices[i - 1], vertices[i]);
+    } else if (part.kind == MultiPatchPartType::TriangleFan) {
+        std::reverse(vertices.begin() + 1, vertices.end());
+    } else if (part.kind == MultiPatchPartType::TriangleStrip && vertices.size() % 2 == 0) {
+        reversed.push_back({part.kind, {vertices[1], vertices[0], vertices[2]}});
+        vertices.erase(vertices.begin());
+    } else {
+        std::ranges::reverse(vertices);
+    }
+    reversed.push_back(std::move(part));
+}
+
+SurfaceParts Turned(SurfaceParts parts, bool clockwise) {
+    if ((ClockwiseArea(parts) > 0) == clockwise) return parts;
+    SurfaceParts reversed;
+    for (SurfacePart& part : parts) AppendReversed(std::move(part), reversed);
+    return reversed;
+}
+
+void Append(SurfaceParts& all, SurfaceParts more) {
+    all.insert(all.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
+}
+
+}  // namespace
+
+// With the default resolution: surfaces are finer than what most references of outlines keep.
+static ComPtr<ISpatialReference> ReferenceFor(IGeometry& geometry) {
+    const auto reference = SpatialReferenceOf(geometry);
+    if (!reference) return nullptr;
+    ComPtr<IClone> copy;
+    Check(RequiredInterface<IClone>(reference)->Clone(copy.Receive()));
+    Check(RequiredInterface<ISpatialReferenceResolution>(copy)->SetDefaultXYResolution());
+    return RequiredInterface<ISpatialReference>(copy);
+}
+
+// The part of the geometry where the surface has heights.
+static ComPtr<IGeometry> Covered(IGeometry& geometry, IUnknown* surface, ISpatialReference* reference) {
+    ComPtr<IGeometry> domain, covered;
+    Check(RequiredInterface<ISurface>(surface)->GetDomain(domain.Receive()));
+    if (!domain) throw FailedCall{E_INVALIDARG};
+    if (reference && SpatialReferenceOf(*domain)) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(domain)->Clone(copy.Receive()));
+        domain = RequiredInterface<IGeometry>(copy);
+        Check(domain->Project(reference));
+    }
+    const bool isArea = GeometryTypeOf(geometry) == GeometryTypeCode::Polygon;
+    Check(RequiredInterface<ITopologicalOperator>(&geometry)->Intersect(
+        domain.Get(), isArea ? GeometryDimension::Areas : GeometryDimension::Curves, covered.Receive()));
+    return covered;
+}
+
+HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) {
+    if (!base || !top || !geometry) return E_POINTER;
+    return AtBoundary([&] {
+        if (!IsExtrudable(*geometry)) return Report<IConstructMultiPatch>(kWrongGeometryKind);
+        const auto floor = Query<ISurfaceInterpolation>(base), roof = Query<ISurfaceInterpolation>(top);
+        if (!floor || !roof) return E_NOTIMPL;  // by the caller's surfaces
+
+        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry).geometry;
+        const auto reference = ReferenceFor(*input);
+        for (IUnknown* const surface : {base, top}) input = Covered(*input, surface, reference.Get());
+        const ToleranceScope tolerances(input.Get());
+
+        SurfaceParts walls, basePatches, topPatches;
+        const GeometryView view = ViewOf(*input);
+        for (PolycurveData& data : ItemsOf(view, 10 * tolerances.XYInForceOr(0.001), tolerances)) {
+            const auto item = NewPolycurve(std::move(data), reference.Get(), PolyBase::Simplicity::Known);
+            Check(item->SnapToSpatialReference());
+            const auto drape = view.areas ? DrapedArea : DrapedLine;
+            Draped below = drape(*floor, *item), above = drape(*roof, *item);
+            const HeightRange baseZ(below), topZ(above);
+            const bool isHigher = topZ.low > baseZ.low && topZ.high > baseZ.high;
+            const bool isDeeper = topZ.low < baseZ.low && topZ.high < baseZ.high;
+            const bool isUp = isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
+            FillHeights(below, isUp ? baseZ.high : baseZ.low);
+            FillHeights(above, isUp ? topZ.low : topZ.high);
+            for (const auto& triangles : WallsBetween(item->View(), below.line.View(), above.line.View())) {
+                SurfacePart& wall = walls.emplace_back(SurfacePart{MultiPatchPartType::Triangles, {}});
+                for (const auto& [corners] : triangles) {
+                    wall.vertices.insert(wall.vertices.end(), std::begin(corners), std::end(corners));
+                }
+            }
+            // Clockwise for those who look at the body from outside.
+            SurfaceParts& lower = isUp ? below.patch : above.patch;
+            if (omitsFloor_) lower.clear();
+            Append(basePatches, Turned(std::move(below.patch), !isUp));
+            Append(topPatches, Turned(std::move(above.patch), isUp));
+        }
+        Append(walls, std::move(basePatches));
+        Append(walls, std::move(topPatches));
+
+        VertexArrays vertices;
+        PatchColumns columns;
+        for (const auto& [kind, corners] : walls) {
+            columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
+            columns.words.push_back(static_cast<uint32_t>(kind));
+            for (const WKSPointZ& p : corners) {
+                vertices.places.push_back({p.x, p.y});
+                vertices.zs.push_back(p.z);
+            }
+        }
+        if (vertices.Count() > INT32_MAX) return E_OUTOFMEMORY;
+        Become(std::move(vertices), std::move(columns), kVertexZ);
+        return reference ? PutSpatialReference(reference.Get()) : S_OK;
+    });
+}
+
+}  // namespace ZEPH

@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
+#include "math/surfaces/TriangleMeasures.h"
+#include "platform/com/PlainObject.h"
+#include "zeph/Surfaces.h"
+
+namespace ZEPH {
+
+namespace {
+
+// An inclined plane over a square, whose pieces are finer than the outlines that it is asked for.
+struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfaceZQuery> {
+    double height, rise;  // at x = 0, and for each unit of x
+
+    Slope(double height, double rise) : height(height), rise(rise) {}
+    double At(double x) const { return height + rise * x; }
+
+    HRESULT GetDomain(IGeometry** domain) override {
+        *domain = FromText("POLYGON ((0 0, 0 100, 100 100, 100 0, 0 0))").Detach();
+        return S_OK;
+    }
+    HRESULT InterpolateShape(IPolyline* line, IGeometry** draped, const VARIANT*) override {
+        *draped = ComPtr<IGeometry>(Finer(line)->This()).Detach();
+        return S_OK;
+    }
+    // Strips of one triangle each. The ones at the end of the domain have no heights.
+    HRESULT GetPatch(IPolygon* area, int32_t, IGeometry** multiPatch) override {
+        const auto finer = Finer(area);
+        int32_t count = 0;
+        uint32_t size = 0;
+        TriangleZ* triangles = nullptr;
+        VARIANT_BOOL allocated = VARIANT_FALSE;
+        EXPECT_EQ(finer->QueryTriangles(&count, &triangles, &size, &allocated), S_OK);
+        VertexArrays vertices;
+        PatchColumns columns;
+        for (const TriangleZ& triangle : std::span(triangles, static_cast<size_t>(count))) {
+            columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
+            columns.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleStrip));
+            for (const WKSPointZ& p : triangle.corners) {
+                vertices.places.push_back({p.x, p.y});
+                vertices.zs.push_back(p.x < 100 ? At(p.x) : kNoValue);
+            }
+        }
+        CoTaskMemFree(triangles);
+        auto patch = Create<MultiPatch>();
+        patch->Become(std::move(vertices), std::move(columns), kVertexZ);
+        *multiPatch = ComPtr<IGeometry>(patch->This()).Detach();
+        return S_OK;
+    }
+    HRESULT QueryZs(int32_t count, WKSPointZ* points) override {
+        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = At(p.x);
+        return S_OK;
+    }
+    HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) override {
+        *reference = nullptr;
+        return S_OK;
+    }
+
+private:
+    static ComPtr<PolyBase> Finer(IUnknown* geometry) {
+        auto copy = NewPolycurve(CopyOf(ViewOf(*Query<IGeometry>(geometry))), nullptr);
+        Check(copy->Densify(3, 0));
+        return copy;
+    }
+};
+
+ComPtr<IUnknown> SlopeOf(double height, double rise) {
+    return Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope(height, rise)));
+}
+
+}  // namespace
+
+TEST(SurfaceExtrusion, BodiesBetweenSurfacesAreClosed) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        ComPtr<IUnknown> base, top;
+        size_t walls;
+        double volume;
+    } cases[] = {
+        {"house", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(0, 0), SlopeOf(10, 0), 4, 1000},
+        {"on a slope", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(5, 0.5), SlopeOf(10, 1), 4, 1250},
+        {"downwards", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(10, 0), SlopeOf(5, 0), 4, 500},
+        {"courtyard", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10), (14 14, 16 14, 16 16, 14 16, 14 14))",
+         SlopeOf(0, 0), SlopeOf(10, 0), 8, 960},
+        {"courtyard that touches the wall",
+         "POLYGON ((10 10, 10 15, 10 20, 20 20, 20 10, 10 10), (10 15, 16 14, 16 16, 10 15))", SlopeOf(0, 0),
+         SlopeOf(10, 0), 8, 940},
+        {"two houses with a common corner",
+         "MULTIPOLYGON (((10 10, 10 20, 20 20, 20 10, 10 10)), ((20 20, 20 30, 30 30, 30 20, 20 20)))", SlopeOf(0, 0),
+         SlopeOf(1, 0), 8, 200},
+        {"cut off where the surface ends", "POLYGON ((90 10, 90 20, 120 20, 120 10, 90 10))", SlopeOf(0, 0),
+         SlopeOf(1, 0), 4, 100},
+        {"lines have walls alone", "MULTILINESTRING ((10 10, 20 10, 20 20), (30 30, 40 30), (50 50, 60 50))",
+         SlopeOf(0, 0), SlopeOf(1, 0), 4, -1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto body = Create<MultiPatch>();
+        ASSERT_EQ(body->ExtrudeBetweenSurfaces(c.base.Get(), c.top.Get(), FromText(c.geometry).Get()), S_OK);
+        const auto& words = body->Columns().words;
+        EXPECT_EQ(std::ranges::count(words, static_cast<uint32_t>(MultiPatchPartType::Triangles)), c.walls);
+        EXPECT_EQ(words.size() == c.walls, c.volume < 0);
+        if (c.volume < 0) continue;
+        EXPECT_NEAR(Volume(body->Triangles()), c.volume, 1e-6);
+        // Closed: the faces of a closed surface cancel out.
+        WKSPointZ sum{};
+        for (const auto& [p] : body->Triangles()) sum = sum + Cross(p[1] - p[0], p[2] - p[0]);
+        EXPECT_NEAR(Length(sum), 0, 1e-6);
+    }
+}
+
+TEST(SurfaceExtrusion, Failures) {
+    const auto flat = SlopeOf(0, 0), higher = SlopeOf(1, 0);
+    const auto house = FromText("POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))");
+    const auto body = Create<MultiPatch>();
+    EXPECT_EQ(body->ExtrudeBetweenSurfaces(flat.Get(), nullptr, house.Get()), E_POINTER);
+    EXPECT_EQ(body->ExtrudeBetweenSurfaces(flat.Get(), house.Get(), house.Get()), E_NOTIMPL) << "not a surface";
+    EXPECT_EQ(body->ExtrudeBetweenSurfaces(flat.Get(), higher.Get(), FromText("POINT (1 1)").Get()),
+              GEOMETRY_E_WRONG_KIND);
+    const auto beside = FromText("POLYGON ((110 10, 110 20, 120 20, 120 10, 110 10))");
+    EXPECT_EQ(body->ExtrudeBetweenSurfaces(flat.Get(), higher.Get(), beside.Get()), E_FAIL);
+}
+
+}  // namespace ZEPH

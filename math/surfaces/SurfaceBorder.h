@@ -1,0 +1,18 @@
+// The border of a surface, seen from above.
+
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "math/polycurves/PolycurveData.h"
+#include "zeph/Shapes.h"
+
+namespace ZEPH {
+
+// The sides that belong to one triangle only, joined to rings with heights: clockwise round the surface, counter-clockwise
+// round its holes. Rings touch themselves nowhere, and each other in vertices alone. Triangles that overlap or share only a
+// piece of a side give more rings than the surface has, or nothing. Takes n log n steps.
+std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles);
+
+}  // namespace ZEPH
