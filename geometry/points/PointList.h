@@ -21,6 +21,8 @@ std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IPoint* const* points);
 std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries);
 std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection);
 std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection);
+// What they are now, mostly without an object for each.
+VertexArrays VerticesIn(IPointCollection& collection);
 
 // Points as XML has them.
 ComPtr<IPointArray> PointArrayOf(PointStore& store);
