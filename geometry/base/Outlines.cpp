@@ -5,6 +5,7 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "math/base/Envelopes.h"
+#include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Outlines.h"
 
 namespace ZEPH {
@@ -52,6 +53,44 @@ private:
 
 }  // namespace
 
+static void DrawTo(IYnkSimplePathAccess& path, const OutlineVertex& to, const LineCore&) { Check(path.LineTo(&to)); }
+static void DrawTo(IYnkSimplePathAccess& path, const OutlineVertex& to, const BezierCore& curve) {
+    Check(path.BezierTo(&to, &curve.fromControl, &curve.toControl));
+}
+template <class Arc>
+static void DrawTo(IYnkSimplePathAccess& path, const OutlineVertex& to, const Arc& arc, const Ellipse& ellipse) {
+    const OutlineArc record{ellipse.center,
+                            ellipse.semiMajor,
+                            ellipse.SemiMinor(),
+                            ellipse.rotation,
+                            ToVariantBool(arc.IsCounterClockwise()),
+                            ToVariantBool(arc.IsMinor())};
+    Check(path.ArcTo(&to, &record));
+}
+static void DrawTo(IYnkSimplePathAccess& path, const OutlineVertex& to, const CircularArcCore& arc) {
+    if (arc.form != CircularArcCore::Form::Arc) Check(path.LineTo(&to));
+    else DrawTo(path, to, arc, Ellipse{.center = arc.center, .semiMajor = arc.radius});
+}
+static void DrawTo(IYnkSimplePathAccess& path, const OutlineVertex& to, const EllipticArcCore& arc) {
+    if (arc.IsLine() || arc.IsPoint()) Check(path.LineTo(&to));
+    else DrawTo(path, to, arc, arc.ellipse);
+}
+
+static void DrawFigure(IYnkSimplePathAccess& path, const PolycurveView& lines, size_t part) {
+    const auto vertexAt = [&](size_t i) {
+        return OutlineVertex{lines.points[i], lines.zs.empty() ? kNoValue : lines.zs[i],
+                             lines.ms.empty() ? kNoValue : lines.ms[i]};
+    };
+    const OutlineVertex start = vertexAt(lines.PartStart(part));
+    Check(path.MoveTo(&start));
+    const Tolerances tolerances = CurrentTolerances();
+    for (const PolySegment& segment : Segments(lines, part, part + 1)) {
+        const OutlineVertex to = vertexAt(segment.vertex + 1);
+        VisitCore(segment, tolerances, [&](const auto& core) { DrawTo(path, to, core); });
+    }
+    if (lines.areas) Check(path.CloseFigure());
+}
+
 static void Fill(IUnknown& shape, const PolycurveView& lines, const WKSEnvelope& extent, uint32_t reserve,
                  IUnknown* allocator) {
     const auto path = Query<IYnkSimplePathAccess>(&shape);
@@ -64,8 +103,20 @@ static void Fill(IUnknown& shape, const PolycurveView& lines, const WKSEnvelope&
     int32_t count = 0;
     for (size_t part = 0; part < lines.PartCount(); ++part) count += countOf(part);
     Check(path->ReserveMemory(count, static_cast<int32_t>(lines.PartCount()), allocator, reserve));
+    if (!lines.zs.empty()) Check(path->UseHeights());
+    if (!lines.ms.empty()) Check(path->UseMeasures());
     for (size_t part = 0; part < lines.PartCount(); ++part) {
-        Check(path->AddFigure(lines.Part(part).data(), countOf(part), ToVariantBool(lines.areas)));
+        const size_t first = lines.PartStart(part);
+        const auto from = [first](std::span<const double> values) {
+            return values.empty() ? nullptr : values.data() + first;
+        };
+        if (countOf(part) == 0) continue;
+        if (lines.PartView(part).HasCurves()) {
+            DrawFigure(*path, lines, part);
+        } else {
+            Check(path->AddFigure(lines.Part(part).data(), from(lines.zs), from(lines.ms), countOf(part),
+                                  ToVariantBool(lines.areas)));
+        }
     }
     Check(path->PutExtent(&extent));
 }

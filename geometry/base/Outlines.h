@@ -9,7 +9,7 @@
 namespace ZEPH {
 
 ComPtr<IUnknown> OutlineOfPoints(IUnknown* factory, const VertexArrays& vertices, bool withHeights);
-// A figure for each part, of lines alone.
+// A figure for each part.
 ComPtr<IUnknown> OutlineOfLines(IUnknown* factory, const PolycurveView& lines, const WKSEnvelope& extent,
                                 uint32_t reserve, IUnknown* allocator);
 // A list with a path for each face of a surface that comes near the clip, which may be null.

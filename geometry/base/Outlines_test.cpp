@@ -37,10 +37,22 @@ struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnk
     HRESULT AddPointZs(const WKSPointZ* points, int32_t count) override { return Note(count, "from", points->z); }
 
     HRESULT ReserveMemory(int32_t points, int32_t, IUnknown*, uint32_t) override { return Note("room", points); }
-    HRESULT AddFigure(const WKSPoint* points, int32_t count, VARIANT_BOOL) override {
+    HRESULT UseHeights() override { return Note("Z"); }
+    HRESULT UseMeasures() override { return Note("M"); }
+    HRESULT AddFigure(const WKSPoint* points, const double* zs, const double*, int32_t count, VARIANT_BOOL) override {
         for (const WKSPoint& p : std::span(points, static_cast<size_t>(count))) Note(10 * p.x + p.y);
-        return S_OK;
+        return zs ? Note("up to", zs[count - 1]) : S_OK;
     }
+    HRESULT MoveTo(const OutlineVertex* start) override { return Note("from", start->point.x, start->point.y); }
+    HRESULT LineTo(const OutlineVertex* to) override { return Note("line", to->point.x, to->point.y); }
+    HRESULT ArcTo(const OutlineVertex* to, const OutlineArc* arc) override {
+        return Note(arc->isCounterClockwise ? "left" : "right", "round", arc->center.x, arc->center.y, "to",
+                    to->point.x, to->point.y);
+    }
+    HRESULT BezierTo(const OutlineVertex* to, const WKSPoint*, const WKSPoint* control) override {
+        return Note("curve", control->x, control->y, to->point.x, to->point.y);
+    }
+    HRESULT CloseFigure() override { return Note("closed"); }
     HRESULT PutExtent(const WKSEnvelope*) override { return Note("extent"); }
     HRESULT AddShape(IUnknown*) override { return Note("added"); }
 };
@@ -62,6 +74,11 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
         strip->SetWKSPointZs(4, corners.data());
         surface->AddGeometry(strip->This(), nullptr, nullptr);
     }
+    PolycurveData curves{.areas = true};
+    curves.StartPart();
+    curves.Add({0, 0});
+    curves.Add({0, 2});
+    curves.AddCurve(ArcAbout({0, 1}, {0, 2}, {0, 0}, false, true));
     const struct {
         ComPtr<IYnkShape> geometry;
         const char* calls;
@@ -75,6 +92,9 @@ TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
         {Query<IYnkShape>(FromText("POLYGON ((0 0, 0 4, 4 4, 0 0))")), "( room 3 0 4 44 extent ) "},
         {Query<IYnkShape>(FromText("MULTILINESTRING ((1 2, 3 4, 1 2), (7 8, 9 9))")),
          "( room 5 12 34 12 78 99 extent ) "},
+        {Query<IYnkShape>(FromText("LINESTRING Z (1 2 5, 3 4 6)")), "( room 2 Z 12 34 up to 6 extent ) "},
+        {ComPtr<IYnkShape>(NewPolycurve(std::move(curves), nullptr).Get()),
+         "( room 2 from 0 0 line 0 2 right round 0 1 to 0 0 closed extent ) "},
         {surface, "( room 6 0 4 40 40 4 44 extent added ) "},  // one strip lies beside the clip
     };
     const WKSEnvelope clip{0, 0, 5, 5};

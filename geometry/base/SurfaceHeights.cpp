@@ -9,15 +9,15 @@ namespace ZEPH {
 
 static constexpr size_t kMostAtOnce = 25'000;
 
-std::vector<double> HeightsOn(IUnknown* surface, ISpatialReference* reference, std::span<const WKSPoint> places) {
+std::vector<double> HeightsOn(IUnknown* surface, ISpatialReference* reference, std::span<const WKSPoint> positions) {
     const auto source = RequiredInterface<ISurfaceZQuery>(surface);
     ComPtr<ISpatialReference> own;
     Check(source->GetSurfaceSpatialReference(own.Receive()));
     const PointProjection projection(reference, own.Get());
     std::vector<double> heights;
-    heights.reserve(places.size());
-    for (; !places.empty(); places = places.subspan(std::min(places.size(), kMostAtOnce))) {
-        const auto batch = places.first(std::min(places.size(), kMostAtOnce));
+    heights.reserve(positions.size());
+    for (; !positions.empty(); positions = positions.subspan(std::min(positions.size(), kMostAtOnce))) {
+        const auto batch = positions.first(std::min(positions.size(), kMostAtOnce));
         std::vector<WKSPoint> projected(batch.begin(), batch.end());
         projection.Run(projected);
         std::vector<WKSPointZ> asked;

@@ -1,4 +1,4 @@
-// Heights that a program's surface has at some places.
+// Heights that a program's surface has at some positions.
 
 #pragma once
 
@@ -9,8 +9,8 @@
 
 namespace ZEPH {
 
-// One for each place, NaN where the surface has none. The reference is that of the places and may be null. Throws
+// One for each position, NaN where the surface has none. The reference is that of the positions and may be null. Throws
 // FailedCall with what the surface fails with, and when it does not tell heights.
-std::vector<double> HeightsOn(IUnknown* surface, ISpatialReference* reference, std::span<const WKSPoint> places);
+std::vector<double> HeightsOn(IUnknown* surface, ISpatialReference* reference, std::span<const WKSPoint> positions);
 
 }  // namespace ZEPH

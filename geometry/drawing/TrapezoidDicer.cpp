@@ -117,9 +117,14 @@ private:
         const double dx = static_cast<double>(int64_t{b.left.x} - a.left.x);
         const double dy = static_cast<double>(int64_t{b.left.y} - a.left.y);
         const double along = (dx * otherRise - dy * otherWidth) / turn;
-        const double x = std::round(a.left.x + along * width), y = std::round(a.left.y + along * rise);
-        if (!(x <= next + kCrossingSnap) || !(std::abs(y) <= INT32_MAX)) return std::nullopt;
-        return DevicePoint{static_cast<int32_t>(std::clamp<double>(x, sweep + 1.0, next)), static_cast<int32_t>(y)};
+        const double x = std::round(a.left.x + along * width);
+        if (!(x <= next + kCrossingSnap)) return std::nullopt;
+        if (x > sweep)
+            return DevicePoint{ToInt32(std::min<double>(x, next)), ToInt32(std::round(a.left.y + along * rise))};
+        // They meet before the next integer, or nearly coincide and may cross anywhere. The steeper one gives way: a step to
+        // the side moves it little, and the other one would tilt.
+        const bool isSteeper = std::abs(rise) * otherWidth > std::abs(otherRise) * width;
+        return DevicePoint{sweep + 1, (isSteeper ? b : a).At(sweep + 1)};
     }
     // Whether anything of the side is left beyond the point.
     bool CutAt(uint32_t side, const DevicePoint& point) {

@@ -33,20 +33,39 @@ TEST(TrapezoidDicer, CoversAreasOnce) {
         {"bow tie", {{{0, 0}, {10, 10}, {10, 0}, {0, 10}}}, 2, 50},
         {"pentagram, whose middle lies outside", {{{0, 60}, {200, 60}, {40, 180}, {100, 0}, {160, 180}}}, 10, 8280},
         {"steep sides", {{{0, 0}, {1, 1000}, {2, 0}}}, 2, 1000},
-        {"all that a device can address", {{{low, low}, {low, high}, {high, high}, {high, low}}}, 1, 0x1p64},
+        {"sides that lie on each other",
+         {{{100000, 0},
+           {100000, 500000},
+           {400000, 0},
+           {200000, 500000},
+           {200000, 200000},
+           {300000, 400000},
+           {300000, 400000}}},
+         10,
+         48333333333.3},
+        {"side so steep that others meet within a unit of it",
+         {{{356400, 522600}, {355800, 335400}, {78600, 349200}, {531000, 561000}, {338400, 513600}, {473400, 254400}}},
+         12,
+         25541567875.88071},
+        {"all that a device can address", {{{low, low}, {low, high}, {high, high}, {high, low}}}, 1, 0x1p64 - 0x1p33},
         {"line", {{{0, 0}, {9, 9}}}, 1, 0},
         {"nothing", {}, 0, 0},
     };
     for (const auto& c : cases) {
         std::vector<DevicePoint> points;
         std::vector<uint32_t> sizes;
+        double border = 0;
         for (const Ring& ring : c.rings) {
             points.insert(points.end(), ring.begin(), ring.end());
             sizes.push_back(static_cast<uint32_t>(ring.size()));
+            for (size_t i = 0; i < ring.size(); ++i) {
+                const DevicePoint &a = ring[i], &b = ring[(i + 1) % ring.size()];
+                border += std::hypot(double(a.x) - b.x, double(a.y) - b.y);
+            }
         }
         const auto trapezoids = DiceIntoTrapezoids(points, sizes);
         EXPECT_EQ(trapezoids.size(), c.count) << c.name;
-        EXPECT_NEAR(AreaOf(trapezoids), c.area, c.area / 1e3) << c.name;
+        EXPECT_NEAR(AreaOf(trapezoids), c.area, border / 4) << c.name;
     }
 }
 

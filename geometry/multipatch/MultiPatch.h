@@ -187,6 +187,7 @@ public:
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
     HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override;
     HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    HRESULT ReadShapeWithFlags(uint32_t importFlags, uint32_t* size, const uint8_t* buffer) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryArraysSize(uint32_t* size) override;
     HRESULT QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* pointCount, uint8_t** buffer, uint32_t* size,

@@ -354,6 +354,15 @@ static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& r
     return surface;
 }
 
+// Only the length of the basic form tells whether it has measures, so unlike other geometries this one has to be told.
+HRESULT MultiPatch::ReadShapeWithFlags(uint32_t importFlags, uint32_t* size, const uint8_t* buffer) {
+    if (!size || !buffer) return E_POINTER;
+    int64_t read = 0;
+    const HRESULT result = ReadShapeEx(importFlags, *size, buffer, &read);
+    *size = static_cast<uint32_t>(read);
+    return result;
+}
+
 // A damaged buffer leaves the multipatch empty.
 HRESULT MultiPatch::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
     if (bytesRead) *bytesRead = 0;

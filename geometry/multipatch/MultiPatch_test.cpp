@@ -308,6 +308,15 @@ TEST(MultiPatch, BasicFormKeepsTrianglesApart) {
     }
 }
 
+TEST(MultiPatch, WhatFollowsTheBasicFormIsNoMeasure) {
+    const ByteList shape = ShapeOf(*SurfaceOf({{Kind::Ring, kSquare}}), 994);
+    auto size = static_cast<uint32_t>(shape.size());
+    const auto read = Create<MultiPatch>();
+    EXPECT_EQ(read->ReadShape(&size, (shape + ByteList(1000)).data()), S_OK);
+    EXPECT_EQ(size, shape.size());
+    EXPECT_EQ(read->Awareness(), kVertexZ);
+}
+
 TEST(MultiPatch, NearestPointsAndRays) {
     const auto wall = SurfaceOf({{Kind::TriangleStrip, {{0, 0, 5}, {0, 0, 0}, {10, 0, 5}, {10, 0, 0}}}});
     const auto found = Create<Point>();

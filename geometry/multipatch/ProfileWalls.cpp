@@ -1,5 +1,7 @@
 #include "geometry/multipatch/ProfileWalls.h"
 
+#include <array>
+
 #include "math/search/IndexedShape.h"
 #include "platform/com/Boundary.h"
 #include "platform/tessellation/Triangulation.h"
@@ -67,24 +69,42 @@ private:
 
 }  // namespace
 
-static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std::vector<WKSPointZ>& top,
-                                   const WKSPoint& right) {
-    std::vector<WKSPoint> points;
-    std::vector<double> zs;
-    const auto add = [&](const WKSPointZ& p) {
-        points.push_back({p.x, p.y});
-        zs.push_back(p.z);
-    };
-    std::ranges::for_each(base, add);
-    std::for_each(top.rbegin(), top.rend(), add);
-    const int32_t start = 0;
-    std::vector<TriangleZ> triangles;
-    tessellation::Triangulate({points, zs, {&start, 1}}, triangles);
+// From end to end between two lines, whether or not they meet on the way.
+static std::vector<std::array<uint32_t, 3>> Ribbon(std::span<const WKSPoint> unfolded, size_t baseCount) {
+    std::vector<std::array<uint32_t, 3>> triangles;
+    auto base = 0u, top = static_cast<uint32_t>(unfolded.size() - 1);  // the top runs the other way
+    const auto lastBase = static_cast<uint32_t>(baseCount - 1), lastTop = static_cast<uint32_t>(baseCount);
+    while (base < lastBase || top > lastTop) {
+        const bool takesBase = top == lastTop || (base < lastBase && unfolded[base + 1].x <= unfolded[top - 1].x);
+        if (takesBase) triangles.push_back({base, base + 1, top});
+        else triangles.push_back({base, top - 1, top});
+        takesBase ? ++base : --top;
+    }
+    return triangles;
+}
 
-    WKSPointZ normal{};
-    for (const auto& [a] : triangles) normal = normal + Cross(a[1] - a[0], a[2] - a[0]);
-    if (normal.x * right.x + normal.y * right.y < 0) {
-        for (TriangleZ& triangle : triangles) std::swap(triangle.corners[1], triangle.corners[2]);
+// The wall over a side of the outline that runs in a direction. Seen from the right, its triangles turn counter-clockwise
+// where the top lies above the base, and clockwise where it lies below: with floor and roof they make a closed surface even
+// where these cross.
+static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std::vector<WKSPointZ>& top,
+                                   const WKSPoint& direction) {
+    std::vector<WKSPointZ> corners = base;
+    corners.insert(corners.end(), top.rbegin(), top.rend());
+    std::vector<WKSPoint> unfolded;  // how far along the side, and how high
+    for (const WKSPointZ& p : corners) {
+        unfolded.push_back({Dot(WKSPoint{p.x - base[0].x, p.y - base[0].y}, direction), p.z});
+    }
+    const int32_t start = 0;
+    const auto simple = tessellation::TriangulateSimple(unfolded, {&start, 1});  // all of them turn counter-clockwise
+    double twiceArea = 0;
+    for (size_t i = 2; i < unfolded.size(); ++i) {
+        twiceArea += Cross(unfolded[i - 1] - unfolded[0], unfolded[i] - unfolded[0]);
+    }
+    const bool turnsRound = simple && twiceArea < 0;
+    std::vector<TriangleZ> triangles;
+    for (const auto& [a, b, c] : simple ? *simple : Ribbon(unfolded, base.size())) {
+        if (Orientation(unfolded[a], unfolded[b], unfolded[c]) == 0) continue;
+        triangles.push_back({{corners[a], corners[turnsRound ? c : b], corners[turnsRound ? b : c]}});
     }
     return triangles;
 }
@@ -100,9 +120,7 @@ std::vector<std::vector<TriangleZ>> WallsBetween(const PolycurveView& outline, c
         const auto corners = outline.areas ? points.first(points.size() - 1) : points;
         const Profile::Way below = lower.WayAlong(corners), above = upper.WayAlong(corners);
         for (size_t side = 0; side + 1 < points.size(); ++side) {
-            const WKSPoint along = points[side + 1] - points[side];
-            // Faces turn clockwise for those who look at them, as rings do: the normal of such a triangle points away.
-            auto wall = Wall(lower.Run(below, side), upper.Run(above, side), {along.y, -along.x});
+            auto wall = Wall(lower.Run(below, side), upper.Run(above, side), points[side + 1] - points[side]);
             if (!wall.empty()) walls.push_back(std::move(wall));
         }
     }

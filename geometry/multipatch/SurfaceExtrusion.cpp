@@ -27,15 +27,16 @@ struct SurfacePart {
 using SurfaceParts = std::vector<SurfacePart>;
 
 // What is draped at a time: a path of a polyline, or some components of a polygon that lie apart from each other, so that
-// no vertex is taken for one of a neighbour.
+// no vertex is taken for one of a neighbour. An empty geometry is an item too, which no surface can drape.
 std::vector<PolycurveData> ItemsOf(const PolycurveView& view, double leastGap, const Tolerances& tolerances) {
     std::vector<PolycurveData> items;
+    if (view.PartCount() < 2) return {CopyOf(view)};
     if (!view.areas) {
         for (size_t part = 0; part < view.PartCount(); ++part) items.push_back(CopyOf(view.PartView(part)));
         return items;
     }
     const RingGroups rings = GroupRings(view, tolerances);
-    if (view.PartCount() < 2 || rings.owners.empty()) return {CopyOf(view)};
+    if (rings.owners.empty()) return {CopyOf(view)};
     struct Component {
         WKSEnvelope extent;
         std::vector<uint32_t> rings;
@@ -108,7 +109,8 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->Assign(RequiredInterface<IClone>(found).Get()));
     Check(patch->PutSpatialReference(area.Reference()));
     Check(patch->SnapToSpatialReference());
-    auto border = BorderOf(patch->Triangles());
+    const Tolerances tolerances = CurrentTolerances();
+    auto border = BorderOf(patch->Triangles(), tolerances.XYInForceOr(0));
     if (!border || border->partStarts.size() != area.View().PartCount()) border = UnitedBorder(*patch);
     return {std::move(*border), PartsOf(*patch)};
 }
@@ -246,15 +248,16 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
             const bool isUp = isHigher || (!isDeeper && topZ.low + topZ.high >= baseZ.low + baseZ.high);
             FillHeights(below, isUp ? baseZ.high : baseZ.low);
             FillHeights(above, isUp ? topZ.low : topZ.high);
-            for (const auto& triangles : WallsBetween(item->View(), below.line.View(), above.line.View())) {
+            Draped& lower = isUp ? below : above;
+            const Draped& upper = isUp ? above : below;
+            for (const auto& triangles : WallsBetween(item->View(), lower.line.View(), upper.line.View())) {
                 SurfacePart& wall = walls.emplace_back(SurfacePart{MultiPatchPartType::Triangles, {}});
                 for (const auto& [corners] : triangles) {
                     wall.vertices.insert(wall.vertices.end(), std::begin(corners), std::end(corners));
                 }
             }
             // Clockwise for those who look at the body from outside.
-            SurfaceParts& lower = isUp ? below.patch : above.patch;
-            if (omitsFloor_) lower.clear();
+            if (omitsFloor_) lower.patch.clear();
             Append(basePatches, Turned(std::move(below.patch), !isUp));
             Append(topPatches, Turned(std::move(above.patch), isUp));
         }

@@ -1,76 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "geometry/formats/TestGeometries.h"
-#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/TestSurfaces.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "platform/com/PlainObject.h"
-#include "zeph/Surfaces.h"
 
 namespace ZEPH {
-
-namespace {
-
-// An inclined plane over a square, whose pieces are finer than the outlines that it is asked for.
-struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfaceZQuery> {
-    double height, rise;  // at x = 0, and for each unit of x
-
-    Slope(double height, double rise) : height(height), rise(rise) {}
-    double At(double x) const { return height + rise * x; }
-
-    HRESULT GetDomain(IGeometry** domain) override {
-        *domain = FromText("POLYGON ((0 0, 0 100, 100 100, 100 0, 0 0))").Detach();
-        return S_OK;
-    }
-    HRESULT InterpolateShape(IPolyline* line, IGeometry** draped, const VARIANT*) override {
-        *draped = ComPtr<IGeometry>(Finer(line)->This()).Detach();
-        return S_OK;
-    }
-    // Strips of one triangle each. The ones at the end of the domain have no heights.
-    HRESULT GetPatch(IPolygon* area, int32_t, IGeometry** multiPatch) override {
-        const auto finer = Finer(area);
-        int32_t count = 0;
-        uint32_t size = 0;
-        TriangleZ* triangles = nullptr;
-        VARIANT_BOOL allocated = VARIANT_FALSE;
-        EXPECT_EQ(finer->QueryTriangles(&count, &triangles, &size, &allocated), S_OK);
-        VertexArrays vertices;
-        PatchColumns columns;
-        for (const TriangleZ& triangle : std::span(triangles, static_cast<size_t>(count))) {
-            columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
-            columns.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleStrip));
-            for (const WKSPointZ& p : triangle.corners) {
-                vertices.places.push_back({p.x, p.y});
-                vertices.zs.push_back(p.x < 100 ? At(p.x) : kNoValue);
-            }
-        }
-        CoTaskMemFree(triangles);
-        auto patch = Create<MultiPatch>();
-        patch->Become(std::move(vertices), std::move(columns), kVertexZ);
-        *multiPatch = ComPtr<IGeometry>(patch->This()).Detach();
-        return S_OK;
-    }
-    HRESULT QueryZs(int32_t count, WKSPointZ* points) override {
-        for (WKSPointZ& p : std::span(points, static_cast<size_t>(count))) p.z = At(p.x);
-        return S_OK;
-    }
-    HRESULT GetSurfaceSpatialReference(ISpatialReference** reference) override {
-        *reference = nullptr;
-        return S_OK;
-    }
-
-private:
-    static ComPtr<PolyBase> Finer(IUnknown* geometry) {
-        auto copy = NewPolycurve(CopyOf(ViewOf(*Query<IGeometry>(geometry))), nullptr);
-        Check(copy->Densify(3, 0));
-        return copy;
-    }
-};
-
-ComPtr<IUnknown> SlopeOf(double height, double rise) {
-    return Query<IUnknown>(ComPtr<Slope>::Adopt(new Slope(height, rise)));
-}
-
-}  // namespace
 
 TEST(SurfaceExtrusion, BodiesBetweenSurfacesAreClosed) {
     const struct {
@@ -83,6 +16,9 @@ TEST(SurfaceExtrusion, BodiesBetweenSurfacesAreClosed) {
         {"house", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(0, 0), SlopeOf(10, 0), 4, 1000},
         {"on a slope", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(5, 0.5), SlopeOf(10, 1), 4, 1250},
         {"downwards", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(10, 0), SlopeOf(5, 0), 4, 500},
+        {"surfaces that cross count against each other", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(0, 1),
+         SlopeOf(14, 0), 4, 100},
+        {"surfaces that touch", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10))", SlopeOf(0, 1), SlopeOf(20, 0), 3, 500},
         {"courtyard", "POLYGON ((10 10, 10 20, 20 20, 20 10, 10 10), (14 14, 16 14, 16 16, 14 16, 14 14))",
          SlopeOf(0, 0), SlopeOf(10, 0), 8, 960},
         {"courtyard that touches the wall",

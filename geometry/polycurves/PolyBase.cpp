@@ -191,8 +191,8 @@ HRESULT PolyBase::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uin
         if (isEditForm_) throw FailedCall{E_NOTIMPL};
         const WKSEnvelope& extent = store_.Extent();
         if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
-        const auto lines = LinesOnly();
-        return OutlineOfLines(factory, lines ? lines->View() : View(), extent, reserve, allocator);
+        const ToleranceScope tolerances(This());
+        return OutlineOfLines(factory, View(), extent, reserve, allocator);
     });
 }
 HRESULT PolyBase::QueryYnkShapeFlag(VARIANT_BOOL* hasParts) { return AnswerOptional(hasParts, isEditForm_); }

@@ -43,9 +43,9 @@ static ComPtr<PolyBase> Visible(PolyBase& polycurve, IGeometry* clip) {
 static double HalfPixel(ITransformation* display) {
     if (!display) return -1;
     const WKSPoint pixels[] = {{0, 0}, {0.5, 0}, {0, 0.5}};
-    WKSPoint places[3];
-    Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &places[0].x));
-    return std::max(Distance(places[0], places[1]), Distance(places[0], places[2]));
+    WKSPoint onMap[3];
+    Check(display->TransformCoordinates(TransformDirection::Reverse, 3, &pixels[0].x, &onMap[0].x));
+    return std::max(Distance(onMap[0], onMap[1]), Distance(onMap[0], onMap[2]));
 }
 
 // So many bytes of a drawing, or vertices with curves, that an area comes in pieces.
@@ -67,7 +67,8 @@ HRESULT PolyBase::QueryWin32ShapeToFill(VARIANT_BOOL fill, ITransformation* disp
     return AtBoundary([&] {
         const ToleranceScope tolerances(This());
         ComPtr<PolyBase> shown(this);
-        if (dices && View().HasCurves() && View().points.size() > MostUndiced()) {
+        const bool cutsItself = ThreadSettings::Current().useOwnPolygonSplit;
+        if (dices && cutsItself && View().HasCurves() && View().points.size() > MostUndiced()) {
             shown = NewPolycurve(CopyOf(View()), Reference());
             Check(shown->Densify(0, HalfPixel(display)));
         }
@@ -116,7 +117,8 @@ HRESULT PolyBase::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* 
         reader.Skip(kHeaderBytes - 8);
         const auto parts = reader.Take<int32_t>(), points = reader.Take<int32_t>();
         const bool failsWhenTiny = isEditForm_ || View().HasCurves();
-        if (!reader.Good() || (points <= 1 && failsWhenTiny)) return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
+        if (!reader.Good() || (points <= 1 && failsWhenTiny))
+            return Report<IOpenGLShape>({GEOMETRY_E_UNDEFINED, kPropertyUndefined.text});
         const auto arrays = std::span(shape).subspan(kHeaderBytes);
         if (arrays.size() > *size || !*buffer) {
             auto* const block = static_cast<uint8_t*>(CoTaskMemAlloc(arrays.size()));

@@ -68,6 +68,8 @@ struct IGeometryEnvironment3 : Interface<IGeometryEnvironment3, IGeometryEnviron
 struct IGeometryEnvironment4 : Interface<IGeometryEnvironment4, IGeometryEnvironment3> {
     static constexpr GUID Id = NameUuid("IGeometryEnvironment4");
 
+    // Lines and rings that shrink to a point of the device are drawn all the same, as the smallest ones that show; and the
+    // footprint of a multipatch is the rectangle round it.
     virtual HRESULT GetShapeDrawingOption(VARIANT_BOOL* option) = 0;
     virtual HRESULT PutShapeDrawingOption(VARIANT_BOOL option) = 0;
 };

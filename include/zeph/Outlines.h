@@ -16,14 +16,35 @@ struct IYnkPoints : Interface<IYnkPoints> {
     virtual HRESULT AddPointZs(const WKSPointZ* points, int32_t count) = 0;
 };
 
-// Takes figures of straight lines.
+struct OutlineVertex {
+    WKSPoint point;
+    double z, m;  // NaN unless the path uses them
+};
+// On an ellipse, from the last vertex to the next one.
+struct OutlineArc {
+    WKSPoint center;
+    double semiMajor, semiMinor, rotation;
+    VARIANT_BOOL isCounterClockwise, isMinor;  // no more than half of the ellipse
+};
+
+// Takes figures of lines and curves.
 struct IYnkSimplePathAccess : Interface<IYnkSimplePathAccess> {
     static constexpr GUID Id = Uuid("68F64581-EE9F-5FF2-9083-F51E9C068BC7");
 
     // `allocator` and `reserve` are those that the program gave to CreateYnkShape.
     virtual HRESULT ReserveMemory(int32_t points, int32_t figures, IUnknown* allocator, uint32_t reserve) = 0;
-    // A closed figure does not repeat its first point.
-    virtual HRESULT AddFigure(const WKSPoint* points, int32_t count, VARIANT_BOOL closed) = 0;
+    // Before any figure: its vertices come with heights, or with measures.
+    virtual HRESULT UseHeights() = 0;
+    virtual HRESULT UseMeasures() = 0;
+    // A whole figure of lines. A closed one does not repeat its first point. Without heights or measures theirs are null.
+    virtual HRESULT AddFigure(const WKSPoint* points, const double* zs, const double* ms, int32_t count,
+                              VARIANT_BOOL closed) = 0;
+    // One with curves, step by step. A closed one comes back to its first vertex before it ends.
+    virtual HRESULT MoveTo(const OutlineVertex* start) = 0;
+    virtual HRESULT LineTo(const OutlineVertex* to) = 0;
+    virtual HRESULT ArcTo(const OutlineVertex* to, const OutlineArc* arc) = 0;
+    virtual HRESULT BezierTo(const OutlineVertex* to, const WKSPoint* fromControl, const WKSPoint* toControl) = 0;
+    virtual HRESULT CloseFigure() = 0;
     virtual HRESULT PutExtent(const WKSEnvelope* extent) = 0;
 };
 

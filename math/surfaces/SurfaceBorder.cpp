@@ -1,33 +1,28 @@
 #include "math/surfaces/SurfaceBorder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
 
-#include "math/base/Points.h"
+#include "math/polycurves/PolycurveMeasures.h"
 
 namespace ZEPH {
 
 namespace {
 
+// A side of a triangle, which lies to its right.
 struct Side {
-    WKSPointZ from;
-    WKSPoint to;
-
-    WKSPoint Start() const { return {from.x, from.y}; }
+    WKSPoint from, to;
+    double z;  // where it starts
 };
 
 // The same order as LexicographicLess, without a place for NaN.
 bool IsBefore(const WKSPoint& a, const WKSPoint& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; }
 
-// Sides that belong to one triangle only, by their start. Nothing when two triangles lie on the same side of one.
-std::optional<std::vector<Side>> OuterSides(std::span<const TriangleZ> triangles) {
-    struct Directed {
-        WKSPoint low, high;  // its ends, in their order
-        double z;            // where it starts
-        bool isForward;
-    };
-    std::vector<Directed> sides;
+std::vector<Side> SidesOf(std::span<const TriangleZ> triangles) {
+    std::vector<Side> sides;
     sides.reserve(3 * triangles.size());
     for (const auto& [corners] : triangles) {
         const auto flat = [&](int i) { return WKSPoint{corners[i].x, corners[i].y}; };
@@ -35,36 +30,70 @@ std::optional<std::vector<Side>> OuterSides(std::span<const TriangleZ> triangles
         if (turn == 0) continue;
         for (int i = 0; i < 3; ++i) {
             const int next = (i + 1) % 3, from = turn < 0 ? i : next, to = turn < 0 ? next : i;
-            const bool isForward = IsBefore(flat(from), flat(to));
-            sides.push_back({flat(isForward ? from : to), flat(isForward ? to : from), corners[from].z, isForward});
+            sides.push_back({flat(from), flat(to), corners[from].z});
         }
     }
-    std::ranges::sort(sides, [](const Directed& a, const Directed& b) {
-        return a.low != b.low ? IsBefore(a.low, b.low) : IsBefore(a.high, b.high);
+    return sides;
+}
+
+// Takes out what two triangles share. False when two lie on the same side of one line.
+bool CancelOpposites(std::vector<Side>& sides) {
+    const auto ends = [](const Side& side) { return std::minmax(side.from, side.to, IsBefore); };
+    std::ranges::sort(sides, [&](const Side& a, const Side& b) {
+        const auto [aLow, aHigh] = ends(a);
+        const auto [bLow, bHigh] = ends(b);
+        return aLow != bLow ? IsBefore(aLow, bLow) : IsBefore(aHigh, bHigh);
     });
-    std::vector<Side> outer;
+    size_t kept = 0;
     for (size_t i = 0; i < sides.size(); ++i) {
-        const Directed& side = sides[i];
-        const auto isSame = [&](size_t k) {
-            return k < sides.size() && sides[k].low == side.low && sides[k].high == side.high;
-        };
-        if (isSame(i + 1)) {
-            if (isSame(i + 2) || sides[i + 1].isForward == side.isForward) return std::nullopt;
+        const auto isOpposite = [&](size_t k) { return sides[k].from == sides[i].to && sides[k].to == sides[i].from; };
+        const auto isSame = [&](size_t k) { return sides[k].from == sides[i].from && sides[k].to == sides[i].to; };
+        if (i + 1 < sides.size() && isSame(i + 1)) return false;
+        if (i + 1 < sides.size() && isOpposite(i + 1)) {
+            if (i + 2 < sides.size() && (isSame(i + 2) || isOpposite(i + 2))) return false;
             ++i;
-            continue;
+        } else {
+            sides[kept++] = sides[i];
         }
-        const WKSPoint& start = side.isForward ? side.low : side.high;
-        outer.push_back({{start.x, start.y, side.z}, side.isForward ? side.high : side.low});
     }
-    std::ranges::sort(outer, IsBefore, &Side::Start);
-    return outer;
+    sides.resize(kept);
+    return true;
+}
+
+// Ends that lie within the tolerance of each other become one.
+void Weld(std::vector<Side>& sides, double tolerance) {
+    std::unordered_multimap<uint64_t, WKSPoint> cells;
+    const auto cellOf = [&](double x, double y) {  // 0 is added for the sake of -0
+        const auto column = std::bit_cast<uint64_t>(std::floor(x / tolerance) + 0.0);
+        return column * 0x9E3779B97F4A7C15 + std::bit_cast<uint64_t>(std::floor(y / tolerance) + 0.0);
+    };
+    const auto weld = [&](WKSPoint& p) {
+        for (const double dx : {0.0, -tolerance, tolerance}) {
+            for (const double dy : {0.0, -tolerance, tolerance}) {
+                const auto [first, end] = cells.equal_range(cellOf(p.x + dx, p.y + dy));
+                const auto near =
+                    std::find_if(first, end, [&](const auto& c) { return Distance(c.second, p) <= tolerance; });
+                if (near == end) continue;
+                p = near->second;
+                return;
+            }
+        }
+        cells.emplace(cellOf(p.x, p.y), p);
+    };
+    for (Side& side : sides) {
+        weld(side.from);
+        weld(side.to);
+    }
+    std::erase_if(sides, [](const Side& side) { return side.from == side.to; });
 }
 
 // Sides joined end to end. Where rings touch, the way goes on round the same piece of the surface, and each loop that it
 // closes becomes a ring.
 class RingBuilder {
 public:
-    explicit RingBuilder(const std::vector<Side>& sides) : sides_(sides), isTaken_(sides.size()) {}
+    explicit RingBuilder(std::vector<Side> sides) : sides_(std::move(sides)), isTaken_(sides_.size()) {
+        std::ranges::sort(sides_, IsBefore, &Side::from);
+    }
 
     // False when the sides do not close.
     bool Run(PolycurveData& rings) {
@@ -83,22 +112,21 @@ private:
     // The side to go on with; the first end of the way that it comes back to closes a ring.
     size_t Next(std::vector<size_t>& way, size_t last, PolycurveData& rings) const {
         const WKSPoint& at = sides_[last].to;
-        const auto leaving = std::ranges::equal_range(sides_, at, IsBefore, &Side::Start);
+        const auto leaving = std::ranges::equal_range(sides_, at, IsBefore, &Side::from);
         const auto indexOf = [&](auto side) { return static_cast<size_t>(side - sides_.begin()); };
         if (leaving.size() > 1 || (leaving.size() == 1 && isTaken_[indexOf(leaving.begin())])) {
-            const auto closes = [&](size_t side) { return sides_[side].Start() == at; };
-            const auto loop = std::ranges::find_if(way, closes);
+            const auto loop = std::ranges::find_if(way, [&](size_t side) { return sides_[side].from == at; });
             if (loop != way.end()) {
                 rings.StartPart();
                 for (auto side = loop; side != way.end(); ++side) {
-                    rings.Add(sides_[*side].Start(), {.z = sides_[*side].from.z});
+                    rings.Add(sides_[*side].from, {.z = sides_[*side].z});
                 }
                 rings.ClosePart();
                 way.erase(loop, way.end());
             }
         }
         // The surface lies to the right: the next side is the first one counter-clockwise from the last.
-        const WKSPoint back = sides_[last].Start() - at;
+        const WKSPoint back = sides_[last].from - at;
         size_t next = sides_.size();
         double leastTurn = 0;
         for (auto side = leaving.begin(); side != leaving.end(); ++side) {
@@ -113,18 +141,31 @@ private:
         return next;
     }
 
-    const std::vector<Side>& sides_;
+    std::vector<Side> sides_;
     std::vector<bool> isTaken_;
 };
 
 }  // namespace
 
-std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles) {
-    const auto sides = OuterSides(triangles);
-    if (!sides) return std::nullopt;
+std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles, double tolerance) {
+    std::vector<Side> sides = SidesOf(triangles);
+    if (!CancelOpposites(sides)) return std::nullopt;
+    if (tolerance > 0) {
+        Weld(sides, tolerance);
+        if (!CancelOpposites(sides)) return std::nullopt;
+    }
     PolycurveData rings{.attributes = kVertexZ, .areas = true};
-    if (!RingBuilder(*sides).Run(rings)) return std::nullopt;
-    return rings;
+    if (!RingBuilder(std::move(sides)).Run(rings)) return std::nullopt;
+    if (!(tolerance > 0)) return rings;
+
+    // Cracks between triangles are narrower than the tolerance.
+    PolycurveData border{.attributes = kVertexZ, .areas = true};
+    const PolycurveView view = rings.View();
+    for (size_t ring = 0; ring < view.PartCount(); ++ring) {
+        const bool isCrack = std::abs(AreaOfPart(view, ring)) <= tolerance * Length(view.PartView(ring)) / 2;
+        if (!isCrack) border.AppendParts(view, ring, ring + 1);
+    }
+    return border;
 }
 
 }  // namespace ZEPH

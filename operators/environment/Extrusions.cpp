@@ -18,16 +18,16 @@ static ComPtr<IGeometry> LinesOver(IGeometry& points, const WKSPoint& shift, Hei
     std::vector<ComPtr<IPoint>> all;
     if (const auto single = Query<IPoint>(&points)) all.push_back(single);
     else all = PointsOf(*RequiredInterface<IPointCollection>(&points));
-    std::vector<WKSPointZ> places;
-    for (const auto& point : all) places.push_back(PositionZOf(point.Get()));
-    std::erase_if(places, [](const WKSPointZ& place) { return IsEmpty(place); });
-    const auto [bases, tops] = heightsOf(places);
+    std::vector<WKSPointZ> positions;
+    for (const auto& point : all) positions.push_back(PositionZOf(point.Get()));
+    std::erase_if(positions, [](const WKSPointZ& p) { return IsEmpty(p); });
+    const auto [bases, tops] = heightsOf(positions);
     PolycurveData lines{.attributes = kVertexZ};
-    for (size_t i = 0; i < places.size(); ++i) {
-        const WKSPoint place{places[i].x, places[i].y};
+    for (size_t i = 0; i < positions.size(); ++i) {
+        const WKSPoint foot{positions[i].x, positions[i].y};
         lines.StartPart();
-        lines.Add(place, {.z = bases[i]});
-        lines.Add(place + shift, {.z = tops[i]});
+        lines.Add(foot, {.z = bases[i]});
+        lines.Add(foot + shift, {.z = tops[i]});
     }
     return ComPtr<IGeometry>(NewPolycurve(std::move(lines), SpatialReferenceOf(points).Get())->This());
 }
@@ -59,11 +59,11 @@ static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const WKSPoint& 
 template <class Construct>
 static HRESULT Extrude(IGeometry* geometry, IGeometry** result, const ExtrusionSettings& settings,
                        Construct&& construct) {
-    const auto heightsOf = [&](const std::vector<WKSPointZ>& places) {
+    const auto heightsOf = [&](const std::vector<WKSPointZ>& positions) {
         BasesAndTops heights;
-        for (const WKSPointZ& place : places) {
-            heights.first.push_back(settings.BaseAt(place.z));
-            heights.second.push_back(settings.TopAt(place.z));
+        for (const WKSPointZ& p : positions) {
+            heights.first.push_back(settings.BaseAt(p.z));
+            heights.second.push_back(settings.TopAt(p.z));
         }
         return heights;
     };
@@ -86,10 +86,10 @@ HRESULT GeometryEnvironment::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* to
     if (result) *result = nullptr;
     if (!base || !top) return E_POINTER;
     const auto heightsOf = [&](const std::vector<WKSPointZ>& all) {
-        std::vector<WKSPoint> places;
-        for (const WKSPointZ& p : all) places.push_back({p.x, p.y});
+        std::vector<WKSPoint> positions;
+        for (const WKSPointZ& p : all) positions.push_back({p.x, p.y});
         const auto reference = SpatialReferenceOf(*geometry);
-        return BasesAndTops{HeightsOn(base, reference.Get(), places), HeightsOn(top, reference.Get(), places)};
+        return BasesAndTops{HeightsOn(base, reference.Get(), positions), HeightsOn(top, reference.Get(), positions)};
     };
     return Extrude(geometry, result, WKSPoint{}, heightsOf,
                    [&](MultiPatch& surface) { return surface.ExtrudeBetweenSurfaces(base, top, geometry); });

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "geometry/formats/TestGeometries.h"
-#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/TestSurfaces.h"
 #include "transform/Vector3D.h"
 #include "zeph/Library.h"
 #include "zeph/MultiPatches.h"
@@ -16,6 +15,10 @@ TEST(Extrusions, PointsBecomeUprightLines) {
     EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 5, 1 2 15), (3 4 6, 3 4 16))");
     EXPECT_EQ(extrude->ExtrudeBetweenHeights(1, 2, FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 1, 1 2 2)");
+
+    const auto slope = SlopeOf(0, 1);
+    EXPECT_EQ(extrude->ExtrudeBetweenSurfaces(slope.Get(), slope.Get(), points.Get(), result.Receive()), S_OK);
+    EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 1, 1 2 1), (3 4 3, 3 4 3))");
 
     EXPECT_EQ(extrude->PutOmitFloors(VARIANT_TRUE), S_OK);
     const auto square = FromText("POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))");

@@ -1,0 +1,39 @@
+#include "math/surfaces/SurfaceBorder.h"
+
+#include <gtest/gtest.h>
+
+#include "math/polycurves/PolycurveMeasures.h"
+
+namespace ZEPH {
+
+TEST(SurfaceBorder, OneRingForEachBorder) {
+    const WKSPoint a{0, 0}, b{0, 4}, c{4, 4}, d{4, 0}, middle{2, 2}, beside{2, 2 + 1e-9};
+    const struct {
+        const char* name;
+        std::vector<std::array<WKSPoint, 3>> triangles;
+        std::vector<double> rings;  // their areas; none where there is no answer
+    } cases[] = {
+        {"square, in whatever orientation", {{a, b, c}, {a, d, c}}, {16}},
+        {"crack between triangles", {{a, b, middle}, {b, c, beside}, {c, d, middle}, {d, a, middle}}, {16}},
+        {"neighbours share only a piece of a side", {{a, b, c}, {a, middle, d}, {middle, c, d}}, {8, 8}},
+        {"triangles with a common corner", {{a, b, middle}, {c, d, middle}}, {4, 4}},
+        {"hole that touches the border",
+         {{a, b, {1, 2}}, {b, middle, {1, 2}}, {b, c, middle}, {c, d, middle}, {d, a, middle}},
+         {16, -1}},
+        {"twofold", {{a, b, c}, {a, b, c}}, {}},
+        {"nothing", {}, {}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        std::vector<TriangleZ> triangles;
+        for (const auto& [p, q, r] : test.triangles)
+            triangles.push_back({{{p.x, p.y, 0}, {q.x, q.y, 0}, {r.x, r.y, 0}}});
+        const auto border = BorderOf(triangles, 1e-6);
+        EXPECT_EQ(border.has_value(), std::string_view(test.name) != "twofold");
+        const size_t count = border ? border->partStarts.size() : 0;
+        ASSERT_EQ(count, test.rings.size());
+        for (size_t i = 0; i < count; ++i) EXPECT_NEAR(AreaOfPart(border->View(), i), test.rings[i], 1e-6);
+    }
+}
+
+}  // namespace ZEPH
