@@ -231,7 +231,14 @@ std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block) 
 }
 
 void MaterialWriter::PutBytes(std::span<const uint8_t> bytes) {
+    Require(bytes.size() <= INT32_MAX - materials_.records.size());
     materials_.records.insert(materials_.records.end(), bytes.begin(), bytes.end());
+}
+
+std::span<const uint8_t> MaterialWriter::PutUpTo(const MaterialRecord& record, std::span<const uint8_t> bytes) {
+    const auto before = static_cast<size_t>(record.bytes.data() - bytes.data());
+    PutBytes(bytes.first(before));
+    return bytes.subspan(before + record.bytes.size());
 }
 
 void MaterialWriter::PutName(std::string_view name) {
@@ -247,7 +254,6 @@ void MaterialWriter::PutTexture(const TextureRecord& texture) {
 }
 
 MaterialBlock MaterialWriter::Take(uint32_t format) {
-    Require(materials_.records.size() <= INT32_MAX);
     if (materials_.offsets.empty()) return {};
     const int32_t size = Size();
     materials_.offsets.push_back(size);
@@ -256,38 +262,25 @@ MaterialBlock MaterialWriter::Take(uint32_t format) {
     return std::move(materials_);
 }
 
-// Textures shared by materials from the number `first` on name materials that have moved up by `shift`.
-static void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift) {
-    for (int32_t material = first; material < materials.Count(); ++material) {
-        auto at = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
-        const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
-        while (at < end) {
-            if (static_cast<Kind>(materials.records[at]) == Kind::Pad) {
-                ++at;
-                continue;
-            }
-            const auto rest = std::span(materials.records).subspan(at, end - at);
-            const MaterialRecord record = TakeRecord(rest, -1, materials.Count());
-            if (record.kind == Kind::SharedTexture) {
-                const int32_t moved = record.Number<int32_t>(1) + shift;
-                std::memcpy(&materials.records[at + 1], &moved, sizeof moved);
-            }
-            at += record.bytes.size();
-        }
-    }
-}
-
 MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second) {
     MaterialWriter writer;
-    for (const MaterialBlock* const materials : {&first, &second}) {
-        for (int32_t i = 0; i < materials->Count(); ++i) {
+    const auto append = [&](const MaterialBlock& materials, int32_t shift) {
+        for (int32_t i = 0; i < materials.Count(); ++i) {
             writer.Begin();
-            writer.PutBytes(BytesOf(*materials, i));
+            std::span<const uint8_t> rest = BytesOf(materials, i);
+            RecordWalk records(materials, i);
+            while (const auto record = records.Next()) {
+                if (record->kind != Kind::SharedTexture) continue;
+                rest = writer.PutUpTo(*record, rest);
+                writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + shift);
+            }
+            writer.PutBytes(rest);
         }
-    }
+    };
+    append(first, 0);
+    append(second, first.Count());
     MaterialBlock all = writer.Take(first.Count() > 0 ? first.format : second.format);
     Require(all.Count() <= INT16_MAX);  // or no part could name the last ones
-    ShiftSharedTextures(all, first.Count(), first.Count());
     return all;
 }
 

@@ -89,7 +89,8 @@ MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead);
 // The first version of a shape buffer's block, as one of today; nothing when the block is not a sound one.
 std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block);
 
-// Materials that grow record by record. Their region of records begins with its own length.
+// Materials that grow record by record. Their region of records begins with its own length. Throws FailedCall for more
+// bytes than a block can count.
 class MaterialWriter {
 public:
     MaterialWriter() { materials_.records.resize(sizeof(int32_t)); }
@@ -104,9 +105,10 @@ public:
     void PutName(std::string_view name);
     void PutTexture(const TextureRecord& texture);
     void PutBytes(std::span<const uint8_t> bytes);
+    // For a record to be replaced: of the bytes it stands in, writes those before it and returns those after it.
+    std::span<const uint8_t> PutUpTo(const MaterialRecord& record, std::span<const uint8_t> bytes);
 
-    // `format` is that of textures. Throws FailedCall for more bytes than a block can count.
-    MaterialBlock Take(uint32_t format);
+    MaterialBlock Take(uint32_t format);  // of textures
 
 private:
     int32_t Size() const { return static_cast<int32_t>(materials_.records.size()); }

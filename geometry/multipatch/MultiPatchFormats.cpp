@@ -61,7 +61,8 @@ uint32_t MultiPatch::Modifiers() const {
            (columns_.textureDimension > 0 ? kHasTextures : 0) | (columns_.materials.Count() > 0 ? kHasMaterials : 0);
 }
 
-// Lists of triangles as fans of three vertices, and rings without a first ring as first rings.
+// Lists of triangles as fans of three vertices, and rings without a first ring as first rings. Vertices that are left over
+// get a fan of their own, or they would make a triangle with the last one.
 static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
     BufferParts parts;
     bool isOutside = true;
@@ -70,7 +71,7 @@ static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
         const auto start = columns.starts[part];
         if (kind == MultiPatchPartType::Triangles) {
             const auto end = static_cast<int32_t>(columns.Start(part + 1, vertexCount));
-            for (int32_t first = start; first + 3 <= end; first += 3) {
+            for (int32_t first = start; first < std::max(end, start + 1); first += 3) {
                 parts.starts.push_back(first);
                 parts.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleFan));
             }
@@ -141,7 +142,7 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags, const MaterialBlock& mat
         buffer.PutValues(count, flags, [&](size_t i) { return vertices.ms.empty() ? kNoValue : vertices.ms[i]; });
     };
     if (isBasic) {
-        if (modifiers & ShapeHasMs) putMs();
+        if (modifiers & ShapeHasMs && count > 0) putMs();
         return buffer.Take();
     }
 
@@ -349,8 +350,17 @@ static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& r
         Require((word & 0xF) <= static_cast<uint32_t>(MultiPatchPartType::Triangles));
         Require(materialCount == 0 || MaterialOfPart(word) < materialCount);
     }
-    columns.NormalizeRings();
+    columns.words = columns.NormalizedWords();
     return surface;
+}
+
+// Only the length of the basic form tells whether it has measures, so unlike other geometries this one has to be told.
+HRESULT MultiPatch::ReadShapeWithFlags(uint32_t importFlags, uint32_t* size, const uint8_t* buffer) {
+    if (!size || !buffer) return E_POINTER;
+    int64_t read = 0;
+    const HRESULT result = ReadShapeEx(importFlags, *size, buffer, &read);
+    *size = static_cast<uint32_t>(read);
+    return result;
 }
 
 // A damaged buffer leaves the multipatch empty.
@@ -509,7 +519,7 @@ void MultiPatch::WriteElements(IXMLSerializeData& data) {
     const auto patches = NewObject<ISurfacePatchArray>(CLSID_SurfacePatchArray);
     std::u16string kinds;
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
-        Check(patches->Add(RequiredInterface<IXMLSerialize>(PartObject(part)).Get()));
+        Check(patches->Add(RequiredInterface<IXMLSerialize>(CopyOfPart(part)).Get()));
         kinds += static_cast<char16_t>(u'0' + static_cast<int>(columns_.Kind(part)));
     }
     const VARIANT_BOOL leavesOutReferences = ToVariantBool(IsSet(data, kXmlNoSpatialReferenceOption));
@@ -550,7 +560,7 @@ void MultiPatch::ReadElements(IXMLSerializeData& data) {
         const auto kind = static_cast<MultiPatchPartType>(kinds[part] - u'0');
         if (IsRing(columns_.Kind(part)) && IsRing(kind)) columns_.words[part] = WithKind(columns_.words[part], kind);
     }
-    columns_.NormalizeRings();
+    columns_.words = columns_.NormalizedWords();
 }
 
 }  // namespace ZEPH

@@ -87,10 +87,8 @@ std::optional<MaterialBlock> StoredTextures(const MaterialBlock& materials) {
         const auto& record = records[static_cast<size_t>(i)];
         const auto stored = record ? store(TextureOf(*record)) : std::nullopt;
         if (stored) {
-            const auto before = static_cast<size_t>(record->bytes.data() - rest.data());
-            writer.PutBytes(rest.first(before));
+            rest = writer.PutUpTo(*record, rest);
             writer.PutTexture({record->Byte(1), stored->width, stored->height, stored->format, stored->image});
-            rest = rest.subspan(before + record->bytes.size());
             isChanged = true;
         }
         writer.PutBytes(rest);

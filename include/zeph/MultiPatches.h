@@ -4,6 +4,8 @@
 // one face with holes; a first ring and the rings after it are one face whose rings nobody has sorted yet. Parts and
 // vertices are edited as those of other geometries, through the interfaces of Collections.h; a part that was handed out
 // and changed counts once GeometriesChanged is called.
+//
+// Unlike that of other geometries, ReadShape needs to know how long the buffer is: `bytesRead` begins as its length.
 
 #pragma once
 

@@ -46,11 +46,11 @@ static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t heig
     jpeg_decompress_struct job{};
     ErrorExit errors{};
     job.err = errors.Prepare();
-    jpeg_create_decompress(&job);
     if (setjmp(errors.back)) {
         jpeg_destroy_decompress(&job);
         return false;
     }
+    jpeg_create_decompress(&job);
     jpeg_mem_src(&job, image.data(), image.size());
     jpeg_read_header(&job, TRUE);
     const bool isLargeEnough = job.image_width >= width && job.image_height >= height;
@@ -75,7 +75,7 @@ static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t heig
 }
 
 std::vector<uint8_t> DecodeJpeg(std::span<const uint8_t> image, uint16_t width, uint16_t height, uint8_t channels) {
-    if (!CanHold(image, width, height)) throw FailedCall{E_FAIL};
+    if (channels > 4 || !CanHold(image, width, height)) throw FailedCall{E_FAIL};
     std::vector<uint8_t> pixels(size_t{width} * height * channels);
     if (!Decode(image, width, height, channels, pixels.data())) throw FailedCall{E_FAIL};
     return pixels;
@@ -87,11 +87,11 @@ static size_t Encode(const uint8_t* pixels, uint32_t width, uint32_t height, uin
     jpeg_compress_struct job{};
     ErrorExit errors{};
     job.err = errors.Prepare();
-    jpeg_create_compress(&job);
     if (setjmp(errors.back)) {
         jpeg_destroy_compress(&job);
         return 0;
     }
+    jpeg_create_compress(&job);
     jpeg_destination_mgr target{};
     target.next_output_byte = room.data();
     target.free_in_buffer = room.size();

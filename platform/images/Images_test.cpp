@@ -14,6 +14,7 @@ TEST(Images, DamagedImagesFail) {
     EXPECT_NEAR(decoded[0], 100, 1);
     EXPECT_EQ(decoded.size(), grey.size());
     EXPECT_THROW(DecodeJpeg(std::span(image).first(image.size() - 10), 64, 64, 1), FailedCall) << "cut";
+    EXPECT_THROW(DecodeJpeg(image, 64, 64, 255), FailedCall) << "bytes that no pixel has";
 
     // A claimed size takes no memory. The frame's header: a marker, its length, the bits of a sample, height and width.
     constexpr uint8_t kFrame[] = {0xFF, 0xC0};

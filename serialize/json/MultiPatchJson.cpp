@@ -155,7 +155,8 @@ static void ReadMaterial(const JsonObject& material, int32_t index, const std::m
         }
     }
     if (!settings.withTextures) return;
-    const auto shared = indexes.find(Member<std::string>(material, "sharedTexture").value_or(""));
+    const auto sharedName = Member<std::string>(material, "sharedTexture");
+    const auto shared = sharedName ? indexes.find(*sharedName) : indexes.end();
     if (shared == indexes.end()) {
         ReadTexture(material, settings, writer);
     } else {

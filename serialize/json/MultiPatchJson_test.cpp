@@ -70,12 +70,12 @@ TEST(MultiPatchJson, WithoutPatchesItIsEmpty) {
 }
 
 TEST(MultiPatchJson, NamesTellMaterialsApart) {
-    const auto house = HouseWith({{4, 4}, {4, 4}, {4, 4}, {4, 4}}, kJpeg);
+    const auto house = HouseWith({{4, 4}, {4, 4}, {4, 4}, {4, 4}, {4, 4}}, kJpeg);
     MaterialWriter writer;
     uint8_t grey = 0;
-    for (const char* const name : {"", "wall", "wall", "0"}) {
+    for (const char* const name : {static_cast<const char*>(nullptr), "wall", "wall", "0", ""}) {
         writer.Begin();
-        if (*name) writer.PutName(name);
+        if (name) writer.PutName(name);
         ++grey;
         writer.Put(MaterialRecordKind::Color, grey, grey, grey);
     }
@@ -83,7 +83,7 @@ TEST(MultiPatchJson, NamesTellMaterialsApart) {
     const std::string text = JsonOf(*house->This());
     EXPECT_EQ(text.substr(text.find('['), text.find(",\"binaryPatches\"") - text.find('[')),
               R"([{"name":"1","color":[1,1,1,255]},{"name":"wall","color":[2,2,2,255]},)"
-              R"({"name":"2","color":[3,3,3,255]},{"name":"0","color":[4,4,4,255]}])");
+              R"({"name":"2","color":[3,3,3,255]},{"name":"0","color":[4,4,4,255]},{"name":"","color":[5,5,5,255]}])");
     ComPtr<IGeometry> read;
     ASSERT_EQ(Read(text, nullptr, read), S_OK);
     int32_t color = 0;
