@@ -290,6 +290,7 @@ private:
             }
             const Piece& next = pieces_[isLast ? 0 : i + 1];
             Join join = JoinPieces(piece, rest, next);
+            if (isLast) CloseAt(result_.points[static_cast<size_t>(result_.partStarts.back())], join);
             // Places on the rest of the parallel, as places on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
@@ -301,6 +302,12 @@ private:
         }
         if (isClosed) result_.ClosePart();
         if (result_.points.size() < static_cast<size_t>(result_.partStarts.back()) + 2) result_.DropLastPart();
+    }
+
+    // The last corner was found once before, as the first one. Rounding must not leave a segment between the two.
+    void CloseAt(const WKSPoint& start, Join& join) const {
+        WKSPoint& end = join.count == 0 ? join.end.point : join.steps[join.count - 1].to;
+        if (tolerance_ >= Distance(end, start)) end = start;
     }
 
     static LineOrArc Between(const Piece& piece, const SegmentPlace& start, const SegmentPlace& end) {

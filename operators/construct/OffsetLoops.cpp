@@ -3,6 +3,7 @@
 // it by the winding number of the sweep, which counts the strips over each place.
 
 #include "geometry/polycurves/PolycurveTopology.h"
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurvePlaces.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
@@ -132,7 +133,7 @@ static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, con
                                                   const Tolerances& tolerances) {
     const double tolerance = tolerances.XYInForceOr(0), reach = std::abs(style.distance);
     std::optional<PolycurveData> offset = OffsetWithAllSegments(view, style, tolerances);
-    if (!offset || offset->IsEmpty()) return std::nullopt;
+    if (!offset || offset->IsEmpty() || HasShortSegments(offset->View(), tolerances)) return std::nullopt;
     const PolycurveView parallels = offset->View();
     const SegmentTree treeOfParallels(parallels, tolerances), treeOfSource(view, tolerances);
     const IndexedShape lines(parallels, treeOfParallels, IndexedShape::Kind::Curves),

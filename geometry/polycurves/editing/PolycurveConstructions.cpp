@@ -9,6 +9,7 @@
 #include "math/lines/LineConstructions.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
 
@@ -40,6 +41,12 @@ std::optional<OffsetStyle> StyleOf(const OffsetOrder& order, double tolerance) {
     }
 }
 
+// Whose tolerances hold: without a reference of its own, the usual one for the extent.
+ComPtr<ISpatialReference> ReferenceFor(IGeometry& source) {
+    auto own = SpatialReferenceOf(source);
+    return own ? std::move(own) : ComPtr<ISpatialReference>(DefaultSpatialReference(ExtentOf(&source)));
+}
+
 // The source as areas or as lines, whichever the result is to be.
 PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, const OffsetStyle& style,
                             const Tolerances& tolerances, ISpatialReference* reference) {
@@ -64,7 +71,7 @@ HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARI
         const OffsetOrder order{distance, isGiven(offsetHow) ? offsetHow->lVal : 0,
                                 isGiven(bevelRatio) ? bevelRatio->dblVal : 0};
         const auto source = RequiredInterface<IGeometry>(input);
-        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const ToleranceScope tolerances(ReferenceFor(*source).Get(), 0, 0, Enclosing::Replace);
         const double tolerance = tolerances.XYInForceOr(0);
         const std::optional<OffsetStyle> style = StyleOf(order, tolerance);
         if (!style || !std::isfinite(distance)) return Report<IConstructCurve>(kUnsuitableParameters);
@@ -89,7 +96,7 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
     isEditForm_ = true;
     return AtBoundary([&]() -> HRESULT {
         const auto source = RequiredInterface<IGeometry>(input);
-        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const ToleranceScope tolerances(ReferenceFor(*source).Get(), 0, 0, Enclosing::Replace);
         const double tolerance = tolerances.XYInForceOr(0);
         const bool isJoin = join == OffsetMitered || join == OffsetBevelled || join == OffsetRounded;
         if (!isJoin || !std::isfinite(distance)) {
