@@ -16,6 +16,9 @@ struct Piece {
     WKSPoint Direction(double end) const {
         return std::visit([end](const auto& core) { return core.DirectionAt(end); }, source);
     }
+    double Length() const {
+        return std::visit([](const auto& core) { return core.Length(); }, source);
+    }
     bool IsLine() const { return std::holds_alternative<LineCore>(source); }
 };
 
@@ -240,6 +243,21 @@ private:
         return join;
     }
 
+    // Positive to the left. Where a way comes back on itself, the tangents cannot tell to which side it has turned, but
+    // the arcs can that bend away from each other. Where all of it comes back, both sides are outer ones.
+    double TurnBack(const Piece& a, const Piece& b) const {
+        const auto towards = [&](const auto& core, bool isEnd) {
+            const double ratio = std::min(0.01 * reach_ / core.Length(), 1.0);
+            return isEnd ? Unit(core.to - core.PointAt(1 - ratio)) : Unit(core.PointAt(ratio) - core.from);
+        };
+        const auto directionAt = [&](const Piece& piece, bool isEnd) {
+            return piece.IsLine() ? piece.Direction(isEnd) : towards(std::get<CircularArcCore>(piece.source), isEnd);
+        };
+        const double turn = Cross(directionAt(a, true), directionAt(b, false));
+        const double shorter = std::min(a.Length(), b.Length());
+        return std::abs(turn) * shorter > tolerance_ ? turn : 0;
+    }
+
     // `parallel` is that of a, as far as the corner before has left it.
     Join JoinPieces(const Piece& a, const LineOrArc& parallel, const Piece& b) {
         const WKSPoint corner = ToOf(a.source), next = FromOf(b.source);
@@ -252,7 +270,7 @@ private:
             return join;
         };
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
-        const double turn = Cross(before, after);
+        const double turn = Dot(before, after) > 0 ? Cross(before, after) : TurnBack(a, b);
         // What has been passed over between them leaves a gap, which is no corner.
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);

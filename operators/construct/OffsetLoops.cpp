@@ -114,15 +114,16 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     if (sweep.outline.IsEmpty()) return parallels;
     AddParallels(parallels, sweep);
     if (parallels.IsEmpty()) return parallels;
-    const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
-    const EngineOperand operands[] = {EngineOperand(around.View()), EngineOperand(parallels.View())};
+    PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
+    around.PutAttributes(0);  // where the two meet, the parallels keep their values
+    const EngineOperand operands[] = {EngineOperand(parallels.View()), EngineOperand(around.View())};
     const EngineJob job(reference, operands, part.Attributes(), 0, DeviationOf(style));
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
-    for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
-    for (const topology::Path& line : job.Features()[1].paths) arrangement.AddLine(1, line);
+    for (const topology::Path& line : job.Features()[0].paths) arrangement.AddLine(0, line);
+    for (const topology::Path& ring : job.Features()[1].paths) arrangement.AddRing(1, ring);
     arrangement.Build();
     const auto stays = [](const topology::EdgeView& edge) {
-        return edge.line[1] && (edge.left[0] != 0) != (edge.right[0] != 0);
+        return edge.line[0] && (edge.left[1] != 0) != (edge.right[1] != 0);
     };
     return Chained(job.Take(arrangement.Edges(stays), topology::Kind::Lines));
 }
