@@ -76,36 +76,51 @@ static void AddParallels(PolycurveData& parallels, const Sweep& sweep) {
 }
 
 // Where a loop has gone, two stretches go on from each other.
-static PolycurveData Chained(const PolycurveData& stretches) {
-    const PolycurveView view = stretches.View();
-    PolycurveData chained{.attributes = stretches.attributes};
-    std::vector<bool> isDone(view.PartCount());
-    const auto startsAt = [&](size_t part, const WKSPoint& p) { return !isDone[part] && view.Part(part).front() == p; };
-    const auto isReached = [&](size_t part) {
-        for (size_t other = 0; other < view.PartCount(); ++other) {
-            if (other != part && !isDone[other] && view.Part(other).back() == view.Part(part).front()) return true;
+class Chains {
+public:
+    explicit Chains(const PolycurveData& stretches)
+        : view_(stretches.View()), isDone_(view_.PartCount()), result_{.attributes = stretches.attributes} {
+        for (size_t part = 0; part < view_.PartCount(); ++part) {
+            starts_.push_back({view_.Part(part).front(), part});
+            ends_.push_back({view_.Part(part).back(), part});
         }
-        return false;
-    };
-    // First those that no other one leads to; then what is left are closed ways.
-    for (const bool takesAny : {false, true}) {
-        for (size_t first = 0; first < view.PartCount(); ++first) {
-            if (isDone[first] || (!takesAny && isReached(first))) continue;
-            chained.AppendParts(view, first, first + 1);
-            isDone[first] = true;
-            for (size_t next = 0; next < view.PartCount();) {
-                if (!startsAt(next, chained.points.back())) {
-                    ++next;
-                    continue;
+        std::ranges::sort(starts_, LexicographicLess, &End::point);
+        std::ranges::sort(ends_, LexicographicLess, &End::point);
+    }
+
+    // First from those that no other one leads to; what is left are closed ways.
+    PolycurveData Joined() {
+        for (const bool takesAny : {false, true}) {
+            for (size_t first = 0; first < view_.PartCount(); ++first) {
+                if (isDone_[first] || (!takesAny && FindAt(ends_, view_.Part(first).front(), first))) continue;
+                result_.AppendParts(view_, first, first + 1);
+                isDone_[first] = true;
+                while (const auto next = FindAt(starts_, result_.points.back(), first)) {
+                    ContinueWith(result_, view_.PartView(*next));
+                    isDone_[*next] = true;
                 }
-                ContinueWith(chained, view.PartView(next));
-                isDone[next] = true;
-                next = 0;
             }
         }
+        return std::move(result_);
     }
-    return chained;
-}
+
+private:
+    struct End {
+        WKSPoint point;
+        size_t part;
+    };
+    std::optional<size_t> FindAt(const std::vector<End>& ends, const WKSPoint& p, size_t except) const {
+        for (const End& end : std::ranges::equal_range(ends, p, LexicographicLess, &End::point)) {
+            if (end.part != except && !isDone_[end.part]) return end.part;
+        }
+        return std::nullopt;
+    }
+
+    const PolycurveView view_;
+    std::vector<End> starts_, ends_;  // sorted
+    std::vector<bool> isDone_;
+    PolycurveData result_;
+};
 
 static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
@@ -125,7 +140,7 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     const auto stays = [](const topology::EdgeView& edge) {
         return edge.line[0] && (edge.left[1] != 0) != (edge.right[1] != 0);
     };
-    return Chained(job.Take(arrangement.Edges(stays), topology::Kind::Lines));
+    return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
 }
 
 // Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies at its
