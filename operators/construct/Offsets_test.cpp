@@ -74,6 +74,13 @@ TEST(Offset, RoundsCornersAboutThem) {
     EXPECT_NEAR(area, 100 + 4 * 20 + 4 * std::numbers::pi, 1e-9);
 }
 
+TEST(Offset, OfAClosedLineAsAnAreaLiesOnItsRight) {
+    const auto line = Made("LINESTRING (0 0, 10 0, 10 10, 0 10, 0 0)"), area = Made("POLYGON EMPTY");
+    const VARIANT how = Variant(OffsetWithoutLoops);
+    ASSERT_EQ(area->ConstructOffset(Query<IPolycurve>(line).Get(), 1, &how, nullptr), S_OK);
+    EXPECT_EQ(ToText(area), "POLYGON ((11 -1, -1 -1, -1 11, 11 11, 11 -1))");
+}
+
 TEST(Offset, AsLinesAlone) {
     const struct {
         const char* name;
