@@ -139,7 +139,7 @@ private:
 
     // Corners
 
-    // Beyond the reach of both parallels, on the tangents of the source at its corner. They are closed as two lines are.
+    // On the tangents of the source at its corner, beyond the reach of both parallels: closed as two lines are.
     Join JoinTangents(const Piece& a, const Piece& b, const WKSPoint& corner) const {
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
         const WKSPoint normalA = side_ * RightNormal(before), normalB = side_ * RightNormal(after);
@@ -182,15 +182,15 @@ private:
         return beyond >= 0 && (!arc || beyond * std::abs(arc->sweep) <= std::numbers::pi);
     }
 
-    // The intersection that is nearest to a place. Those that run on meet beyond the end of a and before the start of b.
+    // The intersection nearest to a point. Those that run on meet beyond the end of a and before the start of b.
     std::optional<SegmentIntersection> Meet(const LineOrArc& a, const LineOrArc& b, bool runOn,
-                                            const WKSPoint& place) const {
+                                            const WKSPoint& p) const {
         const SegmentIntersections met = IntersectAny(a, runOn ? Extension::CurveAtEnd : Extension::None, b,
                                                       runOn ? Extension::CurveAtStart : Extension::None, tolerances_);
         std::optional<SegmentIntersection> nearest;
         for (const SegmentIntersection& intersection : met.Found()) {
             if (runOn && !(LeadsOn(a, intersection.parameterA - 1) && LeadsOn(b, -intersection.parameterB))) continue;
-            if (nearest && Distance(nearest->point, place) <= Distance(intersection.point, place)) continue;
+            if (nearest && Distance(nearest->point, p) <= Distance(intersection.point, p)) continue;
             nearest = intersection;
         }
         return nearest;

@@ -1,6 +1,6 @@
-// Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments cover
-// lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core finds
-// it by the winding number of the sweep, which counts the strips over each place.
+// Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments
+// cover lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core
+// finds it by the winding number of the sweep, which counts the strips over each place.
 
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/LooseSegments.h"
@@ -14,7 +14,8 @@
 
 namespace ZEPH::operators {
 
-// Of the lines that the core sees in the place of arcs.
+// Of the lines that the core sees in the place of arcs, as in buffers. An offset may come that much too near where it
+// nearly touches an arc.
 static double DeviationOf(const OffsetStyle& style) { return std::abs(style.distance) / 1000; }
 
 static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
@@ -31,8 +32,8 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
                     topology::Kind::Area);
 }
 
-// Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come too
-// near on the other side, through a bend that is narrower than the distance, or to an end.
+// Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come
+// too near on the other side, through a bend that is narrower than the distance, or to an end.
 static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveView& outline, const OffsetStyle& style,
                                     const Tolerances& tolerances) {
     const Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
@@ -143,8 +144,9 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
 }
 
-// Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies at its
-// distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that distance.
+// Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies
+// at its distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that
+// distance.
 static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, const OffsetStyle& style,
                                                   const Tolerances& tolerances) {
     const double tolerance = tolerances.XYInForceOr(0), reach = std::abs(style.distance);
