@@ -275,13 +275,14 @@ private:
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
-            if (links_) {
-                const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
-                return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
+            const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
+            if (const auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt) {
+                return JoinAt(*intersection);
             }
-            if (const auto intersection = Meet(parallel, b.parallel, false, corner)) return JoinAt(*intersection);
             hasAllSegments_ = false;
-            return joinBy({{start}});
+            if (!links_) return joinBy({{start}});
+            const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
+            return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
         }
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
         const auto intersection = Meet(parallel, b.parallel, true, corner);
