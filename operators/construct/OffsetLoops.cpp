@@ -14,16 +14,12 @@
 
 namespace ZEPH::operators {
 
-// Of the lines that the core sees in the place of arcs, as in buffers. An offset may come that much too near where it
-// nearly touches an arc.
-static double DeviationOf(const OffsetStyle& style) { return std::abs(style.distance) / 1000; }
-
 static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
     const EngineOperand operand(sweep.outline.View());
-    const EngineJob job(reference, {&operand, 1}, polygon.Attributes(), 0, DeviationOf(style));
+    const EngineJob job(reference, {&operand, 1}, polygon.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
@@ -36,7 +32,8 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
 // too near on the other side, through a bend that is narrower than the distance, or to an end.
 static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveView& outline, const OffsetStyle& style,
                                     const Tolerances& tolerances) {
-    const Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    across.outline.PutAttributes(0);  // where they meet, the parallels keep their own values
     const PolycurveData back = Reversed(across.outline.View(), tolerances);
     PolycurveData around{.attributes = part.Attributes(), .areas = true};
     around.AppendParts(outline, 0, 1);
@@ -54,26 +51,12 @@ static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveVi
     return around;
 }
 
-static void AddParallels(PolycurveData& parallels, const Sweep& sweep) {
-    const PolycurveView outline = sweep.outline.View();
-    auto link = sweep.links.begin();
-    bool isOpen = false;
-    for (const PolySegment& segment : Segments(outline)) {
-        if (link != sweep.links.end() && *link == segment.vertex) {
-            ++link;
-            isOpen = false;
-            continue;
-        }
-        if (!isOpen || segment.index == 0) {
-            parallels.StartPart();
-            parallels.Add(segment.from, outline.AttributesAt(segment.vertex));
-        }
-        isOpen = true;
-        if (segment.curve) {
-            parallels.curves.push_back({static_cast<int32_t>(parallels.points.size()) - 1, segment.curve->content});
-        }
-        parallels.Add(segment.to, outline.AttributesAt(segment.vertex + 1));
-    }
+// By vertex of the surroundings, which begin with the outline of the sweep: whether a parallel starts there.
+static std::vector<bool> ParallelsOf(const Sweep& sweep, const PolycurveData& surroundings) {
+    std::vector<bool> parallels(surroundings.points.size());
+    std::fill_n(parallels.begin(), sweep.outline.points.size() - 1, true);
+    for (const size_t link : sweep.links) parallels[link] = false;
+    return parallels;
 }
 
 // Where a loop has gone, two stretches go on from each other.
@@ -126,20 +109,20 @@ private:
 static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(part, style, tolerances);
-    PolycurveData parallels{.attributes = part.Attributes()};
-    if (sweep.outline.IsEmpty()) return parallels;
-    AddParallels(parallels, sweep);
-    if (parallels.IsEmpty()) return parallels;
-    PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
-    around.PutAttributes(0);  // where the two meet, the parallels keep their values
-    const EngineOperand operands[] = {EngineOperand(parallels.View()), EngineOperand(around.View())};
-    const EngineJob job(reference, operands, part.Attributes(), 0, DeviationOf(style));
+    if (sweep.outline.IsEmpty()) return {.attributes = part.Attributes()};
+    const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
+    const PolycurveView view = around.View();
+    const EngineOperand operand(view);
+    const EngineJob job(reference, {&operand, 1}, part.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
-    for (const topology::Path& line : job.Features()[0].paths) arrangement.AddLine(0, line);
-    for (const topology::Path& ring : job.Features()[1].paths) arrangement.AddRing(1, ring);
+    for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
-    const auto stays = [](const topology::EdgeView& edge) {
-        return edge.line[0] && (edge.left[1] != 0) != (edge.right[1] != 0);
+    const std::vector<bool> isParallel = ParallelsOf(sweep, around);
+    std::vector<topology::SourceLine> sources;
+    const auto stays = [&](const topology::EdgeView& edge) {
+        if ((edge.left[0] != 0) == (edge.right[0] != 0)) return false;
+        arrangement.SourcesOf(edge.edge, sources);
+        return !sources.empty() && isParallel[job.Shape(0).SegmentOf(view, sources[0].path, sources[0].line)];
     };
     return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
 }
