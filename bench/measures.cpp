@@ -5,10 +5,9 @@
 #include <cmath>
 #include <vector>
 
-#include "zeph/Automation.h"
 #include "zeph/ClassIds.h"
+#include "zeph/Collections.h"
 #include "zeph/Library.h"
-#include "zeph/Points.h"
 #include "zeph/Polycurves.h"
 #include "zeph/VertexAttributes.h"
 
@@ -17,7 +16,7 @@ namespace ZEPH {
 static ComPtr<IMSegmentation> Route(int64_t vertices) {
     std::vector<WKSPoint> points;
     for (int64_t i = 0; i < vertices; ++i) points.push_back({static_cast<double>(i), std::sin(0.01 * i)});
-    const auto route = CreateObject<IPointCollection4>(CLSID_Polyline);
+    const auto route = CreateObject<IPointCollection>(CLSID_Polyline);
     route->SetWKSPoints(static_cast<int32_t>(vertices), points.data());
     Query<IMAware>(route)->PutMAware(VARIANT_TRUE);
     const auto measures = Query<IMSegmentation>(route);

@@ -16,6 +16,9 @@ struct Piece {
     WKSPoint Direction(double end) const {
         return std::visit([end](const auto& core) { return core.DirectionAt(end); }, source);
     }
+    double Length() const {
+        return std::visit([](const auto& core) { return core.Length(); }, source);
+    }
     bool IsLine() const { return std::holds_alternative<LineCore>(source); }
 };
 
@@ -136,7 +139,7 @@ private:
 
     // Corners
 
-    // Beyond the reach of both parallels, on the tangents of the source at its corner. They are closed as two lines are.
+    // On the tangents of the source at its corner, beyond the reach of both parallels: closed as two lines are.
     Join JoinTangents(const Piece& a, const Piece& b, const WKSPoint& corner) const {
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
         const WKSPoint normalA = side_ * RightNormal(before), normalB = side_ * RightNormal(after);
@@ -179,15 +182,15 @@ private:
         return beyond >= 0 && (!arc || beyond * std::abs(arc->sweep) <= std::numbers::pi);
     }
 
-    // The intersection that is nearest to a place. Those that run on meet beyond the end of a and before the start of b.
+    // The intersection nearest to a point. Those that run on meet beyond the end of a and before the start of b.
     std::optional<SegmentIntersection> Meet(const LineOrArc& a, const LineOrArc& b, bool runOn,
-                                            const WKSPoint& place) const {
+                                            const WKSPoint& p) const {
         const SegmentIntersections met = IntersectAny(a, runOn ? Extension::CurveAtEnd : Extension::None, b,
                                                       runOn ? Extension::CurveAtStart : Extension::None, tolerances_);
         std::optional<SegmentIntersection> nearest;
         for (const SegmentIntersection& intersection : met.Found()) {
             if (runOn && !(LeadsOn(a, intersection.parameterA - 1) && LeadsOn(b, -intersection.parameterB))) continue;
-            if (nearest && Distance(nearest->point, place) <= Distance(intersection.point, place)) continue;
+            if (nearest && Distance(nearest->point, p) <= Distance(intersection.point, p)) continue;
             nearest = intersection;
         }
         return nearest;
@@ -240,6 +243,21 @@ private:
         return join;
     }
 
+    // Positive to the left. Where a way comes back on itself, the tangents cannot tell to which side it has turned, but
+    // the arcs can that bend away from each other. Where all of it comes back, both sides are outer ones.
+    double TurnBack(const Piece& a, const Piece& b) const {
+        const auto towards = [&](const auto& core, bool isEnd) {
+            const double ratio = std::min(0.01 * reach_ / core.Length(), 1.0);
+            return isEnd ? Unit(core.to - core.PointAt(1 - ratio)) : Unit(core.PointAt(ratio) - core.from);
+        };
+        const auto directionAt = [&](const Piece& piece, bool isEnd) {
+            return piece.IsLine() ? piece.Direction(isEnd) : towards(std::get<CircularArcCore>(piece.source), isEnd);
+        };
+        const double turn = Cross(directionAt(a, true), directionAt(b, false));
+        const double shorter = std::min(a.Length(), b.Length());
+        return std::abs(turn) * shorter > tolerance_ ? turn : 0;
+    }
+
     // `parallel` is that of a, as far as the corner before has left it.
     Join JoinPieces(const Piece& a, const LineOrArc& parallel, const Piece& b) {
         const WKSPoint corner = ToOf(a.source), next = FromOf(b.source);
@@ -252,18 +270,19 @@ private:
             return join;
         };
         const WKSPoint before = a.Direction(1), after = b.Direction(0);
-        const double turn = Cross(before, after);
+        const double turn = Dot(before, after) > 0 ? Cross(before, after) : TurnBack(a, b);
         // What has been passed over between them leaves a gap, which is no corner.
         const bool isGap = Distance(corner, next) > 4 * tolerance_;
         const bool isInner = turn != 0 && (turn < 0) == (style_.distance > 0);
         if (isInner || isGap) {
-            if (links_) {
-                const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
-                return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
+            const bool isTrimmed = !links_ || !(isGap || a.hasCollapsed || b.hasCollapsed);
+            if (const auto intersection = isTrimmed ? Meet(parallel, b.parallel, false, corner) : std::nullopt) {
+                return JoinAt(*intersection);
             }
-            if (const auto intersection = Meet(parallel, b.parallel, false, corner)) return JoinAt(*intersection);
             hasAllSegments_ = false;
-            return joinBy({{start}});
+            if (!links_) return joinBy({{start}});
+            const Step overCorner{corner, kEmptyPoint, true}, overNext{next, kEmptyPoint, true};
+            return joinBy({overCorner, overNext, {start, kEmptyPoint, true}});
         }
         if ((a.IsLine() && b.IsLine()) || a.hasCollapsed || b.hasCollapsed) return JoinTangents(a, b, corner);
         const auto intersection = Meet(parallel, b.parallel, true, corner);
@@ -290,6 +309,7 @@ private:
             }
             const Piece& next = pieces_[isLast ? 0 : i + 1];
             Join join = JoinPieces(piece, rest, next);
+            if (isLast) CloseAt(result_.points[static_cast<size_t>(result_.partStarts.back())], join);
             // Places on the rest of the parallel, as places on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
@@ -301,6 +321,12 @@ private:
         }
         if (isClosed) result_.ClosePart();
         if (result_.points.size() < static_cast<size_t>(result_.partStarts.back()) + 2) result_.DropLastPart();
+    }
+
+    // The last corner was found once before, as the first one. Rounding must not leave a segment between the two.
+    void CloseAt(const WKSPoint& start, Join& join) const {
+        WKSPoint& end = join.count == 0 ? join.end.point : join.steps[join.count - 1].to;
+        if (tolerance_ >= Distance(end, start)) end = start;
     }
 
     static LineOrArc Between(const Piece& piece, const SegmentPlace& start, const SegmentPlace& end) {

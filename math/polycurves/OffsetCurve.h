@@ -26,8 +26,8 @@ PolycurveData OffsetOf(const PolycurveView& view, const OffsetStyle& style, cons
 std::optional<PolycurveData> OffsetWithAllSegments(const PolycurveView& view, const OffsetStyle& style,
                                                    const Tolerances& tolerances);
 
-// The same with all loops left in, and inner corners led over the corner of the source. What it winds round is just what
-// the segments have passed over on their way, together with the area of the source.
+// The same with loops left in: an inner corner that is not trimmed leads over the corner of the source. What the
+// outline winds round is just what the segments have passed over on their way, together with the area of the source.
 struct Sweep {
     PolycurveData outline;
     std::vector<size_t> links{};  // the vertices from which a line leads to or from a corner of the source

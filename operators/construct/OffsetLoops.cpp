@@ -1,8 +1,9 @@
-// Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments cover
-// lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core finds
-// it by the winding number of the sweep, which counts the strips over each place.
+// Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments
+// cover lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core
+// finds it by the winding number of the sweep, which counts the strips over each place.
 
 #include "geometry/polycurves/PolycurveTopology.h"
+#include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurvePlaces.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
@@ -13,15 +14,12 @@
 
 namespace ZEPH::operators {
 
-// Of the lines that the core sees in the place of arcs.
-static double DeviationOf(const OffsetStyle& style) { return std::abs(style.distance) / 1000; }
-
 static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
     const EngineOperand operand(sweep.outline.View());
-    const EngineJob job(reference, {&operand, 1}, polygon.Attributes(), 0, DeviationOf(style));
+    const EngineJob job(reference, {&operand, 1}, polygon.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
@@ -30,11 +28,12 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
                     topology::Kind::Area);
 }
 
-// Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come too
-// near on the other side, through a bend that is narrower than the distance, or to an end.
+// Round all that lies within the distance of the part, on both sides and about its open ends. A parallel may also come
+// too near on the other side, through a bend that is narrower than the distance, or to an end.
 static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveView& outline, const OffsetStyle& style,
                                     const Tolerances& tolerances) {
-    const Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    Sweep across = SweepOf(part, {-style.distance, std::abs(style.distance), true}, tolerances);
+    across.outline.PutAttributes(0);  // where they meet, the parallels keep their own values
     const PolycurveData back = Reversed(across.outline.View(), tolerances);
     PolycurveData around{.attributes = part.Attributes(), .areas = true};
     around.AppendParts(outline, 0, 1);
@@ -52,87 +51,90 @@ static PolycurveData SurroundingsOf(const PolycurveView& part, const PolycurveVi
     return around;
 }
 
-static void AddParallels(PolycurveData& parallels, const Sweep& sweep) {
-    const PolycurveView outline = sweep.outline.View();
-    auto link = sweep.links.begin();
-    bool isOpen = false;
-    for (const PolySegment& segment : Segments(outline)) {
-        if (link != sweep.links.end() && *link == segment.vertex) {
-            ++link;
-            isOpen = false;
-            continue;
-        }
-        if (!isOpen || segment.index == 0) {
-            parallels.StartPart();
-            parallels.Add(segment.from, outline.AttributesAt(segment.vertex));
-        }
-        isOpen = true;
-        if (segment.curve) {
-            parallels.curves.push_back({static_cast<int32_t>(parallels.points.size()) - 1, segment.curve->content});
-        }
-        parallels.Add(segment.to, outline.AttributesAt(segment.vertex + 1));
-    }
+// By vertex of the surroundings, which begin with the outline of the sweep: whether a parallel starts there.
+static std::vector<bool> ParallelsOf(const Sweep& sweep, const PolycurveData& surroundings) {
+    std::vector<bool> parallels(surroundings.points.size());
+    std::fill_n(parallels.begin(), sweep.outline.points.size() - 1, true);
+    for (const size_t link : sweep.links) parallels[link] = false;
+    return parallels;
 }
 
 // Where a loop has gone, two stretches go on from each other.
-static PolycurveData Chained(const PolycurveData& stretches) {
-    const PolycurveView view = stretches.View();
-    PolycurveData chained{.attributes = stretches.attributes};
-    std::vector<bool> isDone(view.PartCount());
-    const auto startsAt = [&](size_t part, const WKSPoint& p) { return !isDone[part] && view.Part(part).front() == p; };
-    const auto isReached = [&](size_t part) {
-        for (size_t other = 0; other < view.PartCount(); ++other) {
-            if (other != part && !isDone[other] && view.Part(other).back() == view.Part(part).front()) return true;
+class Chains {
+public:
+    explicit Chains(const PolycurveData& stretches)
+        : view_(stretches.View()), isDone_(view_.PartCount()), result_{.attributes = stretches.attributes} {
+        for (size_t part = 0; part < view_.PartCount(); ++part) {
+            starts_.push_back({view_.Part(part).front(), part});
+            ends_.push_back({view_.Part(part).back(), part});
         }
-        return false;
-    };
-    // First those that no other one leads to; then what is left are closed ways.
-    for (const bool takesAny : {false, true}) {
-        for (size_t first = 0; first < view.PartCount(); ++first) {
-            if (isDone[first] || (!takesAny && isReached(first))) continue;
-            chained.AppendParts(view, first, first + 1);
-            isDone[first] = true;
-            for (size_t next = 0; next < view.PartCount();) {
-                if (!startsAt(next, chained.points.back())) {
-                    ++next;
-                    continue;
+        std::ranges::sort(starts_, LexicographicLess, &End::point);
+        std::ranges::sort(ends_, LexicographicLess, &End::point);
+    }
+
+    // First from those that no other one leads to; what is left are closed ways.
+    PolycurveData Joined() {
+        for (const bool takesAny : {false, true}) {
+            for (size_t first = 0; first < view_.PartCount(); ++first) {
+                if (isDone_[first] || (!takesAny && FindAt(ends_, view_.Part(first).front(), first))) continue;
+                result_.AppendParts(view_, first, first + 1);
+                isDone_[first] = true;
+                while (const auto next = FindAt(starts_, result_.points.back(), first)) {
+                    ContinueWith(result_, view_.PartView(*next));
+                    isDone_[*next] = true;
                 }
-                ContinueWith(chained, view.PartView(next));
-                isDone[next] = true;
-                next = 0;
             }
         }
+        return std::move(result_);
     }
-    return chained;
-}
+
+private:
+    struct End {
+        WKSPoint point;
+        size_t part;
+    };
+    std::optional<size_t> FindAt(const std::vector<End>& ends, const WKSPoint& p, size_t except) const {
+        for (const End& end : std::ranges::equal_range(ends, p, LexicographicLess, &End::point)) {
+            if (end.part != except && !isDone_[end.part]) return end.part;
+        }
+        return std::nullopt;
+    }
+
+    const PolycurveView view_;
+    std::vector<End> starts_, ends_;  // sorted
+    std::vector<bool> isDone_;
+    PolycurveData result_;
+};
 
 static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& style, const Tolerances& tolerances,
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(part, style, tolerances);
-    PolycurveData parallels{.attributes = part.Attributes()};
-    if (sweep.outline.IsEmpty()) return parallels;
-    AddParallels(parallels, sweep);
-    if (parallels.IsEmpty()) return parallels;
+    if (sweep.outline.IsEmpty()) return {.attributes = part.Attributes()};
     const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
-    const EngineOperand operands[] = {EngineOperand(around.View()), EngineOperand(parallels.View())};
-    const EngineJob job(reference, operands, part.Attributes(), 0, DeviationOf(style));
+    const PolycurveView view = around.View();
+    const EngineOperand operand(view);
+    const EngineJob job(reference, {&operand, 1}, part.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
-    for (const topology::Path& line : job.Features()[1].paths) arrangement.AddLine(1, line);
     arrangement.Build();
-    const auto stays = [](const topology::EdgeView& edge) {
-        return edge.line[1] && (edge.left[0] != 0) != (edge.right[0] != 0);
+    const std::vector<bool> isParallel = ParallelsOf(sweep, around);
+    std::vector<topology::SourceLine> sources;
+    const auto stays = [&](const topology::EdgeView& edge) {
+        if ((edge.left[0] != 0) == (edge.right[0] != 0)) return false;
+        arrangement.SourcesOf(edge.edge, sources);
+        return !sources.empty() && isParallel[job.Shape(0).SegmentOf(view, sources[0].path, sources[0].line)];
     };
-    return Chained(job.Take(arrangement.Edges(stays), topology::Kind::Lines));
+    return Chains(job.Take(arrangement.Edges(stays), topology::Kind::Lines)).Joined();
 }
 
-// Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies at its
-// distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that distance.
+// Mostly no segment is too short and nothing else is near: then trimmed corners are all that an offset needs. It lies
+// at its distance wherever it comes no nearer to the source; only mitres could still cross each other, beyond that
+// distance.
 static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, const OffsetStyle& style,
                                                   const Tolerances& tolerances) {
     const double tolerance = tolerances.XYInForceOr(0), reach = std::abs(style.distance);
     std::optional<PolycurveData> offset = OffsetWithAllSegments(view, style, tolerances);
-    if (!offset || offset->IsEmpty()) return std::nullopt;
+    if (!offset || offset->IsEmpty() || HasShortSegments(offset->View(), tolerances)) return std::nullopt;
     const PolycurveView parallels = offset->View();
     const SegmentTree treeOfParallels(parallels, tolerances), treeOfSource(view, tolerances);
     const IndexedShape lines(parallels, treeOfParallels, IndexedShape::Kind::Curves),

@@ -1,3 +1,5 @@
+#include <random>
+
 #include <gtest/gtest.h>
 
 #include "geometry/formats/TestGeometries.h"
@@ -72,6 +74,13 @@ TEST(Offset, RoundsCornersAboutThem) {
     EXPECT_NEAR(area, 100 + 4 * 20 + 4 * std::numbers::pi, 1e-9);
 }
 
+TEST(Offset, OfAClosedLineAsAnAreaLiesOnItsRight) {
+    const auto line = Made("LINESTRING (0 0, 10 0, 10 10, 0 10, 0 0)"), area = Made("POLYGON EMPTY");
+    const VARIANT how = Variant(OffsetWithoutLoops);
+    ASSERT_EQ(area->ConstructOffset(Query<IPolycurve>(line).Get(), 1, &how, nullptr), S_OK);
+    EXPECT_EQ(ToText(area), "POLYGON ((11 -1, -1 -1, -1 11, 11 11, 11 -1))");
+}
+
 TEST(Offset, AsLinesAlone) {
     const struct {
         const char* name;
@@ -123,6 +132,63 @@ TEST(Offset, CutsCornersOffAtArcs) {
             EXPECT_NEAR(Cross(directionAt(1, 1), directionAt(2, 0)), 0, 1e-9);
         }
         EXPECT_NEAR(Distance(std::get<CircularArcCore>(segments[2]).center, {-20, -60}), 0, 1e-9);
+    }
+}
+
+// Two arcs meet in a cusp, where rounding decides to which side their tangents turn.
+TEST(Offset, LeadsRoundACusp) {
+    const VARIANT how = Variant(OffsetRounded), ratio = Variant(1.0);
+    for (double angle = 0.1; angle < 6; angle += 0.37) {
+        const auto turned = [&](double x, double y) { return Rotate(WKSPoint{x, y}, angle); };
+        PolycurveData way;
+        way.StartPart();
+        way.Add(turned(-10, std::sqrt(300)));
+        way.AddCurve(ArcAbout(turned(-20, 0), way.points[0], {0, 0}, false, true));
+        way.AddCurve(ArcAbout(turned(20, 0), {0, 0}, turned(10, std::sqrt(300)), false, true));
+        const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
+        ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), 2, &how, &ratio), S_OK);
+        const WKSPoint tip = turned(0, -2);
+        const auto nearest = NearestPlaceOn(offset->View(), {tip.x, tip.y, kNoValue}, 0, Measure::Plane, {});
+        EXPECT_NEAR(nearest->distance, 0, 1e-6) << angle;
+    }
+}
+
+// A star of lines and arcs.
+static ComPtr<PolyBase> Star(uint32_t seed) {
+    std::mt19937 random(seed);
+    const auto between = [&](double low, double high) { return low + (high - low) * (random() % 1001) / 1000; };
+    std::vector<WKSPoint> corners;
+    const uint32_t count = 4 + random() % 16;
+    for (uint32_t i = 0; i < count; ++i) {
+        const double angle = -2 * std::numbers::pi * (i + between(0, 0.7)) / count, radius = between(20, 50);
+        corners.push_back({radius * std::cos(angle), radius * std::sin(angle)});
+    }
+    PolycurveData star{.areas = true};
+    star.StartPart();
+    star.Add(corners[0]);
+    for (uint32_t i = 0; i < count; ++i) {
+        const WKSPoint &from = corners[i], &to = corners[(i + 1) % count];
+        const WKSPoint middle = Midpoint(from, to) + between(-0.15, 0.15) * WKSPoint{to.y - from.y, from.x - to.x};
+        if (random() % 2) star.AddCurve(ArcThrough(from, middle, to));
+        else star.Add(to);
+    }
+    auto polygon = NewPolycurve(std::move(star), nullptr);
+    polygon->Simplify();
+    return polygon;
+}
+TEST(Offset, OfAreasIsTheirBuffer) {
+    const VARIANT how = Variant(OffsetRounded | OffsetWithoutLoops), ratio = Variant(1.0);
+    for (const uint32_t seed : {0, 1, 2, 3, 54, 92, 137}) {
+        for (const double distance : {-12.0, 5.0}) {
+            const auto star = Star(seed), offset = NewPolycurve({.areas = true}, nullptr);
+            ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(star).Get(), -distance, &how, &ratio), S_OK);
+            ComPtr<IGeometry> buffer;
+            ASSERT_EQ(star->Buffer(distance, buffer.Receive()), S_OK);
+            double area = 0, expected = 0;
+            offset->GetArea(&area);
+            Query<IArea>(buffer)->GetArea(&expected);
+            EXPECT_NEAR(area, expected, 0.3) << seed << " by " << distance;
+        }
     }
 }
 

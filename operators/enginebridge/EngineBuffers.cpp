@@ -129,9 +129,12 @@ public:
                 if (circle != circles_.end()) {
                     while (next < limit && follows(*circle, next)) ++next;
                     if (next - i >= kFewestLines) {
-                        const bool isCounterClockwise =
-                            Cross(points[i] - circle->centre, points[i + 1] - circle->centre) > 0;
-                        const double from = isCounterClockwise ? 1 : 0;
+                        // All lines together, as a short one at a corner may run either way.
+                        double swept = 0;
+                        for (uint32_t k = i; k < next; ++k) {
+                            swept += Cross(points[k] - circle->centre, points[k + 1] - circle->centre);
+                        }
+                        const double from = swept > 0 ? 1 : 0;
                         pieces.push_back({i, next - i, static_cast<int32_t>(buffer.circles.size()), from, 1 - from});
                         buffer.circles.push_back(*circle);
                         if (next - i + 1 == part.count) {  // a whole ring: it has no end that another curve could set
@@ -173,9 +176,16 @@ static EngineCurves ArcsOf(const topology::BufferShape& buffer) {
         const std::span points = std::span(buffer.shape.points).subspan(piece.first, piece.count + 1);
         const WKSPoint centre = buffer.circles[static_cast<size_t>(piece.curve)].centre;
         const bool isCounterClockwise = piece.from > piece.to;
-        arcs.push_back(points.front() == points.back()
-                           ? FullCircle(centre, points.front(), isCounterClockwise)
-                           : ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false));
+        if (points.front() == points.back()) {
+            arcs.push_back(FullCircle(centre, points.front(), isCounterClockwise));
+            continue;
+        }
+        const CircularArcCore arc = ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false);
+        double length = 0;
+        for (size_t i = 1; i < points.size(); ++i) length += Distance(points[i - 1], points[i]);
+        // Where the ends of a short arc have moved past each other, it must not lead all round the circle.
+        const bool isTurned = arc.Length() > 2 * length;
+        arcs.push_back(isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc);
     }
     return arcs;
 }

@@ -21,7 +21,7 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
 }
 
 EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
-                     double margin, double deviation)
+                     double margin)
     : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     WorkLimits& limits = WorkLimits::Current();
     frame_.mostNodes = limits.mostVertices;
@@ -29,7 +29,7 @@ EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand
         progress_ = [&limits](double) { return !limits.IsTimeUp(); };
     }
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
-    deviation = std::max(deviation, frame_.tolerance / 2);
+    const double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;
     if (std::ranges::any_of(operands, [](const EngineOperand& operand) { return operand.view.HasCurves(); })) {
         std::vector<PolycurveView> views;

@@ -24,10 +24,9 @@ topology::Frame EngineFrame(const Precision& precision, const WKSEnvelope& exten
 class EngineJob {
 public:
     // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null. The
-    // result may reach out beyond the operands by a margin. Lines stand for curves: they keep within half the tolerance of
-    // them, or within a deviation that is more, where nothing but intersections matters.
+    // result may reach out beyond the operands by a margin.
     EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
-              double margin = 0, double deviation = 0);
+              double margin = 0);
 
     const topology::Frame& Frame() const { return frame_; }
     const topology::Progress& Progress() const { return progress_; }

@@ -9,6 +9,7 @@
 #include "math/lines/LineConstructions.h"
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Automation.h"
 
@@ -40,12 +41,20 @@ std::optional<OffsetStyle> StyleOf(const OffsetOrder& order, double tolerance) {
     }
 }
 
+// Whose tolerances hold: without a reference of its own, the usual one for the extent.
+ComPtr<ISpatialReference> ReferenceFor(IGeometry& source) {
+    auto own = SpatialReferenceOf(source);
+    return own ? std::move(own) : ComPtr<ISpatialReference>(DefaultSpatialReference(ExtentOf(&source)));
+}
+
 // The source as areas or as lines, whichever the result is to be.
-PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, const OffsetStyle& style,
+PolycurveData OffsetOfCurve(PolycurveView source, bool areas, bool withoutLoops, OffsetStyle style,
                             const Tolerances& tolerances, ISpatialReference* reference) {
-    source.areas = areas;
+    const bool wasLine = !std::exchange(source.areas, areas);
     if (!withoutLoops) return OffsetOf(source, style, tolerances);
     std::optional<PolycurveData> simple;
+    // The simple area runs clockwise, also where the line round it has its right on the outside.
+    if (areas && wasLine && Area(source, tolerances) < 0) style.distance = -style.distance;
     if (areas) simple = operators::SimpleFormOf(source, reference);
     else if (source.PartCount() > 1) simple = WithPartsJoined(source, tolerances);  // one line has one parallel
     return operators::OffsetWithoutLoopsOf(simple ? simple->View() : source, style, tolerances, reference);
@@ -64,7 +73,7 @@ HRESULT PolyBase::ConstructOffset(IPolycurve* input, double distance, const VARI
         const OffsetOrder order{distance, isGiven(offsetHow) ? offsetHow->lVal : 0,
                                 isGiven(bevelRatio) ? bevelRatio->dblVal : 0};
         const auto source = RequiredInterface<IGeometry>(input);
-        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const ToleranceScope tolerances(ReferenceFor(*source).Get(), 0, 0, Enclosing::Replace);
         const double tolerance = tolerances.XYInForceOr(0);
         const std::optional<OffsetStyle> style = StyleOf(order, tolerance);
         if (!style || !std::isfinite(distance)) return Report<IConstructCurve>(kUnsuitableParameters);
@@ -89,7 +98,7 @@ HRESULT PolyBase::ConstructOffsetEx(IPolycurve* input, double distance, double m
     isEditForm_ = true;
     return AtBoundary([&]() -> HRESULT {
         const auto source = RequiredInterface<IGeometry>(input);
-        const ToleranceScope tolerances(source.Get(), 0, Enclosing::Replace);
+        const ToleranceScope tolerances(ReferenceFor(*source).Get(), 0, 0, Enclosing::Replace);
         const double tolerance = tolerances.XYInForceOr(0);
         const bool isJoin = join == OffsetMitered || join == OffsetBevelled || join == OffsetRounded;
         if (!isJoin || !std::isfinite(distance)) {

@@ -147,6 +147,7 @@ HRESULT PolyBase::InsertMAtDistance3D(double m, double distance, VARIANT_BOOL as
 // From distances
 
 static HRESULT PutMsFromTo(PolyBase& polycurve, double fromM, double toM, Measure measure) {
+    if (measure == Measure::Space) RequireMs<IMSegmentation4>(polycurve);  // told before missing heights
     RequireMs<IMSegmentation>(polycurve, measure);
     if (!std::isfinite(fromM) || !std::isfinite(toM)) {
         return PostError(polycurve.kClass, measure == Measure::Plane ? IMSegmentation::Id : IMSegmentation4::Id,
@@ -310,6 +311,7 @@ static std::vector<PlaceOfM> PlacesAtM(PolyBase& polycurve, double m) {
 static HRESULT GivePoints(PolyBase& polycurve, double m, double lateralOffset, const WKSPointZ& move, Measure measure,
                           IMultipoint** points) {
     return GiveMade(points, [&] {
+        if (measure == Measure::Space) RequireMs<IMSegmentation4>(polycurve);
         RequireMs<IMSegmentation>(polycurve, measure);
         auto made = Create<Multipoint>();
         Check(made->PutAttributeAwareness(polycurve.Awareness()));
