@@ -102,13 +102,22 @@ TEST(Overlays, TrueCurvesComeThrough) {
 
 TEST(Overlays, BuffersOfArcsHaveArcs) {
     const auto disc = Disc({0, 0}, 5);
-    for (const double distance : {2., -2.}) {
+    for (const double distance : {2., -2., 0.}) {
         ComPtr<IGeometry> buffer;
         ASSERT_EQ(RequiredInterface<ITopologicalOperator>(disc)->Buffer(distance, buffer.Receive()), S_OK);
         const GeometryView view = ViewOf(*buffer);
         EXPECT_EQ(view.SegmentCount(), 1u);
         EXPECT_NEAR(Area(view), (5 + distance) * (5 + distance) * std::numbers::pi, 1e-9);
     }
+}
+
+TEST(Overlays, OnlySymmetricDifferencesBringAReferenceOfTheirOwn) {
+    const auto a = Simple("POLYGON ((0 0, 0 1, 1 1, 0 0))"), b = Simple("POLYGON ((5 0, 5 1, 6 1, 5 0))");
+    ComPtr<IGeometry> all, exclusive;
+    Check(RequiredInterface<ITopologicalOperator>(a)->Union(b.Get(), all.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(a)->SymmetricDifference(b.Get(), exclusive.Receive()));
+    EXPECT_FALSE(SpatialReferenceOf(*all));
+    EXPECT_TRUE(SpatialReferenceOf(*exclusive));
 }
 
 TEST(Overlays, OfManyGeometriesIntoOneOfThem) {
