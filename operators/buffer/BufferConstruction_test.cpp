@@ -97,6 +97,20 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(construction->PutSideOption(static_cast<BufferSide>(3)), GEOMETRY_E_BUFFER_SIDE);
 }
 
+// And comes back: no line can follow a geodesic to nowhere.
+TEST(BufferConstruction, RefusesVerticesWithoutCoordinatesOnTheGlobe) {
+    const auto globe =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
+    const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), outputs = BagOf({});
+    const auto given = FromText("POLYGON ((nan nan, 0 1, 1 1, nan nan))", globe.Get());
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    EXPECT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 10,
+                                             RequiredInterface<IGeometryCollection>(outputs).Get()),
+              GEOMETRY_E_OUT_OF_BOUNDS);
+}
+
 TEST(BufferConstruction, AtNoDistanceAreasStayAndLinesVanish) {
     const auto inputs = BagOf({"LINESTRING (0 0, 100 0)", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"});
     EXPECT_EQ(Buffers(*Create<BufferConstruction>(), *inputs, 0), "0 100 ");

@@ -138,6 +138,7 @@ PolycurveData GeodesicBuffers::WholeGlobe() const {
 
 // Longitudes and latitudes of lines that follow those of the input.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
+    if (!std::ranges::all_of(view.points, IsFinite)) throw topology::kOutOfBounds;
     const double deviation = kShare * style_.deviation / (frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit());
     const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
     PolycurveData data =
