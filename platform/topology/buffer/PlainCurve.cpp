@@ -7,7 +7,7 @@
 namespace ZEPH::topology {
 
 bool PlainCurve::Is(std::span<const WKSPoint> ring, double clearance) {
-    constexpr size_t kFewestLines = 4, kMostTests = 32;  // for each line; beyond that an arrangement is quicker
+    constexpr size_t kFewestLines = 4, kMostTests = 16;  // for each line; beyond that an arrangement is quicker
     if (ring.size() <= kFewestLines) return false;
     ring_ = ring;
     clearance_ = clearance;
@@ -28,35 +28,39 @@ bool PlainCurve::Is(std::span<const WKSPoint> ring, double clearance) {
 bool PlainCurve::IsApart(size_t node) {
     if (node < leaves_) return IsApart(2 * node) && IsApart(2 * node + 1) && AreApart(2 * node, 2 * node + 1);
     const size_t first = (node - leaves_) * kLeaf, end = std::min(first + kLeaf, ring_.size() - 1);
-    for (size_t line = first; line < end; ++line) {
-        for (size_t later = line + 1; later < end; ++later) {
-            if (!AreLinesApart(line, later)) return false;
-        }
+    for (size_t line = first; line + 2 < end; ++line) {
+        if (!IsLineApart(line, line + 2, end)) return false;
     }
     return true;
 }
 
 bool PlainCurve::AreApart(size_t node, size_t later) {
     if (!boxes_[node].Meets(boxes_[later])) return true;
+    if (testsLeft_-- == 0) return false;
     if (node < leaves_) {
         return AreApart(2 * node + 1, 2 * later) && AreApart(2 * node, 2 * later) &&
                AreApart(2 * node, 2 * later + 1) && AreApart(2 * node + 1, 2 * later + 1);
     }
     const size_t lines = ring_.size() - 1, first = (node - leaves_) * kLeaf, laterFirst = (later - leaves_) * kLeaf;
-    for (size_t i = first; i < std::min(first + kLeaf, lines); ++i) {
-        for (size_t k = laterFirst; k < std::min(laterFirst + kLeaf, lines); ++k) {
-            if (!AreLinesApart(i, k)) return false;
-        }
+    for (size_t line = first; line < std::min(first + kLeaf, lines); ++line) {
+        if (!IsLineApart(line, laterFirst, std::min(laterFirst + kLeaf, lines))) return false;
     }
     return true;
 }
 
-bool PlainCurve::AreLinesApart(size_t line, size_t later) {
-    const bool follow = later == line + 1 || (line == 0 && later + 2 == ring_.size());
-    if (follow) return true;
-    if (testsLeft_-- == 0) return false;
+// From a row of later lines.
+bool PlainCurve::IsLineApart(size_t line, size_t first, size_t end) {
+    const Box near = Box::Round(ring_[line], ring_[line + 1], clearance_);
+    for (size_t later = first; later < end; ++later) {
+        const bool follow = later == line + 1 || (line == 0 && later + 2 == ring_.size());
+        if (!near.Meets(Box::Round(ring_[later], ring_[later + 1], 0)) || follow) continue;
+        if (testsLeft_-- == 0 || !AreLinesApart(line, later)) return false;
+    }
+    return true;
+}
+
+bool PlainCurve::AreLinesApart(size_t line, size_t later) const {
     const WKSPoint &a = ring_[line], &b = ring_[line + 1], &c = ring_[later], &d = ring_[later + 1];
-    if (!Box::Round(a, b, clearance_).Meets(Box::Round(c, d, 0))) return true;
     const auto isNear = [this](const WKSPoint& p, const WKSPoint& from, const WKSPoint& to) {
         const double offset = Cross(to - from, p - from);
         return offset * offset <= clearance_ * clearance_ * SquaredDistance(from, to) &&

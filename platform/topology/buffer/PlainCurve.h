@@ -23,7 +23,8 @@ private:
 
     bool IsApart(size_t node);
     bool AreApart(size_t node, size_t later);
-    bool AreLinesApart(size_t line, size_t later);
+    bool IsLineApart(size_t line, size_t first, size_t end);
+    bool AreLinesApart(size_t line, size_t later) const;
 
     std::span<const WKSPoint> ring_;
     double clearance_ = 0;
