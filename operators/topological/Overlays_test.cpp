@@ -100,6 +100,27 @@ TEST(Overlays, TrueCurvesComeThrough) {
     }
 }
 
+// The core sees lines in the place of arcs. They have to be fine enough for the gap between these.
+TEST(Overlays, ArcsThatNearlyTouchStayApart) {
+    const struct {
+        const char* name;
+        WKSPoint centre;
+        double radius, common;
+    } cases[] = {
+        {"beside each other", {10.0001, 0}, 5, 0},
+        {"one in the other", {0.0001, 0}, 4.9998, 4.9998 * 4.9998 * std::numbers::pi},
+    };
+    const auto a = Disc({0, 0}, 5);
+    for (const auto& [name, centre, radius, common] : cases) {
+        ComPtr<IGeometry> shared;
+        const auto b = Disc(centre, radius);
+        Check(
+            RequiredInterface<ITopologicalOperator>(a)->Intersect(b.Get(), GeometryDimension::Areas, shared.Receive()));
+        EXPECT_EQ(ViewOf(*shared).SegmentCount(), common > 0 ? 1u : 0u) << name;
+        EXPECT_NEAR(Area(ViewOf(*shared)), common, 1e-9) << name;
+    }
+}
+
 TEST(Overlays, BuffersOfArcsHaveArcs) {
     const auto disc = Disc({0, 0}, 5);
     for (const double distance : {2., -2., 0.}) {
