@@ -39,22 +39,28 @@ std::vector<Curve> CurvesOf(std::span<const PolycurveView> views, const Toleranc
 
 // How near two segments come to each other where they do not meet, or part again where they do. Arcs count as their
 // whole circles, so it may be less; 0 is not known.
-double ClearanceOf(const Curve& a, const Curve& b) {
+double ClearanceOf(const Curve& a, const Curve& b, double tolerance) {
     const auto* const arc = std::get_if<CircularArcCore>(&b.core);
     if (!arc || arc->form != CircularArcCore::Form::Arc) return 0;
-    const bool goOn = a.view == b.view && (a.segment.to == b.segment.from) != (b.segment.to == a.segment.from) &&
-                      Dot(a.segment.to - a.segment.from, b.segment.to - b.segment.from) > 0;
-    if (goOn) return HUGE_VAL;
+    // Neighbours along a ring touch each other at their common end, and mostly so in the same direction.
+    const bool areNeighbours = a.view == b.view && (a.segment.to == b.segment.from || b.segment.to == a.segment.from);
+    double clearance = HUGE_VAL;
+    const auto add = [&](double difference) {
+        const double gap = std::fabs(difference);
+        if (!areNeighbours || gap > tolerance) clearance = std::min(clearance, gap);
+    };
     const double radius = Distance(arc->center, arc->from);
-    const auto fromCircle = [&](const WKSPoint& p) { return std::fabs(Distance(arc->center, p) - radius); };
     if (const auto* const line = std::get_if<LineCore>(&a.core)) {
-        const double height = std::sqrt(ProjectOnLine(arc->center, line->from, line->to).squaredDistance);
-        return std::min({std::fabs(height - radius), fromCircle(line->from), fromCircle(line->to)});
+        add(std::sqrt(ProjectOnLine(arc->center, line->from, line->to).squaredDistance) - radius);
+        for (const WKSPoint& end : {line->from, line->to}) add(Distance(arc->center, end) - radius);
+        return clearance;
     }
     const auto* const other = std::get_if<CircularArcCore>(&a.core);
     if (!other || other->form != CircularArcCore::Form::Arc) return 0;
     const double between = Distance(arc->center, other->center), otherRadius = Distance(other->center, other->from);
-    return std::min(std::fabs(between - radius - otherRadius), std::fabs(between - std::fabs(radius - otherRadius)));
+    add(between - radius - otherRadius);
+    add(between - std::fabs(radius - otherRadius));
+    return clearance;
 }
 
 // Finds the curves near a place. Each comes once for each question.
@@ -150,7 +156,7 @@ private:
     }
 
     void Meet(const Curve& a, const Curve& b) {
-        clearance_ = std::min(clearance_, ClearanceOf(a, b));
+        clearance_ = std::min(clearance_, ClearanceOf(a, b, tolerances_.xy));
         const SegmentIntersections intersections =
             IntersectAny(a.core, Extension::None, b.core, Extension::None, tolerances_);
         for (const SegmentIntersection& intersection : intersections.Found()) {
