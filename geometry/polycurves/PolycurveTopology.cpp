@@ -132,7 +132,9 @@ HRESULT PolyBase::Buffer(double distance, IGeometry** buffer) {
         const SimpleView simple(*this, store_.knownSimple);
         PolycurveData around{.areas = true};
         if (!simple.Get().IsEmpty()) around = operators::BufferOf(simple.Get(), distance, reference_.Get());
-        return ComPtr<IGeometry>(NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known)->This());
+        const auto polygon = NewPolycurve(std::move(around), reference_.Get(), Simplicity::Known);
+        Check(polygon->ClipToDomain());
+        return ComPtr<IGeometry>(polygon->This());
     });
 }
 
@@ -233,7 +235,9 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
     if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
     if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
     if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
-    PolycurveData clipped = operators::ClippedArea(view, window, maxSegmentLength, polycurve.Reference());
+    // A window may be as wide as the spatial reference, and the planar core would have to compute with its corners.
+    const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
+    PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
     double lowest = kNoValue;
     for (double z : view.zs) lowest = std::fmin(lowest, z);
     FillMissingHeights(clipped, lowest);
@@ -281,6 +285,7 @@ HRESULT PolyBase::ClipToDomain() {
     const Grid grid = PrecisionOf(reference_.Get()).grid;
     if (!grid.HasXY()) return S_OK;
     const WKSEnvelope domain = Expanded(grid.XYDomain(), -kMarginInSteps / grid.xyScale);
+    if (store_.PointCount() == 0 || ZEPH::Contains(domain, Extent())) return S_OK;
     return AtBoundary([&] { return Clip(Create<Envelope>(domain).Get()); });
 }
 

@@ -13,13 +13,14 @@ struct IGeometryCollection;
 struct IIntegerList;
 struct IUnit;
 
-// Asked while a long run works. FALSE stops it.
+// Asked while a long run works. FALSE stops it. Inputs are buffered dimension by dimension, the first one's first.
 struct IBufferProgress : Interface<IBufferProgress> {
     static constexpr GUID Id = NameUuid("IBufferProgress");
 
-    virtual HRESULT Progress(int32_t position, int32_t total, VARIANT_BOOL* goOn) = 0;
-    virtual HRESULT StartSequence(int32_t steps, int32_t reserved, VARIANT_BOOL* goOn) = 0;
-    virtual HRESULT StepsCompleted(int32_t steps, int32_t reserved, VARIANT_BOOL* goOn) = 0;
+    virtual HRESULT Progress(int32_t position, int32_t total, VARIANT_BOOL* goOn) = 0;       // after each dimension
+    virtual HRESULT StartSequence(int32_t steps, int32_t reserved, VARIANT_BOOL* goOn) = 0;  // before each
+    // Of a dimension's inputs; again with the same figures while one of them takes long. A total of 0 is not known yet.
+    virtual HRESULT StepsCompleted(int32_t steps, int32_t total, VARIANT_BOOL* goOn) = 0;
 };
 
 struct IBufferConstruction : Interface<IBufferConstruction> {

@@ -112,7 +112,22 @@ HRESULT BufferConstruction::ConstructBuffersFromSource(IGeometricBufferSourceSin
 HRESULT BufferConstruction::ConstructBuffersByDistances(IEnumGeometry* inputs, IDoubleArray* distances,
                                                         IGeometryCollection* outputs) {
     if (!inputs || !distances || !outputs) return E_POINTER;
-    return AtBoundary([&] { return Run(*Create<ListSourceSink>(inputs, kNoValue, distances, outputs)); });
+    if (busy_) return Report<IBufferConstruction>(kBusy);
+    const HRESULT result = AtBoundary([&] {
+        lists_ = Query<IGeometricBufferSourceSink>(Create<ListSourceSink>(inputs, kNoValue, distances, outputs));
+        return Run(*lists_);
+    });
+    lists_ = nullptr;
+    return result;
+}
+
+static constexpr Failure kNoLists{E_FAIL, 310};
+
+HRESULT BufferConstruction::NextSource(uint32_t* id, IGeometry** geometry, double* distance) {
+    return lists_ ? lists_->NextSource(id, geometry, distance) : Report<IGeometricBufferSourceSink>(kNoLists);
+}
+HRESULT BufferConstruction::PutResult(int32_t id, IGeometry* buffer) {
+    return lists_ ? lists_->PutResult(id, buffer) : Report<IGeometricBufferSourceSink>(kNoLists);
 }
 
 HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeometry** buffer) {

@@ -24,8 +24,8 @@ struct BufferOptions {
     double chordHeight = -1;
 };
 
-class BufferConstruction final
-    : public Object<BufferConstruction, IBufferConstruction, IBufferConstructionProperties2> {
+class BufferConstruction final : public Object<BufferConstruction, IBufferConstruction, IBufferConstructionProperties2,
+                                               IGeometricBufferSourceSink> {
 public:
     static constexpr ClassInfo kClass{CLSID_BufferConstruction, u"BufferConstruction", u"\"zeph.BufferConstruction\""};
 
@@ -75,6 +75,10 @@ public:
         return S_OK;
     }
 
+    // IGeometricBufferSourceSink: what is left of the lists that ConstructBuffersByDistances works on.
+    HRESULT NextSource(uint32_t* id, IGeometry** geometry, double* distance) override;
+    HRESULT PutResult(int32_t id, IGeometry* buffer) override;
+
 private:
     static constexpr Failure kBusy{GEOMETRY_E_BUFFER_BUSY, 314};
 
@@ -97,6 +101,7 @@ private:
     HRESULT Run(IGeometricBufferSourceSink& sourceSink);
 
     BufferOptions options_;
+    ComPtr<IGeometricBufferSourceSink> lists_;
     ComPtr<IIntegerList> loggedIds_;
     bool busy_ = false;  // a source, a sink or a progress object may call back
 };

@@ -54,6 +54,35 @@ TEST(BufferConstruction, Options) {
     EXPECT_EQ(Buffers(*construction, *inputs, 10), "3600 14314 ");
 }
 
+// Hands out lines and points in turn, and writes down in which order all comes and goes.
+class Logbook final : public Object<Logbook, IGeometricBufferSourceSink> {
+public:
+    static constexpr ClassInfo kClass{CLSID_BufferConstruction, u"Logbook"};
+
+    HRESULT NextSource(uint32_t* id, IGeometry** geometry, double* distance) override {
+        if (next_ == 4) return S_FALSE;
+        *id = next_++;
+        *distance = 10;
+        *geometry = FromText(*id % 2 ? "POINT (0 0)" : "LINESTRING (0 0, 100 0)").Detach();
+        log += "in" + std::to_string(*id) + ' ';
+        return S_OK;
+    }
+    HRESULT PutResult(int32_t id, IGeometry*) override {
+        log += "out" + std::to_string(id) + ' ';
+        return S_OK;
+    }
+    std::string log;
+
+private:
+    uint32_t next_ = 0;
+};
+
+TEST(BufferConstruction, AnswersAsInputsCome) {
+    const auto book = Create<Logbook>();
+    EXPECT_EQ(Create<BufferConstruction>()->ConstructBuffersFromSource(book.Get()), S_OK);
+    EXPECT_EQ(book->log, "in0 out0 in1 in2 out2 in3 out1 out3 ");
+}
+
 TEST(BufferConstruction, Refuses) {
     const auto construction = Create<BufferConstruction>();
     const auto line = BagOf({"LINESTRING (0 0, 1 0)"}), outputs = BagOf({});
@@ -68,9 +97,49 @@ TEST(BufferConstruction, Refuses) {
     EXPECT_EQ(construction->PutSideOption(static_cast<BufferSide>(3)), GEOMETRY_E_BUFFER_SIDE);
 }
 
+// And comes back: no line can follow a geodesic to nowhere.
+TEST(BufferConstruction, RefusesVerticesWithoutCoordinatesOnTheGlobe) {
+    const auto globe =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(4326), nullptr}));
+    const auto bag = NewGeometry(CLSID_GeometryBag, globe.Get()), outputs = BagOf({});
+    const auto given = FromText("POLYGON ((nan nan, 0 1, 1 1, nan nan))", globe.Get());
+    Check(RequiredInterface<IGeometryCollection>(bag)->AddGeometry(given.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutGeodesic(VARIANT_TRUE));
+    EXPECT_EQ(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(bag).Get(), 10,
+                                             RequiredInterface<IGeometryCollection>(outputs).Get()),
+              GEOMETRY_E_OUT_OF_BOUNDS);
+}
+
 TEST(BufferConstruction, AtNoDistanceAreasStayAndLinesVanish) {
     const auto inputs = BagOf({"LINESTRING (0 0, 100 0)", "POLYGON ((0 0, 0 10, 10 10, 10 0, 0 0))"});
     EXPECT_EQ(Buffers(*Create<BufferConstruction>(), *inputs, 0), "0 100 ");
+}
+
+TEST(BufferConstruction, ABandBesideAnArcHasArcsOnBothSides) {
+    const auto disc = NewGeometry(CLSID_Polygon, nullptr), inputs = BagOf({}), outputs = BagOf({});
+    Check(RequiredInterface<ISegmentCollection>(disc)->SetCircle(Create<Point>(WKSPoint{0, 0}).Get(), 5));
+    Check(RequiredInterface<IGeometryCollection>(inputs)->AddGeometry(disc.Get(), nullptr, nullptr));
+    const auto construction = Create<BufferConstruction>();
+    Check(construction->PutAreaOptionFlag(VARIANT_TRUE));
+    const auto found = RequiredInterface<IGeometryCollection>(outputs);
+    Check(construction->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 1, found.Get()));
+    ComPtr<IGeometry> band;
+    Check(found->GetGeometry(0, band.Receive()));
+    EXPECT_EQ(ViewOf(*band).SegmentCount(), 2u);
+    EXPECT_NEAR(Area(ViewOf(*band)), 11 * std::numbers::pi, 1e-9);
+}
+
+// The corner of what UTM zone 33 can hold: a quarter of the disc remains, but for a margin of 100 steps of the grid.
+TEST(BufferConstruction, EndsWhereTheSpatialReferenceDoes) {
+    const auto zone =
+        Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(32633), nullptr}));
+    const WKSEnvelope domain = PrecisionOf(zone.Get()).grid.XYDomain();
+    const auto line = FromText("LINESTRING (0 0, 0 0)", zone.Get());
+    Check(RequiredInterface<ITransform2D>(line)->Move(domain.xMin, domain.yMin));
+    ComPtr<IGeometry> buffer;
+    ASSERT_EQ(RequiredInterface<ITopologicalOperator>(line)->Buffer(1000, buffer.Receive()), S_OK);
+    EXPECT_NEAR(Area(ViewOf(*buffer)), std::numbers::pi * 1e6 / 4, 50);
 }
 
 // In square kilometres, from the lengths and angles of the shapes.

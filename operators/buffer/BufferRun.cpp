@@ -10,6 +10,7 @@
 #include "operators/buffer/GeodesicBuffers.h"
 #include "operators/enginebridge/EngineBuffers.h"
 #include "operators/enginebridge/EngineOverlays.h"
+#include "operators/enginebridge/EngineTolerances.h"
 #include "operators/relational/Operand.h"
 #include "platform/os/Files.h"
 #include "spatialref/systems/Comparison.h"
@@ -54,45 +55,65 @@ std::vector<int32_t> TakeLoggedIds() {
 BufferRun::BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink, IIntegerList& troubled)
     : options_(options), sourceSink_(sourceSink), troubled_(troubled) {}
 
+// A source may have more inputs than memory holds. So those of the first one's dimension are answered as they come,
+// unless all are to be one, or are needed again.
 void BufferRun::Run() {
-    ReadInputs();
-    if (inputs_.empty()) return;
-    FindUnits();
-    const bool dissolvesAll = options_.dissolve && ends_.size() > 1;
-    total_ = static_cast<int32_t>((ends_.size() + dissolvesAll) * offsets_.size());
+    ReadOffsets();
+    const bool answersAtOnce = !options_.dissolve && offsets_.size() == 1;
+    GeometryDimension first = GeometryDimension::Unknown;
+    for (Input input; Read(input); input = {}) {
+        if (first == GeometryDimension::Unknown) {
+            first = input.dimension;
+            FindUnits();
+            if (answersAtOnce) StartDimension(0);
+        }
+        if (answersAtOnce && input.dimension == first) BufferOne(input, offsets_[0]);
+        else inputs_.push_back(std::move(input));
+    }
+    if (first == GeometryDimension::Unknown) return;
+    SortByDimension(first);
+    const bool hasOneOffset = options_.distanceOffsets && offsets_.size() == 1;
+    staysApart_ = hasOneOffset && ends_.size() == 2 && first != GeometryDimension::Points;
+    const bool mergesDimensions = options_.dissolve && ends_.size() > 1 && !staysApart_;
+    total_ = static_cast<int32_t>((ends_.size() + (answersAtOnce || mergesDimensions)) * offsets_.size());
+    if (answersAtOnce) FinishDimension();
     for (double offset : offsets_) RunPass(offset);
 }
 
-// The caller's geometries stay as they are.
-void BufferRun::ReadInputs() {
-    for (;;) {
-        Input input{};
+void BufferRun::ReadOffsets() {
+    int32_t count = 0;
+    if (options_.distanceOffsets) Check(options_.distanceOffsets->GetCount(&count));
+    offsets_.resize(static_cast<size_t>(std::max(count, 1)));
+    for (int32_t i = 0; i < count; ++i) Check(options_.distanceOffsets->GetElement(i, &offsets_[i]));
+}
+
+// The next that is not empty, in the first one's reference. The caller's geometries stay as they are.
+bool BufferRun::Read(Input& input) {
+    do {
+        input.geometry = nullptr;
         Check(sourceSink_.NextSource(&input.id, input.geometry.Receive(), &input.distance));
-        if (!input.geometry) break;
-        if (IsEmptyGeometry(*input.geometry)) continue;
-        input.geometry = operators::InPlane(*input.geometry);
-        const auto reference = SpatialReferenceOf(*input.geometry);
-        if (inputs_.empty()) reference_ = reference;
-        if (!SpatialReferencesEqual(reference.Get(), reference_.Get())) {
-            ComPtr<IClone> copy;
-            Check(RequiredInterface<IClone>(input.geometry)->Clone(copy.Receive()));
-            input.geometry = RequiredInterface<IGeometry>(copy);
-            Check(input.geometry->Project(reference_.Get()));
-        }
-        Check(input.geometry->Dimension(&input.dimension));
-        inputs_.push_back(std::move(input));
+        if (!input.geometry) return false;
+    } while (IsEmptyGeometry(*input.geometry));
+    input.geometry = operators::InPlane(*input.geometry);
+    const auto reference = SpatialReferenceOf(*input.geometry);
+    if (!hasReference_) reference_ = reference;
+    hasReference_ = true;
+    if (!SpatialReferencesEqual(reference.Get(), reference_.Get())) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(input.geometry)->Clone(copy.Receive()));
+        input.geometry = RequiredInterface<IGeometry>(copy);
+        Check(input.geometry->Project(reference_.Get()));
     }
-    // Those of the first one's dimension come first.
-    const GeometryDimension first = inputs_.empty() ? GeometryDimension::Unknown : inputs_[0].dimension;
+    Check(input.geometry->Dimension(&input.dimension));
+    return true;
+}
+
+void BufferRun::SortByDimension(GeometryDimension first) {
     const auto rankOf = [&](const Input& input) { return std::pair(input.dimension != first, input.dimension); };
     std::ranges::stable_sort(inputs_, {}, rankOf);
     for (size_t i = 1; i <= inputs_.size(); ++i) {
         if (i == inputs_.size() || inputs_[i].dimension != inputs_[i - 1].dimension) ends_.push_back(i);
     }
-    int32_t offsets = 0;
-    if (options_.distanceOffsets) Check(options_.distanceOffsets->GetCount(&offsets));
-    offsets_.resize(static_cast<size_t>(std::max(offsets, 1)));
-    for (int32_t i = 0; i < offsets; ++i) Check(options_.distanceOffsets->GetElement(i, &offsets_[i]));
 }
 
 static double FactorOf(IUnit& unit) {
@@ -118,8 +139,26 @@ void BufferRun::FindUnits() {
     }
 }
 
+void BufferRun::StartDimension(size_t inputs) {
+    done_ = 0;
+    toDo_ = static_cast<int32_t>(inputs);
+    VARIANT_BOOL goOn = VARIANT_TRUE;
+    if (options_.progress) options_.progress->StartSequence(1, 1, &goOn);
+    if (!goOn) throw topology::kCancelled;
+}
+
+// Asked after each input, and again and again while one takes long.
+bool BufferRun::MayGoOn() {
+    VARIANT_BOOL goOn = VARIANT_TRUE;
+    return !options_.progress || (Succeeded(options_.progress->StepsCompleted(done_, toDo_, &goOn)) && goOn);
+}
+
 void BufferRun::FinishDimension() {
     for (int32_t id : TakeLoggedIds()) Check(troubled_.Add(id));
+    FinishStep();
+}
+
+void BufferRun::FinishStep() {
     VARIANT_BOOL goOn = VARIANT_TRUE;
     if (options_.progress) options_.progress->Progress(++position_, total_, &goOn);
     if (!goOn) throw topology::kCancelled;
@@ -128,24 +167,27 @@ void BufferRun::FinishDimension() {
 topology::BufferStyle BufferRun::StyleFor(double distance) const {
     using Style = topology::BufferStyle;
     constexpr double kFine = 1e-3;  // of the distance: short arcs are to remain arcs
-    double height = options_.chordHeight > 0 ? options_.chordHeight * unitRatio_ : ChordHeightFor(distance);
-    if (options_.trueCurves && !isGeodesic_) height = std::min(height, kFine * std::fabs(distance));
+    const bool keepsArcs = options_.trueCurves && !isGeodesic_;
+    // Inwards, densified arcs are as fine as for the shortest distances. On the globe that would take minutes.
+    const double usual = ChordHeightFor(keepsArcs || isGeodesic_ ? std::fabs(distance) : distance);
+    double height = options_.chordHeight > 0 ? options_.chordHeight * unitRatio_ : usual;
+    if (keepsArcs) height = std::min(height, kFine * std::fabs(distance));
     return {.side = options_.side == BufferSide::Left    ? Style::Side::Left
                     : options_.side == BufferSide::Right ? Style::Side::Right
                                                          : Style::Side::Both,
             .ends = options_.end == BufferEnd::Flat ? Style::End::Flat : Style::End::Round,
             .deviation = height,
-            .arcs = options_.trueCurves && !isGeodesic_,
+            .arcs = keepsArcs,
             .outsideOnly = options_.areaOption};
 }
 
 // At no distance, areas are their own buffers, and lines and points have none.
-PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) const {
+PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) {
     std::vector<operators::EngineInput> held;
     held.reserve(inputs.size());
     std::vector<operators::EngineOperand> operands;
     std::vector<double> distances;
-    double farthest = 0;
+    double farthest = 0;  // and less than 0 when that is the only one
     const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
     for (const Input& input : inputs) {
         const operators::OverlayOperand operand(input.geometry.Get());
@@ -153,18 +195,18 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
         const bool isArea = operand.dimension == GeometryDimension::Areas;
         if (!HasValue(distance)) throw FailedCall{GEOMETRY_E_INVALID_BUFFER_DISTANCE};
         const bool isNone = distance == 0 || tolerance >= std::fabs(distance);
-        if (isNone && inputs.size() == 1 && isArea) return CopyOf(ViewOf(*input.geometry));
+        if (isNone && inputs.size() == 1 && isArea && !options_.areaOption) return CopyOf(ViewOf(*input.geometry));
         if (isNone && !isArea) continue;
         operands.push_back(held.emplace_back(operand).Get());
         distances.push_back(isNone ? 0 : distance);
-        farthest = std::max(farthest, std::fabs(distance));
+        farthest = inputs.size() == 1 ? distance : std::max(farthest, std::fabs(distance));
     }
     if (operands.empty()) return {.areas = true};
     topology::Progress progress;
     if (options_.progress) {
-        progress = [this](double done) {
-            VARIANT_BOOL goOn = VARIANT_TRUE;
-            return Succeeded(options_.progress->StepsCompleted(static_cast<int32_t>(done * 100), 100, &goOn)) && goOn;
+        progress = [this, all = inputs.size()](double done) {
+            if (all > 1) done_ = static_cast<int32_t>(done * static_cast<double>(all));
+            return MayGoOn();
         };
     }
     const topology::BufferStyle style = StyleFor(farthest);
@@ -182,26 +224,50 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
     return operators::EngineUnionPolygons(operators::AreaMode::Dissolve, reference_.Get(), all, 0);
 }
 
+// At lengths on the globe that are no more than a map can tell apart, a point is its own buffer.
+bool BufferRun::IsMerePoint(const Input& input, double offset) const {
+    if (!isGeodesic_ || !reference_ || GeometryTypeOf(*input.geometry) != GeometryTypeCode::Point) return false;
+    const double distance = (input.distance + offset) * unitRatio_;
+    const bool isNone = !(distance > 0) || PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) >= distance;
+    return !isNone && operators::EngineTolerancesOf(*reference_.Get()).snap >= distance;
+}
+
+void BufferRun::BufferOne(const Input& input, double offset) {
+    if (IsMerePoint(input, offset)) {
+        ComPtr<IClone> copy;
+        Check(RequiredInterface<IClone>(input.geometry)->Clone(copy.Receive()));
+        Check(sourceSink_.PutResult(static_cast<int32_t>(input.id), RequiredInterface<IGeometry>(copy).Get()));
+    } else {
+        PolycurveData buffer;
+        try {
+            buffer = BufferOf({&input, 1}, offset);
+        } catch (...) {
+            Check(troubled_.Add(static_cast<int32_t>(input.id)));
+            throw;
+        }
+        HandOut(input.id, std::move(buffer));
+    }
+    ++done_;
+    if (!MayGoOn()) throw topology::kCancelled;
+}
+
 // Unless the buffers are to be one, each input has its own.
 void BufferRun::RunPass(double offset) {
+    size_t first = 0;
     if (options_.dissolve) {
-        HandOut(kOfSeveral, BufferOf(inputs_, offset));
-        for (size_t i = 0; i < ends_.size(); ++i) FinishDimension();
+        StartDimension(inputs_.size());
+        if (!staysApart_) HandOut(kOfSeveral, BufferOf(inputs_, offset));
+        for (size_t end : ends_) {
+            if (staysApart_) HandOut(kOfSeveral, BufferOf(std::span(inputs_).subspan(first, end - first), offset));
+            first = end;
+            FinishDimension();
+        }
+        if (ends_.size() > 1 && !staysApart_) FinishStep();
         return;
     }
-    size_t first = 0;
     for (size_t end : ends_) {
-        for (; first < end; ++first) {
-            const Input& input = inputs_[first];
-            PolycurveData buffer;
-            try {
-                buffer = BufferOf({&input, 1}, offset);
-            } catch (...) {
-                Check(troubled_.Add(static_cast<int32_t>(input.id)));
-                throw;
-            }
-            HandOut(input.id, std::move(buffer));
-        }
+        StartDimension(end - first);
+        for (; first < end; ++first) BufferOne(inputs_[first], offset);
         FinishDimension();
     }
 }

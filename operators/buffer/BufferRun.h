@@ -1,4 +1,4 @@
-// One run of a buffer construction: reads all inputs, and hands out their buffers pass by pass.
+// One run of a buffer construction: reads its inputs, and hands out their buffers pass by pass.
 
 #pragma once
 
@@ -32,24 +32,36 @@ private:
     };
     static constexpr auto kOfSeveral = static_cast<uint32_t>(-1);
 
-    void ReadInputs();
+    void ReadOffsets();
+    bool Read(Input&);
+    void SortByDimension(GeometryDimension first);
     void FindUnits();
     void RunPass(double offset);
-    PolycurveData BufferOf(std::span<const Input> inputs, double offset) const;
+    void BufferOne(const Input&, double offset);
+    bool IsMerePoint(const Input&, double offset) const;
+    PolycurveData BufferOf(std::span<const Input> inputs, double offset);
     topology::BufferStyle StyleFor(double distance) const;
     void HandOut(uint32_t id, PolycurveData buffer);
+
+    // What the caller is told.
+    void StartDimension(size_t inputs);
+    bool MayGoOn();
     void FinishDimension();
+    void FinishStep();
 
     const BufferOptions& options_;
     IGeometricBufferSourceSink& sourceSink_;
     IIntegerList& troubled_;
-    std::vector<Input> inputs_;  // by dimension
+    std::vector<Input> inputs_;  // by dimension; those that could not be answered at once
     std::vector<size_t> ends_;   // of the dimensions
     std::vector<double> offsets_;
-    ComPtr<ISpatialReference> reference_;
+    ComPtr<ISpatialReference> reference_;  // of the first input, which may have none
+    bool hasReference_ = false;
     double unitRatio_ = 1;  // units of the coordinates in one of the distances, or metres where these are geodesic
     bool isGeodesic_ = false;
-    int32_t position_ = 0, total_ = 0;
+    bool staysApart_ = false;  // two dimensions at a single offset are dissolved one by one: callers count on it
+    int32_t position_ = 0, total_ = 0;  // in dimensions of all passes, and their mergers
+    int32_t done_ = 0, toDo_ = 0;       // in inputs of the dimension at hand; 0 to do is not known
 };
 
 }  // namespace ZEPH

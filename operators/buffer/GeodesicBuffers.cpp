@@ -22,8 +22,9 @@ using topology::Kind;
 
 namespace {
 
-// What each step may take of the greatest deviation. The arcs take half of it.
-constexpr double kShare = 0.125;
+// What each step may take of the greatest deviation: arcs drawn as lines, stretches that are not at the middle of their
+// map, and lines that bend, three times.
+constexpr double kArcShare = 0.4, kReachShare = 0.3, kShare = 0.1;
 
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
     const auto globe = Query<ISpatialReference>(GeographicSystemOf(&reference));
@@ -101,11 +102,13 @@ public:
     }
 
 private:
-    // Whether a line of that many metres may leave its straight image, or a straight one its own line.
+    // Whether a line of that many metres may leave its straight image, or a straight one its own line. An arc of that
+    // length rises over its chord by an eighth of its square over the radius; twice that leaves room for the map's own
+    // distortion.
     bool MayBend(double length, double latitude1, double latitude2) const {
         const double farthest = std::max(std::fabs(latitude1), std::fabs(latitude2)) * frame_.RadiansPerUnit();
         const double bend = 1 + std::tan(std::min(farthest, pi / 2));
-        return !(length * length * bend <= tolerance_ * frame_.Ellipsoid().semiMajor);
+        return !(length * length / 4 * bend <= tolerance_ * frame_.Ellipsoid().semiMajor);
     }
 
     const GeodeticFrame& frame_;
@@ -135,6 +138,7 @@ PolycurveData GeodesicBuffers::WholeGlobe() const {
 
 // Longitudes and latitudes of lines that follow those of the input.
 PolycurveData GeodesicBuffers::OnGlobe(const PolycurveView& view) const {
+    if (!std::ranges::all_of(view.points, IsFinite)) throw topology::kOutOfBounds;
     const double deviation = kShare * style_.deviation / (frame_.Ellipsoid().semiMajor * frame_.RadiansPerUnit());
     const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
     PolycurveData data =
@@ -169,7 +173,7 @@ PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) cons
 
 PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
     const double farthestFromOnePole = 1.5 * frame_.Ellipsoid().semiMajor;  // farther ones may hold both
-    const BufferStyle style{.deviation = style_.deviation / 2};
+    const BufferStyle style{.deviation = kArcShare * style_.deviation};
     std::vector<PolycurveData> discs;
     for (const WKSPoint& point : points.points) {
         WorkLimits::Current().GoOn();
@@ -178,7 +182,8 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
             discs.push_back(DrawOn(LocalMap(*this, point), Kind::Points, {&centre, 1}, meters, style));
             continue;
         }
-        const GeodesicOutline outline = OutlineByDeviation(frame_, {point, meters, meters, 0}, style_.deviation / 2);
+        const GeodesicOutline outline =
+            OutlineByDeviation(frame_, {point, meters, meters, 0}, kArcShare * style_.deviation);
         PolycurveData disc = outline.isOutside ? WholeGlobe() : PolycurveData{.areas = true};
         disc.StartPart();
         for (const WKSPoint& p : outline.ring) disc.Add(p);
@@ -188,13 +193,24 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
     return Unite(discs);
 }
 
-// How far from the middle of a map lengths are still true to the deviation. On a sphere, what lies aside of the middle
-// by s seems farther away than it is by s^2 / 2 (1 / d - cot d).
+// On a sphere, what lies aside of the middle of a map by s seems farther from a place at distance d than it is by
+// s^2 / 2 (1 / d - cot d). This is the factor of s^2, all in metres.
+double GeodesicBuffers::ExcessFor(double meters) const {
+    constexpr double kNear = 0.01;  // the difference loses its digits there
+    const double axis = frame_.Ellipsoid().semiMajor, distance = std::fabs(meters) / axis;
+    return (distance < kNear ? distance / 3 : 1 / distance - 1 / std::tan(distance)) / 2 / axis;
+}
+
+// Makes up for half of the greatest excess in a stretch, so that its buffer is as often too wide as too narrow.
+double GeodesicBuffers::Corrected(double meters, double radiusOfStretch) const {
+    return meters + std::copysign(ExcessFor(meters) * radiusOfStretch * radiusOfStretch / 2, meters);
+}
+
+// How far from the middle of a map lengths are true enough, once they are corrected.
 double GeodesicBuffers::ReachFor(double meters) const {
     constexpr double kFarthest = 0.05;
-    const double axis = frame_.Ellipsoid().semiMajor, distance = std::fabs(meters) / axis;
-    const double excess = (1 / distance - 1 / std::tan(distance)) / 2;
-    return axis * std::min(std::sqrt(kShare * style_.deviation / axis / excess), kFarthest);
+    const double reach = std::sqrt(2 * kReachShare * style_.deviation / ExcessFor(meters));
+    return std::min(reach, kFarthest * frame_.Ellipsoid().semiMajor);
 }
 
 GeodesicBuffers::Line GeodesicBuffers::Divided(std::span<const WKSPoint> line, double reach) const {
@@ -246,19 +262,26 @@ namespace {
 class Stretch {
 public:
     Stretch(const GeodeticFrame& frame, double reach)
-        : radians_(frame.RadiansPerUnit()), reach_(reach / frame.Ellipsoid().semiMajor / radians_) {}
+        : radians_(frame.RadiansPerUnit()), axis_(frame.Ellipsoid().semiMajor), reach_(reach / axis_ / radians_) {}
 
     bool Takes(const WKSPoint& p) {
         const WKSEnvelope grown = Union(extent_, p);
-        const double nearest = grown.yMin > 0 ? grown.yMin : grown.yMax < 0 ? grown.yMax : 0;
-        if (std::hypot(Width(grown) * std::cos(nearest * radians_), Height(grown)) / 2 > reach_) return false;
+        if (RadiusOf(grown) > reach_) return false;
         extent_ = grown;
         return true;
     }
     WKSPoint Middle() const { return Center(extent_); }
 
+    // How far it reaches from its middle, in metres.
+    double Radius() const { return RadiusOf(extent_) * radians_ * axis_; }
+
 private:
-    const double radians_, reach_;
+    double RadiusOf(const WKSEnvelope& extent) const {
+        const double nearest = extent.yMin > 0 ? extent.yMin : extent.yMax < 0 ? extent.yMax : 0;
+        return std::hypot(Width(extent) * std::cos(nearest * radians_), Height(extent)) / 2;
+    }
+
+    const double radians_, axis_, reach_;
     WKSEnvelope extent_ = kEmptyEnvelope;
 };
 
@@ -295,7 +318,7 @@ PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double mete
         for (size_t part = 0; part < globe.PartCount(); ++part) lines.push_back(globe.Part(part));
 
     BufferStyle style = globe.areas ? BufferStyle{} : style_;
-    style.deviation = style_.deviation / 2;
+    style.deviation = kArcShare * style_.deviation;
     const bool isRound = style.side == BufferStyle::Side::Both && style.ends == BufferStyle::End::Round;
     std::vector<PolycurveData> pieces;
     for (const std::span<const WKSPoint> given : lines) {
@@ -309,7 +332,7 @@ PolycurveData GeodesicBuffers::BandAlong(const PolycurveView& globe, double mete
             const Line path = map.ToMap(std::span(line).subspan(first, end - first));
             BufferStyle own = style;
             if (!isRound && first > 0 && end < line.size()) own.ends = BufferStyle::End::Flat;
-            pieces.push_back(DrawOn(map, Kind::Lines, {&path, 1}, std::fabs(meters), own));
+            pieces.push_back(DrawOn(map, Kind::Lines, {&path, 1}, Corrected(std::fabs(meters), stretch.Radius()), own));
             if (end == line.size()) break;
             // Where stretches end flat, they share a segment, so that each corner is within one of them.
             first = isRound ? end - 1 : end - 2;
@@ -327,7 +350,8 @@ std::optional<PolycurveData> GeodesicBuffers::AreaAtOnce(const PolycurveView& gl
     const LocalMap map(*this, stretch.Middle());
     std::vector<Line> rings;
     for (size_t part = 0; part < globe.PartCount(); ++part) rings.push_back(map.ToMap(globe.Part(part)));
-    return DrawOn(map, Kind::Area, rings, meters, {.deviation = style_.deviation / 2});
+    return DrawOn(map, Kind::Area, rings, Corrected(meters, stretch.Radius()),
+                  {.deviation = kArcShare * style_.deviation});
 }
 
 PolycurveData GeodesicBuffers::Make(const EngineOperand& input, double meters) const {

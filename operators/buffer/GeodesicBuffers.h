@@ -34,6 +34,8 @@ private:
                          const topology::BufferStyle& style) const;
     PolycurveData Unite(std::span<const PolycurveData> pieces) const;
     Line Divided(std::span<const WKSPoint> line, double reach) const;
+    double ExcessFor(double meters) const;
+    double Corrected(double meters, double radiusOfStretch) const;
     double ReachFor(double meters) const;
     WKSEnvelope World() const;
 

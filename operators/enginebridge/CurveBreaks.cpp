@@ -1,5 +1,7 @@
 #include "operators/enginebridge/CurveBreaks.h"
 
+#include <cmath>
+
 #include "math/curves/SegmentIntersections.h"
 #include "platform/topology/base/Buckets.h"
 #include "platform/topology/base/Raster.h"
@@ -33,6 +35,32 @@ std::vector<Curve> CurvesOf(std::span<const PolycurveView> views, const Toleranc
         }
     }
     return curves;
+}
+
+// How near two segments come to each other where they do not meet, or part again where they do. Arcs count as their
+// whole circles, so it may be less; 0 is not known.
+double ClearanceOf(const Curve& a, const Curve& b, double tolerance) {
+    const auto* const arc = std::get_if<CircularArcCore>(&b.core);
+    if (!arc || arc->form != CircularArcCore::Form::Arc) return 0;
+    // Neighbours along a ring touch each other at their common end, and mostly so in the same direction.
+    const bool areNeighbours = a.view == b.view && (a.segment.to == b.segment.from || b.segment.to == a.segment.from);
+    double clearance = HUGE_VAL;
+    const auto add = [&](double difference) {
+        const double gap = std::fabs(difference);
+        if (!areNeighbours || gap > tolerance) clearance = std::min(clearance, gap);
+    };
+    const double radius = Distance(arc->center, arc->from);
+    if (const auto* const line = std::get_if<LineCore>(&a.core)) {
+        add(std::sqrt(ProjectOnLine(arc->center, line->from, line->to).squaredDistance) - radius);
+        for (const WKSPoint& end : {line->from, line->to}) add(Distance(arc->center, end) - radius);
+        return clearance;
+    }
+    const auto* const other = std::get_if<CircularArcCore>(&a.core);
+    if (!other || other->form != CircularArcCore::Form::Arc) return 0;
+    const double between = Distance(arc->center, other->center), otherRadius = Distance(other->center, other->from);
+    add(between - radius - otherRadius);
+    add(between - std::fabs(radius - otherRadius));
+    return clearance;
 }
 
 // Finds the curves near a place. Each comes once for each question.
@@ -93,9 +121,9 @@ public:
     BreakSearch(std::span<const PolycurveView> views, double tolerance)
         : views_(views), tolerances_{.xy = tolerance, .xyInForce = true}, breaks_(views.size()) {}
 
-    std::vector<std::vector<CurveBreak>> Run() {
+    CurveBreaks Run() {
         const std::vector<Curve> curves = CurvesOf(views_, tolerances_);
-        if (curves.empty()) return std::move(breaks_);
+        if (curves.empty()) return {std::move(breaks_)};
         CurveIndex index(curves);
         for (uint32_t i = 0; i < curves.size(); ++i) {
             index.ForEachNear(curves[i].extent, [&](uint32_t other) {
@@ -111,11 +139,24 @@ public:
             }
         }
         for (std::vector<CurveBreak>& own : breaks_) Thin(own);
-        return std::move(breaks_);
+        return {std::move(breaks_), LeewayFor(curves)};
     }
 
 private:
+    // Two lines may each take their part of the way between two curves. Around each arc there are some dozens.
+    double LeewayFor(std::span<const Curve> curves) const {
+        double leeway = clearance_ / 4;
+        size_t all = 0;
+        for (const PolycurveView& view : views_) all += view.curves.size();
+        for (const Curve& curve : curves) {
+            const auto* const arc = std::get_if<CircularArcCore>(&curve.core);
+            leeway = std::min(leeway, arc ? Distance(arc->center, arc->from) / 1000 : 0);
+        }
+        return all == curves.size() ? leeway : 0;  // elliptic arcs are not among them
+    }
+
     void Meet(const Curve& a, const Curve& b) {
+        clearance_ = std::min(clearance_, ClearanceOf(a, b, tolerances_.xy));
         const SegmentIntersections intersections =
             IntersectAny(a.core, Extension::None, b.core, Extension::None, tolerances_);
         for (const SegmentIntersection& intersection : intersections.Found()) {
@@ -144,11 +185,12 @@ private:
     std::span<const PolycurveView> views_;
     Tolerances tolerances_;
     std::vector<std::vector<CurveBreak>> breaks_;
+    double clearance_ = HUGE_VAL;
 };
 
 }  // namespace
 
-std::vector<std::vector<CurveBreak>> FindCurveBreaks(std::span<const PolycurveView> views, double tolerance) {
+CurveBreaks FindCurveBreaks(std::span<const PolycurveView> views, double tolerance) {
     return BreakSearch(views, tolerance).Run();
 }
 

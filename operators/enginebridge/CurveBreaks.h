@@ -17,8 +17,15 @@ struct CurveBreak {
     std::pair<uint32_t, double> Place() const { return {vertex, parameter}; }
 };
 
+struct CurveBreaks {
+    std::vector<std::vector<CurveBreak>> byView;
+
+    // So far may lines stray from the curves that they follow without meeting what these do not. 0 is not known.
+    double leeway = 0;
+};
+
 // In order along each view, and none within the tolerance of another one or of an end of its segment. Elliptic arcs are
 // left out: the lines that follow them decide.
-std::vector<std::vector<CurveBreak>> FindCurveBreaks(std::span<const PolycurveView> views, double tolerance);
+CurveBreaks FindCurveBreaks(std::span<const PolycurveView> views, double tolerance);
 
 }  // namespace ZEPH::operators

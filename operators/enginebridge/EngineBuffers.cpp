@@ -87,11 +87,14 @@ private:
     const double tolerance_, reach_;
 };
 
-// Beside a circular arc a buffer ends on a circle about the same centre. The core has met lines in the place of the arc;
-// where the outline has run along such a circle it becomes an arc again.
+// Beside a circular arc a buffer ends on a circle about the same centre, and one that lies on one side alone ends on
+// the arc itself too. The core has met lines in the place of the arc. Where the outline has run along such a circle it
+// becomes an arc again.
 class OffsetArcs {
 public:
-    OffsetArcs(std::span<const EngineOperand> inputs, std::span<const double> distances) {
+    OffsetArcs(std::span<const EngineOperand> inputs, std::span<const double> distances,
+               const topology::BufferStyle& style)
+        : endsOnInput_(style.outsideOnly || style.side != topology::BufferStyle::Side::Both) {
         for (size_t i = 0; i < inputs.size(); ++i) {
             if (!inputs[i].view.HasCurves()) continue;
             const double distance = std::fabs(distances[distances.size() == 1 ? 0 : i]);
@@ -159,10 +162,12 @@ private:
                 const double radius = Distance(core.center, core.from);
                 circles_.push_back({core.center, radius + distance});
                 if (radius != distance) circles_.push_back({core.center, std::fabs(radius - distance)});
+                if (endsOnInput_) circles_.push_back({core.center, radius});
             }
         });
     }
 
+    const bool endsOnInput_;
     std::vector<topology::Circle> circles_;
 };
 
@@ -200,7 +205,8 @@ PolycurveData EngineBuffer(std::span<const EngineOperand> inputs, std::span<cons
         topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
     // The outline may cut corners by a part of its deviation.
     const double deviation = style.deviation > 0 ? style.deviation : farthest / 1000;
-    if (style.arcs) OffsetArcs(inputs, distances).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
+    if (style.arcs)
+        OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
     ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
     const EngineCurves arcs = ArcsOf(buffer);
     for (size_t i = 0; i < arcs.size(); ++i) {

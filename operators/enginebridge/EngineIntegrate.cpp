@@ -43,7 +43,7 @@ std::vector<IntegratedOperand> EngineIntegrate(std::span<const EngineOperand> op
     }
     std::vector<std::vector<CurveBreak>> breaks(operands.size());
     if (std::ranges::any_of(views, &PolycurveView::HasCurves)) {
-        breaks = FindCurveBreaks(views, EngineJob(reference, operands, 0).Frame().tolerance);
+        breaks = FindCurveBreaks(views, EngineJob(reference, operands, 0).Frame().tolerance).byView;
     }
     std::vector<IntegratedOperand> changed;
     for (size_t i = 0; i < operands.size(); ++i) {

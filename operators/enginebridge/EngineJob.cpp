@@ -21,7 +21,7 @@ static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
 }
 
 EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
-                     double margin)
+                     double margin, Following following)
     : attributes_(attributes), frame_(EngineFrame(PrecisionOf(reference), Expanded(ExtentOf(operands), margin))) {
     WorkLimits& limits = WorkLimits::Current();
     frame_.mostNodes = limits.mostVertices;
@@ -29,12 +29,14 @@ EngineJob::EngineJob(ISpatialReference* reference, std::span<const EngineOperand
         progress_ = [&limits](double) { return !limits.IsTimeUp(); };
     }
     // Lines within half the tolerance of a curve stay clear of what the curve itself stays clear of.
-    const double deviation = frame_.tolerance / 2;
+    double deviation = frame_.tolerance / 2;
     std::vector<std::vector<CurveBreak>> breaks;
     if (std::ranges::any_of(operands, [](const EngineOperand& operand) { return operand.view.HasCurves(); })) {
         std::vector<PolycurveView> views;
         for (const EngineOperand& operand : operands) views.push_back(operand.view);
-        breaks = FindCurveBreaks(views, frame_.tolerance);
+        CurveBreaks found = FindCurveBreaks(views, frame_.tolerance);
+        breaks = std::move(found.byView);
+        if (following == Following::Loosely) deviation = std::max(deviation, found.leeway);
         hasCurveBreaks_ = std::ranges::any_of(breaks, [](const auto& own) { return !own.empty(); });
     }
     shapes_.reserve(operands.size());

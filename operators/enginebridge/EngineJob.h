@@ -21,12 +21,17 @@ struct EngineOperand {
 // The reference's grid and tolerance. If the extent does not fit there, the usual tolerance for it and the finest grid.
 topology::Frame EngineFrame(const Precision& precision, const WKSEnvelope& extent);
 
+// How lines follow the true curves that they stand for: within half the tolerance, or just so that they cross nothing
+// that the curves do not cross. That is enough where the result gets its curves back, and often takes a hundredth of
+// the lines.
+enum class Following : uint8_t { Closely, Loosely };
+
 class EngineJob {
 public:
     // `attributes` is a mask of VertexAttributeType: what operands and results carry. The reference may be null. The
     // result may reach out beyond the operands by a margin.
     EngineJob(ISpatialReference* reference, std::span<const EngineOperand> operands, uint32_t attributes,
-              double margin = 0);
+              double margin = 0, Following following = Following::Closely);
 
     const topology::Frame& Frame() const { return frame_; }
     const topology::Progress& Progress() const { return progress_; }

@@ -9,7 +9,7 @@ using topology::Operation;
 
 PolycurveData EngineUnionPolygons(AreaMode mode, ISpatialReference* reference, std::span<const EngineOperand> polygons,
                                   uint32_t attributes) {
-    const EngineJob job(reference, polygons, attributes);
+    const EngineJob job(reference, polygons, attributes, 0, Following::Loosely);
     if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
     const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
     return job.Take(
@@ -29,7 +29,10 @@ static Operation OperationOf(EngineOperation operation) {
 PolycurveData EngineIntersect(const EngineOverlay& overlay, ISpatialReference* reference, const EngineOperand& first,
                               const EngineOperand& second) {
     const EngineOperand operands[] = {first, second};
-    const EngineJob job(reference, operands, overlay.attributes);
+    // Points are held against the lines, and may lie on a curve anywhere.
+    const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
+    const EngineJob job(reference, operands, overlay.attributes, 0,
+                        hasPoints ? Following::Closely : Following::Loosely);
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
     const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
@@ -49,7 +52,6 @@ PolycurveData EngineIntersect(const EngineOverlay& overlay, ISpatialReference* r
         }
         default: break;
     }
-    const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
     if (overlay.operation != EngineOperation::Intersection || hasPoints) {
         return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/topology/buffer/Buffer.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/WorkLimits.h"
 
@@ -18,6 +19,7 @@ Failure FailureOf(const topology::Status& status) {
         {topology::kBothPoles, {GEOMETRY_E_BUFFER_COVERS_POLES, 525}},
         {topology::kBeyondGlobe, {GEOMETRY_E_OUTSIDE_GLOBE, 526}},
         {topology::kTooManyNodes, {E_INVALIDARG, 0}},
+        {topology::kNegativeDistance, {GEOMETRY_E_NEGATIVE_BUFFER, 531}},
         {topology::kCancelled, {GEOMETRY_E_CANCELLED, 0}},
     };
     const auto found = std::ranges::find(kFailures, status, [](const auto& row) { return row.status; });

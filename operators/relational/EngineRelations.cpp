@@ -28,7 +28,8 @@ template <class Work>
 static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Work&& work) {
     return InEngine<IRelationalOperatorImpl>([&] {
         const EngineOperand operands[] = {EngineOperandOf(a), EngineOperandOf(b)};
-        return work(EngineJob(reference, operands, 0));
+        const bool havePoints = a.ArePoints() || b.ArePoints();  // which may lie on a curve anywhere
+        return work(EngineJob(reference, operands, 0, 0, havePoints ? Following::Closely : Following::Loosely));
     });
 }
 

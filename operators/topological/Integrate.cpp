@@ -5,6 +5,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "operators/enginebridge/EngineIntegrate.h"
 #include "operators/enginebridge/EngineStatus.h"
+#include "operators/enginebridge/EngineTolerances.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/topological/Operands.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -12,24 +13,6 @@
 namespace ZEPH::operators {
 
 namespace {
-
-// Curves that others come near to follow the finer one.
-struct CurveDeviations {
-    double fine, coarse;
-};
-
-// From the tolerance of a reference and the one that it would have by default.
-CurveDeviations DeviationsFor(ISpatialReference& reference) {
-    const double own = PrecisionOf(&reference).Tolerance(Ordinate::XY);
-    ComPtr<IClone> copy;
-    Check(RequiredInterface<IClone>(&reference)->Clone(copy.Receive()));
-    const auto tolerances = RequiredInterface<ISpatialReferenceTolerance>(copy);
-    double usual = kNoValue;
-    Check(tolerances->SetDefaultXYTolerance());
-    Check(tolerances->GetXYTolerance(&usual));
-    if (!HasValue(own)) return {usual / 2, usual};
-    return usual > own ? CurveDeviations{own / 2, usual} : CurveDeviations{usual / 2, own};
-}
 
 ComPtr<ISpatialReference> ReferenceFor(IGeometry& geometry) {
     if (auto own = SpatialReferenceOf(geometry)) return own;
@@ -47,7 +30,7 @@ HRESULT DensifyForOverlays(IGeometry* geometry, IGeometry** densified, VARIANT_B
     *problemSource = nullptr;
     return GiveMade(densified, [&] {
         const auto reference = ReferenceFor(*geometry);
-        const CurveDeviations deviations = DeviationsFor(*reference.Get());
+        const EngineTolerances deviations = EngineTolerancesOf(*reference.Get());
         *tolerance = deviations.fine;
         const OverlayOperand operand(geometry);
         if (operand.IsPoints()) {
@@ -109,7 +92,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             const auto reference = SpatialReferenceOf(*polylines);
             const auto known = reference ? reference : ReferenceFor(*kept[0]);
             if (densifyOnly) {
-                if (!restoreCurves) StraightenAll(members, DeviationsFor(*known.Get()).coarse);
+                if (!restoreCurves) StraightenAll(members, EngineTolerancesOf(*known.Get()).snap);
                 return;
             }
             std::vector<GeometryView> views;
@@ -117,7 +100,7 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             for (PolyBase* member : members) operands.emplace_back(views.emplace_back(ViewOf(*member->This())));
             std::vector<IntegratedOperand> changed = EngineIntegrate(operands, reference.Get());
             if (!restoreCurves) {
-                const double deviation = DeviationsFor(*known.Get()).coarse;
+                const double deviation = EngineTolerancesOf(*known.Get()).snap;
                 for (IntegratedOperand& one : changed) {
                     if (one.data.View().HasCurves()) {
                         one.data = CurvesAsLines(one.data.View(), {.maxDeviation = deviation}, {});

@@ -14,6 +14,7 @@
 #include "operators/topological/Operands.h"
 #include "operators/topological/PointsOnShapes.h"
 #include "runtime/ThreadSettings.h"
+#include "spatialref/precision/DefaultReferences.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Containers.h"
@@ -316,7 +317,13 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
         if (operands.a.dimension == operands.b.dimension) {
             operands.RequireKnownSimple();
             if (operands.ArePoints()) return ExclusivePoints(operands, PairScope(operands));
-            if (operands.Are(Polygon, Polygon)) return UnionOfPolygons(operands, AreaMode::Create);
+            if (operands.Are(Polygon, Polygon)) {
+                auto result = UnionOfPolygons(operands, AreaMode::Create);
+                if (operands.reference) return result;
+                // Alone of all overlays, this one has always told the grid that unreferenced operands share.
+                const auto usual = DefaultSpatialReference(Union(operands.a.Extent(), operands.b.Extent()));
+                return WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
+            }
             if (operands.Are(Polyline, Polyline)) {
                 return OverlayInEngine(EngineOperation::SymmetricDifference, operands, GeometryDimension::Curves,
                                        leaveCut);

@@ -100,15 +100,45 @@ TEST(Overlays, TrueCurvesComeThrough) {
     }
 }
 
+// The core sees lines in the place of arcs. They have to be fine enough for the gap between these.
+TEST(Overlays, ArcsThatNearlyTouchStayApart) {
+    const struct {
+        const char* name;
+        WKSPoint centre;
+        double radius, common;
+    } cases[] = {
+        {"beside each other", {10.0001, 0}, 5, 0},
+        {"one in the other", {0.0001, 0}, 4.9998, 4.9998 * 4.9998 * std::numbers::pi},
+    };
+    const auto a = Disc({0, 0}, 5);
+    for (const auto& [name, centre, radius, common] : cases) {
+        ComPtr<IGeometry> shared;
+        const auto b = Disc(centre, radius);
+        Check(
+            RequiredInterface<ITopologicalOperator>(a)->Intersect(b.Get(), GeometryDimension::Areas, shared.Receive()));
+        EXPECT_EQ(ViewOf(*shared).SegmentCount(), common > 0 ? 1u : 0u) << name;
+        EXPECT_NEAR(Area(ViewOf(*shared)), common, 1e-9) << name;
+    }
+}
+
 TEST(Overlays, BuffersOfArcsHaveArcs) {
     const auto disc = Disc({0, 0}, 5);
-    for (const double distance : {2., -2.}) {
+    for (const double distance : {2., -2., 0.}) {
         ComPtr<IGeometry> buffer;
         ASSERT_EQ(RequiredInterface<ITopologicalOperator>(disc)->Buffer(distance, buffer.Receive()), S_OK);
         const GeometryView view = ViewOf(*buffer);
         EXPECT_EQ(view.SegmentCount(), 1u);
         EXPECT_NEAR(Area(view), (5 + distance) * (5 + distance) * std::numbers::pi, 1e-9);
     }
+}
+
+TEST(Overlays, OnlySymmetricDifferencesBringAReferenceOfTheirOwn) {
+    const auto a = Simple("POLYGON ((0 0, 0 1, 1 1, 0 0))"), b = Simple("POLYGON ((5 0, 5 1, 6 1, 5 0))");
+    ComPtr<IGeometry> all, exclusive;
+    Check(RequiredInterface<ITopologicalOperator>(a)->Union(b.Get(), all.Receive()));
+    Check(RequiredInterface<ITopologicalOperator>(a)->SymmetricDifference(b.Get(), exclusive.Receive()));
+    EXPECT_FALSE(SpatialReferenceOf(*all));
+    EXPECT_TRUE(SpatialReferenceOf(*exclusive));
 }
 
 TEST(Overlays, OfManyGeometriesIntoOneOfThem) {

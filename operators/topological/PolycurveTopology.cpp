@@ -1,5 +1,7 @@
 #include "geometry/polycurves/PolycurveTopology.h"
 
+#include <cmath>
+
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/enginebridge/EngineBuffers.h"
 #include "operators/enginebridge/EngineClip.h"
@@ -38,7 +40,10 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialRef
     return simple ? std::move(simple) : std::move(closed);
 }
 
+// At no distance, areas are their own buffers, and lines have none.
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {
+    const bool isNone = distance == 0 || PrecisionOf(reference).Tolerance(Ordinate::XY) >= std::fabs(distance);
+    if (isNone) return view.areas ? CopyOf(view) : PolycurveData{.areas = true};
     const EngineOperand operand(view, true);
     return InEngine<ITopologicalOperator>([&] {
         return EngineBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});

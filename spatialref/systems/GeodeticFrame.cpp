@@ -281,7 +281,8 @@ bool LeadOverPoles(std::vector<WKSPoint>& ring) {
         const double side = std::copysign(1, jump), edge = pi * side, pole = pi / 2 * side;
         const bool startsOnEdge = std::abs(point.x + edge) <= kSmallAngle;
         const bool endsOnEdge = std::abs(next.x - edge) <= kSmallAngle;
-        const double latitude = startsOnEdge ? point.y : endsOnEdge ? next.y : (point.y + next.y) / 2;
+        const double ratio = (pi - std::abs(point.x)) / (2 * pi - std::abs(jump));
+        const double latitude = startsOnEdge ? point.y : endsOnEdge ? next.y : std::lerp(point.y, next.y, ratio);
         if (!startsOnEdge) led.push_back({-edge, latitude});
         led.insert(led.end(), {{startsOnEdge ? point.x : -edge, pole}, {0, pole}, {edge, pole}});
         if (!endsOnEdge) led.push_back({edge, latitude});

@@ -111,8 +111,9 @@ TEST(GeodeticFrame, OutlinesOfCircles) {
         {"round the south pole", {-100, -80}, 2e6, true},
     };
     for (const auto& c : cases) {
-        for (const auto& outline : {OutlineInSteps(frame, {c.center, c.radius, c.radius, 0}, 0.1),
-                                    OutlineByDeviation(frame, {c.center, c.radius, c.radius, 0}, 100)}) {
+        for (const auto& [outline, deviation] :
+             {std::pair(OutlineInSteps(frame, {c.center, c.radius, c.radius, 0}, 0.1), 1e5),
+              std::pair(OutlineByDeviation(frame, {c.center, c.radius, c.radius, 0}, 100), 100.)}) {
             EXPECT_FALSE(outline.isOutside);
             EXPECT_EQ(outline.ring.front(), outline.ring.back()) << c.name;
             size_t atPole = 0, offCircle = 0;
@@ -120,7 +121,9 @@ TEST(GeodeticFrame, OutlinesOfCircles) {
             for (size_t i = 0; i < outline.ring.size(); ++i) {
                 const WKSPoint& point = outline.ring[i];
                 atPole += std::abs(point.y) == 90;
-                offCircle += std::abs(GeodeticDistance(frame, c.center, point, CurveType::Geodesic) - c.radius) > 1e-3;
+                const double off = std::abs(GeodeticDistance(frame, c.center, point, CurveType::Geodesic) - c.radius);
+                offCircle += off > 1e-3;
+                EXPECT_LE(std::abs(point.y) < 90 ? off : 0, deviation) << c.name;  // at the edge of the world too
                 if (i && std::abs(point.y) < 90) widest = std::max(widest, std::abs(point.x - outline.ring[i - 1].x));
             }
             EXPECT_EQ(atPole, c.overPole ? 3 : 0) << c.name;

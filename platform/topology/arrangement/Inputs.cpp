@@ -107,7 +107,21 @@ void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStor
     }
 }
 
+void Inputs::GatherCurves() {
+    runs_.clear();
+    runOfLine_.assign(hasCurves_ ? PointCount() : 0, kNone);
+    if (!hasCurves_) return;
+    for (const Entry& entry : entries_) {
+        for (const CurveRun& run : entry.path.curves) {
+            const uint32_t first = entry.first + run.first;
+            std::fill_n(runOfLine_.begin() + first, run.count, static_cast<uint32_t>(runs_.size()));
+            runs_.push_back({&run, first});
+        }
+    }
+}
+
 void Inputs::GatherValues() {
+    GatherCurves();
     z_.assign(hasZ_ ? firstPoints_.size() : 0, kNoValue);
     m_.assign(hasM_ ? firstPoints_.size() : 0, kNoValue);
     ids_.assign(hasIds_ ? firstPoints_.size() : 0, 0);
@@ -153,15 +167,10 @@ bool Inputs::IsBesideGiven(const LineEnds& line, GridPoint p) const {
 }
 
 Inputs::OnCurve Inputs::CurveOf(uint32_t line) const {
-    const Entry& entry = EntryOf(line);
-    const std::span<const CurveRun> runs = entry.path.curves;
-    const uint32_t own = line - entry.first;
-    const auto after = std::ranges::upper_bound(runs, own, {}, &CurveRun::first);
-    if (after == runs.begin()) return {};
-    const CurveRun& run = *std::prev(after);
-    const double before = own - run.first;
-    if (before >= run.count) return {};
-    return {&run, before / run.count, (before + 1) / run.count};
+    if (runOfLine_.empty() || runOfLine_[line] == kNone) return {};
+    const auto& [run, firstLine] = runs_[runOfLine_[line]];
+    const double before = line - firstLine;
+    return {run, before / run->count, (before + 1) / run->count};
 }
 
 WKSPoint Inputs::CoordinatesOf(uint32_t point) const {

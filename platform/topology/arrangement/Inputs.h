@@ -51,7 +51,7 @@ public:
     // Puts all points into the store, those of the first operand first.
     void Store(const Frame&, VertexStore&, const Watch&);
 
-    // Finds the vertices' values. Only results need them, so their memory can wait until the edges are cut.
+    // Finds the vertices' values and the lines' curves. Only results need them: their memory waits until edges are cut.
     void GatherValues();
 
     std::span<const Entry> Entries() const { return entries_; }
@@ -90,6 +90,7 @@ public:
     int32_t IdAt(uint32_t vertex) const { return vertex < ids_.size() ? ids_[vertex] : 0; }
 
 private:
+    void GatherCurves();
     void StoreAll(const Entry&, VertexStore&);
     void NoteIfMoved(uint32_t point, GridPoint place, const VertexStore&);
     void StoreNear(const Entry&, const WKSEnvelope& window, VertexStore&);
@@ -100,6 +101,14 @@ private:
     std::vector<uint32_t> firstPoints_;  // by vertex
     std::vector<uint32_t> moved_;        // points that lie beside their vertex
     std::vector<double> z_, m_;          // by vertex
+
+    // What lines stand for curves.
+    struct RunAt {
+        const CurveRun* run;
+        uint32_t firstLine;
+    };
+    std::vector<RunAt> runs_;
+    std::vector<uint32_t> runOfLine_;  // kNone on none
     std::vector<int32_t> ids_;
     Grid grid_;
     std::array<std::optional<WKSEnvelope>, 2> windows_;

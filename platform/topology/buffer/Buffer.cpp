@@ -115,6 +115,28 @@ Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) 
     return arrangement_;
 }
 
+// The result, if it is a single ring that was drawn without a need for more. Where an area shrinks, its ring was turned
+// round.
+std::optional<Shape> Buffers::Work::TakeAsDrawn(bool shrinks) {
+    if (curves_.rings.size() != 1 || sketch_->MissingCount() > 0) return std::nullopt;
+    Shape shape;
+    shape.points.reserve(curves_.points.size() + 1);
+    shape.points = curves_.points;
+    shape.points.push_back(curves_.points[0]);
+    if (shrinks) std::ranges::reverse(shape.points);
+    constexpr double kClearance = 2;  // in tolerances: one, and what rounding can move two things
+    if (!plain_.Is(shape.points, kClearance * Tolerance())) return std::nullopt;
+
+    const auto lines = static_cast<uint32_t>(shape.points.size() - 1);
+    shape.parts.push_back({0, lines + 1, 1, false});
+    for (const CurveRun& run : curves_.runs) {
+        const uint32_t first = shrinks ? lines - run.first - run.count : run.first;
+        shape.curves.push_back({first, run.count, run.curve, 0, 1});
+    }
+    if (shrinks) std::ranges::reverse(shape.curves);
+    return shape;
+}
+
 // The rings of a shrinking area were turned round: what is left of it counts below zero. The holes of a shell grow into
 // each other like areas, and a heap of them is united first. That drops pieces which reach onto an island in a hole;
 // with round joins the island's own pieces cover these.
@@ -144,6 +166,9 @@ Shape Buffers::Work::FillShrunk(const Progress& progress) {
 
 // What a sketch lacks is added by samples, for as long as these hide much of it.
 Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
+    if (!divider) {
+        if (std::optional<Shape> shape = TakeAsDrawn(shrinks)) return std::move(*shape);
+    }
     double left = sketch_->MissingCount() ? 0.5 : 0;  // of the work
     const Progress filling = Share(progress, 0, 1 - left);
     Shape shape = shrinks ? FillShrunk(filling) : UniteWindings(Load(divider, filling));
@@ -187,7 +212,12 @@ BufferShape Buffers::Work::Make(const Feature& feature, double distance, const P
     const bool isArea = feature.kind == Kind::Area;
     if (distance < 0 && !isArea) throw kNegativeDistance;
     const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;
-    if (distance == 0) return {isArea && !isBand ? topology::Unite(frame_, {&feature, 1}, progress) : Shape{}, {}};
+    if (distance == 0) {
+        Shape shape;
+        if (isArea && !isBand) shape = topology::Unite(frame_, {&feature, 1}, progress);
+        shape.curves.clear();  // these have the caller's numbers
+        return {std::move(shape), {}};
+    }
 
     SetRadius(std::fabs(distance));
     curves_.Clear();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/topology/buffer/BufferSketch.h"
+#include "platform/topology/buffer/PlainCurve.h"
 #include "platform/topology/base/Grid.h"
 #include "platform/topology/base/ShapePaths.h"
 
@@ -36,6 +37,7 @@ private:
     void SetRadius(double radius);
     void Begin(const Path* divider, const Progress&);
     Arrangement& Load(const Path* divider, const Progress&);
+    std::optional<Shape> TakeAsDrawn(bool shrinks);
     Shape FillShrunk(const Progress&);
     Shape FillAndComplete(const Path* divider, bool shrinks, const Progress&);
     Shape AddMiddles(const Shape& ends, const Progress&);
@@ -57,6 +59,7 @@ private:
     Shape tidy_;
     std::optional<ShapePaths> tidyPaths_;
     RawCurves curves_;
+    PlainCurve plain_;
     std::optional<BufferSketch> sketch_;
     std::vector<Stop> stops_;
     std::vector<WKSPoint> line_;                  // the one being drawn
