@@ -119,6 +119,7 @@ public:
     HRESULT SetPointCollection(IPointCollection* points) override;
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override;
     HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) override;
+    HRESULT SetVertexRecords(int32_t count, const VertexRecord* vertices) override;
     HRESULT GetEnumVertices(IEnumVertex** vertices) override;
     HRESULT GetPoints(int32_t, int32_t, IPoint**) override { return E_NOTIMPL; }
     HRESULT GetIndexedEnumVertices(IGeometry*, IEnumVertex**) override { return E_NOTIMPL; }
@@ -324,7 +325,8 @@ public:
 private:
     ElementRange VerticesOfPart(size_t part) const;
     void PutPointsInto(size_t part, ElementRange range, VertexArrays points);
-    HRESULT KeepFirstPart(const void* points);
+    template <class Read>
+    HRESULT SetVertices(const void* points, Read&& read);
     template <class Edit, class Follow>
     HRESULT ChangeVertex(int32_t index, Edit&& edit, Follow&& follow);
 

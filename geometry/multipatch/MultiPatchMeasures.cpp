@@ -17,6 +17,11 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
     if (triangles_) return *triangles_;
     const VertexArrays& vertices = Vertices();
     std::vector<TriangleZ> triangles;
+    size_t likely = 0;  // about one for each vertex
+    for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        likely += VerticesOfPart(part).count / (columns_.Kind(part) == MultiPatchPartType::Triangles ? 3 : 1);
+    }
+    triangles.reserve(likely);
     const auto add = [&](size_t a, size_t b, size_t c) {
         triangles.push_back({{vertices.PlaceZ(a), vertices.PlaceZ(b), vertices.PlaceZ(c)}});
     };

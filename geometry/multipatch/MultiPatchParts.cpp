@@ -253,8 +253,12 @@ HRESULT MultiPatch::InsertGeometryCollection(int32_t index, IGeometryCollection*
 HRESULT MultiPatch::SetGeometries(int32_t count, IGeometry* const* geometries) {
     return ReplacePartsBy(0, -1, count, geometries);
 }
+// Where all parts go, their materials go too.
 HRESULT MultiPatch::SetGeometryCollection(IGeometryCollection* geometries) {
-    return ReplacePartsByAll(0, -1, geometries);
+    MaterialBlock materials = std::exchange(columns_.materials, {});
+    const HRESULT result = ReplacePartsByAll(0, -1, geometries);
+    if (Failed(result)) columns_.materials = std::move(materials);
+    return result;
 }
 HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
 

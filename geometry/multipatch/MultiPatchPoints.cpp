@@ -95,32 +95,33 @@ HRESULT MultiPatch::MoveVertex(int32_t index, IPoint& to) {
         });
 }
 
-// New points for all the old ones make a single part, of the kind that the first one had.
-HRESULT MultiPatch::KeepFirstPart(const void* points) {
+// New points for all the old ones make a single part, of the kind that the first one had. They are read before anything
+// goes: they may be our own.
+template <class Read>
+HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
     if (!points) return E_POINTER;
     if (columns_.PartCount() == 0) return GEOMETRY_E_AMBIGUOUS_PART_TYPE;
-    return columns_.PartCount() == 1 ? S_OK : RemoveGeometries(1, -1);
-}
-HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetPoints(count, points);
-}
-HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
-    if (!points) return E_POINTER;
-    return AtBoundary([&] {
-        VertexArrays vertices = VerticesIn(*points);  // before anything goes: they may be our own
-        Check(KeepFirstPart(points));
+    return Done([&] {
+        VertexArrays vertices = read();
+        if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));
         PutPoints({0, store_.Count()}, std::move(vertices));
-        return S_OK;
     });
 }
+
+HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
+    return SetVertices(points, [&] { return VerticesOf(PointsFrom(count, points)); });
+}
+HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
+    return SetVertices(points, [&] { return VerticesIn(*points); });
+}
 HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetWKSPoints(count, points);
+    return SetVertices(points, [&] { return VerticesFrom(count, points); });
 }
 HRESULT MultiPatch::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetWKSPointZs(count, points);
+    return SetVertices(points, [&] { return VerticesFrom(count, points); });
+}
+HRESULT MultiPatch::SetVertexRecords(int32_t count, const VertexRecord* vertices) {
+    return SetVertices(vertices, [&] { return VerticesFrom(count, vertices); });
 }
 
 // The walk over the vertices

@@ -175,6 +175,7 @@ TEST(MultiPatch, EditsKeepPartsInOrder) {
         {"remove to the end of a part", [&](MultiPatch& m) { return m.RemovePoints(2, -1); }, S_OK, "0 2 / 7"},
         {"remove too many", [&](MultiPatch& m) { return m.RemovePoints(8, 3); }, GEOMETRY_E_INDEX, "0 5 / 10"},
         {"set all", [&](MultiPatch& m) { return m.SetWKSPointZs(2, some); }, S_OK, "0 / 2"},
+        {"set a bad number", [&](MultiPatch& m) { return m.SetWKSPointZs(-1, some); }, GEOMETRY_E_INDEX, "0 5 / 10"},
         {"remove a part", [&](MultiPatch& m) { return m.RemoveGeometries(0, 1); }, S_OK, "0 / 5"},
         {"set from itself", [&](MultiPatch& m) { return m.SetGeometryCollection(&m); }, S_OK, "0 5 / 10"},
     };

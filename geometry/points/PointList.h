@@ -193,6 +193,10 @@ protected:
         for (auto& point : points) *elements++ = point.Detach();
     }
 
+    static VertexArrays VerticesFrom(int32_t count, const auto* records) {
+        return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
+    }
+
     PointStore store_{this->reference_};
 
 private:
@@ -219,9 +223,6 @@ private:
         this->Self().PutPoints(this->Self().RangeOfPoints(index, removeCount), std::move(points));
     }
 
-    static VertexArrays VerticesFrom(int32_t count, const auto* records) {
-        return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
-    }
     HRESULT InsertRecords(int32_t index, int32_t count, const auto* records) {
         return !records ? E_POINTER : Change([&] {
             if (count == 0) return;

@@ -19,6 +19,7 @@ TriangleTree::TriangleTree(std::span<const TriangleZ> triangles) : triangles_(tr
 
 template <class DistanceOf, class Measure>
 static std::optional<Distance3D> NearestOf(const TriangleTree& surface, DistanceOf&& distanceOf, Measure&& measure) {
+    constexpr double kEnough = -1;
     std::optional<Distance3D> nearest;
     uint32_t nearestTriangle = 0;
     surface.Boxes().VisitNear(std::numeric_limits<double>::infinity(), distanceOf, [&](uint32_t i, double limit) {
@@ -27,7 +28,7 @@ static std::optional<Distance3D> NearestOf(const TriangleTree& surface, Distance
         if (!(found.distance < limit) && !isFirst) return limit;
         nearest = found;
         nearestTriangle = i;
-        return found.distance;
+        return found.distance > 0 ? found.distance : kEnough;
     });
     return nearest;
 }

@@ -50,7 +50,16 @@ TEST(Distances, InSpace) {
     };
     const auto box = boxOf("MULTIPOINT Z (0 0 0, 9 9 2)");
     const auto segment = CreateObject<ILine>(CLSID_Line);
-    segment->PutCoords(Query<IPoint>(FromText("POINT Z (0 0 1)")).Get(), Query<IPoint>(FromText("POINT Z (9 0 1)")).Get());
+    segment->PutCoords(Query<IPoint>(FromText("POINT Z (0 0 1)")).Get(),
+                       Query<IPoint>(FromText("POINT Z (9 0 1)")).Get());
+    const auto halfCircle = CreateObject<ISegmentCollection>(CLSID_Polyline);
+    const auto arc = CreateObject<IConstructCircularArc>(CLSID_CircularArc);
+    arc->ConstructThroughThreePoints(Query<IPoint>(FromText("POINT (2 2)")).Get(),
+                                     Query<IPoint>(FromText("POINT (4 4)")).Get(),
+                                     Query<IPoint>(FromText("POINT (6 2)")).Get(), VARIANT_FALSE);
+    Query<IZAware>(halfCircle)->PutZAware(VARIANT_TRUE);
+    Query<ISegmentZ>(arc)->PutZs(2, 2);
+    halfCircle->AddSegment(Query<ISegment>(arc).Get(), nullptr, nullptr);
     const struct {
         const char* name;
         ComPtr<IGeometry> a, b;
@@ -62,6 +71,8 @@ TEST(Distances, InSpace) {
          Query<IGeometry>(segment), 3},
         {"lines that only cross in the plane", FromText("LINESTRING Z (0 0 0, 4 4 0)"),
          FromText("LINESTRING Z (0 4 3, 4 0 3)"), 3},
+        {"half a circle over a face counts as its chord", FromText("POLYGON Z ((0 0 0, 0 9 0, 9 9 0, 9 0 0, 0 0 0))"),
+         Query<IGeometry>(halfCircle), 2},
         {"a point over a box", FromText("POINT Z (5 5 6)"), box, 4},
         {"a point in a box", box, FromText("POINT Z (5 5 1)"), 0},
         {"a line past the edge of a box", FromText("LINESTRING Z (12 -5 6, 12 20 6)"), box, 5},

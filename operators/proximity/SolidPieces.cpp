@@ -11,6 +11,7 @@ namespace ZEPH::operators {
 using Type = GeometryTypeCode;
 using Piece = SolidPieces::Piece;
 
+// In space a curve counts as its chord.
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
     const Operand operand(geometry);
     std::vector<Piece> pieces;
@@ -27,7 +28,6 @@ static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
         return pieces;
     }
     const PolycurveView& view = operand.View();
-    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
     for (const PolySegment& segment : Segments(view)) {
         pieces.push_back({{view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1)}, 2, segment.vertex});
     }
