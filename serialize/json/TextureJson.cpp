@@ -114,7 +114,8 @@ static void PutImage(std::span<const uint8_t> bytes, MaterialWriter& writer) {
         return;
     }
     const auto plainSize = reader.Take<uint32_t>();
-    require(reader.Good());
+    require(reader.Good() && plainSize <= INT32_MAX);
+    WorkLimits::Current().ExpectBytes(plainSize);
     const std::vector<uint8_t> plain = images::Unpack(reader.Skip(reader.Left()), plainSize);
     ByteReader head(plain);
     TextureRecord texture{head.Take<uint8_t>(), head.Take<uint16_t>(), head.Take<uint16_t>(), kPixels, {}};
@@ -155,7 +156,9 @@ static void ReadTextureFrom(const std::string& url, const JsonSettings& settings
     const fs::path saved = hasFolder ? fs::path(settings.savedTextureFolder) / FileNameIn(url) : fs::path();
     std::error_code error;
     if (hasFolder && fs::exists(saved, error)) return PutImage(BytesOf(ContentOf(saved)), writer);
-    if (!settings.downloadsTextures) throw FailedCall{E_INVALIDARG};
+    if (!settings.downloadsTextures) {
+        Fail(IJSONDeserializer::Id, E_INVALIDARG, url + ": not in DecodingMaterialFolder, and nothing is downloaded");
+    }
     if (isFile) return PutImage(BytesOf(ContentOf(url.substr(kFile.size()))), writer);
 
     const Download download = Fetch(url, WorkLimits::Current().deadline);
