@@ -92,7 +92,9 @@ void WriteTexture(JsonWriter& writer, const TextureRecord& texture, const JsonSe
     }
     // Readers take the size from the image.
     const auto size = SizeOfJpeg(texture.image);
-    if (!size || size->width != texture.width || size->height != texture.height) throw FailedCall{E_FAIL};
+    if (!size || size->width != texture.width || size->height != texture.height) {
+        Fail(IJSONSerializer::Id, E_FAIL, "A texture is smaller than its image");
+    }
     if (settings.textureAddress.empty()) {
         writer.WriteString("texture", ToBase64(texture.image, kLineBreak));
     } else {
