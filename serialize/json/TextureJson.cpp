@@ -142,8 +142,9 @@ static std::string FileNameIn(std::string_view url) {
     return std::string(name);
 }
 
+static constexpr size_t kMostBytes = 0x7FFFFEFF;
+
 static std::string ContentOf(const fs::path& path) {
-    constexpr size_t kMostBytes = 0x7FFFFEFF;
     try {
         if (!fs::is_regular_file(path)) throw FailedCall{E_INVALIDARG};  // a device may have no end
         return ReadFile(path, kMostBytes);
@@ -163,7 +164,7 @@ static void ReadTextureFrom(const std::string& url, const JsonSettings& settings
     }
     if (isFile) return PutImage(BytesOf(ContentOf(url.substr(kFile.size()))), writer);
 
-    const Download download = Fetch(url, WorkLimits::Current().deadline);
+    const Download download = Fetch(url, WorkLimits::Current().deadline, kMostBytes);
     if (!download.error.empty()) Fail(IJSONDeserializer::Id, E_FAIL, url + ": " + download.error);
     PutImage(BytesOf(download.text), writer);
     if (!hasFolder) return;
