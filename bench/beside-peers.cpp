@@ -109,7 +109,8 @@ static double SecondsOf(const std::function<double()>& work, double& result) {
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &before);
     result = work();
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &after);
-    return static_cast<double>(after.tv_sec - before.tv_sec) + 1e-9 * static_cast<double>(after.tv_nsec - before.tv_nsec);
+    return static_cast<double>(after.tv_sec - before.tv_sec) +
+           1e-9 * static_cast<double>(after.tv_nsec - before.tv_nsec);
 }
 
 // Each side answers a sum over its results, so that both are known to have done the same. What crosses itself they mend
@@ -117,7 +118,8 @@ static double SecondsOf(const std::function<double()>& work, double& result) {
 static void Compare(const char* what, const char* peerName, const std::function<double()>& ours,
                     const std::function<double()>& peer) {
     double best = INFINITY, peerBest = INFINITY, result = 0, peerResult = 0;
-    for (double spent = 0; spent < 1.5 || !std::isfinite(best);) {  // in turns: other work on the machine hits both alike
+    for (double spent = 0;
+         spent < 1.5 || !std::isfinite(best);) {  // in turns: other work on the machine hits both alike
         const double own = SecondsOf(ours, result), other = SecondsOf(peer, peerResult);
         best = std::min(best, own);
         peerBest = std::min(peerBest, other);
@@ -142,141 +144,147 @@ static double AreaOfPeer(GEOSGeometry* geometry) {
 }
 
 static void CompareFormats(const char* read, const char* written, const Features& features) {
-    Compare(read, "GEOS",
-            [&] {
-                std::vector<ComPtr<IWkb>> all;
-                for (const Feature& feature : features) {
-                    uint32_t size = 0;
-                    all.push_back(New<IWkb>(CLSID_Polygon));
-                    Try(all.back()->ReadWkb(&size, feature.wkb.data()));
-                }
-                return static_cast<double>(all.size());
-            },
-            [&] {
-                GEOSWKBReader* const reader = GEOSWKBReader_create_r(geos);
-                std::vector<GEOSGeometry*> all;
-                for (const Feature& feature : features) {
-                    all.push_back(GEOSWKBReader_read_r(geos, reader, feature.wkb.data(), feature.wkb.size()));
-                }
-                for (GEOSGeometry* geometry : all) GEOSGeom_destroy_r(geos, geometry);
-                GEOSWKBReader_destroy_r(geos, reader);
-                return static_cast<double>(all.size());
-            });
-    Compare(written, "GEOS",
-            [&] {
-                std::vector<uint8_t> bytes;
-                double total = 0;
-                for (const Feature& feature : features) {
-                    const auto wkb = Query<IWkb>(feature.ours);
-                    uint32_t size = 0;
-                    Try(wkb->QueryWkbSize(&size));
-                    bytes.resize(std::max<size_t>(bytes.size(), size));
-                    Try(wkb->WriteWkb(&size, bytes.data()));
-                    total += size;
-                }
-                return total;
-            },
-            [&] {
-                double total = 0;
-                for (const Feature& feature : features) {
-                    size_t size = 0;
-                    GEOSFree_r(geos, GEOSGeomToWKB_buf_r(geos, feature.peer, &size));
-                    total += static_cast<double>(size);
-                }
-                return total;
-            });
+    Compare(
+        read, "GEOS",
+        [&] {
+            std::vector<ComPtr<IWkb>> all;
+            for (const Feature& feature : features) {
+                uint32_t size = 0;
+                all.push_back(New<IWkb>(CLSID_Polygon));
+                Try(all.back()->ReadWkb(&size, feature.wkb.data()));
+            }
+            return static_cast<double>(all.size());
+        },
+        [&] {
+            GEOSWKBReader* const reader = GEOSWKBReader_create_r(geos);
+            std::vector<GEOSGeometry*> all;
+            for (const Feature& feature : features) {
+                all.push_back(GEOSWKBReader_read_r(geos, reader, feature.wkb.data(), feature.wkb.size()));
+            }
+            for (GEOSGeometry* geometry : all) GEOSGeom_destroy_r(geos, geometry);
+            GEOSWKBReader_destroy_r(geos, reader);
+            return static_cast<double>(all.size());
+        });
+    Compare(
+        written, "GEOS",
+        [&] {
+            std::vector<uint8_t> bytes;
+            double total = 0;
+            for (const Feature& feature : features) {
+                const auto wkb = Query<IWkb>(feature.ours);
+                uint32_t size = 0;
+                Try(wkb->QueryWkbSize(&size));
+                bytes.resize(std::max<size_t>(bytes.size(), size));
+                Try(wkb->WriteWkb(&size, bytes.data()));
+                total += size;
+            }
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (const Feature& feature : features) {
+                size_t size = 0;
+                GEOSFree_r(geos, GEOSGeomToWKB_buf_r(geos, feature.peer, &size));
+                total += static_cast<double>(size);
+            }
+            return total;
+        });
 }
 
 static void CompareMeasures(const Features& counties) {
-    Compare("Area and centroid of all counties", "GEOS",
-            [&] {
-                double total = 0;
-                const auto centroid = New<IPoint>(CLSID_Point);
-                for (const Feature& feature : counties) {
-                    Try(Query<ITransform2D>(feature.ours)->Move(1e-12, 0));  // what is known of a polygon is kept
-                    total += AreaOf(*feature.ours);
-                    Try(Query<IArea>(feature.ours)->QueryCentroid(centroid.Get()));
-                }
-                return total;
-            },
-            [&] {
-                double total = 0;
-                for (const Feature& feature : counties) {
-                    double area = 0;
-                    GEOSArea_r(geos, feature.peer, &area);
-                    total += area;
-                    GEOSGeom_destroy_r(geos, GEOSGetCentroid_r(geos, feature.peer));
-                }
-                return total;
-            });
+    Compare(
+        "Area and centroid of all counties", "GEOS",
+        [&] {
+            double total = 0;
+            const auto centroid = New<IPoint>(CLSID_Point);
+            for (const Feature& feature : counties) {
+                Try(Query<ITransform2D>(feature.ours)->Move(1e-12, 0));  // what is known of a polygon is kept
+                total += AreaOf(*feature.ours);
+                Try(Query<IArea>(feature.ours)->QueryCentroid(centroid.Get()));
+            }
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (const Feature& feature : counties) {
+                double area = 0;
+                GEOSArea_r(geos, feature.peer, &area);
+                total += area;
+                GEOSGeom_destroy_r(geos, GEOSGetCentroid_r(geos, feature.peer));
+            }
+            return total;
+        });
 }
 
 static void CompareOverlays(const Features& countries, const Features& counties, const Features& lines) {
-    Compare("Union of all countries (1:10 million)", "GEOS",
-            [&] {
-                const auto bag = New<IGeometryCollection>(CLSID_GeometryBag);
-                for (const Feature& feature : countries) Try(bag->AddGeometry(feature.ours.Get(), nullptr, nullptr));
-                const auto all = New<ITopologicalOperator>(CLSID_Polygon);
-                Try(all->ConstructUnion(Query<IEnumGeometry>(bag).Get()));
-                return AreaOf(*Query<IGeometry>(all));
-            },
-            [&] {
-                std::vector<GEOSGeometry*> parts;
-                for (const Feature& feature : countries) parts.push_back(GEOSGeom_clone_r(geos, feature.peer));
-                GEOSGeometry* const all = GEOSGeom_createCollection_r(geos, GEOS_GEOMETRYCOLLECTION, parts.data(),
-                                                                      static_cast<unsigned>(parts.size()));
-                GEOSGeometry* const united = GEOSUnaryUnion_r(geos, all);
-                GEOSGeom_destroy_r(geos, all);
-                return AreaOfPeer(united);
-            });
+    Compare(
+        "Union of all countries (1:10 million)", "GEOS",
+        [&] {
+            const auto bag = New<IGeometryCollection>(CLSID_GeometryBag);
+            for (const Feature& feature : countries) Try(bag->AddGeometry(feature.ours.Get(), nullptr, nullptr));
+            const auto all = New<ITopologicalOperator>(CLSID_Polygon);
+            Try(all->ConstructUnion(Query<IEnumGeometry>(bag).Get()));
+            return AreaOf(*Query<IGeometry>(all));
+        },
+        [&] {
+            std::vector<GEOSGeometry*> parts;
+            for (const Feature& feature : countries) parts.push_back(GEOSGeom_clone_r(geos, feature.peer));
+            GEOSGeometry* const all = GEOSGeom_createCollection_r(geos, GEOS_GEOMETRYCOLLECTION, parts.data(),
+                                                                  static_cast<unsigned>(parts.size()));
+            GEOSGeometry* const united = GEOSUnaryUnion_r(geos, all);
+            GEOSGeom_destroy_r(geos, all);
+            return AreaOfPeer(united);
+        });
     const Features copies = Shifted(counties, 0.05, 0.03);
     const auto pairs = NearPairs(counties, copies);
-    Compare("Counties intersected with a shifted copy", "GEOS",
-            [&] {
+    Compare(
+        "Counties intersected with a shifted copy", "GEOS",
+        [&] {
+            double total = 0;
+            for (const auto& [i, j] : pairs) {
+                ComPtr<IGeometry> shared;
+                Try(Query<ITopologicalOperator>(counties[i].ours)
+                        ->Intersect(copies[j].ours.Get(), GeometryDimension::Areas, shared.Receive()));
+                total += AreaOf(*shared);
+            }
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (const auto& [i, j] : pairs) {
+                total += AreaOfPeer(GEOSIntersection_r(geos, counties[i].peer, copies[j].peer));
+            }
+            return total;
+        });
+    const auto buffers = [](const char* what, const Features& features, double distance) {
+        Compare(
+            what, "GEOS",
+            [&features, distance] {
+                const auto construction = New<IBufferConstruction>(CLSID_BufferConstruction);
+                // Sixteen lines to a quarter of a circle, as there.
+                const auto properties = Query<IBufferConstructionProperties>(construction);
+                Try(properties->PutChordHeight(distance * (1 - std::cos(std::acos(-1) / 64))));
+                const auto inputs = New<IGeometryCollection>(CLSID_GeometryBag);
+                const auto outputs = New<IGeometryCollection>(CLSID_GeometryBag);
+                for (const Feature& feature : features) {
+                    Try(inputs->AddGeometry(feature.ours.Get(), nullptr, nullptr));
+                }
+                Try(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, outputs.Get()));
                 double total = 0;
-                for (const auto& [i, j] : pairs) {
-                    ComPtr<IGeometry> shared;
-                    Try(Query<ITopologicalOperator>(counties[i].ours)
-                            ->Intersect(copies[j].ours.Get(), GeometryDimension::Areas, shared.Receive()));
-                    total += AreaOf(*shared);
+                for (size_t i = 0; i < features.size(); ++i) {
+                    ComPtr<IGeometry> buffer;
+                    Try(outputs->GetGeometry(static_cast<int32_t>(i), buffer.Receive()));
+                    total += AreaOf(*buffer);
                 }
                 return total;
             },
-            [&] {
+            [&features, distance] {
                 double total = 0;
-                for (const auto& [i, j] : pairs) {
-                    total += AreaOfPeer(GEOSIntersection_r(geos, counties[i].peer, copies[j].peer));
+                for (const Feature& feature : features) {
+                    total += AreaOfPeer(GEOSBuffer_r(geos, feature.peer, distance, 16));
                 }
                 return total;
             });
-    const auto buffers = [](const char* what, const Features& features, double distance) {
-        Compare(what, "GEOS",
-                [&features, distance] {
-                    const auto construction = New<IBufferConstruction>(CLSID_BufferConstruction);
-                    // Sixteen lines to a quarter of a circle, as there.
-                    const auto properties = Query<IBufferConstructionProperties>(construction);
-                    Try(properties->PutChordHeight(distance * (1 - std::cos(std::acos(-1) / 64))));
-                    const auto inputs = New<IGeometryCollection>(CLSID_GeometryBag);
-                    const auto outputs = New<IGeometryCollection>(CLSID_GeometryBag);
-                    for (const Feature& feature : features) {
-                        Try(inputs->AddGeometry(feature.ours.Get(), nullptr, nullptr));
-                    }
-                    Try(construction->ConstructBuffers(Query<IEnumGeometry>(inputs).Get(), distance, outputs.Get()));
-                    double total = 0;
-                    for (size_t i = 0; i < features.size(); ++i) {
-                        ComPtr<IGeometry> buffer;
-                        Try(outputs->GetGeometry(static_cast<int32_t>(i), buffer.Receive()));
-                        total += AreaOf(*buffer);
-                    }
-                    return total;
-                },
-                [&features, distance] {
-                    double total = 0;
-                    for (const Feature& feature : features) {
-                        total += AreaOfPeer(GEOSBuffer_r(geos, feature.peer, distance, 16));
-                    }
-                    return total;
-                });
     };
     buffers("Buffers of all counties", counties, 0.1);
     buffers("Buffers of 2,000 long lines", lines, 100);
@@ -284,44 +292,46 @@ static void CompareOverlays(const Features& countries, const Features& counties,
 
 static void CompareRelations(const Features& counties) {
     const auto pairs = NearPairs(counties, counties);
-    Compare("Which counties touch", "GEOS",
-            [&] {
-                double count = 0;
-                for (const auto& [i, j] : pairs) {
-                    VARIANT_BOOL touches = VARIANT_FALSE;
-                    Try(Query<IRelationalOperator>(counties[i].ours)->Touches(counties[j].ours.Get(), &touches));
-                    count += touches != VARIANT_FALSE;
+    Compare(
+        "Which counties touch", "GEOS",
+        [&] {
+            double count = 0;
+            for (const auto& [i, j] : pairs) {
+                VARIANT_BOOL touches = VARIANT_FALSE;
+                Try(Query<IRelationalOperator>(counties[i].ours)->Touches(counties[j].ours.Get(), &touches));
+                count += touches != VARIANT_FALSE;
+            }
+            return count;
+        },
+        [&] {
+            double count = 0;
+            for (const auto& [i, j] : pairs) count += GEOSTouches_r(geos, counties[i].peer, counties[j].peer) == 1;
+            return count;
+        });
+    Compare(
+        "Distances from 20 counties to all others", "GEOS",
+        [&] {
+            double total = 0;
+            for (size_t i = 0; i < 20; ++i) {
+                for (const Feature& other : counties) {
+                    double distance = 0;
+                    Try(Query<IProximityOperator>(counties[i].ours)->ReturnDistance(other.ours.Get(), &distance));
+                    total += distance;
                 }
-                return count;
-            },
-            [&] {
-                double count = 0;
-                for (const auto& [i, j] : pairs) count += GEOSTouches_r(geos, counties[i].peer, counties[j].peer) == 1;
-                return count;
-            });
-    Compare("Distances from 20 counties to all others", "GEOS",
-            [&] {
-                double total = 0;
-                for (size_t i = 0; i < 20; ++i) {
-                    for (const Feature& other : counties) {
-                        double distance = 0;
-                        Try(Query<IProximityOperator>(counties[i].ours)->ReturnDistance(other.ours.Get(), &distance));
-                        total += distance;
-                    }
+            }
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (size_t i = 0; i < 20; ++i) {
+                for (const Feature& other : counties) {
+                    double distance = 0;
+                    GEOSDistance_r(geos, counties[i].peer, other.peer, &distance);
+                    total += distance;
                 }
-                return total;
-            },
-            [&] {
-                double total = 0;
-                for (size_t i = 0; i < 20; ++i) {
-                    for (const Feature& other : counties) {
-                        double distance = 0;
-                        GEOSDistance_r(geos, counties[i].peer, other.peer, &distance);
-                        total += distance;
-                    }
-                }
-                return total;
-            });
+            }
+            return total;
+        });
 }
 
 static void CompareGeodesy(const Features& counties) {
@@ -334,62 +344,64 @@ static void CompareGeodesy(const Features& counties) {
     for (size_t i = 0; i < points.size(); ++i) {
         points[i] = {12 + 6 * static_cast<double>(i % 1000) / 1000, 80 * static_cast<double>(i) / 1e6};
     }
-    Compare("A million points into a UTM zone", "GeographicLib",
-            [&] {
-                std::vector<WKSPoint> images = points;
-                Try(map->Forward(static_cast<int32_t>(images.size()), images.data()));
-                double total = 0;
-                for (const WKSPoint& p : images) total += p.y;
-                return total;
-            },
-            [&] {
-                double total = 0;
-                for (const WKSPoint& p : points) {
-                    double x, y;
-                    GeographicLib::TransverseMercator::UTM().Forward(15, p.y, p.x, x, y);
-                    total += y;
-                }
-                return total;
-            });
+    Compare(
+        "A million points into a UTM zone", "GeographicLib",
+        [&] {
+            std::vector<WKSPoint> images = points;
+            Try(map->Forward(static_cast<int32_t>(images.size()), images.data()));
+            double total = 0;
+            for (const WKSPoint& p : images) total += p.y;
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (const WKSPoint& p : points) {
+                double x, y;
+                GeographicLib::TransverseMercator::UTM().Forward(15, p.y, p.x, x, y);
+                total += y;
+            }
+            return total;
+        });
 
     for (const Feature& feature : counties) Try(feature.ours->PutSpatialReference(globe.Get()));
-    Compare("Area of all counties on the spheroid", "GeographicLib",
-            [&] {
-                double total = 0;
-                for (const Feature& feature : counties) {
-                    double area = 0;
-                    Try(Query<IAreaGeodetic>(feature.ours)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
-                    total += area;
-                }
-                return total;
-            },
-            [&] {
-                double total = 0;
-                for (const Feature& feature : counties) {
-                    for (int i = 0; i < GEOSGetNumGeometries_r(geos, feature.peer); ++i) {
-                        const GEOSGeometry* const polygon = GEOSGetGeometryN_r(geos, feature.peer, i);
-                        const int holes = GEOSGetNumInteriorRings_r(geos, polygon);
-                        for (int ring = -1; ring < holes; ++ring) {
-                            const GEOSGeometry* const line = ring < 0 ? GEOSGetExteriorRing_r(geos, polygon)
-                                                                      : GEOSGetInteriorRingN_r(geos, polygon, ring);
-                            const GEOSCoordSequence* const vertices = GEOSGeom_getCoordSeq_r(geos, line);
-                            unsigned count = 0;
-                            GEOSCoordSeq_getSize_r(geos, vertices, &count);
-                            GeographicLib::PolygonArea sum(GeographicLib::Geodesic::WGS84());
-                            for (unsigned k = 0; k + 1 < count; ++k) {
-                                double x, y, perimeter, area;
-                                GEOSCoordSeq_getXY_r(geos, vertices, k, &x, &y);
-                                sum.AddPoint(y, x);
-                                if (k + 2 == count) {
-                                    sum.Compute(false, true, perimeter, area);
-                                    total += ring < 0 ? std::abs(area) : -std::abs(area);
-                                }
+    Compare(
+        "Area of all counties on the spheroid", "GeographicLib",
+        [&] {
+            double total = 0;
+            for (const Feature& feature : counties) {
+                double area = 0;
+                Try(Query<IAreaGeodetic>(feature.ours)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &area));
+                total += area;
+            }
+            return total;
+        },
+        [&] {
+            double total = 0;
+            for (const Feature& feature : counties) {
+                for (int i = 0; i < GEOSGetNumGeometries_r(geos, feature.peer); ++i) {
+                    const GEOSGeometry* const polygon = GEOSGetGeometryN_r(geos, feature.peer, i);
+                    const int holes = GEOSGetNumInteriorRings_r(geos, polygon);
+                    for (int ring = -1; ring < holes; ++ring) {
+                        const GEOSGeometry* const line = ring < 0 ? GEOSGetExteriorRing_r(geos, polygon)
+                                                                  : GEOSGetInteriorRingN_r(geos, polygon, ring);
+                        const GEOSCoordSequence* const vertices = GEOSGeom_getCoordSeq_r(geos, line);
+                        unsigned count = 0;
+                        GEOSCoordSeq_getSize_r(geos, vertices, &count);
+                        GeographicLib::PolygonArea sum(GeographicLib::Geodesic::WGS84());
+                        for (unsigned k = 0; k + 1 < count; ++k) {
+                            double x, y, perimeter, area;
+                            GEOSCoordSeq_getXY_r(geos, vertices, k, &x, &y);
+                            sum.AddPoint(y, x);
+                            if (k + 2 == count) {
+                                sum.Compute(false, true, perimeter, area);
+                                total += ring < 0 ? std::abs(area) : -std::abs(area);
                             }
                         }
                     }
                 }
-                return total;
-            });
+            }
+            return total;
+        });
 }
 
 int main(int count, char** arguments) try {
