@@ -232,8 +232,7 @@ private:
         samples_.emplace(CLSID_RelationResultArray, Query<IUnknown>(relations));
     }
 
-    ComPtr<ISpatialReferenceFactory6> environment_ =
-        New<ISpatialReferenceFactory6>(CLSID_SpatialReferenceEnvironment);
+    ComPtr<ISpatialReferenceFactory6> environment_ = New<ISpatialReferenceFactory6>(CLSID_SpatialReferenceEnvironment);
     std::map<GUID, ComPtr<IUnknown>, SampleOrder> samples_;
 };
 

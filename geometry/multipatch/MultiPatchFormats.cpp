@@ -10,12 +10,8 @@
 #include "geometry/points/Envelope.h"
 #include "platform/foundation/Persistence.h"
 #include "platform/images/Packing.h"
-<<<<<<< HEAD
 #include "runtime/Creation.h"
-=======
 #include "runtime/WorkLimits.h"
-#include "zeph/Library.h"
->>>>>>> ready/textures2
 #include "zeph/XmlArrays.h"
 
 namespace ZEPH {

@@ -21,8 +21,8 @@ TEST(Operations, SurviveAnyFailedAllocation) {
             [2,2,1]]],"spatialReference":{"wkid":32633}})");
     const auto neighbour = Samples::GeometryFromJson(
         R"({"rings":[[[5,5],[5,15],[15,15],[15,5],[5,5]]],"spatialReference":{"wkid":32633}})");
-    const auto road = Samples::GeometryFromJson(
-        R"({"paths":[[[-5,3],[20,4],[20,9]]],"spatialReference":{"wkid":32633}})");
+    const auto road =
+        Samples::GeometryFromJson(R"({"paths":[[[-5,3],[20,4],[20,9]]],"spatialReference":{"wkid":32633}})");
     for (const auto& area : {parcel, neighbour}) Try(Query<ITopologicalOperator>(area)->Simplify());
     ComPtr<ISpatialReference> oldMap;
     Try(New<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
@@ -101,7 +101,9 @@ TEST(Operations, SurviveAnyFailedAllocation) {
              return Made{server->HandleRESTRequest(u"union", request.get(), properties.Receive(), &response), nullptr};
          }},
     };
-    const auto operands = [&] { return std::tuple(bytesOf(parcel.Get()), bytesOf(neighbour.Get()), bytesOf(road.Get())); };
+    const auto operands = [&] {
+        return std::tuple(bytesOf(parcel.Get()), bytesOf(neighbour.Get()), bytesOf(road.Get()));
+    };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto [result, expected] = c.run();  // first: what the library makes once and keeps is made now

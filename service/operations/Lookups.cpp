@@ -82,7 +82,8 @@ HRESULT GeometryServer::FindUnitsByWKID(const char16_t* authority, int32_t code,
     return AtBoundary([&] {
         CheckLength(authority, kMostAuthority, kAuthorityTooLong);
         ComPtr<IUnit> found;
-        Check(NewObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment)->CreateUnit(code, found.Receive()));
+        Check(
+            NewObject<ISpatialReferenceFactory>(CLSID_SpatialReferenceEnvironment)->CreateUnit(code, found.Receive()));
         if (!ViewOrEmpty(authority).empty()) {
             Check(Require<ISpatialReferenceAuthority>(found, kUnknownSystem)->SetAuthority(authority, code, nullptr));
         }
