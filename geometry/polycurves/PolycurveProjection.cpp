@@ -62,12 +62,11 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         ProjectionReport report = ProjectionReport::Whole;
         bool isKnownSimple = store_.knownSimple;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-            try {
+            result = AtBoundary([&] {
                 report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
-            } catch (const FailedCall& failure) {
-                result = failure.result;
-                data.Clear();
-            }
+                return S_OK;
+            });
+            if (Failed(result)) data.Clear();
         });
         store_.knownSimple = isKnownSimple;
         if (hint != ProjectionHintTrial) {

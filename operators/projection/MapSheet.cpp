@@ -24,15 +24,16 @@ MapSheet::MapSheet(std::shared_ptr<const projection::ProjCS> system)
     if (!shape_) throw FailedCall{E_FAIL};
     // Small polygons come by the thousand, and this takes as long as projecting one.
     thread_local std::shared_ptr<const projection::MapShape> asked;
-    thread_local bool answer = false;
+    thread_local WKSEnvelope extent;
+    thread_local bool isMirrored = false;
     if (asked != shape_) {
-        answer = TurnsRingsRound();
+        extent = globeExtent_ = EnvelopeOf(shape_->geographic.records[0].points);
+        isMirrored = TurnsRingsRound();
         asked = shape_;
     }
-    isMirrored_ = answer;
+    globeExtent_ = extent;
+    isMirrored_ = isMirrored;
 }
-
-WKSEnvelope MapSheet::GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }
 
 // Tried on a small triangle in the middle of the map.
 bool MapSheet::TurnsRingsRound() const {

@@ -45,16 +45,18 @@ public:
     bool MeetsItsFarSide() const;                    // a line on it can cross the antimeridian, or run round a pole
     bool IsMirrored() const { return isMirrored_; }  // a few grids count westwards, and turn every ring round
 
+    const WKSEnvelope& GlobeExtent() const { return globeExtent_; }  // in radians
+
     // In place, and as projection::Inverse but for maps that repeat: there longitudes go on too.
     size_t ToGlobe(std::span<WKSPoint> points) const;
 
 private:
-    WKSEnvelope GlobeExtent() const;  // in radians
     bool TurnsRingsRound() const;
 
     std::shared_ptr<const projection::ProjCS> system_;
     std::shared_ptr<const projection::MapShape> shape_;
     GlobeAngles angles_;
+    WKSEnvelope globeExtent_;
     bool isMirrored_;
 };
 

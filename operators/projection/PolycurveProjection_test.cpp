@@ -94,28 +94,63 @@ TEST(ProjectPolycurve, KeepsAreas) {
     }
 }
 
-// The longest distance of a place on the true image from the lines that stand for it.
+// No point of the true image lies farther from the lines that stand for it than asked for.
 TEST(ProjectPolycurve, StaysNearTheTrueImage) {
-    const auto from = Reference(4326), to = Reference(3035);
+    const struct {
+        const char* name;
+        int from, to;
+        WKSPoint start, end;
+    } cases[] = {
+        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}},
+        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}},
+        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}},
+    };
     const double deviation = 100;
-    const PolycurveData data = Project("LINESTRING (-20 40, 40 70)", 4326, 3035, ShapePreservation{0, deviation}).data;
-    ASSERT_GT(data.points.size(), 10u);
-    EXPECT_LT(data.points.size(), 200u);
-    const PolycurveData back = Project("LINESTRING (40 70, -20 40)", 4326, 3035, ShapePreservation{0, deviation}).data;
-    EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse));
+    for (const auto& c : cases) {
+        const auto from = Reference(c.from), to = Reference(c.to);
+        const auto project = [&](const WKSPoint& start, const WKSPoint& end) {
+            PolycurveData data;
+            data.StartPart();
+            data.Add(start);
+            data.Add(end);
+            bool isKnownSimple = false;
+            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+            return data;
+        };
+        const PolycurveData data = project(c.start, c.end), back = project(c.end, c.start);
+        ASSERT_GT(data.points.size(), 10u) << c.name;
+        EXPECT_LT(data.points.size(), 200u) << c.name;
+        EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse)) << c.name;
 
-    std::vector<WKSPoint> places;
-    for (int i = 0; i <= 5000; ++i) places.push_back({-20 + 60 * i / 5000., 40 + 30 * i / 5000.});
-    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
-    for (const WKSPoint& p : places) {
-        double nearest = HUGE_VAL;
-        for (size_t i = 1; i < data.points.size(); ++i) {
-            const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
-            const double ratio = std::clamp(Dot(p - a, chord) / SquaredLength(chord), 0., 1.);
-            nearest = std::min(nearest, Distance(p, a + ratio * chord));
+        std::vector<WKSPoint> places;
+        for (int i = 0; i <= 5000; ++i) places.push_back(c.start + (i / 5000.) * (c.end - c.start));
+        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+        double farthest = 0;
+        for (const WKSPoint& p : places) {
+            double nearest = HUGE_VAL;
+            for (size_t i = 1; i < data.points.size(); ++i) {
+                const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
+                for (const double turn : {-40075016.68557849, 0., 40075016.68557849}) {
+                    const WKSPoint beside = p + WKSPoint{c.to == 3857 ? turn : 0, 0};
+                    const double ratio = std::clamp(Dot(beside - a, chord) / SquaredLength(chord), 0., 1.);
+                    nearest = std::min(nearest, Distance(beside, a + ratio * chord));
+                }
+            }
+            farthest = std::max(farthest, nearest);
         }
-        ASSERT_LE(nearest, deviation);
+        EXPECT_LE(farthest, deviation) << c.name;
     }
+}
+
+// A map round a point shows nearly the whole globe; close to its rim, a metre on it is a long way.
+TEST(ProjectPolycurve, KeepsWhatLiesNearTheRimOfAMap) {
+    const auto from = Reference(3035), to = Reference(4326);
+    PolycurveData world{.areas = true};
+    world.StartPart();
+    for (const WKSPoint& p : CornerRing({-2e7, -2e7, 3e7, 3e7})) world.Add(p);
+    bool isKnownSimple = true;
+    ProjectPolycurve(world, isKnownSimple, *from, *to, {});
+    EXPECT_NEAR(Area(world.View()), 360 * 180, 0.3);
 }
 
 TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
@@ -273,7 +308,7 @@ TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
             }
             farthest = std::max(farthest, nearest);
         }
-        EXPECT_LT(farthest, 3 * deviation) << c.name << ": once for the arc, once for each system";
+        EXPECT_LT(farthest, 1.01 * deviation) << c.name;
     }
 }
 
