@@ -248,8 +248,7 @@ private:
     }
 
     bool IsOnGlobe(std::span<const WKSPoint> points) const {
-        constexpr double kRimRadians = 1e-6;
-        const GlobePart globe(source_->System(), kRimRadians);
+        const GlobePart& globe = source_->Globe();
         return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
     }
 
