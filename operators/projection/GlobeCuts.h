@@ -26,6 +26,10 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step);
 
+// Adds vertices to lines that run farther than `widest` round the globe, at most `step` apart. Between its ends alone, such
+// a line would take the wrong side of a pole, or shrink to a point.
+void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double widest, double step);
+
 void PutHolesBehindShells(PolycurveData& polygon);
 
 }  // namespace ZEPH::operators

@@ -73,6 +73,13 @@ std::vector<double> MapSheet::Seams() const {
     return seams;
 }
 
+bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
+    if (!angles_.IsAtPole(onGlobe.y)) return false;
+    constexpr uint32_t kPoleShape = projection::kPolePoint | projection::kPoleLine;
+    const uint32_t flags = onGlobe.y > 0 ? Shape().flags : Shape().flags >> projection::kSouthShift;
+    return (flags & kPoleShape) == projection::kPolePoint;
+}
+
 bool MapSheet::MeetsItsFarSide() const {
     const bool isWide = !IsRectangle(Shape().geographic) || Width(GlobeExtent()) > pi;
     return isWide && !Repeats();

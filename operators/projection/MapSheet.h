@@ -43,8 +43,13 @@ public:
     std::vector<double> Seams() const;  // longitudes at which the map is torn within its horizon
 
     bool Repeats() const { return Shape().flags & projection::kRepeats; }  // it goes on beside itself
+    bool ShowsPoleInside() const {                                         // its longitudes run round the pole
+        return Shape().flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+    }
     bool MeetsItsFarSide() const;  // a line on it can cross the antimeridian, or run round a pole
     bool IsMirrored() const { return facts_->isMirrored; }  // a few grids count westwards, and turn every ring round
+
+    bool ShowsAsPole(const WKSPoint& onGlobe) const;  // a pole that is a point on the map
 
     const WKSEnvelope& GlobeExtent() const { return facts_->globeExtent; }  // in radians
     const GlobePart& Globe() const { return facts_->globe; }                // with a little room about its rim

@@ -41,7 +41,6 @@ namespace {
 
 using namespace operators;
 using projection::Horizon;
-using projection::MapShape;
 using projection::ProjCS;
 using std::numbers::pi;
 
@@ -242,6 +241,7 @@ private:
             arrived = source_->ToGlobe(data.points);
         }
         if (arrived < data.points.size()) return data.Clear();
+        if (data.areas) SpreadPoles(data, places, *source_);
         if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
@@ -332,8 +332,24 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
-        if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
+        const bool wasCut = std::exchange(job.isCut, false);
+        const bool isRectangle = IsRectangle(target_->Shape().geographic);
+        if (isRectangle) CutToRectangle(job);
         else CutToRing(job);
+        if (!job.IsDone() && !target_->Repeats() && !fineness_) {
+            const double half = targetAngles_.half;
+            DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
+            if (job.isCut && (!isRectangle || target_->ShowsPoleInside())) FollowRoundRim(job);
+        }
+        job.isCut |= wasCut;
+    }
+
+    // Opposite its centre, a map round a point draws the surroundings of one place all round its rim. Lines there cannot do
+    // without the vertices that the rim itself has.
+    void FollowRoundRim(Job& job) const {
+        constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
+        RefineFor(job, kLeastRadians / pi * targetAngles_.half, kDeviationMeters / target_->System().unit->factor, 0,
+                  [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
     }
 
     void MoveNear(Job& job, double centre) const {
@@ -346,7 +362,6 @@ private:
 
     void CutToRectangle(Job& job) const {
         const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
-        const MapShape& shape = target_->Shape();
         WKSEnvelope globe = target_->GlobeRectangle();
         const WKSEnvelope sides = globe;
         const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its antimeridian
@@ -384,8 +399,7 @@ private:
             if (job.IsDone()) return;
         }
         // The map bends its own rim, and most where that is a wide circle.
-        const bool showsPoleInside =
-            shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+        const bool showsPoleInside = target_->ShowsPoleInside();
         if (!target_->Repeats()) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
@@ -456,8 +470,7 @@ private:
             RefineFor(job, minLength, fineness_->deviation, 0,
                       [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
         }
-        const bool touchesPole =
-            data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
+        const bool touchesPole = targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax);
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }

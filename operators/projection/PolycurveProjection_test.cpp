@@ -94,6 +94,35 @@ TEST(ProjectPolycurve, KeepsAreas) {
     }
 }
 
+// Few vertices are enough to tell what lies about a pole, or opposite the centre of a map. There and back.
+TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
+    const char* const cap = "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))";
+    const char* const world = "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))";
+    const struct {
+        const char* name;
+        const char* geometry;
+        int to;
+        double squareKilometers, squareDegrees;
+    } cases[] = {
+        {"a cap", cap, 6932, 15506340.7, 7200},
+        {"on the map of the other pole", cap, 6931, 15506340.7, 7164},
+        {"from a map that shows both poles inside", cap, 3035, 15506340.7, 7200},
+        {"a sector", "POLYGON ((45 -90, 45 -70, 90 -70, 135 -70, 135 -90, 45 -90))", 6932, 15506340.7 / 4, 1800},
+        {"three quarters", "POLYGON ((0 -90, 0 -70, 90 -70, 180 -70, 270 -70, 270 -90, 0 -90))", 6932,
+         15506340.7 * 3 / 4, 5400},
+        {"the world without the far pole", world, 6932, 510065621.7, 64764},
+        {"round the point opposite", "POLYGON ((-175 -57, -175 -47, -165 -47, -165 -57, -175 -57))", 3035, 761700, 100},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data = Project(c.geometry, 4326, c.to).data;
+        const bool isCoarse = data.points.size() < 10;  // chords for parallels
+        EXPECT_NEAR(Area(data.View()) / 1e6 / c.squareKilometers, 1, isCoarse ? 0.4 : 3e-3) << c.name;
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(c.to), *Reference(4326), {});
+        EXPECT_NEAR(Area(data.View()) / c.squareDegrees, 1, 1e-3) << c.name;
+    }
+}
+
 // No point of the true image lies farther from the lines that stand for it than asked for.
 TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     const struct {
