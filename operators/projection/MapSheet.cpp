@@ -4,7 +4,6 @@
 #include <array>
 #include <numbers>
 
-#include "math/base/Envelopes.h"
 #include "platform/com/Boundary.h"
 
 namespace ZEPH::operators {

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <vector>
 
+#include "math/base/Envelopes.h"
 #include "platform/projection/definitions/Definitions.h"
 #include "spatialref/projecting/PointProjectionLimits.h"
 #include "spatialref/systems/GeodeticFrame.h"
@@ -43,8 +44,14 @@ public:
     std::vector<double> Seams() const;  // longitudes at which the map is torn within its horizon
 
     bool Repeats() const { return Shape().flags & projection::kRepeats; }  // it goes on beside itself
-    bool ShowsPoleInside() const {                                         // its longitudes run round the pole
+    // Its longitudes run round the pole.
+    bool ShowsPoleInside() const {
         return Shape().flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+    }
+    // Round a point, and all but the close surroundings of the point opposite, which its rim then draws out.
+    bool ShowsNearlyAllRound() const {
+        constexpr double kNearlyHalfTurn = 3.1;
+        return !IsRectangle(Shape().geographic) || (ShowsPoleInside() && Height(GlobeExtent()) > kNearlyHalfTurn);
     }
     bool MeetsItsFarSide() const;  // a line on it can cross the antimeridian, or run round a pole
     bool IsMirrored() const { return facts_->isMirrored; }  // a few grids count westwards, and turn every ring round

@@ -333,13 +333,12 @@ private:
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
         const bool wasCut = std::exchange(job.isCut, false);
-        const bool isRectangle = IsRectangle(target_->Shape().geographic);
-        if (isRectangle) CutToRectangle(job);
+        if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
         if (!job.IsDone() && !target_->Repeats() && !fineness_) {
             const double half = targetAngles_.half;
             DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
-            if (job.isCut && (!isRectangle || target_->ShowsPoleInside())) FollowRoundRim(job);
+            if (job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
         }
         job.isCut |= wasCut;
     }
@@ -407,7 +406,8 @@ private:
             for (WKSEnvelope window : windows) {
                 window.yMin = sides.yMin;
                 window.yMax = sides.yMax;
-                DensifyAlongSides(job.data, job.Extent(), window, gap, half / (showsPoleInside ? 1800 : 180));
+                DensifyAlongSides(job.data, job.Extent(), window, gap,
+                                  half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
         job.mustClean |=
