@@ -57,7 +57,10 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (!AreKnown(source.Get(), target)) return PutSpatialReference(target);
 
         if (maxSegmentLength == 0) maxSegmentLength = ThreadSettings::Current().defaultProjectDensification;
-        const ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
+        ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
+        const bool bends = Query<IProjectedCoordinateSystem>(source) || Query<IProjectedCoordinateSystem>(target);
+        // Kept shapes get vertices where they need them, and from globe to globe lines hardly bend.
+        if (preservation || !bends) densification = {};
         HRESULT result = S_OK;
         ProjectionReport report = ProjectionReport::Whole;
         bool isKnownSimple = store_.knownSimple;
