@@ -113,9 +113,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     return true;
 }
 
-// Into as many pieces as `pieces` wants between the two ends.
-template <class Pieces>
-static void Divide(PolycurveData& data, Pieces&& pieces) {
+void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {
     const PolycurveView view = data.View();
     const Segments segments(view);
     if (std::ranges::none_of(segments, [&](const PolySegment& s) { return pieces(s.from, s.to) > 1; })) return;

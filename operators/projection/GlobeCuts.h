@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <functional>
+
 #include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH::operators {
@@ -21,6 +23,9 @@ void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double tur
 // What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
 // Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
+
+// Each line into as many equal pieces as `pieces` wants between its ends.
+void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
 
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,

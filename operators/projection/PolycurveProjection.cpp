@@ -232,6 +232,10 @@ private:
         std::vector<WKSPoint> places;
         if (!isRectangle || unrolls) places = data.points;
         size_t arrived = source_->ToGlobe(data.points);
+        if (unrolls && !fineness_ && DivideLinesPastPoles(data, places)) {
+            places = data.points;
+            arrived = source_->ToGlobe(data.points);
+        }
         if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
             job.isClipped = true;
             data.points = std::move(places);
@@ -245,6 +249,25 @@ private:
         if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
+    }
+
+    // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
+    // `data` is on the globe; it comes back to its places on the map where there are such lines.
+    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> places) const {
+        constexpr int kPieces = 64;
+        const double turn = 2 * sourceAngles_.half, widest = 0.45 * turn;
+        const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
+            return std::abs(b.x - a.x) > widest && std::abs(std::remainder(b.x - a.x, turn)) > widest &&
+                   !source_->ShowsAsPole(a) && !source_->ShowsAsPole(b);
+        };
+        if (std::ranges::adjacent_find(data.points, passes) == data.points.end()) return false;
+        std::ranges::copy(places, data.points.begin());
+        Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
+            WKSPoint ends[] = {a, b};
+            source_->ToGlobe(ends);
+            return passes(ends[0], ends[1]) ? kPieces : 1;
+        });
+        return true;
     }
 
     bool IsOnGlobe(std::span<const WKSPoint> points) const {

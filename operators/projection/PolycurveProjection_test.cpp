@@ -123,6 +123,22 @@ TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
     }
 }
 
+// A side that passes a pole closely decides on which side of the pole the polygon lies.
+TEST(ProjectPolycurve, PassesPolesOnTheRightSide) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        double squareDegrees;  // of the same with many vertices
+    } cases[] = {
+        {"with the pole", "POLYGON ((-1e6 -1e3, -1e6 1e6, 1e6 1e6, 1e6 -1e3, -1e6 -1e3))", 1865.09},
+        {"without it", "POLYGON ((-1e6 1e3, -1e6 1e6, 1e6 1e6, 1e6 1e3, -1e6 1e3))", 1843.18},
+        {"through it", "POLYGON ((-1e6 0, -1e6 1e6, 1e6 1e6, 1e6 0, -1e6 0))", 1854.13},
+    };
+    for (const auto& c : cases) {
+        EXPECT_NEAR(Area(Project(c.geometry, 3995, 4326).data.View()) / c.squareDegrees, 1, 0.2) << c.name;
+    }
+}
+
 // No point of the true image lies farther from the lines that stand for it than asked for.
 TEST(ProjectPolycurve, StaysNearTheTrueImage) {
     const struct {
