@@ -136,6 +136,8 @@ public:
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
+        // Vertices are added for every degree.
+        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {

@@ -200,6 +200,7 @@ TEST(ProjectPolycurve, KeepsWhatLiesNearTheRimOfAMap) {
 
 TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
     EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070), FailedCall);
+    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995), FailedCall);
     EXPECT_THROW(Project("LINESTRING (0 0, 1e300 1)", 4326, 32633), FailedCall);
 }
 
