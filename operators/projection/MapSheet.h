@@ -48,6 +48,8 @@ public:
     bool ShowsPoleInside() const {
         return Shape().flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
     }
+    // Neighbours on the globe can lie at opposite edges of the map.
+    bool IsTorn() const { return IsRectangle(Shape().geographic) && !Repeats() && !ShowsPoleInside(); }
     // Round a point, and all but the close surroundings of the point opposite, which its rim then draws out.
     bool ShowsNearlyAllRound() const {
         constexpr double kNearlyHalfTurn = 3.1;

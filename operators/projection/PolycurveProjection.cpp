@@ -155,12 +155,7 @@ public:
 
     // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
     PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves) const {
-        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
-                             .maxDeviation = fineness_->wholeDeviation,
-                             .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
-                             .turn = target_ ? 0 : 2 * targetAngles_.half,
-                             .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
-                             .keepsCurves = std::move(keepsCurves)});
+        return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
@@ -199,6 +194,16 @@ private:
         if (target_) Forward(target_->System(), points);
     }
 
+    PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
+                                   std::vector<bool> keepsCurves = {}) const {
+        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+                             .maxDeviation = maxDeviation,
+                             .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
+                             .turn = target_ ? 0 : 2 * targetAngles_.half,
+                             .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
+                             .keepsCurves = std::move(keepsCurves)});
+    }
+
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
         job.data = Refine(job.data.View(), {minLength, maxDeviation, project, turn});
     }
@@ -229,6 +234,8 @@ private:
         if (fineness_) {
             RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
                       [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
+            // A metre on the globe can be a thousand on the target's map.
+            if (target_ && !target_->IsTorn()) data = RefineOnTheWhole(data.View(), fineness_->deviation);
         }
         const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> places;
