@@ -136,7 +136,7 @@ public:
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
-        // Vertices are added for every degree.
+        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
         if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
