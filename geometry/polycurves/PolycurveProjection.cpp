@@ -58,9 +58,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
 
         if (maxSegmentLength == 0) maxSegmentLength = ThreadSettings::Current().defaultProjectDensification;
         ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
-        const bool bends = Query<IProjectedCoordinateSystem>(source) || Query<IProjectedCoordinateSystem>(target);
         // Kept shapes get vertices where they need them, and from globe to globe lines hardly bend.
-        if (preservation || !bends) densification = {};
+        const auto isMap = [](ISpatialReference* r) { return static_cast<bool>(Query<IProjectedCoordinateSystem>(r)); };
+        if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
         HRESULT result = S_OK;
         ProjectionReport report = ProjectionReport::Whole;
         bool isKnownSimple = store_.knownSimple;
