@@ -57,17 +57,19 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (!AreKnown(source.Get(), target)) return PutSpatialReference(target);
 
         if (maxSegmentLength == 0) maxSegmentLength = ThreadSettings::Current().defaultProjectDensification;
-        const ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
+        ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
+        // Kept shapes get vertices where they need them, and from globe to globe lines hardly bend.
+        const auto isMap = [](ISpatialReference* r) { return static_cast<bool>(Query<IProjectedCoordinateSystem>(r)); };
+        if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
         HRESULT result = S_OK;
         ProjectionReport report = ProjectionReport::Whole;
         bool isKnownSimple = store_.knownSimple;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-            try {
+            result = AtBoundary([&] {
                 report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
-            } catch (const FailedCall& failure) {
-                result = failure.result;
-                data.Clear();
-            }
+                return S_OK;
+            });
+            if (Failed(result)) data.Clear();
         });
         store_.knownSimple = isKnownSimple;
         if (hint != ProjectionHintTrial) {

@@ -11,7 +11,7 @@ struct IShapePreservingProject : Interface<IShapePreservingProject> {
     static constexpr GUID Id = Uuid("55A4B31E-6741-4375-8366-BFFB5FDE7952");
 
     virtual HRESULT SetupSimple(ISpatialReference* source, ISpatialReference* target) = 0;
-    // The extent tells where the data lies; it may be null.
+    // The extent tells where the data lies. It may be null, and changes no result.
     virtual HRESULT SetupWithTransformation(ISpatialReference* source, ISpatialReference* target,
                                             TransformDirection direction, IUnknown* transformation,
                                             IGeometry* sourceExtent) = 0;

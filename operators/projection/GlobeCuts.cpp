@@ -113,22 +113,7 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
     return true;
 }
 
-void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
-                       double step) {
-    const bool isClearOfSides = extent.xMin > window.xMin + tolerance && extent.xMax < window.xMax - tolerance &&
-                                extent.yMin > window.yMin + tolerance && extent.yMax < window.yMax - tolerance;
-    if (isClearOfSides) return;
-    const auto follows = [&](const WKSPoint& a, const WKSPoint& b) {
-        const auto lieOn = [&](double at, double WKSPoint::*axis) {
-            return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;
-        };
-        return lieOn(window.xMin, &WKSPoint::x) || lieOn(window.xMax, &WKSPoint::x) ||
-               lieOn(window.yMin, &WKSPoint::y) || lieOn(window.yMax, &WKSPoint::y);
-    };
-    const auto pieces = [&](const WKSPoint& a, const WKSPoint& b) {
-        const double length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y));
-        return length > step && follows(a, b) ? static_cast<int>(std::ceil(length / step - 1e-9)) : 1;
-    };
+void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {
     const PolycurveView view = data.View();
     const Segments segments(view);
     if (std::ranges::none_of(segments, [&](const PolySegment& s) { return pieces(s.from, s.to) > 1; })) return;
@@ -152,6 +137,33 @@ void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKS
         result.Add(segment.to, to);
     }
     data = std::move(result);
+}
+
+void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
+                       double step) {
+    const bool isClearOfSides = extent.xMin > window.xMin + tolerance && extent.xMax < window.xMax - tolerance &&
+                                extent.yMin > window.yMin + tolerance && extent.yMax < window.yMax - tolerance;
+    if (isClearOfSides) return;
+    const auto follows = [&](const WKSPoint& a, const WKSPoint& b) {
+        const auto lieOn = [&](double at, double WKSPoint::*axis) {
+            return std::abs(a.*axis - at) <= tolerance && std::abs(b.*axis - at) <= tolerance;
+        };
+        return lieOn(window.xMin, &WKSPoint::x) || lieOn(window.xMax, &WKSPoint::x) ||
+               lieOn(window.yMin, &WKSPoint::y) || lieOn(window.yMax, &WKSPoint::y);
+    };
+    const auto pieces = [&](const WKSPoint& a, const WKSPoint& b) {
+        const double length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y));
+        return length > step && follows(a, b) ? static_cast<int>(std::ceil(length / step - 1e-9)) : 1;
+    };
+    Divide(data, pieces);
+}
+
+void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double widest, double step) {
+    if (!(Width(extent) > widest)) return;
+    Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
+        const double width = std::abs(b.x - a.x);
+        return width > widest ? static_cast<int>(std::ceil(width / step - 1e-9)) : 1;
+    });
 }
 
 void PutHolesBehindShells(PolycurveData& polygon) {

@@ -3,6 +3,8 @@
 
 #pragma once
 
+#include <functional>
+
 #include "math/polycurves/PolycurveData.h"
 
 namespace ZEPH::operators {
@@ -22,9 +24,16 @@ void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double tur
 // Fails as CheckTurns does.
 bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
 
+// Each line into as many equal pieces as `pieces` wants between its ends.
+void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
+
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step);
+
+// Adds vertices to lines that run farther than `widest` round the globe, at most `step` apart. Between its ends alone, such
+// a line would take the wrong side of a pole, or shrink to a point.
+void DensifyWideLines(PolycurveData& data, const WKSEnvelope& extent, double widest, double step);
 
 void PutHolesBehindShells(PolycurveData& polygon);
 

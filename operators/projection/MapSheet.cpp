@@ -4,7 +4,6 @@
 #include <array>
 #include <numbers>
 
-#include "math/base/Envelopes.h"
 #include "platform/com/Boundary.h"
 
 namespace ZEPH::operators {
@@ -19,59 +18,69 @@ double GlobeAngles::FromRadians(double radians) const {
     return ConvertAngle(degrees, 180, half);
 }
 
-MapSheet::MapSheet(std::shared_ptr<const projection::ProjCS> system)
-    : system_(std::move(system)), shape_(ShapeOf(*system_)), angles_(*system_->geographic) {
-    if (!shape_) throw FailedCall{E_FAIL};
-    // Small polygons come by the thousand, and this takes as long as projecting one.
-    thread_local std::shared_ptr<const projection::MapShape> asked;
-    thread_local bool answer = false;
-    if (asked != shape_) {
-        answer = TurnsRingsRound();
-        asked = shape_;
-    }
-    isMirrored_ = answer;
-}
-
-WKSEnvelope MapSheet::GlobeExtent() const { return EnvelopeOf(shape_->geographic.records[0].points); }
-
 // Tried on a small triangle in the middle of the map.
-bool MapSheet::TurnsRingsRound() const {
-    const double latitude = std::clamp(Center(GlobeExtent()).y, -1., 1.), step = 1e-3;
-    const double x = shape_->centralLongitude, unit = system_->geographic->unit->factor;
+static bool TurnsRingsRound(const projection::ProjCS& system, const WKSEnvelope& globeExtent) {
+    const double latitude = std::clamp(Center(globeExtent).y, -1., 1.), step = 1e-3;
+    const double x = ShapeOf(system)->centralLongitude, unit = system.geographic->unit->factor;
     WKSPoint corners[] = {{x, latitude}, {x, latitude + step}, {x + step, latitude}};
     for (WKSPoint& p : corners) p = (1 / unit) * p;
-    return Forward(*system_, corners) == 3 && Cross(corners[1] - corners[0], corners[2] - corners[0]) > 0;
+    return Forward(system, corners) == 3 && Cross(corners[1] - corners[0], corners[2] - corners[0]) > 0;
 }
 
+std::shared_ptr<const MapSheet::Facts> MapSheet::FactsOf(const projection::ProjCS& system) {
+    thread_local std::array<std::shared_ptr<const Facts>, 2> recent;  // of the two sides of a projection
+    const auto& shape = ShapeOf(system);
+    if (!shape) throw FailedCall{E_FAIL};
+    if (recent[0] && recent[0]->shape == shape) return recent[0];
+    if (!recent[1] || recent[1]->shape != shape) {
+        constexpr double kRimRadians = 1e-6;
+        const WKSEnvelope extent = EnvelopeOf(shape->geographic.records[0].points);
+        recent[1] = std::make_shared<const Facts>(
+            Facts{shape, extent, GlobePart(system, kRimRadians), TurnsRingsRound(system, extent)});
+    }
+    std::swap(recent[0], recent[1]);
+    return recent[0];
+}
+
+MapSheet::MapSheet(std::shared_ptr<const projection::ProjCS> system)
+    : system_(std::move(system)), facts_(FactsOf(*system_)), angles_(*system_->geographic) {}
+
 WKSEnvelope MapSheet::Extent() const {
-    const WKSEnvelope& meters = shape_->extent;
+    const WKSEnvelope& meters = Shape().extent;
     const double unit = system_->unit->factor;
     return {meters.xMin / unit, meters.yMin / unit, meters.xMax / unit, meters.yMax / unit};
 }
 
 WKSEnvelope MapSheet::Rectangle() const {
-    const auto& corners = shape_->projected.records[0].points;
+    const auto& corners = Shape().projected.records[0].points;
     const double unit = system_->unit->factor;
     return {corners[0].x / unit, corners[0].y / unit, corners[1].x / unit, corners[1].y / unit};
 }
 
 WKSEnvelope MapSheet::GlobeRectangle() const {
-    const auto& corners = shape_->geographic.records[0].points;
-    const double centre = CentralLongitude(), middle = shape_->centralLongitude;
+    const auto& corners = Shape().geographic.records[0].points;
+    const double centre = CentralLongitude(), middle = Shape().centralLongitude;
     return {centre + angles_.FromRadians(corners[0].x - middle), angles_.FromRadians(corners[0].y),
             centre + angles_.FromRadians(corners[1].x - middle), angles_.FromRadians(corners[1].y)};
 }
 
 std::vector<double> MapSheet::Seams() const {
     std::vector<double> seams;
-    for (const auto& record : shape_->geographic.records) {
+    for (const auto& record : Shape().geographic.records) {
         if (record.kind == projection::HorizonKind::Seam) seams.push_back(angles_.FromRadians(record.points[0].x));
     }
     return seams;
 }
 
+bool MapSheet::ShowsAsPole(const WKSPoint& onGlobe) const {
+    if (!angles_.IsAtPole(onGlobe.y)) return false;
+    constexpr uint32_t kPoleShape = projection::kPolePoint | projection::kPoleLine;
+    const uint32_t flags = onGlobe.y > 0 ? Shape().flags : Shape().flags >> projection::kSouthShift;
+    return (flags & kPoleShape) == projection::kPolePoint;
+}
+
 bool MapSheet::MeetsItsFarSide() const {
-    const bool isWide = !IsRectangle(shape_->geographic) || Width(GlobeExtent()) > pi;
+    const bool isWide = !IsRectangle(Shape().geographic) || Width(GlobeExtent()) > pi;
     return isWide && !Repeats();
 }
 

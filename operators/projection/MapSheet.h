@@ -6,7 +6,9 @@
 #include <cmath>
 #include <vector>
 
+#include "math/base/Envelopes.h"
 #include "platform/projection/definitions/Definitions.h"
+#include "spatialref/projecting/PointProjectionLimits.h"
 #include "spatialref/systems/GeodeticFrame.h"
 
 namespace ZEPH::operators {
@@ -32,8 +34,8 @@ public:
     explicit MapSheet(std::shared_ptr<const projection::ProjCS> system);  // throws FailedCall when it has no shape
 
     const projection::ProjCS& System() const { return *system_; }
-    const projection::MapShape& Shape() const { return *shape_; }
-    double CentralLongitude() const { return angles_.FromRadians(shape_->centralLongitude); }
+    const projection::MapShape& Shape() const { return *facts_->shape; }
+    double CentralLongitude() const { return angles_.FromRadians(Shape().centralLongitude); }
 
     WKSEnvelope Extent() const;  // of all that the map can hold
     // Of maps whose horizon is one: on the map, and on the globe.
@@ -41,21 +43,42 @@ public:
     WKSEnvelope GlobeRectangle() const;
     std::vector<double> Seams() const;  // longitudes at which the map is torn within its horizon
 
-    bool Repeats() const { return shape_->flags & projection::kRepeats; }  // it goes on beside itself
-    bool MeetsItsFarSide() const;                    // a line on it can cross the antimeridian, or run round a pole
-    bool IsMirrored() const { return isMirrored_; }  // a few grids count westwards, and turn every ring round
+    bool Repeats() const { return Shape().flags & projection::kRepeats; }  // it goes on beside itself
+    // Its longitudes run round the pole.
+    bool ShowsPoleInside() const {
+        return Shape().flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
+    }
+    // Neighbours on the globe can lie at opposite edges of the map.
+    bool IsTorn() const { return IsRectangle(Shape().geographic) && !Repeats() && !ShowsPoleInside(); }
+    // Round a point, and all but the close surroundings of the point opposite, which its rim then draws out.
+    bool ShowsNearlyAllRound() const {
+        constexpr double kNearlyHalfTurn = 3.1;
+        return !IsRectangle(Shape().geographic) || (ShowsPoleInside() && Height(GlobeExtent()) > kNearlyHalfTurn);
+    }
+    bool MeetsItsFarSide() const;  // a line on it can cross the antimeridian, or run round a pole
+    bool IsMirrored() const { return facts_->isMirrored; }  // a few grids count westwards, and turn every ring round
+
+    bool ShowsAsPole(const WKSPoint& onGlobe) const;  // a pole that is a point on the map
+
+    const WKSEnvelope& GlobeExtent() const { return facts_->globeExtent; }  // in radians
+    const GlobePart& Globe() const { return facts_->globe; }                // with a little room about its rim
 
     // In place, and as projection::Inverse but for maps that repeat: there longitudes go on too.
     size_t ToGlobe(std::span<WKSPoint> points) const;
 
 private:
-    WKSEnvelope GlobeExtent() const;  // in radians
-    bool TurnsRingsRound() const;
+    // Small polygons come by the thousand, and these take as long to find as one takes to project.
+    struct Facts {
+        std::shared_ptr<const projection::MapShape> shape;
+        WKSEnvelope globeExtent;
+        GlobePart globe;
+        bool isMirrored;
+    };
+    static std::shared_ptr<const Facts> FactsOf(const projection::ProjCS& system);
 
     std::shared_ptr<const projection::ProjCS> system_;
-    std::shared_ptr<const projection::MapShape> shape_;
+    std::shared_ptr<const Facts> facts_;
     GlobeAngles angles_;
-    bool isMirrored_;
 };
 
 }  // namespace ZEPH::operators

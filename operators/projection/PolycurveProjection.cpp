@@ -41,7 +41,6 @@ namespace {
 
 using namespace operators;
 using projection::Horizon;
-using projection::MapShape;
 using projection::ProjCS;
 using std::numbers::pi;
 
@@ -93,13 +92,11 @@ void DropRepeated(PolycurveData& data) {
 
 class CurveProjection {
 public:
-    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                    const std::optional<ShapePreservation>& preservation)
-        : CurveProjection(from, to, SystemsOf(&from), SystemsOf(&to), choices, preservation) {}
+    CurveProjection(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices)
+        : CurveProjection(from, to, SystemsOf(&from), SystemsOf(&to), choices) {}
 
     CurveProjection(ISpatialReference& from, ISpatialReference& to, const projection::SystemPair& source,
-                    const projection::SystemPair& target, const ProjectionChoices& choices,
-                    const std::optional<ShapePreservation>& preservation)
+                    const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
           systems_{GeographicOf(source), GeographicOf(target)},
@@ -114,8 +111,24 @@ public:
         } else {
             step_ = StepOf(systems_, choices);
         }
-        if (preservation) SetFineness(*preservation);
     }
+
+    // With shapes kept from now on. Curves that become lines first stray too.
+    void KeepShapes(const ShapePreservation& preservation, bool hasCurves) {
+        constexpr double kUsualAngle = 1e-5, kUsualTolerances = 100, kDegree = pi / 180;
+        const double angle = (preservation.minSegmentAngle > 0 ? preservation.minSegmentAngle : kUsualAngle) * kDegree;
+        const double axis = systems_.from->datum->spheroid->semiMajor;
+        double deviation = preservation.maxDeviation;
+        if (!(deviation > 0)) deviation = kUsualTolerances * PrecisionOf(&to_).Tolerance(Ordinate::XY);
+        if (!(deviation > 0)) deviation = 0.1 / (target_ ? target_->System().unit->factor : axis);  // 10 centimetres
+        const double turn = 2 * sourceAngles_.half;
+        const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
+        const double share = 1. / std::max(BendingStages() + hasCurves, 1);
+        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
+                     share * meters / axis / (2 * pi) * turn, share * deviation, deviation};
+    }
+
+    int BendingStages() const { return source_.has_value() + ChangesDatum() + target_.has_value(); }
 
     void Run(Job& job) const {
         const bool isTrial = hint_ == ProjectionHintTrial;
@@ -123,8 +136,10 @@ public:
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
+        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
+        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
-        if (heights_ || step_.transformation) {
+        if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
                           [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
@@ -139,17 +154,12 @@ public:
     }
 
     // With shapes kept, and of what is neither clipped nor cut: from end to end at once.
-    PolycurveData RefineWhole(const PolycurveView& view, const PointProjection& points,
-                              std::vector<bool> keepsCurves) const {
-        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
-                             .maxDeviation = fineness_->deviation,
-                             .project = [&](std::span<WKSPoint> places) { points.Run(places); },
-                             .turn = target_ ? 0 : 2 * targetAngles_.half,
-                             .keepsCurves = std::move(keepsCurves)});
+    PolycurveData RefineWhole(const PolycurveView& view, std::vector<bool> keepsCurves) const {
+        return RefineOnTheWhole(view, fineness_->wholeDeviation, std::move(keepsCurves));
     }
 
     // With shapes kept: how far an image may stray, in the target's units and in the source's.
-    double MostDeviation() const { return fineness_->deviation; }
+    double MostDeviation() const { return fineness_->wholeDeviation; }
     double MostSourceDeviation() const {
         if (!source_) return fineness_->globeDeviation;
         const double radians = fineness_->globeDeviation / (2 * sourceAngles_.half) * 2 * pi;
@@ -157,6 +167,7 @@ public:
     }
 
 private:
+    bool ChangesDatum() const { return heights_ || step_.transformation; }
     bool Clips() const { return hint_ == ProjectionHintTrial || hint_ & ProjectionHintClip; }
     bool Normalizes() const {
         return hint_ == ProjectionHintTrial || hint_ & (ProjectionHintNormalize | ProjectionHintForce);
@@ -172,22 +183,25 @@ private:
 
     // Keeping shapes. Every stage refines the lines that it bends.
 
-    // In units of the source, of the globe and of the target.
+    // In units of the source, of the globe and of the target. What the stages add up to stays within the whole deviation.
     struct Fineness {
-        double sourceLength, angle, globeDeviation, deviation;
+        double sourceLength, angle, globeDeviation, deviation, wholeDeviation;
     };
 
-    void SetFineness(const ShapePreservation& preservation) {
-        constexpr double kUsualAngle = 1e-5, kUsualTolerances = 100, kDegree = pi / 180;
-        const double angle = (preservation.minSegmentAngle > 0 ? preservation.minSegmentAngle : kUsualAngle) * kDegree;
-        const double axis = systems_.from->datum->spheroid->semiMajor;
-        double deviation = preservation.maxDeviation;
-        if (!(deviation > 0)) deviation = kUsualTolerances * PrecisionOf(&to_).Tolerance(Ordinate::XY);
-        if (!(deviation > 0)) deviation = 0.1 / (target_ ? target_->System().unit->factor : axis);  // 10 centimetres
-        const double turn = 2 * sourceAngles_.half;
-        const double meters = target_ ? deviation * target_->System().unit->factor : deviation * axis * 2 * pi / turn;
-        fineness_ = {source_ ? angle * axis / source_->System().unit->factor : 0, angle / (2 * pi) * turn,
-                     meters / axis / (2 * pi) * turn, deviation};
+    void GoWholeWay(std::span<WKSPoint> points) const {
+        if (source_) source_->ToGlobe(points);
+        if (ChangesDatum()) Shift(points, {}, false);
+        if (target_) Forward(target_->System(), points);
+    }
+
+    PolycurveData RefineOnTheWhole(const PolycurveView& view, double maxDeviation,
+                                   std::vector<bool> keepsCurves = {}) const {
+        return Refine(view, {.minLength = source_ ? fineness_->sourceLength : fineness_->angle,
+                             .maxDeviation = maxDeviation,
+                             .project = [&](std::span<WKSPoint> points) { GoWholeWay(points); },
+                             .turn = target_ ? 0 : 2 * targetAngles_.half,
+                             .period = target_ && target_->Repeats() ? Width(target_->Rectangle()) : 0,
+                             .keepsCurves = std::move(keepsCurves)});
     }
 
     void RefineFor(Job& job, double minLength, double maxDeviation, double turn, auto&& project) const {
@@ -220,11 +234,17 @@ private:
         if (fineness_) {
             RefineFor(job, fineness_->sourceLength, fineness_->globeDeviation, 2 * sourceAngles_.half,
                       [&](std::span<WKSPoint> points) { source_->ToGlobe(points); });
+            // A metre on the globe can be a thousand on the target's map.
+            if (target_ && !target_->IsTorn()) data = RefineOnTheWhole(data.View(), fineness_->deviation);
         }
         const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> places;
         if (!isRectangle || unrolls) places = data.points;
         size_t arrived = source_->ToGlobe(data.points);
+        if (unrolls && !fineness_ && DivideLinesPastPoles(data, places)) {
+            places = data.points;
+            arrived = source_->ToGlobe(data.points);
+        }
         if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
             job.isClipped = true;
             data.points = std::move(places);
@@ -234,25 +254,51 @@ private:
             arrived = source_->ToGlobe(data.points);
         }
         if (arrived < data.points.size()) return data.Clear();
+        if (data.areas) SpreadPoles(data, places, *source_);
         if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
     }
 
+    // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
+    // `data` is on the globe; it comes back to its places on the map where there are such lines.
+    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> places) const {
+        constexpr int kPieces = 64;
+        const double turn = 2 * sourceAngles_.half, widest = 0.45 * turn;
+        const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
+            return std::abs(b.x - a.x) > widest && std::abs(std::remainder(b.x - a.x, turn)) > widest &&
+                   !source_->ShowsAsPole(a) && !source_->ShowsAsPole(b);
+        };
+        if (std::ranges::adjacent_find(data.points, passes) == data.points.end()) return false;
+        std::ranges::copy(places, data.points.begin());
+        Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
+            WKSPoint ends[] = {a, b};
+            source_->ToGlobe(ends);
+            return passes(ends[0], ends[1]) ? kPieces : 1;
+        });
+        return true;
+    }
+
     bool IsOnGlobe(std::span<const WKSPoint> points) const {
-        constexpr double kRimRadians = 1e-6;
-        const GlobePart globe(source_->System(), kRimRadians);
+        const GlobePart& globe = source_->Globe();
         return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
     }
 
     using Operation = EngineOperation;
 
-    // The polycurve within the first ring of a horizon, or without it.
+    // The polycurve within the first ring of a horizon, or without it. Its sides are divided, for a map that bends them.
     PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
-                             Operation operation) const {
+                             Operation operation, int piecesPerSide = 1) const {
         PolycurveData ring{.areas = true};
         ring.StartPart();
-        for (const WKSPoint& p : horizon.records[0].points) ring.Add({p.x * scale + shift, p.y * scale});
+        const auto& corners = horizon.records[0].points;
+        for (size_t i = 0; i + 1 < corners.size(); ++i) {
+            for (int k = 0; k < piecesPerSide; ++k) {
+                const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
+                ring.Add({p.x * scale + shift, p.y * scale});
+            }
+        }
+        ring.ClosePart();
         const EngineOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
                                     data.attributes, data.attributes};
         return InEngine<IGeometry>(
@@ -318,20 +364,35 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
+        const bool wasCut = std::exchange(job.isCut, false);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
+        if (!job.IsDone() && !target_->Repeats() && !fineness_) {
+            const double half = targetAngles_.half;
+            DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
+            if (job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
+        }
+        job.isCut |= wasCut;
+    }
+
+    // Opposite its centre, a map round a point draws the surroundings of one place all round its rim. Lines there cannot do
+    // without the vertices that the rim itself has.
+    void FollowRoundRim(Job& job) const {
+        constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
+        RefineFor(job, kLeastRadians / pi * targetAngles_.half, kDeviationMeters / target_->System().unit->factor, 0,
+                  [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
     }
 
     void MoveNear(Job& job, double centre) const {
-        const double turn = 2 * targetAngles_.half, turns = std::round((Center(job.Extent()).x - centre) / turn);
-        if (turns == 0) return;
+        const double turn = 2 * targetAngles_.half, distance = Center(job.Extent()).x - centre;
+        if (std::abs(distance) <= targetAngles_.half) return;  // on the far meridian itself it lies well on either side
+        const double turns = std::round(distance / turn);
         for (WKSPoint& p : job.data.points) p.x -= turns * turn;
         job.extent.reset();
     }
 
     void CutToRectangle(Job& job) const {
         const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
-        const MapShape& shape = target_->Shape();
         WKSEnvelope globe = target_->GlobeRectangle();
         const WKSEnvelope sides = globe;
         const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its antimeridian
@@ -368,7 +429,8 @@ private:
             }
             if (job.IsDone()) return;
         }
-        // The map bends its own rim.
+        // The map bends its own rim, and most where that is a wide circle.
+        const bool showsPoleInside = target_->ShowsPoleInside();
         if (!target_->Repeats()) {
             WKSEnvelope rim = sides;
             if (isWholeRound) rim.xMin = rim.xMax = kNoValue;
@@ -376,11 +438,10 @@ private:
             for (WKSEnvelope window : windows) {
                 window.yMin = sides.yMin;
                 window.yMax = sides.yMax;
-                DensifyAlongSides(job.data, job.Extent(), window, gap, half / 180);
+                DensifyAlongSides(job.data, job.Extent(), window, gap,
+                                  half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        const bool showsPoleInside =
-            shape.flags & (projection::kPoleInside | projection::kPoleInside << projection::kSouthShift);
         job.mustClean |=
             job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
     }
@@ -395,10 +456,11 @@ private:
     // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
     // turn, or round what is shown, two turns wide.
     void CutToRing(Job& job) const {
+        constexpr int kPiecesPerSide = 10;  // of a degree
         const double half = targetAngles_.half, turn = 2 * half, scale = half / pi;
         const Horizon& horizon = target_->Shape().geographic;
         MoveNear(job, horizon.surrounds ? 0 : target_->CentralLongitude());
-        const WKSEnvelope radians = EnvelopeOf(horizon.records[0].points);
+        const WKSEnvelope& radians = target_->GlobeExtent();
         const WKSEnvelope ring{radians.xMin * scale, radians.yMin * scale, radians.xMax * scale, radians.yMax * scale};
         const WKSEnvelope extent = job.Extent();
         CheckTurns(job.data, extent, turn);
@@ -407,11 +469,11 @@ private:
             const double last = std::floor((extent.xMax - ring.xMin) / turn);
             for (double k = first; k <= last && !job.IsDone(); ++k) {
                 if (Disjoint(Moved(ring, k * turn, 0), extent)) continue;
-                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference));
+                job.Replace(KeepWithin(job.data, horizon, scale, k * turn, Operation::Difference, kPiecesPerSide));
                 job.mustClean = job.isCut = true;
             }
         } else if (!RimIsClearOf(horizon, scale, extent)) {
-            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection));
+            job.Replace(KeepWithin(job.data, horizon, scale, 0, Operation::Intersection, kPiecesPerSide));
             job.mustClean = job.isCut = true;
         }
         job.mustClean |= job.isWholeTurn;
@@ -440,8 +502,7 @@ private:
             RefineFor(job, minLength, fineness_->deviation, 0,
                       [&](std::span<WKSPoint> points) { Forward(target_->System(), points); });
         }
-        const bool touchesPole =
-            data.areas && (targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax));
+        const bool touchesPole = targetAngles_.IsAtPole(extent.yMin) || targetAngles_.IsAtPole(extent.yMax);
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
@@ -536,11 +597,11 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
     if (data.areas) PutHolesBehindShells(data);
 }
 
-// With shapes kept: a curve stays one where a curve of the same kind follows its image as nearly as is asked for. Answers
-// false, and changes nothing, where none does, or where the polycurve is cut.
-bool ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
-                       ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                       const Tolerances& tolerances) {
+// With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
+// where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
+// the polycurve is clipped or cut.
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, ISpatialReference& from,
+                   ISpatialReference& to, const ProjectionChoices& choices, const Tolerances& tolerances) {
     bool isImageSimple = isKnownSimple;
     const auto imageOf = [&](PolycurveData image) {
         const size_t vertices = image.points.size(), curves = image.curves.size();
@@ -553,10 +614,12 @@ bool ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProj
     };
     PolycurveData image = imageOf(data);
     if (image.IsEmpty()) return false;
-    const PointProjection points(&from, &to, choices);
-    auto stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
-    if (std::ranges::none_of(stay, std::identity())) return false;
-    image = imageOf(projection.RefineWhole(data.View(), points, std::move(stay)));
+    std::vector<bool> stay;
+    if (data.View().HasCurves()) {
+        const PointProjection points(&from, &to, choices);
+        stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
+    }
+    image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
     if (image.IsEmpty() || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
@@ -570,20 +633,25 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const ProjectDensification& densification,
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
-    const CurveProjection projection(from, to, choices, preservation);
+    CurveProjection projection(from, to, choices);
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
         data =
             Densify(data.View(), FinenessFor(length, deviation, byAngle, tolerances), Measure::Plane, tolerances).data;
     }
-    if (preservation && data.View().HasCurves()) {
-        if (ProjectWithCurves(data, isKnownSimple, projection, from, to, choices, tolerances)) {
+    if (preservation) {
+        const bool hasCurves = data.View().HasCurves();
+        projection.KeepShapes(*preservation, hasCurves);
+        if ((hasCurves || projection.BendingStages() > 1) &&
+            ProjectAtOnce(data, isKnownSimple, projection, from, to, choices, tolerances)) {
             return ProjectionReport::Whole;
         }
-        Fineness fineness = FinenessFor(0, 0, false, tolerances);
-        fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
-        data = CurvesAsLines(data.View(), fineness, tolerances);
+        if (hasCurves) {
+            Fineness fineness = FinenessFor(0, 0, false, tolerances);
+            fineness.maxDeviation = std::fmin(fineness.maxDeviation, projection.MostSourceDeviation());
+            data = CurvesAsLines(data.View(), fineness, tolerances);
+        }
     }
     std::optional<CurveImages> curves;
     PolycurveData original;

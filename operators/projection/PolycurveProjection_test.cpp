@@ -94,32 +94,113 @@ TEST(ProjectPolycurve, KeepsAreas) {
     }
 }
 
-// The longest distance of a place on the true image from the lines that stand for it.
-TEST(ProjectPolycurve, StaysNearTheTrueImage) {
-    const auto from = Reference(4326), to = Reference(3035);
-    const double deviation = 100;
-    const PolycurveData data = Project("LINESTRING (-20 40, 40 70)", 4326, 3035, ShapePreservation{0, deviation}).data;
-    ASSERT_GT(data.points.size(), 10u);
-    EXPECT_LT(data.points.size(), 200u);
-    const PolycurveData back = Project("LINESTRING (40 70, -20 40)", 4326, 3035, ShapePreservation{0, deviation}).data;
-    EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse));
-
-    std::vector<WKSPoint> places;
-    for (int i = 0; i <= 5000; ++i) places.push_back({-20 + 60 * i / 5000., 40 + 30 * i / 5000.});
-    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
-    for (const WKSPoint& p : places) {
-        double nearest = HUGE_VAL;
-        for (size_t i = 1; i < data.points.size(); ++i) {
-            const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
-            const double ratio = std::clamp(Dot(p - a, chord) / SquaredLength(chord), 0., 1.);
-            nearest = std::min(nearest, Distance(p, a + ratio * chord));
-        }
-        ASSERT_LE(nearest, deviation);
+// Few vertices are enough to tell what lies about a pole, or opposite the centre of a map. There and back.
+TEST(ProjectPolycurve, HoldsWhatLiesAboutPoles) {
+    const char* const cap = "POLYGON ((-180 -90, -180 -70, 180 -70, 180 -90, -180 -90))";
+    const char* const world = "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))";
+    const struct {
+        const char* name;
+        const char* geometry;
+        int to;
+        double squareKilometers, squareDegrees;
+    } cases[] = {
+        {"a cap", cap, 6932, 15506340.7, 7200},
+        {"on the map of the other pole", cap, 6931, 15506340.7, 7164},
+        {"from a map that shows both poles inside", cap, 3035, 15506340.7, 7200},
+        {"a sector", "POLYGON ((45 -90, 45 -70, 90 -70, 135 -70, 135 -90, 45 -90))", 6932, 15506340.7 / 4, 1800},
+        {"three quarters", "POLYGON ((0 -90, 0 -70, 90 -70, 180 -70, 270 -70, 270 -90, 0 -90))", 6932,
+         15506340.7 * 3 / 4, 5400},
+        {"the world without the far pole", world, 6932, 510065621.7, 64764},
+        {"round the point opposite", "POLYGON ((-175 -57, -175 -47, -165 -47, -165 -57, -175 -57))", 3035, 761700, 100},
+    };
+    for (const auto& c : cases) {
+        PolycurveData data = Project(c.geometry, 4326, c.to).data;
+        const bool isCoarse = data.points.size() < 10;  // chords for parallels
+        EXPECT_NEAR(Area(data.View()) / 1e6 / c.squareKilometers, 1, isCoarse ? 0.4 : 3e-3) << c.name;
+        bool isKnownSimple = true;
+        ProjectPolycurve(data, isKnownSimple, *Reference(c.to), *Reference(4326), {});
+        EXPECT_NEAR(Area(data.View()) / c.squareDegrees, 1, 1e-3) << c.name;
     }
+}
+
+// A side that passes a pole closely decides on which side of the pole the polygon lies.
+TEST(ProjectPolycurve, PassesPolesOnTheRightSide) {
+    const struct {
+        const char* name;
+        const char* geometry;
+        double squareDegrees;  // of the same with many vertices
+    } cases[] = {
+        {"with the pole", "POLYGON ((-1e6 -1e3, -1e6 1e6, 1e6 1e6, 1e6 -1e3, -1e6 -1e3))", 1865.09},
+        {"without it", "POLYGON ((-1e6 1e3, -1e6 1e6, 1e6 1e6, 1e6 1e3, -1e6 1e3))", 1843.18},
+        {"through it", "POLYGON ((-1e6 0, -1e6 1e6, 1e6 1e6, 1e6 0, -1e6 0))", 1854.13},
+    };
+    for (const auto& c : cases) {
+        EXPECT_NEAR(Area(Project(c.geometry, 3995, 4326).data.View()) / c.squareDegrees, 1, 0.2) << c.name;
+    }
+}
+
+// No point of the true image lies farther from the lines that stand for it than asked for.
+TEST(ProjectPolycurve, StaysNearTheTrueImage) {
+    const struct {
+        const char* name;
+        int from, to;
+        WKSPoint start, end;
+    } cases[] = {
+        {"from the globe to a map", 4326, 3035, {-20, 40}, {40, 70}},
+        {"from map to map", 3035, 3857, {2.5e6, 1.5e6}, {6.5e6, 5.5e6}},
+        {"across the antimeridian of a map that repeats", 32660, 3857, {300000, 1e6}, {1100000, 6e6}},
+    };
+    const double deviation = 100;
+    for (const auto& c : cases) {
+        const auto from = Reference(c.from), to = Reference(c.to);
+        const auto project = [&](const WKSPoint& start, const WKSPoint& end) {
+            PolycurveData data;
+            data.StartPart();
+            data.Add(start);
+            data.Add(end);
+            bool isKnownSimple = false;
+            ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
+            return data;
+        };
+        const PolycurveData data = project(c.start, c.end), back = project(c.end, c.start);
+        ASSERT_GT(data.points.size(), 10u) << c.name;
+        EXPECT_LT(data.points.size(), 200u) << c.name;
+        EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse)) << c.name;
+
+        std::vector<WKSPoint> places;
+        for (int i = 0; i <= 5000; ++i) places.push_back(c.start + (i / 5000.) * (c.end - c.start));
+        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+        double farthest = 0;
+        for (const WKSPoint& p : places) {
+            double nearest = HUGE_VAL;
+            for (size_t i = 1; i < data.points.size(); ++i) {
+                const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
+                for (const double turn : {-40075016.68557849, 0., 40075016.68557849}) {
+                    const WKSPoint beside = p + WKSPoint{c.to == 3857 ? turn : 0, 0};
+                    const double ratio = std::clamp(Dot(beside - a, chord) / SquaredLength(chord), 0., 1.);
+                    nearest = std::min(nearest, Distance(beside, a + ratio * chord));
+                }
+            }
+            farthest = std::max(farthest, nearest);
+        }
+        EXPECT_LE(farthest, deviation) << c.name;
+    }
+}
+
+// A map round a point shows nearly the whole globe; close to its rim, a metre on it is a long way.
+TEST(ProjectPolycurve, KeepsWhatLiesNearTheRimOfAMap) {
+    const auto from = Reference(3035), to = Reference(4326);
+    PolycurveData world{.areas = true};
+    world.StartPart();
+    for (const WKSPoint& p : CornerRing({-2e7, -2e7, 3e7, 3e7})) world.Add(p);
+    bool isKnownSimple = true;
+    ProjectPolycurve(world, isKnownSimple, *from, *to, {});
+    EXPECT_NEAR(Area(world.View()), 360 * 180, 0.3);
 }
 
 TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
     EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070), FailedCall);
+    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995), FailedCall);
     EXPECT_THROW(Project("LINESTRING (0 0, 1e300 1)", 4326, 32633), FailedCall);
 }
 
@@ -273,7 +354,7 @@ TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
             }
             farthest = std::max(farthest, nearest);
         }
-        EXPECT_LT(farthest, 3 * deviation) << c.name << ": once for the arc, once for each system";
+        EXPECT_LT(farthest, 1.01 * deviation) << c.name;
     }
 }
 

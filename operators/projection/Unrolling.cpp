@@ -23,6 +23,7 @@ public:
 
     bool Run() {
         std::vector<Round> rounds;
+        bool touchesPole = false;
         const PolycurveView view = data_.View();
         for (size_t part = 0; part < view.PartCount(); ++part) {
             const double winding = Follow(view.PartStart(part), view.PartEnd(part));
@@ -32,12 +33,14 @@ public:
             const auto surrounds = [&](const WKSPoint& pole) {
                 return Contains(extent, pole) && LocateInRing(pole, outline) == RingSide::Inside;
             };
-            if (winding != 0) rounds.push_back({part, surrounds(poles_[0]) || IsNorthern(view.Part(part))});
-            else if (surrounds(poles_[0]) && surrounds(poles_[1])) rounds.push_back({part, false, true});
+            const bool north = surrounds(poles_[0]), south = surrounds(poles_[1]);
+            if (winding != 0) rounds.push_back({part, north || (!south && IsNorthern(view.Part(part)))});
+            else if (north && south) rounds.push_back({part, false, true});
+            touchesPole |= winding != 0 && std::ranges::any_of(view.Part(part), [&](auto& p) { return IsPole(p); });
         }
         if (rounds.empty()) return false;
         Close(rounds);
-        return rounds.size() > 1 || rounds[0].hasBothPoles;
+        return touchesPole || rounds.size() > 1 || rounds[0].hasBothPoles;
     }
 
 private:
@@ -47,9 +50,15 @@ private:
         bool isNorth, hasBothPoles = false;
     };
 
-    static bool IsNorthern(std::span<const WKSPoint> ring) {
+    bool IsPole(const WKSPoint& p) const { return std::abs(p.y) == half_ / 2; }
+
+    // Of a ring round a pole that the map does not show, or that lies on the ring itself.
+    bool IsNorthern(std::span<const WKSPoint> ring) const {
         double sum = 0;
-        for (const WKSPoint& p : ring) sum += p.y;
+        for (const WKSPoint& p : ring) {
+            if (IsPole(p)) return p.y > 0;
+            sum += p.y;
+        }
         return sum > 0;
     }
 
@@ -71,6 +80,7 @@ private:
         constexpr int kSteps = 32;
         WKSPoint way[kSteps - 1];
         const WKSPoint &a = places_[vertex], &b = places_[vertex + 1];
+        if (a == b) return 2 * half_ * std::round((from - to) / (2 * half_));  // at a pole, the shorter way
         for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
         Inverse(map_, way);
         double reached = from;
@@ -112,6 +122,44 @@ private:
 };
 
 }  // namespace
+
+void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& places, const MapSheet& map) {
+    const auto isPole = [&](const WKSPoint& p) { return map.ShowsAsPole(p); };
+    if (std::ranges::none_of(areas.points, isPole)) return;
+    const PolycurveView view = areas.View();
+    PolycurveData spread{.attributes = areas.attributes, .areas = true};
+    std::vector<WKSPoint> newPlaces;
+    const double quarter = HalfCircle(map.System().geographic->unit->factor) / 2;
+    for (size_t part = 0; part < view.PartCount(); ++part) {
+        const size_t start = view.PartStart(part), count = view.PartEnd(part) - start - 1;
+        const size_t first = newPlaces.size();
+        spread.StartPart();
+        const auto add = [&](const WKSPoint& p, size_t vertex) {
+            spread.Add(p, view.AttributesAt(vertex));
+            newPlaces.push_back(places.empty() ? p : places[vertex]);
+        };
+        for (size_t i = 0; i < count; ++i) {
+            const WKSPoint& p = view.points[start + i];
+            if (!isPole(p)) {
+                add(p, start + i);
+                continue;
+            }
+            const double pole = std::copysign(quarter, p.y);
+            const WKSPoint &before = view.points[start + (i + count - 1) % count],
+                           &after = view.points[start + (i + 1) % count];
+            if (!isPole(before)) add({before.x, pole}, start + i);
+            if (!isPole(after) && after.x != before.x) add({after.x, pole}, start + i);
+        }
+        if (newPlaces.size() == first) {
+            spread.DropLastPart();
+            continue;
+        }
+        spread.ClosePart();
+        newPlaces.push_back(newPlaces[first]);
+    }
+    areas = std::move(spread);
+    if (!places.empty()) places = std::move(newPlaces);
+}
 
 bool Unroll(PolycurveData& data, std::span<const WKSPoint> places, const projection::ProjCS& map) {
     return Unroller(data, places, map).Run();

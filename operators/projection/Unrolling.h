@@ -4,9 +4,13 @@
 #pragma once
 
 #include "math/polycurves/PolycurveData.h"
-#include "platform/projection/definitions/Definitions.h"
+#include "operators/projection/MapSheet.h"
 
 namespace ZEPH::operators {
+
+// A pole that is a point on the map has every longitude on the globe. An area that reaches it gets two vertices there, on
+// the meridians of their neighbours, instead of one. `places` are the vertices on the map, or none.
+void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& places, const MapSheet& map);
 
 // `data` holds longitudes and latitudes as Inverse has given them, `places` the same vertices on the map. Rings round a
 // pole are led to it along a meridian and back, so that they surround what they do on the map. Answers whether the rings

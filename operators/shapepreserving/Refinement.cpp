@@ -133,10 +133,11 @@ private:
     }
 
     double Deviation(WKSPoint from, WKSPoint place, WKSPoint to) const {
-        if (refinement_.turn > 0) {
-            const double parallel = std::cos(place.y * 2 * std::numbers::pi / refinement_.turn);
+        const double turn = refinement_.turn, period = turn > 0 ? turn : refinement_.period;
+        if (period > 0) {
+            const double parallel = turn > 0 ? std::cos(place.y * 2 * std::numbers::pi / turn) : 1;
             const auto there = [&](const WKSPoint& p) {
-                return WKSPoint{std::remainder(p.x - place.x, refinement_.turn) * parallel, p.y - place.y};
+                return WKSPoint{std::remainder(p.x - place.x, period) * parallel, p.y - place.y};
             };
             from = there(from);
             to = there(to);

@@ -20,6 +20,7 @@ struct Refinement {
     std::function<void(std::span<WKSPoint>)> project;
     // The image is a globe with this turn: longitudes count by the length of their parallel, and may jump by a turn.
     double turn = 0;
+    double period = 0;  // of a map that goes on beside itself: images may jump by it
     // Whether each curve stays one, in their order. The others become lines that follow their images.
     std::vector<bool> keepsCurves{};
 };

@@ -55,11 +55,24 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
         VARIANT_BOOL isEmpty = VARIANT_FALSE;
         Check(geometry->GeometryType(&type));
         Check(geometry->IsEmpty(&isEmpty));
+        const auto copyOf = [&] {
+            ComPtr<IClone> copy;
+            const auto original = Query<IClone>(geometry);
+            if (!original) throw FailedCall{E_FAIL};
+            Check(original->Clone(copy.Receive()));
+            return Query<IGeometry>(copy);
+        };
+        if (isEmpty) {
+            auto copy = copyOf();
+            Check(copy->PutSpatialReference(target_.Get()));
+            *result = copy.Detach();
+            return S_OK;
+        }
         const bool isActive =
             AreKnown(source_.Get(), target_.Get()) && !SpatialReferencesEqual(source_.Get(), target_.Get());
         const bool isCurve =
             type == GeometryTypeCode::Polyline || type == GeometryTypeCode::Polygon || (isActive && IsSegment(type));
-        if (!isEmpty && isActive && isCurve) {
+        if (isActive && isCurve) {
             PolycurveData data = CopyOf(ViewOf(*geometry));
             VARIANT_BOOL isSimple = VARIANT_FALSE;
             if (const auto operators = Query<ITopologicalOperator>(geometry)) operators->IsKnownSimple(&isSimple);
@@ -73,17 +86,15 @@ HRESULT ShapePreservingProject::ProjectWithDeviation(IGeometry* geometry, double
         const bool isProjectable = isCurve || IsSegment(type) || type == GeometryTypeCode::Point ||
                                    type == GeometryTypeCode::Multipoint || type == GeometryTypeCode::Envelope ||
                                    type == GeometryTypeCode::MultiPatch;
-        const auto original = Query<IClone>(geometry);
-        if (!isProjectable || !original) return E_FAIL;
-        ComPtr<IClone> copy;
-        Check(original->Clone(copy.Receive()));
-        auto made = Query<IGeometry5>(copy);
-        if (!made) return E_FAIL;
-        if (isEmpty) Check(made->PutSpatialReference(target_.Get()));
-        else
-            Check(made->ProjectEx(target_.Get(), direction_, transformation_.Get(), VARIANT_FALSE, 0, 0,
-                                  ProjectionHintDefault));
-        *result = ComPtr<IGeometry>(made).Detach();
+        if (!isProjectable) return E_FAIL;
+        auto copy = copyOf();
+        if (const auto extended = Query<IGeometry5>(copy)) {
+            Check(extended->ProjectEx(target_.Get(), direction_, transformation_.Get(), VARIANT_FALSE, 0, 0,
+                                      ProjectionHintDefault));
+        } else {
+            Check(copy->Project(target_.Get()));  // a segment, which stays one where nothing bends it
+        }
+        *result = copy.Detach();
         return S_OK;
     });
 }

@@ -18,6 +18,14 @@ using projection::Chain;
 using Transformations = std::vector<ComPtr<ITransformation>>;
 
 // A single step that runs forward stands for itself. All others are a chain, named after its steps.
+static ComPtr<IGeoTransformation> Named(const DirectedTransformation& directed) {
+    const auto chain = RunningForward(directed);
+    TextHolder name;
+    if (chain == directed.transformation) return chain;
+    Check(directed.transformation->GetName(name.Receive()));
+    Check(chain->PutName(name.Get()));
+    return chain;
+}
 static ComPtr<IGeoTransformation> NamedObjectOf(const Chain& chain) {
     const auto made = RunningForward(ObjectOf(chain));
     if (!made) throw FailedCall{E_FAIL};
@@ -50,7 +58,12 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     }
     PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(places);
     WKSEnvelope onGlobe = kEmptyEnvelope;
-    for (const WKSPoint& place : places) onGlobe = Union(onGlobe, place);
+    const auto& shape = ShapeOf(*MapOf(SystemsOf(reference.Get())));
+    const double unit = system->unit->factor, centre = shape ? shape->centralLongitude / unit : 0;
+    for (const WKSPoint& place : places) {  // the map may show both sides of the antimeridian
+        const double east = std::remainder(place.x - centre, 2 * std::numbers::pi / unit);
+        onGlobe = Union(onGlobe, WKSPoint{centre + east, place.y});
+    }
     if (IsEmpty(onGlobe)) return std::nullopt;
     return projection::RegionOf(*system, onGlobe);
 }
@@ -123,7 +136,7 @@ HRESULT SpatialReferenceEnvironment::GetCandidateTransformations(VARIANT_BOOL ve
         if (!extent) Check(GetGeoTransformationBetween(vertical, from, to, nullptr, first.Receive(), &direction));
         const bool carriesHeights = vertical && SystemsOf(from).vertical && SystemsOf(to).vertical;
         if (carriesHeights && !Query<IHVCompositeDatumTransformation>(first)) first = nullptr;
-        if (const auto level = Query<IGeoTransformation>(first)) first = RunningForward({direction, level});
+        if (const auto level = Query<IGeoTransformation>(first)) first = Named({direction, level});
         if (first && maxCount == 1) return Listed({first});
 
         const auto limit = static_cast<size_t>(std::max(maxCount, 0));

@@ -119,10 +119,13 @@ Outline OutlineOf(int method, const Places& places) {
     return Around(latitude, 5 * kDegree, 5 * kDegree);
 }
 
+// On a map round a point, the rim is a wide circle, and near it a metre can be a long way on the globe.
+constexpr int kSidesOnMap = 3600;
+
 // Points from `from` to `to` without the last.
-void AppendLine(std::vector<WKSPoint>& points, const WKSPoint& from, const WKSPoint& to) {
+void AppendLine(std::vector<WKSPoint>& points, const WKSPoint& from, const WKSPoint& to, double step = 0.5 * kDegree) {
     const double length = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y));
-    const int steps = std::max(1, int(std::ceil(length / (0.5 * kDegree) - 1e-9)));
+    const int steps = std::max(1, int(std::ceil(length / step - 1e-9)));
     for (int i = 0; i < steps; ++i) {
         const double t = double(i) / steps;
         points.push_back({from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t});
@@ -140,12 +143,11 @@ std::vector<WKSPoint> RectangleRing(const WKSEnvelope& r) {
 }
 
 // The circle of this radius round a point, clockwise.
-std::vector<WKSPoint> Circle(double longitude, double latitude, double radius) {
-    constexpr int kSides = 360;
+std::vector<WKSPoint> Circle(double longitude, double latitude, double radius, int sides = 360) {
     std::vector<WKSPoint> ring;
     const double s = std::sin(latitude), c = std::cos(latitude);
-    for (int i = 0; i <= kSides; ++i) {
-        const double azimuth = i % kSides * (2 * kPi / kSides);
+    for (int i = 0; i <= sides; ++i) {
+        const double azimuth = i % sides * (2 * kPi / sides);
         const double north = std::sin(radius) * std::cos(azimuth), east = std::sin(radius) * std::sin(azimuth);
         const double across = std::cos(radius) * c - north * s;
         ring.push_back({longitude + std::atan2(east, across),
@@ -216,7 +218,7 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
     if (outline.cap > 0) {
         shape.geographic = AllButCap(centre, latitude, outline.cap);
         rim = Circle(centre + kPi, -latitude, outline.cap);
-        inside = Circle(centre + kPi, -latitude, outline.cap * 1.01);
+        inside = Circle(centre + kPi, -latitude, outline.cap * 1.01, kSidesOnMap);
     } else {
         const WKSEnvelope r{centre - outline.halfWidth, outline.south, centre + outline.halfWidth, outline.north};
         shape.geographic.records.push_back(Rectangle(r));
@@ -225,7 +227,7 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
         const WKSEnvelope smaller{r.xMin, r.yMin + kInside, r.xMax, r.yMax - kInside};
         if (outline.flags & (kPoleInside | kPoleInside << kSouthShift)) {
             const double parallel = outline.flags & kPoleInside ? smaller.yMin : smaller.yMax;
-            AppendLine(inside, {r.xMin, parallel}, {r.xMax, parallel});
+            AppendLine(inside, {r.xMin, parallel}, {r.xMax, parallel}, 2 * kPi / kSidesOnMap);
             inside.push_back(inside.front());
         } else {
             inside = RectangleRing(smaller);
