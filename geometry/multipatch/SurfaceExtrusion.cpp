@@ -66,37 +66,79 @@ struct Draped {
     SurfaceParts patch;
 };
 
+// Triangles that have shrunk to a line are no part of a surface, nor of its border.
+bool HasArea(const TriangleZ& triangle) {
+    const auto& [a, b, c] = triangle.corners;
+    return Orientation({a.x, a.y}, {b.x, b.y}, {c.x, c.y}) != 0;
+}
+
 SurfaceParts PartsOf(MultiPatch& surface) {
     SurfaceParts parts;
     const PatchColumns& columns = surface.Columns();
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, surface.Vertices().Count());
-        if (end - first < 3) continue;
-        parts.push_back({columns.Kind(part), {}});
-        for (size_t i = first; i < end; ++i) parts.back().vertices.push_back(surface.Vertices().PlaceZ(i));
+        std::vector<WKSPointZ> vertices;
+        for (size_t i = first; i < end; ++i) vertices.push_back(surface.Vertices().PlaceZ(i));
+        bool hasArea = IsRing(columns.Kind(part)) && vertices.size() > 2;
+        const auto look = [&](size_t a, size_t b, size_t c) {
+            hasArea = hasArea || HasArea({{vertices[a], vertices[b], vertices[c]}});
+        };
+        if (!IsRing(columns.Kind(part))) ForEachTriangle(columns.Kind(part), 0, vertices.size(), look);
+        if (hasArea) parts.push_back({columns.Kind(part), std::move(vertices)});
     }
     return parts;
 }
 
-// The union of all triangles, where their sides alone do not tell the border. Its vertices take the height of the nearest
-// one of the patch.
-PolycurveData UnitedBorder(MultiPatch& patch) {
+// The union of all triangles, where their sides alone do not tell the border. It takes its heights from the nearest corners,
+// and gets back those that a union leaves out of straight sides: walls and triangles have their vertices in common.
+PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReference* reference, double tolerance) {
     std::vector<PolycurveData> areas;
-    for (const auto& [corners] : patch.Triangles()) {
+    std::vector<WKSPoint> corners;
+    std::vector<double> heights;
+    for (const TriangleZ& triangle : triangles) {
         PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
         area.StartPart();
-        for (const WKSPointZ& p : corners) area.Add({p.x, p.y});
+        for (const WKSPointZ& p : triangle.corners) {
+            area.Add({p.x, p.y});
+            corners.push_back({p.x, p.y});
+            heights.push_back(p.z);
+        }
         area.ClosePart();
     }
-    PolycurveData border = operators::UnionOf(areas, patch.Reference());
-    border.PutAttributes(kVertexZ);
-    const SegmentTree tree(patch.Vertices().places);
-    PolycurveView vertices;
-    vertices.points = patch.Vertices().places;
-    const IndexedShape shape(vertices, tree, IndexedShape::Kind::Points);
-    for (size_t i = 0; i < border.points.size(); ++i) {
-        const NearestElement nearest = FindNearest(shape, border.points[i], kNoLimit, {});
-        if (nearest) border.zs[i] = patch.Vertices().Z(nearest.element);
+    const PolycurveData united = operators::UnionOf(areas, reference);
+    const PolycurveView sides = united.View();
+
+    struct Between {
+        uint32_t side;
+        double parameter;
+        size_t corner;
+        auto operator<=>(const Between&) const = default;
+    };
+    std::vector<Between> between;
+    const SegmentTree sideTree(sides, {});
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const NearestElement side = FindNearest({sides, sideTree}, corners[i], tolerance, {});
+        if (side && side.parameter > 0 && side.parameter < 1) between.push_back({side.element, side.parameter, i});
+    }
+    std::ranges::sort(between);
+
+    PolycurveView cornerView;
+    cornerView.points = corners;
+    const SegmentTree cornerTree(corners);
+    PolycurveData border{.attributes = kVertexZ, .areas = true};
+    auto next = between.begin();
+    for (size_t i = 0, part = 0; i < sides.points.size(); ++i) {
+        if (part < sides.PartCount() && i == sides.PartStart(part)) {
+            border.StartPart();
+            ++part;
+        }
+        const NearestElement nearest =
+            FindNearest({cornerView, cornerTree, IndexedShape::Kind::Points}, sides.points[i], kNoLimit, {});
+        border.Add(sides.points[i], {.z = heights[nearest.element]});
+        for (; next != between.end() && next->side == i; ++next) {
+            const WKSPoint& p = corners[next->corner];
+            if (p != border.points.back()) border.Add(p, {.z = heights[next->corner]});
+        }
     }
     return border;
 }
@@ -109,9 +151,13 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->Assign(RequiredInterface<IClone>(found).Get()));
     Check(patch->PutSpatialReference(area.Reference()));
     Check(patch->SnapToSpatialReference());
-    const Tolerances tolerances = CurrentTolerances();
-    auto border = BorderOf(patch->Triangles(), tolerances.XYInForceOr(0));
-    if (!border || border->partStarts.size() != area.View().PartCount()) border = UnitedBorder(*patch);
+    std::vector<TriangleZ> triangles;
+    std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
+    const double tolerance = CurrentTolerances().XYInForceOr(0);
+    auto border = BorderOf(triangles, tolerance);
+    if (!border || border->partStarts.size() != area.View().PartCount()) {
+        border = UnitedBorder(triangles, area.Reference(), tolerance);
+    }
     return {std::move(*border), PartsOf(*patch)};
 }
 
