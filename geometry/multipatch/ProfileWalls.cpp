@@ -28,7 +28,8 @@ public:
         for (const WKSPoint& p : outline) {
             const NearestElement found = FindNearest(shape_, p, kNoLimit, {});
             if (!found) throw FailedCall{E_FAIL};
-            // Surfaces may leave out vertices of a straight border: then the next one on the way stands for them.
+            // The nearer end of the segment stands for a vertex that the line leaves out of a straight stretch. The nearest
+            // vertex may lie on another side of the area.
             nearest.push_back(found.element + (found.parameter > 0.5 ? 1 : 0));
             parts.push_back(line_.PartOfVertex(found.element));
         }

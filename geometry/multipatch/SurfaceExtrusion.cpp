@@ -66,81 +66,80 @@ struct Draped {
     SurfaceParts patch;
 };
 
-// Triangles that have shrunk to a line are no part of a surface, nor of its border.
 bool HasArea(const TriangleZ& triangle) {
     const auto& [a, b, c] = triangle.corners;
     return Orientation({a.x, a.y}, {b.x, b.y}, {c.x, c.y}) != 0;
+}
+bool ShowsFromAbove(const SurfacePart& part) {
+    if (IsRing(part.kind)) return part.vertices.size() > 2;
+    bool shows = false;
+    ForEachTriangle(part.kind, 0, part.vertices.size(), [&](size_t a, size_t b, size_t c) {
+        shows = shows || HasArea({{part.vertices[a], part.vertices[b], part.vertices[c]}});
+    });
+    return shows;
 }
 
 SurfaceParts PartsOf(MultiPatch& surface) {
     SurfaceParts parts;
     const PatchColumns& columns = surface.Columns();
-    for (size_t part = 0; part < columns.PartCount(); ++part) {
-        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, surface.Vertices().Count());
-        std::vector<WKSPointZ> vertices;
-        for (size_t i = first; i < end; ++i) vertices.push_back(surface.Vertices().PlaceZ(i));
-        bool hasArea = IsRing(columns.Kind(part)) && vertices.size() > 2;
-        const auto look = [&](size_t a, size_t b, size_t c) {
-            hasArea = hasArea || HasArea({{vertices[a], vertices[b], vertices[c]}});
-        };
-        if (!IsRing(columns.Kind(part))) ForEachTriangle(columns.Kind(part), 0, vertices.size(), look);
-        if (hasArea) parts.push_back({columns.Kind(part), std::move(vertices)});
+    for (size_t index = 0; index < columns.PartCount(); ++index) {
+        const size_t first = columns.Start(index, 0), end = columns.Start(index + 1, surface.Vertices().Count());
+        SurfacePart part{columns.Kind(index), {}};
+        for (size_t i = first; i < end; ++i) part.vertices.push_back(surface.Vertices().PlaceZ(i));
+        if (ShowsFromAbove(part)) parts.push_back(std::move(part));
     }
     return parts;
 }
 
-// The union of all triangles, where their sides alone do not tell the border. It takes its heights from the nearest corners,
-// and gets back those that a union leaves out of straight sides: walls and triangles have their vertices in common.
-PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReference* reference, double tolerance) {
-    std::vector<PolycurveData> areas;
-    std::vector<WKSPoint> corners;
-    std::vector<double> heights;
+// The outline with the vertices of the triangles that lie along it. A union leaves them out of straight sides, but walls and
+// triangles must have them in common. The outline's own vertices take the height of the nearest corner.
+PolycurveData FittedTo(std::span<const TriangleZ> triangles, const PolycurveView& outline, double tolerance) {
+    PolycurveData corners{.attributes = kVertexZ};
     for (const TriangleZ& triangle : triangles) {
-        PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
-        area.StartPart();
-        for (const WKSPointZ& p : triangle.corners) {
-            area.Add({p.x, p.y});
-            corners.push_back({p.x, p.y});
-            heights.push_back(p.z);
-        }
-        area.ClosePart();
+        for (const WKSPointZ& p : triangle.corners) corners.Add({p.x, p.y}, {.z = p.z});
     }
-    const PolycurveData united = operators::UnionOf(areas, reference);
-    const PolycurveView sides = united.View();
-
-    struct Between {
+    struct Stop {
         uint32_t side;
         double parameter;
         size_t corner;
-        auto operator<=>(const Between&) const = default;
+        auto operator<=>(const Stop&) const = default;
     };
-    std::vector<Between> between;
-    const SegmentTree sideTree(sides, {});
-    for (size_t i = 0; i < corners.size(); ++i) {
-        const NearestElement side = FindNearest({sides, sideTree}, corners[i], tolerance, {});
-        if (side && side.parameter > 0 && side.parameter < 1) between.push_back({side.element, side.parameter, i});
+    std::vector<Stop> stops;
+    const SegmentTree sides(outline, {});
+    for (size_t i = 0; i < corners.points.size(); ++i) {
+        const NearestElement side = FindNearest({outline, sides}, corners.points[i], tolerance, {});
+        if (side && side.parameter > 0 && side.parameter < 1) stops.push_back({side.element, side.parameter, i});
     }
-    std::ranges::sort(between);
+    std::ranges::sort(stops);
 
-    PolycurveView cornerView;
-    cornerView.points = corners;
-    const SegmentTree cornerTree(corners);
-    PolycurveData border{.attributes = kVertexZ, .areas = true};
-    auto next = between.begin();
-    for (size_t i = 0, part = 0; i < sides.points.size(); ++i) {
-        if (part < sides.PartCount() && i == sides.PartStart(part)) {
-            border.StartPart();
-            ++part;
-        }
-        const NearestElement nearest =
-            FindNearest({cornerView, cornerTree, IndexedShape::Kind::Points}, sides.points[i], kNoLimit, {});
-        border.Add(sides.points[i], {.z = heights[nearest.element]});
-        for (; next != between.end() && next->side == i; ++next) {
-            const WKSPoint& p = corners[next->corner];
-            if (p != border.points.back()) border.Add(p, {.z = heights[next->corner]});
+    PolycurveData fitted{.attributes = kVertexZ, .areas = true};
+    const SegmentTree tree(corners.points);
+    const PolycurveView view = corners.View();
+    auto stop = stops.begin();
+    for (size_t part = 0; part < outline.PartCount(); ++part) {
+        fitted.StartPart();
+        for (size_t i = outline.PartStart(part); i < outline.PartEnd(part); ++i) {
+            const WKSPoint& p = outline.points[i];
+            const NearestElement nearest = FindNearest({view, tree, IndexedShape::Kind::Points}, p, kNoLimit, {});
+            fitted.Add(p, {.z = corners.zs[nearest.element]});
+            for (; stop != stops.end() && stop->side == i; ++stop) {
+                const WKSPoint& corner = corners.points[stop->corner];
+                if (corner != fitted.points.back()) fitted.Add(corner, {.z = corners.zs[stop->corner]});
+            }
         }
     }
-    return border;
+    return fitted;
+}
+
+PolycurveData UnionOf(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
+    std::vector<PolycurveData> areas;
+    for (const TriangleZ& triangle : triangles) {
+        PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
+        area.StartPart();
+        for (const WKSPointZ& p : triangle.corners) area.Add({p.x, p.y});
+        area.ClosePart();
+    }
+    return operators::UnionOf(areas, reference);
 }
 
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
@@ -151,12 +150,13 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->Assign(RequiredInterface<IClone>(found).Get()));
     Check(patch->PutSpatialReference(area.Reference()));
     Check(patch->SnapToSpatialReference());
-    std::vector<TriangleZ> triangles;
+    std::vector<TriangleZ> triangles;  // without those that have shrunk to a line
     std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
     const double tolerance = CurrentTolerances().XYInForceOr(0);
     auto border = BorderOf(triangles, tolerance);
+    // Where triangles overlap, or share only a piece of a side, the sides alone do not tell the border.
     if (!border || border->partStarts.size() != area.View().PartCount()) {
-        border = UnitedBorder(triangles, area.Reference(), tolerance);
+        border = FittedTo(triangles, UnionOf(triangles, area.Reference()).View(), tolerance);
     }
     return {std::move(*border), PartsOf(*patch)};
 }
