@@ -2,7 +2,6 @@
 
 #include "geometry/multipatch/Extrusion.h"
 
-#include "geometry/multipatch/MultiPatch.h"
 #include "geometry/polycurves/RectanglePolygon.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -110,6 +109,17 @@ PreparedGeometry PreparedForExtrusion(IGeometry& geometry) {
     return {RequiredInterface<IGeometry>(copy), true};
 }
 
+ExtrusionSettings SettingsAlong(ILine& line) {
+    const GeometryView ends = ViewOf(line);
+    if (ends.points.size() < 2) {
+        throw FailedCall{PostError(MultiPatch::kClass, IConstructMultiPatch::Id, kEmptyGeometry)};
+    }
+    ExtrusionSettings settings{
+        .base = FloorAt::Height, .top = RoofAt::Height, .shift = ends.points[1] - ends.points[0]};
+    Check(RequiredInterface<ISegment>(&line)->QueryAttributeValues(kVertexZ, &settings.baseZ, &settings.topZ));
+    return settings;
+}
+
 HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geometry) {
     if (!geometry) return E_POINTER;
     return AtBoundary([&] {
@@ -140,17 +150,7 @@ HRESULT MultiPatch::ExtrudeToHeight(double toZ, IGeometry* geometry) {
 }
 HRESULT MultiPatch::ExtrudeAlongLine(ILine* line, IGeometry* geometry) {
     if (!line) return E_POINTER;
-    return AtBoundary([&] {
-        const GeometryView view = ViewOf(*line);
-        if (view.points.size() < 2) return Report<IConstructMultiPatch>(kEmptyGeometry);
-        const WKSPointZ from = view.PointZ(0), to = view.PointZ(1);
-        return Extrude({.base = FloorAt::Height,
-                        .top = RoofAt::Height,
-                        .baseZ = from.z,
-                        .topZ = to.z,
-                        .shift = {to.x - from.x, to.y - from.y}},
-                       geometry);
-    });
+    return AtBoundary([&] { return Extrude(SettingsAlong(*line), geometry); });
 }
 HRESULT MultiPatch::ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) {
     if (!vector) return E_POINTER;

@@ -2,8 +2,7 @@
 
 #pragma once
 
-#include "zeph/ComPtr.h"
-#include "zeph/Geometry.h"
+#include "geometry/multipatch/MultiPatch.h"
 
 namespace ZEPH {
 
@@ -17,5 +16,8 @@ struct PreparedGeometry {
     bool isCopy;
 };
 PreparedGeometry PreparedForExtrusion(IGeometry& geometry);
+
+// The heights of the line's ends, whether or not it is Z-aware, are floor and roof. Throws FailedCall.
+ExtrusionSettings SettingsAlong(ILine& line);
 
 }  // namespace ZEPH
