@@ -12,10 +12,9 @@ void WriteShapeElement(IXMLSerializeData& data, IZEPHShape3& shape) {
     uint32_t size = 0;
     Check(shape.QueryShapeSize(&size));
     std::vector<uint8_t> buffer(size);
-    int64_t written = 0;  // packed surfaces need less room than they ask for
-    Check(shape.WriteShapeEx(ShapeExportDefaults, size, buffer.data(), &written));
-    const ArrayHolder bytes(VT_UI1, static_cast<uint32_t>(written));
-    std::copy_n(buffer.data(), written, static_cast<uint8_t*>(bytes->data));
+    Check(shape.WriteShape(&size, buffer.data()));  // packed surfaces need less room than they ask for
+    const ArrayHolder bytes(VT_UI1, size);
+    std::copy_n(buffer.data(), size, static_cast<uint8_t*>(bytes->data));
     Check(data.AddBinary(kXmlBytes, bytes.Get()));
 }
 

@@ -96,27 +96,34 @@ static MaterialRecord TakeRecord(std::span<const uint8_t> bytes, int32_t materia
     return record;
 }
 
-std::vector<MaterialRecord> RecordsOf(const MaterialBlock& materials, int32_t material) {
+std::span<const uint8_t> BytesOf(const MaterialBlock& materials, int32_t material) {
     Require(material >= 0 && material < materials.Count());
     const auto first = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
     const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
     Require(first < end && end <= materials.records.size());
-    std::vector<MaterialRecord> records;
-    for (auto rest = std::span(materials.records).subspan(first, end - first); !rest.empty();) {
-        if (static_cast<Kind>(rest[0]) == Kind::Pad) rest = rest.subspan(1);
-        if (rest.empty()) break;
-        const MaterialRecord record = TakeRecord(rest, material, materials.Count());
+    return std::span(materials.records).subspan(first, end - first);
+}
+
+RecordWalk::RecordWalk(const MaterialBlock& materials, int32_t material)
+    : rest_(BytesOf(materials, material)), material_(material), materialCount_(materials.Count()) {}
+
+std::optional<MaterialRecord> RecordWalk::Next() {
+    while (!rest_.empty()) {
+        if (static_cast<Kind>(rest_[0]) == Kind::Pad) rest_ = rest_.subspan(1);
+        if (rest_.empty()) break;
+        const MaterialRecord record = TakeRecord(rest_, material_, materialCount_);
+        rest_ = rest_.subspan(record.bytes.size());
         const auto kind = static_cast<uint8_t>(record.kind);
-        if (kind != 0 && kind <= static_cast<uint8_t>(Kind::Name)) records.push_back(record);
-        rest = rest.subspan(record.bytes.size());
+        if (kind != 0 && kind <= static_cast<uint8_t>(Kind::Name)) return record;
     }
-    return records;
+    return std::nullopt;
 }
 
 std::optional<MaterialRecord> FindRecord(const MaterialBlock& materials, int32_t material, Kind kind) {
-    const std::vector<MaterialRecord> records = RecordsOf(materials, material);
-    const auto found = std::ranges::find(records, kind, &MaterialRecord::kind);
-    return found == records.end() ? std::nullopt : std::optional(*found);
+    RecordWalk records(materials, material);
+    auto record = records.Next();
+    while (record && record->kind != kind) record = records.Next();
+    return record;
 }
 
 std::optional<TextureRecord> FindTexture(const MaterialBlock& materials, int32_t material) {
@@ -128,9 +135,19 @@ std::optional<TextureRecord> FindTexture(const MaterialBlock& materials, int32_t
     return found ? std::optional(TextureOf(*found)) : std::nullopt;
 }
 
-std::string NameIn(const MaterialRecord& record) {
-    const auto text = record.bytes.subspan(kNumberedHeadBytes);
-    return {text.begin(), std::ranges::find(text, 0)};
+std::optional<std::string> NameOf(const MaterialBlock& materials, int32_t material) {
+    const auto record = RecordWalk(materials, material).Next();
+    if (!record || record->kind != Kind::Name) return std::nullopt;
+    const auto text = record->bytes.subspan(kNumberedHeadBytes);
+    return std::string(text.begin(), std::ranges::find(text, 0));
+}
+
+bool AreEqual(const MaterialBlock& a, const MaterialBlock& b) {
+    if (a.Count() != b.Count()) return false;
+    for (int32_t i = 0; i < a.Count(); ++i) {
+        if (!std::ranges::equal(BytesOf(a, i), BytesOf(b, i))) return false;
+    }
+    return true;
 }
 
 MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead) {
@@ -149,7 +166,9 @@ MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead) {
         const auto records = reader.Skip(static_cast<uint64_t>(materials.offsets.back()));
         Require(reader.Good());
         materials.records.assign(records.begin(), records.end());
-        for (int32_t i = 0; i < count; ++i) RecordsOf(materials, i);
+        for (int32_t i = 0; i < count; ++i) {
+            for (RecordWalk check(materials, i); check.Next();) {}
+        }
     }
     *bytesRead = reader.Position();
     return materials;
@@ -166,14 +185,10 @@ std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block) 
     const auto region = reader.Skip(static_cast<uint64_t>(old.back()));
     if (!reader.Good()) return std::nullopt;
 
-    MaterialBlock materials;
-    std::vector<uint8_t>& out = materials.records;
-    const auto put = [&](const auto& value) {
-        const auto* const bytes = reinterpret_cast<const uint8_t*>(&value);
-        out.insert(out.end(), bytes, bytes + sizeof value);
-    };
+    MaterialWriter writer;
+    uint32_t format = kJpeg;
     for (size_t i = 0; i + 1 < old.size(); ++i) {
-        materials.offsets.push_back(static_cast<int32_t>(out.size()));
+        writer.Begin();
         ByteReader records(region.subspan(static_cast<size_t>(old[i]), static_cast<size_t>(old[i + 1] - old[i])));
         if (records.Left() == 0) return std::nullopt;
         while (records.Left() > 0) {
@@ -191,53 +206,82 @@ std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block) 
                 case Kind::Cull: break;
                 case Kind::Texture:
                 case Kind::FirstJpeg: {
-                    const auto channels = records.Take<uint8_t>();
-                    const auto width = records.Take<uint16_t>(), height = records.Take<uint16_t>();
                     const bool isJpeg = kind == Kind::FirstJpeg;
-                    const uint64_t pixels = uint64_t{width} * height * channels;
-                    const uint64_t bytes = isJpeg ? records.Take<uint32_t>() : pixels;
-                    const auto image = records.Skip(bytes);
+                    TextureRecord texture{records.Take<uint8_t>(),
+                                          records.Take<uint16_t>(),
+                                          records.Take<uint16_t>(),
+                                          isJpeg ? kJpeg : kOldPixels,
+                                          {}};
+                    const uint64_t pixels = uint64_t{texture.width} * texture.height * texture.channels;
+                    texture.image = records.Skip(isJpeg ? records.Take<uint32_t>() : pixels);
                     if (!records.Good()) return std::nullopt;
-                    put(Kind::Texture);
-                    put(channels);
-                    put(width);
-                    put(height);
-                    put(static_cast<uint32_t>(bytes));
-                    put(uint32_t{isJpeg ? kJpeg : kOldPixels});
-                    out.insert(out.end(), image.begin(), image.end());
-                    if (!isJpeg) materials.format = kOldPixels;
+                    writer.PutTexture(texture);
+                    if (!isJpeg) format = kOldPixels;
                     continue;
                 }
                 default: return std::nullopt;
             }
             const auto payload = records.Skip(size);
             if (!records.Good()) return std::nullopt;
-            put(kind);
-            out.insert(out.end(), payload.begin(), payload.end());
+            writer.Put(kind);
+            writer.PutBytes(payload);
         }
     }
-    materials.offsets.push_back(static_cast<int32_t>(out.size()));
-    return materials;
+    return writer.Take(format);
 }
 
-void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift) {
-    for (int32_t material = first; material < materials.Count(); ++material) {
-        auto at = static_cast<size_t>(materials.offsets[static_cast<size_t>(material)]);
-        const auto end = static_cast<size_t>(materials.offsets[static_cast<size_t>(material) + 1]);
-        while (at < end) {
-            if (static_cast<Kind>(materials.records[at]) == Kind::Pad) {
-                ++at;
-                continue;
+void MaterialWriter::PutBytes(std::span<const uint8_t> bytes) {
+    Require(bytes.size() <= INT32_MAX - materials_.records.size());
+    materials_.records.insert(materials_.records.end(), bytes.begin(), bytes.end());
+}
+
+std::span<const uint8_t> MaterialWriter::PutUpTo(const MaterialRecord& record, std::span<const uint8_t> bytes) {
+    const auto before = static_cast<size_t>(record.bytes.data() - bytes.data());
+    PutBytes(bytes.first(before));
+    return bytes.subspan(before + record.bytes.size());
+}
+
+void MaterialWriter::PutName(std::string_view name) {
+    Put(Kind::Name, static_cast<uint32_t>(name.size() + 1));
+    PutBytes({reinterpret_cast<const uint8_t*>(name.data()), name.size()});
+    PutValue(uint8_t{0});
+}
+
+void MaterialWriter::PutTexture(const TextureRecord& texture) {
+    Put(Kind::Texture, texture.channels, texture.width, texture.height, static_cast<uint32_t>(texture.image.size()),
+        texture.format);
+    PutBytes(texture.image);
+}
+
+MaterialBlock MaterialWriter::Take(uint32_t format) {
+    if (materials_.offsets.empty()) return {};
+    const int32_t size = Size();
+    materials_.offsets.push_back(size);
+    std::memcpy(materials_.records.data(), &size, sizeof size);
+    materials_.format = format;
+    return std::move(materials_);
+}
+
+MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second) {
+    MaterialWriter writer;
+    const auto append = [&](const MaterialBlock& materials, int32_t shift) {
+        for (int32_t i = 0; i < materials.Count(); ++i) {
+            writer.Begin();
+            std::span<const uint8_t> rest = BytesOf(materials, i);
+            RecordWalk records(materials, i);
+            while (const auto record = records.Next()) {
+                if (record->kind != Kind::SharedTexture) continue;
+                rest = writer.PutUpTo(*record, rest);
+                writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + shift);
             }
-            const auto rest = std::span(materials.records).subspan(at, end - at);
-            const MaterialRecord record = TakeRecord(rest, -1, materials.Count());
-            if (record.kind == Kind::SharedTexture) {
-                const int32_t moved = record.Number<int32_t>(1) + shift;
-                std::memcpy(&materials.records[at + 1], &moved, sizeof moved);
-            }
-            at += record.bytes.size();
+            writer.PutBytes(rest);
         }
-    }
+    };
+    append(first, 0);
+    append(second, first.Count());
+    MaterialBlock all = writer.Take(first.Count() > 0 ? first.format : second.format);
+    Require(all.Count() <= INT16_MAX);  // or no part could name the last ones
+    return all;
 }
 
 }  // namespace ZEPH

@@ -1,6 +1,9 @@
 // The materials of a surface, as the records that shape buffers hold. A material is a row of records: colour, texture,
 // name and others. Nothing in them is believed: a walk checks each record before it steps on, and throws FailedCall
 // with E_INVALIDARG for a bad one.
+//
+//     RecordWalk records(materials, 0);
+//     while (const auto record = records.Next()) ...
 
 #pragma once
 
@@ -52,12 +55,27 @@ struct TextureRecord {
 };
 TextureRecord TextureOf(const MaterialRecord& record);
 
-// Those that mean something, in order. An empty material is a bad one.
-std::vector<MaterialRecord> RecordsOf(const MaterialBlock& materials, int32_t material);
+std::span<const uint8_t> BytesOf(const MaterialBlock& materials, int32_t material);  // all its records
+
+// The records of one material that mean something, in order. An empty material is a bad one.
+class RecordWalk {
+public:
+    RecordWalk(const MaterialBlock& materials, int32_t material);
+    std::optional<MaterialRecord> Next();
+
+private:
+    std::span<const uint8_t> rest_;
+    const int32_t material_, materialCount_;
+};
+
 std::optional<MaterialRecord> FindRecord(const MaterialBlock& materials, int32_t material, MaterialRecordKind kind);
 // The material's own texture, or the one that it shares.
 std::optional<TextureRecord> FindTexture(const MaterialBlock& materials, int32_t material);
-std::string NameIn(const MaterialRecord& record);
+// Only the first record can name a material.
+std::optional<std::string> NameOf(const MaterialBlock& materials, int32_t material);
+
+// Whether all materials have the same records. Where these stand in their region does not matter.
+bool AreEqual(const MaterialBlock& a, const MaterialBlock& b);
 
 // Width and height of a baseline JFIF image.
 struct ImageSize {
@@ -71,7 +89,38 @@ MaterialBlock ReadMaterials(std::span<const uint8_t> block, size_t* bytesRead);
 // The first version of a shape buffer's block, as one of today; nothing when the block is not a sound one.
 std::optional<MaterialBlock> ReadFirstMaterials(std::span<const uint8_t> block);
 
-// Textures shared by materials from the number `first` on name materials that have moved up by `shift`.
-void ShiftSharedTextures(MaterialBlock& materials, int32_t first, int32_t shift);
+// Materials that grow record by record. Their region of records begins with its own length. Throws FailedCall for more
+// bytes than a block can count.
+class MaterialWriter {
+public:
+    MaterialWriter() { materials_.records.resize(sizeof(int32_t)); }
+
+    void Begin() { materials_.offsets.push_back(Size()); }  // the next material
+    // Each value as wide as its type.
+    template <class... T>
+    void Put(MaterialRecordKind kind, T... values) {
+        PutValue(kind);
+        (PutValue(values), ...);
+    }
+    void PutName(std::string_view name);
+    void PutTexture(const TextureRecord& texture);
+    void PutBytes(std::span<const uint8_t> bytes);
+    // For a record to be replaced: of the bytes it stands in, writes those before it and returns those after it.
+    std::span<const uint8_t> PutUpTo(const MaterialRecord& record, std::span<const uint8_t> bytes);
+
+    MaterialBlock Take(uint32_t format);  // of textures
+
+private:
+    int32_t Size() const { return static_cast<int32_t>(materials_.records.size()); }
+    template <class T>
+    void PutValue(const T& value) {
+        PutBytes({reinterpret_cast<const uint8_t*>(&value), sizeof value});
+    }
+
+    MaterialBlock materials_;
+};
+
+// The second ones get the numbers after those of the first.
+MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second);
 
 }  // namespace ZEPH

@@ -1,5 +1,6 @@
 #include "geometry/multipatch/MultiPatch.h"
 
+#include "geometry/multipatch/Materials.h"
 #include "runtime/ClassTable.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -51,6 +52,11 @@ HRESULT MultiPatch::Clone(IClone** copy) {
         auto twin = Create<MultiPatch>();
         twin->Become(Vertices(), columns_, Awareness());
         Check(twin->PutSpatialReference(reference_.Get()));
+        if (footprint_) {  // a caller may have put it
+            ComPtr<IClone> footprint;
+            Check(RequiredInterface<IClone>(footprint_)->Clone(footprint.Receive()));
+            twin->footprint_ = RequiredInterface<IGeometry>(footprint);
+        }
         return twin;
     });
 }
@@ -85,12 +91,13 @@ HRESULT MultiPatch::Assign(IClone* source) {
 }
 
 static bool HasSameColumns(const PatchColumns& a, const PatchColumns& b) {
-    return a.starts == b.starts && a.words == b.words && a.hasNormals == b.hasNormals && a.normals == b.normals &&
-           a.textureDimension == b.textureDimension && a.textures == b.textures &&
-           a.materials.offsets == b.materials.offsets && a.materials.records == b.materials.records;
+    return a.starts == b.starts && a.NormalizedWords() == b.NormalizedWords() && a.hasNormals == b.hasNormals &&
+           a.normals == b.normals && a.textureDimension == b.textureDimension && a.textures == b.textures &&
+           AreEqual(a.materials, b.materials);
 }
 
-// To the last bit, whatever the tolerances.
+// To the last bit, whatever the tolerances. A ring that begins a face of its own may be called a first ring or not: shape
+// buffers know no difference.
 HRESULT MultiPatch::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     if (!other || !equal) return E_POINTER;
     *equal = VARIANT_FALSE;

@@ -78,6 +78,10 @@ public:
     const TriangleTree& Tree();
     IGeometry& Footprint();  // a polygon
     void Become(VertexArrays vertices, PatchColumns columns, uint32_t awareness);
+    HRESULT MoveVertex(int32_t index, IPoint& to);
+    void PutMaterials(MaterialBlock materials);  // as many as there are
+    // A shape buffer with these materials in the place of the multipatch's own, and as many.
+    std::vector<uint8_t> Export(uint32_t exportFlags, const MaterialBlock& materials);
 
     // What the layers ask for
     void PointsChange();
@@ -115,9 +119,14 @@ public:
     HRESULT SetPointCollection(IPointCollection* points) override;
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override;
     HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) override;
+    HRESULT SetVertexRecords(int32_t count, const VertexRecord* vertices) override;
     HRESULT GetEnumVertices(IEnumVertex** vertices) override;
     HRESULT GetPoints(int32_t, int32_t, IPoint**) override { return E_NOTIMPL; }
     HRESULT GetIndexedEnumVertices(IGeometry*, IEnumVertex**) override { return E_NOTIMPL; }
+
+    // IPointCollection6
+    HRESULT PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) override;
+    HRESULT GetVertexAttributeAt(int32_t index, VertexAttributeType type, double* value) override;
 
     // IGeometryCollection
     HRESULT GeometryCount(int32_t* count) override;
@@ -176,7 +185,9 @@ public:
     HRESULT QueryShapeType(uint32_t* type, uint32_t* modifiers) override;
     HRESULT QueryModifierOffset(uint32_t modifier, int32_t* offset) override;
     HRESULT QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) override;
+    HRESULT WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) override;
     HRESULT WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) override;
+    HRESULT ReadShapeWithFlags(uint32_t importFlags, uint32_t* size, const uint8_t* buffer) override;
     HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) override;
     HRESULT QueryArraysSize(uint32_t* size) override;
     HRESULT QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* pointCount, uint8_t** buffer, uint32_t* size,
@@ -246,6 +257,7 @@ public:
     // ITransform2D, ITransform3D, ITransform3D2
     HRESULT Move(double dx, double dy) override { return Move3D(dx, dy, 0); }
     HRESULT Move3D(double dx, double dy, double dz) override;
+    HRESULT Rotate(IPoint* origin, double angle) override;
     HRESULT Transform(TransformDirection direction, ITransformation* transformation) override;
     HRESULT RotateVector3D(IVector3D* axis, double angle) override;
     HRESULT Transform3D(TransformDirection direction, ITransformation* transformation) override;
@@ -313,10 +325,22 @@ public:
 private:
     ElementRange VerticesOfPart(size_t part) const;
     void PutPointsInto(size_t part, ElementRange range, VertexArrays points);
-    HRESULT KeepFirstPart(const void* points);
+    template <class Read>
+    HRESULT SetVertices(const void* points, Read&& read);
+    template <class Edit, class Follow>
+    HRESULT ChangeVertex(int32_t index, Edit&& edit, Follow&& follow);
 
     // MultiPatchParts.cpp
-    ComPtr<IGeometry> PartObject(size_t part);
+    // Changes let go of all parts, except within this. It must not throw.
+    template <class Edit>
+    void KeepingParts(Edit&& edit) {
+        std::vector<ComPtr<IGeometry>> kept;
+        kept.swap(objects_);
+        edit();
+        kept.swap(objects_);
+    }
+    ComPtr<IGeometry> CopyOfPart(size_t part);
+    ComPtr<IGeometry> PartObject(size_t part);  // the one that callers know
     std::vector<ComPtr<IGeometry>> PartObjects(ElementRange parts);
     void ReplaceParts(int32_t index, int32_t removeCount, std::vector<ComPtr<IGeometry>> parts);
     HRESULT ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts);
@@ -329,7 +353,7 @@ private:
 
     // MultiPatchFormats.cpp
     uint32_t Modifiers() const;  // of all that the multipatch holds
-    std::vector<uint8_t> Export(uint32_t exportFlags);
+    std::vector<uint8_t> Export(uint32_t exportFlags) { return Export(exportFlags, columns_.materials); }
     HRESULT ReadFirstShape(std::vector<uint8_t>& bytes);
     static HRESULT PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t* buffer, int64_t* written);
 

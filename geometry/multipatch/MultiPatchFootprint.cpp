@@ -129,10 +129,23 @@ IGeometry& MultiPatch::Footprint() {
 
 // IMultiPatch2
 
+// A wall as seen from above has some width all the same, in proportion to its length.
+static WKSEnvelope WithWidth(WKSEnvelope extent) {
+    constexpr double kLeastWidth = 1e-6, kWidthToLength = 0.001;
+    const double width = Width(extent), height = Height(extent);
+    if (width == 0) extent.xMax += height > 0 ? height * kWidthToLength : kLeastWidth;
+    if (height == 0) extent.yMax += width > 0 ? width * kWidthToLength : kLeastWidth;
+    return extent;
+}
+
 HRESULT MultiPatch::GetEnvelopeFootprint(IGeometry** rectangle) {
     return GiveMade(rectangle, [&] {
         const auto extent = NewEnvelope();
-        Check(QueryEnvelope(extent.Get()));
+        Check(extent->PutSpatialReference(reference_.Get()));
+        if (store_.Count() > 0) {
+            const WKSEnvelope area = WithWidth(store_.Extent());
+            Check(extent->PutWKSCoords(&area));
+        }
         return ComPtr<IGeometry>(PolygonAround(*extent)->This());
     });
 }

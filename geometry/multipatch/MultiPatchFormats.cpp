@@ -6,6 +6,7 @@
 #include "geometry/multipatch/Materials.h"
 #include "geometry/formats/ShapeLayer.h"
 #include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/TextureStorage.h"
 #include "geometry/points/Envelope.h"
 #include "platform/foundation/Persistence.h"
 #include "platform/images/Packing.h"
@@ -21,7 +22,7 @@ constexpr uint32_t kHasNormals = 0x08000000, kHasTextures = 0x04000000, kHasMate
                    kIsPacked = 0x00800000;
 constexpr uint32_t kGeneralOnly = ShapeHasIDs | kHasNormals | kHasTextures | kHasMaterials;
 
-constexpr uint32_t kDoNotPack = 0x800, kAlwaysGeneral = 0x20000000, kMaterialsOnly = 0x40000000;
+constexpr uint32_t kDoNotPack = 0x800, kKeepTextures = 0x1000, kAlwaysGeneral = 0x20000000, kMaterialsOnly = 0x40000000;
 constexpr uint32_t kRefusedFlags = kUnknownExportFlags | ShapeExportWithoutZs;
 constexpr uint32_t kHeaderBytes = 44, kPackedHeaderBytes = 12;
 
@@ -60,7 +61,8 @@ uint32_t MultiPatch::Modifiers() const {
            (columns_.textureDimension > 0 ? kHasTextures : 0) | (columns_.materials.Count() > 0 ? kHasMaterials : 0);
 }
 
-// Lists of triangles as fans of three vertices, and rings without a first ring as first rings.
+// Lists of triangles as fans of three vertices, and rings without a first ring as first rings. Vertices that are left over
+// get a fan of their own, or they would make a triangle with the last one.
 static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
     BufferParts parts;
     bool isOutside = true;
@@ -69,7 +71,7 @@ static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
         const auto start = columns.starts[part];
         if (kind == MultiPatchPartType::Triangles) {
             const auto end = static_cast<int32_t>(columns.Start(part + 1, vertexCount));
-            for (int32_t first = start; first + 3 <= end; first += 3) {
+            for (int32_t first = start; first < std::max(end, start + 1); first += 3) {
                 parts.starts.push_back(first);
                 parts.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleFan));
             }
@@ -83,7 +85,7 @@ static BufferParts BasicParts(const PatchColumns& columns, size_t vertexCount) {
     return parts;
 }
 
-static void PutMaterials(GrowingBytes& buffer, const MaterialBlock& materials, bool isWanted) {
+static void AppendMaterials(GrowingBytes& buffer, const MaterialBlock& materials, bool isWanted) {
     const int32_t count = isWanted ? materials.Count() : 0;
     buffer.Put(count);
     if (count == 0) return;
@@ -103,7 +105,7 @@ static std::vector<uint8_t> Packed(std::vector<uint8_t> bytes, uint32_t word) {
     return buffer.Take();
 }
 
-std::vector<uint8_t> MultiPatch::Export(uint32_t flags) {
+std::vector<uint8_t> MultiPatch::Export(uint32_t flags, const MaterialBlock& materials) {
     const VertexArrays& vertices = Vertices();
     const size_t count = vertices.Count();
     const uint32_t allowed = AllowedModifiers(flags);
@@ -113,7 +115,7 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags) {
     const EnvelopeAttributeBlock ranges = count > 0 ? store_.Summary().ranges : EnvelopeAttributeBlock{};
     GrowingBytes buffer;
     if (flags & kMaterialsOnly) {
-        PutMaterials(buffer, columns_.materials, modifiers & kHasMaterials);
+        AppendMaterials(buffer, materials, modifiers & kHasMaterials);
         return buffer.Take();
     }
 
@@ -140,7 +142,7 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags) {
         buffer.PutValues(count, flags, [&](size_t i) { return vertices.ms.empty() ? kNoValue : vertices.ms[i]; });
     };
     if (isBasic) {
-        if (modifiers & ShapeHasMs) putMs();
+        if (modifiers & ShapeHasMs && count > 0) putMs();
         return buffer.Take();
     }
 
@@ -160,7 +162,10 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags) {
         buffer.PutMany(columns_.starts);
         buffer.PutMany(columns_.textures);
     }
-    PutMaterials(buffer, columns_.materials, modifiers & kHasMaterials);
+    const bool keepsTextures =
+        flags & kKeepTextures || !compressesTextures_ || !(modifiers & kHasMaterials) || !(modifiers & kHasTextures);
+    const std::optional<MaterialBlock> stored = keepsTextures ? std::nullopt : StoredTextures(materials);
+    AppendMaterials(buffer, stored ? *stored : materials, modifiers & kHasMaterials);
     return flags & kDoNotPack ? buffer.Take() : Packed(buffer.Take(), word);
 }
 
@@ -201,12 +206,16 @@ HRESULT MultiPatch::QueryModifierOffset(uint32_t modifier, int32_t* offset) {
     return tell(kHasMaterials);
 }
 
+// What is asked for more than once must not be packed each time, so this is the most that can be written.
 HRESULT MultiPatch::QueryShapeSizeWithFlags(uint32_t exportFlags, uint32_t* size) {
     if (!size) return E_POINTER;
     *size = 0;
     int64_t needed = 0;
-    const HRESULT result = WriteShapeEx(exportFlags, 0, nullptr, &needed);
-    return Failed(result) ? result : Give(size, static_cast<uint32_t>(needed));
+    const HRESULT result = WriteShapeEx(exportFlags | kDoNotPack, 0, nullptr, &needed);
+    if (Failed(result)) return result;
+    // Textures only shrink, but their materials may get a length in front of them.
+    if (columns_.materials.Count() > 0 && columns_.materials.offsets[0] != sizeof(int32_t)) needed += sizeof(int32_t);
+    return Give(size, static_cast<uint32_t>(needed));
 }
 
 HRESULT MultiPatch::PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t* buffer, int64_t* written) {
@@ -220,8 +229,17 @@ HRESULT MultiPatch::PutCopy(std::vector<uint8_t> bytes, int64_t length, uint8_t*
     return S_OK;
 }
 
+HRESULT MultiPatch::WriteShapeWithFlags(uint32_t exportFlags, uint32_t* size, uint8_t* buffer) {
+    if (!size || !buffer) return E_POINTER;
+    int64_t written = 0;
+    const HRESULT result = WriteShapeWithMaterials(exportFlags, *size, buffer, &written, 0, nullptr);
+    *size = static_cast<uint32_t>(written);
+    return result;
+}
+
+// The way without loss: textures stay as they are.
 HRESULT MultiPatch::WriteShapeEx(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written) {
-    return WriteShapeWithMaterials(exportFlags, length, buffer, written, 0, nullptr);
+    return WriteShapeWithMaterials(exportFlags | kKeepTextures, length, buffer, written, 0, nullptr);
 }
 
 HRESULT MultiPatch::WriteShapeWithMaterials(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written,
@@ -233,16 +251,9 @@ HRESULT MultiPatch::WriteShapeWithMaterials(uint32_t exportFlags, int64_t length
         if (!materials) return PutCopy(Export(exportFlags), length, buffer, written);
         if (materialsLength < 4 || exportFlags & kMaterialsOnly) return E_INVALIDARG;
         size_t read = 0;
-        MaterialBlock others = ReadMaterials({materials, static_cast<size_t>(materialsLength)}, &read);
+        const MaterialBlock others = ReadMaterials({materials, static_cast<size_t>(materialsLength)}, &read);
         if (others.Count() != columns_.materials.Count()) return E_INVALIDARG;
-        std::swap(columns_.materials, others);
-        std::vector<uint8_t> bytes;
-        const HRESULT result = AtBoundary([&] {
-            bytes = Export(exportFlags);
-            return S_OK;
-        });
-        std::swap(columns_.materials, others);
-        return Failed(result) ? result : PutCopy(std::move(bytes), length, buffer, written);
+        return PutCopy(Export(exportFlags | kKeepTextures, others), length, buffer, written);
     });
 }
 
@@ -339,8 +350,17 @@ static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& r
         Require((word & 0xF) <= static_cast<uint32_t>(MultiPatchPartType::Triangles));
         Require(materialCount == 0 || MaterialOfPart(word) < materialCount);
     }
-    columns.NormalizeRings();
+    columns.words = columns.NormalizedWords();
     return surface;
+}
+
+// Only the length of the basic form tells whether it has measures, so unlike other geometries this one has to be told.
+HRESULT MultiPatch::ReadShapeWithFlags(uint32_t importFlags, uint32_t* size, const uint8_t* buffer) {
+    if (!size || !buffer) return E_POINTER;
+    int64_t read = 0;
+    const HRESULT result = ReadShapeEx(importFlags, *size, buffer, &read);
+    *size = static_cast<uint32_t>(read);
+    return result;
 }
 
 // A damaged buffer leaves the multipatch empty.
@@ -376,12 +396,13 @@ HRESULT MultiPatch::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
 
 // IOpenGLShape: the general form without its header
 
-static constexpr uint32_t kDrawingFlags = ShapeExportKeepNaN | ShapeExportWithoutCurves | kDoNotPack | kAlwaysGeneral;
+static constexpr uint32_t kDrawingFlags =
+    ShapeExportKeepNaN | ShapeExportWithoutCurves | kDoNotPack | kKeepTextures | kAlwaysGeneral;
 
 HRESULT MultiPatch::QueryArraysSize(uint32_t* size) {
-    const HRESULT result = QueryShapeSizeWithFlags(kDrawingFlags, size);
-    if (Succeeded(result)) *size -= kHeaderBytes;
-    return result;
+    int64_t needed = 0;
+    const HRESULT result = size ? WriteShapeEx(kDrawingFlags, 0, nullptr, &needed) : E_POINTER;
+    return Failed(result) ? result : Give(size, static_cast<uint32_t>(needed) - kHeaderBytes);
 }
 HRESULT MultiPatch::QueryArrays(uint32_t* modifiers, int32_t* partCount, int32_t* pointCount, uint8_t** buffer,
                                 uint32_t* size, VARIANT_BOOL* allocated) {
@@ -471,7 +492,7 @@ HRESULT MultiPatch::ReadFirstShape(std::vector<uint8_t>& bytes) {
     const auto materials = start ? ReadFirstMaterials(std::span(bytes).subspan(*start)) : std::nullopt;
     if (!materials) return read();
     GrowingBytes block;
-    PutMaterials(block, *materials, true);
+    AppendMaterials(block, *materials, true);
     bytes.resize(*start);
     const std::vector<uint8_t> upgraded = block.Take();
     bytes.insert(bytes.end(), upgraded.begin(), upgraded.end());
@@ -499,7 +520,7 @@ void MultiPatch::WriteElements(IXMLSerializeData& data) {
     if (!patches) throw std::bad_alloc();
     std::u16string kinds;
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
-        Check(patches->Add(RequiredInterface<IXMLSerialize>(PartObject(part)).Get()));
+        Check(patches->Add(RequiredInterface<IXMLSerialize>(CopyOfPart(part)).Get()));
         kinds += static_cast<char16_t>(u'0' + static_cast<int>(columns_.Kind(part)));
     }
     const VARIANT_BOOL leavesOutReferences = ToVariantBool(IsSet(data, kXmlNoSpatialReferenceOption));
@@ -540,7 +561,7 @@ void MultiPatch::ReadElements(IXMLSerializeData& data) {
         const auto kind = static_cast<MultiPatchPartType>(kinds[part] - u'0');
         if (IsRing(columns_.Kind(part)) && IsRing(kind)) columns_.words[part] = WithKind(columns_.words[part], kind);
     }
-    columns_.NormalizeRings();
+    columns_.words = columns_.NormalizedWords();
 }
 
 }  // namespace ZEPH

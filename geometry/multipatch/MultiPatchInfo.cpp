@@ -78,6 +78,12 @@ HRESULT MultiPatch::QueryPartTextureCoordinate(int32_t part, int32_t index, WKSP
 
 // Materials of parts
 
+void MultiPatch::PutMaterials(MaterialBlock materials) {
+    columns_.materials = std::move(materials);
+    shownImage_ = nullptr;
+    arrays_.clear();
+}
+
 template <class Read>
 HRESULT MultiPatch::ReadMaterialOf(int32_t part, Read&& read) {
     return AtBoundary([&] {
@@ -133,7 +139,8 @@ HRESULT MultiPatch::GetPartTextureChannels(int32_t part, int32_t* bytesPerPixel)
 // The last image is kept as pixels: callers ask for one pixel after the other.
 HRESULT MultiPatch::GetPartTexturePixel(int32_t part, int32_t row, int32_t column, uint32_t* pixel) {
     return GiveFromTexture(part, pixel, [&](const TextureRecord& texture) {
-        if (row < 0 || column < 0 || row >= texture.height || column >= texture.width) return 0u;
+        if (texture.channels == 0 || row < 0 || column < 0 || row >= texture.height || column >= texture.width)
+            return 0u;
         if (shownImage_ != texture.image.data()) {
             shownPixels_ = IsJpeg(texture.format)
                                ? images::DecodeJpeg(texture.image, texture.width, texture.height, texture.channels)
@@ -142,7 +149,8 @@ HRESULT MultiPatch::GetPartTexturePixel(int32_t part, int32_t row, int32_t colum
         }
         const size_t index = (size_t{texture.width} * static_cast<size_t>(row) + static_cast<size_t>(column));
         uint32_t value = 0;
-        std::memcpy(&value, &shownPixels_[index * texture.channels], std::min<size_t>(texture.channels, sizeof value));
+        std::memcpy(&value, shownPixels_.data() + index * texture.channels,
+                    std::min<size_t>(texture.channels, sizeof value));
         return value;
     });
 }
@@ -159,26 +167,33 @@ HRESULT MultiPatch::GetMaterialName(int32_t material, BSTR* name) {
     if (!name) return E_POINTER;
     *name = nullptr;
     return AtBoundary([&] {
-        const std::vector<MaterialRecord> records = RecordsOf(columns_.materials, material);
-        if (records.empty() || records[0].kind != MaterialRecordKind::Name) return E_INVALIDARG;
-        *name = NewText(ToUtf16(NameIn(records[0])));
+        const auto text = NameOf(columns_.materials, material);
+        if (!text) return E_INVALIDARG;
+        *name = NewText(ToUtf16(*text));
         return S_OK;
     });
 }
 HRESULT MultiPatch::GetMaterialRecordCount(int32_t material, uint32_t* count) {
     if (!count) return E_POINTER;
     *count = 0;
-    return Done([&] { *count = static_cast<uint32_t>(RecordsOf(columns_.materials, material).size()); });
+    return Done([&] {
+        uint32_t found = 0;
+        for (RecordWalk records(columns_.materials, material); records.Next();) ++found;
+        *count = found;
+    });
 }
 // Of fewer records than asked for, the kinds are told all the same.
 HRESULT MultiPatch::GetMaterialRecordKinds(int32_t material, int32_t count, uint32_t* kinds) {
     if (!kinds) return E_POINTER;
     if (count < 0) return E_INVALIDARG;
     return AtBoundary([&] {
-        const std::vector<MaterialRecord> records = RecordsOf(columns_.materials, material);
-        const size_t told = std::min(records.size(), static_cast<size_t>(count));
-        for (size_t i = 0; i < told; ++i) kinds[i] = static_cast<uint32_t>(records[i].kind);
-        return told == static_cast<size_t>(count) ? S_OK : E_FAIL;
+        RecordWalk records(columns_.materials, material);
+        for (int32_t i = 0; i < count; ++i) {
+            const auto record = records.Next();
+            if (!record) return E_FAIL;
+            kinds[i] = static_cast<uint32_t>(record->kind);
+        }
+        return S_OK;
     });
 }
 HRESULT MultiPatch::PutCompressTextures(VARIANT_BOOL compress) {

@@ -17,6 +17,11 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
     if (triangles_) return *triangles_;
     const VertexArrays& vertices = Vertices();
     std::vector<TriangleZ> triangles;
+    size_t likely = 0;  // about one for each vertex
+    for (size_t part = 0; part < columns_.PartCount(); ++part) {
+        likely += VerticesOfPart(part).count / (columns_.Kind(part) == MultiPatchPartType::Triangles ? 3 : 1);
+    }
+    triangles.reserve(likely);
     const auto add = [&](size_t a, size_t b, size_t c) {
         triangles.push_back({{vertices.PlaceZ(a), vertices.PlaceZ(b), vertices.PlaceZ(c)}});
     };
@@ -116,13 +121,11 @@ HRESULT MultiPatch::GetVolume(double* volume) {
 
 // IProximityOperator, IProximityOperator3D
 
-static constexpr WKSEnvelopeZ BoxAt(const WKSPointZ& p) { return {p.x, p.y, p.z, p.x, p.y, p.z}; }
-
 HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
     return AtBoundary([&] {
         if (inSpace && !(AttributeAwareness(query) & kVertexZ)) return Report<IProximityOperator3D>(kNotZAware);
-        WKSPointZ from = PositionZOf(query);
+        const WKSPointZ from = PositionZOf(query);
         Check(nearest->SetEmpty());
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(ToVariantBool(inSpace)));
@@ -130,21 +133,9 @@ HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
         if (inSpace && !HasValue(from.z)) return Report<IProximityOperator3D>(kMissingZ);
 
         const ToleranceScope tolerances(This(), kVertexZ);
-        const auto flat = [](WKSPointZ p) { return WKSPointZ{p.x, p.y, 0}; };
-        const auto found = inSpace
-                               ? Tree().FindNearest([&](const WKSEnvelopeZ& box) { return BoxGap(BoxAt(from), box); },
-                                                    [&](const Triangle3D& t) { return DistancePointTriangle(from, t); })
-                               : Tree().FindNearest(
-                                     [&](WKSEnvelopeZ box) {
-                                         box.zMin = box.zMax = 0;
-                                         return BoxGap(BoxAt(flat(from)), box);
-                                     },
-                                     [&](const Triangle3D& t) {
-                                         const Triangle3D shadow{flat(t[0]), flat(t[1]), flat(t[2])};
-                                         return DistancePointTriangle(flat(from), shadow);
-                                     });
-        if (found.triangle == Triangles().size()) return S_OK;
-        const WKSPointZ& place = found.found.onSecond;
+        const auto found = inSpace ? NearestOn(Tree(), from) : NearestBelow(Tree(), {from.x, from.y});
+        if (!found) return S_OK;
+        const WKSPointZ& place = found->onSecond;
         Check(nearest->PutCoords(place.x, place.y));
         if (inSpace) Check(nearest->PutZ(place.z));
         return S_OK;

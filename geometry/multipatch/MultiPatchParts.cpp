@@ -42,21 +42,23 @@ static ComPtr<IGeometry> NewRing(VertexArrays vertices, uint32_t awareness, ISpa
     return ComPtr<IGeometry>(ring->AsGeometry());
 }
 
-ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
-    if (objects_.empty()) objects_.resize(columns_.PartCount());
-    if (objects_[part]) return objects_[part];
+ComPtr<IGeometry> MultiPatch::CopyOfPart(size_t part) {
     VertexArrays vertices = SliceOf(Vertices(), VerticesOfPart(part));
     ISpatialReference* const reference = reference_.Get();
-    ComPtr<IGeometry>& made = objects_[part];
     switch (columns_.Kind(part)) {
         case MultiPatchPartType::TriangleStrip:
-            return made = NewPatch<TriangleStrip>(std::move(vertices), Awareness(), reference);
-        case MultiPatchPartType::TriangleFan:
-            return made = NewPatch<TriangleFan>(std::move(vertices), Awareness(), reference);
+            return NewPatch<TriangleStrip>(std::move(vertices), Awareness(), reference);
+        case MultiPatchPartType::TriangleFan: return NewPatch<TriangleFan>(std::move(vertices), Awareness(), reference);
         case MultiPatchPartType::Triangles:
-            return made = NewPatch<ZEPH::Triangles>(std::move(vertices), Awareness(), reference);
-        default: return made = NewRing(std::move(vertices), Awareness(), reference);
+            return NewPatch<ZEPH::Triangles>(std::move(vertices), Awareness(), reference);
+        default: return NewRing(std::move(vertices), Awareness(), reference);
     }
+}
+
+ComPtr<IGeometry> MultiPatch::PartObject(size_t part) {
+    if (objects_.empty()) objects_.resize(columns_.PartCount());
+    if (!objects_[part]) objects_[part] = CopyOfPart(part);
+    return objects_[part];
 }
 
 std::vector<ComPtr<IGeometry>> MultiPatch::PartObjects(ElementRange parts) {
@@ -79,7 +81,7 @@ static std::optional<MultiPatchPartType> KindFor(GeometryTypeCode type) {
 
 static VertexArrays VerticesIn(IGeometry& part) {
     if (GeometryTypeOf(part) != GeometryTypeCode::Ring) {
-        return VerticesOf(PointsOf(*RequiredInterface<IPointCollection>(&part)));
+        return ZEPH::VerticesIn(*RequiredInterface<IPointCollection>(&part));
     }
     const GeometryView view = ViewOf(part);
     VertexArrays vertices(view.points);
@@ -106,40 +108,41 @@ void MultiPatch::ReplaceParts(int32_t index, int32_t removeCount, std::vector<Co
     if (columns_.materials.Count() > 0) fail(kWrongGeometryKind);  // they would have to name their materials
 
     VertexArrays vertices;
-    std::vector<size_t> counts;
+    std::vector<int32_t> starts;
     std::vector<uint32_t> words;
     for (const auto& part : parts) {
         const auto kind = part ? KindFor(GeometryTypeOf(*part)) : std::nullopt;
         if (!kind) fail(kWrongGeometryKind);
+        words.push_back(static_cast<uint32_t>(*kind));
+    }
+    for (const auto& part : parts) {
         if (reference_) Check(part->Project(reference_.Get()));
         // From now on the part is the multipatch's own; rings from XML do not even know of their heights.
         const auto awareness = RequiredInterface<IAttributeAwareness>(part);
         Check(awareness->PutAttributeAwareness(Awareness() | AttributeAwareness(part.Get())));
-        const size_t before = vertices.Count();
+        starts.push_back(static_cast<int32_t>(vertices.Count()));
         Append(vertices, VerticesIn(*part));
-        counts.push_back(vertices.Count() - before);
-        words.push_back(static_cast<uint32_t>(*kind));
     }
     vertices.Clear(kAllVertexAttributes & ~Awareness());
 
     const auto from = static_cast<size_t>(first), gone = static_cast<size_t>(removed);
     const size_t firstVertex = columns_.Start(from, store_.Count());
-    const size_t goneVertices = columns_.Start(from + gone, store_.Count()) - firstVertex;
-    std::vector<size_t> allCounts;
-    for (size_t i = 0; i < columns_.PartCount(); ++i) allCounts.push_back(VerticesOfPart(i).count);
-    std::vector<ComPtr<IGeometry>> objects = objects_;
-    objects.resize(columns_.PartCount());
-    PatchColumns columns = columns_;
-    columns.ReplaceVertices(firstVertex, goneVertices, vertices.Count());
-    Splice(allCounts, from, gone, std::move(counts));
-    Splice(columns.words, from, gone, std::move(words));
-    Splice(objects, from, gone, std::move(parts));
-    columns.CountStarts(allCounts);
+    const size_t goneVertices = columns_.Start(from + gone, store_.Count()) - firstVertex, inserted = vertices.Count();
+    const size_t added = parts.size();
+    for (int32_t& start : starts) start += static_cast<int32_t>(firstVertex);
+    columns_.MakeRoomFor(columns_.PartCount() + added, store_.Count() + inserted);
+    objects_.resize(columns_.PartCount());
+    MakeRoom(objects_, objects_.size() + added);
 
     store_.Replace(firstVertex, goneVertices, std::move(vertices));
-    columns_ = std::move(columns);
-    PointsChange();
-    objects_ = std::move(objects);  // callers find the very parts that they have brought
+    columns_.ReplaceVertices(firstVertex, goneVertices, inserted);
+    Splice(columns_.starts, from, gone, std::move(starts));
+    Splice(columns_.words, from, gone, std::move(words));
+    for (size_t i = from + added; i < columns_.PartCount(); ++i) {
+        columns_.starts[i] += static_cast<int32_t>(inserted) - static_cast<int32_t>(goneVertices);
+    }
+    Splice(objects_, from, gone, std::move(parts));
+    KeepingParts([&] { PointsChange(); });  // callers find the very parts that they have brought
 }
 
 HRESULT MultiPatch::ReplacePartsBy(int32_t index, int32_t removeCount, int32_t count, IGeometry* const* parts) {
@@ -207,7 +210,7 @@ HRESULT MultiPatch::GetGeometry(int32_t index, IGeometry** geometry) {
 }
 HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     return !geometry ? E_POINTER : Done([&] {
-        const size_t place = std::min(PlaceToAdd(before, after, columns_.PartCount()), columns_.PartCount());
+        const size_t place = std::min(PlaceToAdd(before, after, INT32_MAX), columns_.PartCount());
         ReplaceParts(static_cast<int32_t>(place), 0, {ComPtr<IGeometry>(geometry)});
     });
 }
@@ -250,12 +253,17 @@ HRESULT MultiPatch::InsertGeometryCollection(int32_t index, IGeometryCollection*
 HRESULT MultiPatch::SetGeometries(int32_t count, IGeometry* const* geometries) {
     return ReplacePartsBy(0, -1, count, geometries);
 }
+// Where all parts go, their materials go too.
 HRESULT MultiPatch::SetGeometryCollection(IGeometryCollection* geometries) {
-    return ReplacePartsByAll(0, -1, geometries);
+    MaterialBlock materials = std::exchange(columns_.materials, {});
+    const HRESULT result = ReplacePartsByAll(0, -1, geometries);
+    if (Failed(result)) columns_.materials = std::move(materials);
+    return result;
 }
 HRESULT MultiPatch::RemoveGeometries(int32_t index, int32_t count) { return ReplacePartsBy(index, count, 0, nullptr); }
 
-// Parts that callers have never seen are as they were. Kinds and materials stay.
+// Parts that callers have never seen are as they were. Kinds and materials stay, and so do normals and texture coordinates
+// of parts that have as many vertices as before.
 HRESULT MultiPatch::GeometriesChanged() {
     if (objects_.empty() || columns_.materials.Count() > 0) return S_OK;
     return Done([&] {
@@ -269,13 +277,14 @@ HRESULT MultiPatch::GeometriesChanged() {
         }
         vertices.Clear(kAllVertexAttributes & ~Awareness());
         PatchColumns columns = columns_;
-        if (vertices.Count() != store_.Count()) columns.ReplaceVertices(0, store_.Count(), vertices.Count());
+        for (size_t part = columns.PartCount(); part-- > 0;) {
+            const ElementRange before = VerticesOfPart(part);
+            if (counts[part] != before.count) columns.ReplaceVertices(before.first, before.count, counts[part]);
+        }
         columns.CountStarts(counts);
-        auto objects = objects_;
         store_.Assign(std::move(vertices));
         columns_ = std::move(columns);
-        PointsChange();
-        objects_ = std::move(objects);
+        KeepingParts([&] { PointsChange(); });
     });
 }
 

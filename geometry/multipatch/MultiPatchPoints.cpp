@@ -4,6 +4,7 @@
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Point.h"
 #include "spatialref/components/Arguments.h"
+#include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
 
@@ -24,21 +25,12 @@ void MultiPatch::PutPoints(ElementRange range, VertexArrays points) {
     PutPointsInto(columns_.PartOfVertex(range.first), range, std::move(points));
 }
 
-// Each part loses the points that were its own, and one of them gets the new ones.
 void MultiPatch::PutPointsInto(size_t part, ElementRange range, VertexArrays points) {
     if (columns_.PartCount() == 0) throw FailedCall{Report<IPointCollection>(kAmbiguousPartType)};
-    const size_t end = range.first + range.count;
-    std::vector<size_t> counts;
-    for (size_t i = 0; i < columns_.PartCount(); ++i) {
-        const ElementRange own = VerticesOfPart(i);
-        const size_t from = std::max(own.first, range.first), to = std::min(own.first + own.count, end);
-        counts.push_back(own.count - (to > from ? to - from : 0) + (i == part ? points.Count() : 0));
-    }
-    PatchColumns columns = columns_;
-    columns.ReplaceVertices(range.first, range.count, points.Count());
-    columns.CountStarts(counts);
+    const size_t inserted = points.Count();
+    columns_.MakeRoomFor(columns_.PartCount(), store_.Count() + inserted);
     store_.Replace(range.first, range.count, std::move(points));
-    columns_ = std::move(columns);
+    columns_.ReplaceVerticesIn(part, range, inserted);
     PointsChange();
 }
 
@@ -51,39 +43,85 @@ HRESULT MultiPatch::GetPoint(int32_t index, IPoint** point) {
 // After the last point of a part the new one still belongs to it.
 HRESULT MultiPatch::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
     return !point ? E_POINTER : Done([&] {
-        const size_t place = std::min(PlaceToAdd(before, after, store_.Count()), store_.Count());
+        const size_t place = std::min(PlaceToAdd(before, after, INT32_MAX), store_.Count());
         const bool isAfter = !Arguments::IsGiven(before) && place > 0;
         const ComPtr<IPoint> added(point);
         PutPointsInto(columns_.PartOfVertex(isAfter ? place - 1 : place), {place, 0}, VerticesOf({&added, 1}));
     });
 }
 
-// New points for all the old ones make a single part, of the kind that the first one had.
-HRESULT MultiPatch::KeepFirstPart(const void* points) {
-    if (!points) return E_POINTER;
-    if (columns_.PartCount() == 0) return GEOMETRY_E_AMBIGUOUS_PART_TYPE;
-    return columns_.PartCount() == 1 ? S_OK : RemoveGeometries(1, -1);
-}
-HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetPoints(count, points);
-}
-HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
-    if (!points) return E_POINTER;
-    return AtBoundary([&] {
-        VertexArrays vertices = VerticesOf(PointsOf(*points));  // before anything goes: they may be our own
-        Check(KeepFirstPart(points));
-        PutPoints({0, store_.Count()}, std::move(vertices));
-        return S_OK;
+// One vertex changes, and both ends of a closed ring alike. Where the part is in somebody's hands, it changes there too.
+template <class Edit, class Follow>
+HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
+    return Done([&] {
+        const size_t i = IndexOf(index, store_.Count()), part = columns_.PartOfVertex(i);
+        const auto [first, count] = VerticesOfPart(part);
+        const size_t last = first + count - 1;
+        const bool isRingEnd = IsRing(columns_.Kind(part)) && (i == first || i == last);
+        const bool isClosed = Vertices().Place(first) == Vertices().Place(last);
+        HRESULT result = S_OK;
+        KeepingParts([&] {
+            result = edit(index);
+            if (Succeeded(result) && isRingEnd && isClosed) result = edit(static_cast<int32_t>(first + last - i));
+        });
+        Check(result);
+        if (objects_.empty() || !objects_[part]) return;
+        // The part on its own would move both ends of an open ring.
+        if (isRingEnd && !isClosed) objects_[part] = nullptr;
+        else Check(follow(*objects_[part], index - columns_.starts[part]));
     });
 }
+
+HRESULT MultiPatch::PutVertexAttributeAt(int32_t index, VertexAttributeType type, double value) {
+    if (IsVertexAttribute(type) && !IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
+    return ChangeVertex(
+        index == -1 ? static_cast<int32_t>(store_.Count()) - 1 : index,
+        [&](int32_t i) { return MultiPatchLayers::PutVertexAttributeAt(i, type, value); },
+        [&](IGeometry& part, int32_t vertex) {
+            if (!(AttributeAwareness(&part) & type)) return S_OK;
+            return RequiredInterface<IPointCollection6>(&part)->PutVertexAttributeAt(vertex, type, value);
+        });
+}
+HRESULT MultiPatch::GetVertexAttributeAt(int32_t index, VertexAttributeType type, double* value) {
+    if (value && IsVertexAttribute(type) && !IsAwareOf(type)) return Report<IPointCollection6>(NotAwareOf(type));
+    return MultiPatchLayers::GetVertexAttributeAt(index, type, value);
+}
+
+HRESULT MultiPatch::MoveVertex(int32_t index, IPoint& to) {
+    return ChangeVertex(
+        index, [&](int32_t i) { return UpdatePoint(i, &to); },
+        [&](IGeometry& part, int32_t vertex) {
+            return RequiredInterface<IPointCollection>(&part)->UpdatePoint(vertex, &to);
+        });
+}
+
+// New points for all the old ones make a single part, of the kind that the first one had. They are read before anything
+// goes: they may be our own.
+template <class Read>
+HRESULT MultiPatch::SetVertices(const void* points, Read&& read) {
+    if (!points) return E_POINTER;
+    if (columns_.PartCount() == 0) return GEOMETRY_E_AMBIGUOUS_PART_TYPE;
+    return Done([&] {
+        VertexArrays vertices = read();
+        if (columns_.PartCount() > 1) Check(RemoveGeometries(1, -1));
+        PutPoints({0, store_.Count()}, std::move(vertices));
+    });
+}
+
+HRESULT MultiPatch::SetPoints(int32_t count, IPoint* const* points) {
+    return SetVertices(points, [&] { return VerticesOf(PointsFrom(count, points)); });
+}
+HRESULT MultiPatch::SetPointCollection(IPointCollection* points) {
+    return SetVertices(points, [&] { return VerticesIn(*points); });
+}
 HRESULT MultiPatch::SetWKSPoints(int32_t count, const WKSPoint* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetWKSPoints(count, points);
+    return SetVertices(points, [&] { return VerticesFrom(count, points); });
 }
 HRESULT MultiPatch::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
-    const HRESULT result = KeepFirstPart(points);
-    return Failed(result) ? result : MultiPatchLayers::SetWKSPointZs(count, points);
+    return SetVertices(points, [&] { return VerticesFrom(count, points); });
+}
+HRESULT MultiPatch::SetVertexRecords(int32_t count, const VertexRecord* vertices) {
+    return SetVertices(vertices, [&] { return VerticesFrom(count, vertices); });
 }
 
 // The walk over the vertices
@@ -143,7 +181,7 @@ private:
             const auto point = PointAt(Current());
             if (HasValue(x)) Check(point->PutX(x));
             if (HasValue(y)) Check(point->PutY(y));
-            return owner_->UpdatePoint(Current(), point.Get());
+            return owner_->MoveVertex(Current(), *point);
         });
     }
 

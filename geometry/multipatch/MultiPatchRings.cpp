@@ -25,7 +25,7 @@ size_t MultiPatch::IndexOfRing(IRing& ring) {
     for (size_t i = 0; i < objects_.size(); ++i) {
         if (objects_[i] && Query<IUnknown>(objects_[i]).Get() == identity.Get()) return i;
     }
-    const VertexArrays wanted = VerticesOf(PointsOf(*RequiredInterface<IPointCollection>(&ring)));
+    const VertexArrays wanted = VerticesIn(*RequiredInterface<IPointCollection>(&ring));
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
         const ElementRange own = VerticesOfPart(part);
         if (!IsRing(columns_.Kind(part)) || own.count != wanted.Count()) continue;
@@ -138,9 +138,7 @@ HRESULT MultiPatch::PutRingType(IRing* ring, MultiPatchRingType type) {
             } catch (const FailedCall& failure) {
                 return failure.result == GEOMETRY_E_PART_NOT_FOUND ? S_FALSE : failure.result;
             }
-            auto objects = std::move(objects_);
-            PointsChange();
-            objects_ = std::move(objects);
+            KeepingParts([&] { PointsChange(); });
             return S_OK;
         });
     }

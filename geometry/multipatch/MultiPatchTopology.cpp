@@ -145,19 +145,6 @@ static void AppendAll(std::vector<T>& all, const std::vector<T>& more) {
     all.insert(all.end(), more.begin(), more.end());
 }
 
-// Records that name another material count from the first one of all.
-static void AppendMaterials(MaterialBlock& all, const MaterialBlock& more) {
-    if (more.Count() == 0) return;
-    const int32_t count = all.Count();
-    if (all.offsets.empty())
-        all = {more.format, {more.offsets[0]}, {more.records.begin(), more.records.begin() + more.offsets[0]}};
-    const int32_t shift = all.offsets.back() - more.offsets[0];
-    const auto first = static_cast<std::ptrdiff_t>(more.offsets[0]);
-    all.records.insert(all.records.end(), more.records.begin() + first, more.records.end());
-    for (size_t i = 1; i < more.offsets.size(); ++i) all.offsets.push_back(more.offsets[i] + shift);
-    ShiftSharedTextures(all, count, count);
-}
-
 static ComPtr<MultiPatch> Merged(MultiPatch& first, MultiPatch& second) {
     VertexArrays vertices = first.Vertices(), others = second.Vertices();
     // A surface without measures takes the least one of the other.
@@ -174,15 +161,20 @@ static ComPtr<MultiPatch> Merged(MultiPatch& first, MultiPatch& second) {
     const PatchColumns &a = first.Columns(), &b = second.Columns();
     PatchColumns columns = a;
     const auto vertexCount = static_cast<int32_t>(vertices.Count());
-    const int32_t materialCount = a.materials.Count();
     for (const int32_t start : b.starts) columns.starts.push_back(start + vertexCount);
-    for (const uint32_t word : b.words) {
-        const int16_t material = MaterialOfPart(word);
-        const bool isNamed = b.materials.Count() > 0 && material >= 0;
-        columns.words.push_back(WithMaterial(word, isNamed                   ? material + materialCount
-                                                   : b.materials.Count() > 0 ? -1
-                                                                             : 0));
-    }
+    columns.materials = JoinedMaterials(a.materials, b.materials);
+    columns.words.clear();
+    const auto appendWords = [&](const PatchColumns& some, int32_t firstMaterial) {
+        // What had no material must not take on one of the other surface.
+        const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
+        for (const uint32_t word : some.words) {
+            const int16_t material = MaterialOfPart(word);
+            const bool hasMaterial = some.materials.Count() > 0 && material >= 0;
+            columns.words.push_back(WithMaterial(word, hasMaterial ? material + firstMaterial : none));
+        }
+    };
+    appendWords(a, 0);
+    appendWords(b, a.materials.Count());
     if (a.hasNormals || b.hasNormals) {
         columns.hasNormals = true;
         columns.normals = a.hasNormals ? a.normals : ComputedNormals(first);
@@ -191,7 +183,6 @@ static ComPtr<MultiPatch> Merged(MultiPatch& first, MultiPatch& second) {
     columns.textureDimension = std::max(a.textureDimension, b.textureDimension);
     columns.textures = TexturesOf(a, vertices.Count(), columns.textureDimension);
     AppendAll(columns.textures, TexturesOf(b, others.Count(), columns.textureDimension));
-    AppendMaterials(columns.materials, b.materials);
 
     vertices.Replace(vertices.Count(), 0, std::move(others));
     auto merged = Create<MultiPatch>();

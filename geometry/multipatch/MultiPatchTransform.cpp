@@ -65,6 +65,18 @@ static void TurnNormals(std::vector<VertexNormal>& normals, Map&& map) {
     }
 }
 
+HRESULT MultiPatch::Rotate(IPoint* origin, double angle) {
+    const HRESULT result = MultiPatchLayers::Rotate(origin, angle);
+    if (Failed(result)) return result;
+    return Done([&] {
+        const Affine2 turn = Affine2::Rotate(angle);
+        TurnNormals(columns_.normals, [&](const WKSPointZ& p) {
+            const WKSPoint turned = turn.Map({p.x, p.y});
+            return WKSPointZ{turned.x, turned.y, p.z};
+        });
+    });
+}
+
 HRESULT MultiPatch::RotateVector3D(IVector3D* axis, double angle) {
     return !axis ? E_POINTER : Done([&] {
         const auto rotation = Create<AffineTransformation3D>();

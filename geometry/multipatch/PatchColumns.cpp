@@ -17,11 +17,36 @@ size_t PatchColumns::FollowerCount(size_t beginning) const {
     return end - beginning - 1;
 }
 
-void PatchColumns::ReplaceVertices(size_t first, size_t removed, size_t inserted) {
-    if (hasNormals) Splice(normals, first, removed, std::vector<VertexNormal>(inserted));
+void PatchColumns::MakeRoomFor(size_t partCount, size_t vertexCount) {
+    MakeRoom(starts, partCount);
+    MakeRoom(words, partCount);
+    if (hasNormals) MakeRoom(normals, vertexCount);
+    MakeRoom(textures, vertexCount * static_cast<size_t>(textureDimension));
+}
+
+template <class T>
+static void Replace(std::vector<T>& column, size_t first, size_t removed, size_t inserted) {
+    const size_t both = std::min(removed, inserted);
+    const auto start = column.begin() + static_cast<std::ptrdiff_t>(first);
+    const auto rest = std::fill_n(start, both, T{});
+    if (removed > both) column.erase(rest, start + static_cast<std::ptrdiff_t>(removed));
+    else column.insert(rest, inserted - both, T{});
+}
+
+void PatchColumns::ReplaceVertices(size_t first, size_t removed, size_t inserted) noexcept {
+    if (hasNormals) Replace(normals, first, removed, inserted);
     if (const auto size = static_cast<size_t>(textureDimension); size > 0) {
-        Splice(textures, first * size, removed * size, std::vector<float>(inserted * size));
+        Replace(textures, first * size, removed * size, inserted * size);
     }
+}
+
+void PatchColumns::ReplaceVerticesIn(size_t part, ElementRange range, size_t inserted) noexcept {
+    const auto first = static_cast<int32_t>(range.first), removed = static_cast<int32_t>(range.count);
+    for (size_t i = part + 1; i < PartCount(); ++i) {
+        const int32_t lost = std::clamp(starts[i] - first, 0, removed);
+        starts[i] += static_cast<int32_t>(inserted) - lost;
+    }
+    ReplaceVertices(range.first, range.count, inserted);
 }
 
 void PatchColumns::CountStarts(std::span<const size_t> vertexCounts) {
@@ -33,14 +58,16 @@ void PatchColumns::CountStarts(std::span<const size_t> vertexCounts) {
     }
 }
 
-void PatchColumns::NormalizeRings() {
+std::vector<uint32_t> PatchColumns::NormalizedWords() const {
+    std::vector<uint32_t> normalized = words;
     bool inFace = false;
-    for (uint32_t& word : words) {
+    for (uint32_t& word : normalized) {
         const MultiPatchPartType kind = KindOfPart(word);
         if (kind == MultiPatchPartType::Ring && !inFace) word = WithKind(word, MultiPatchPartType::FirstRing);
         if (kind != MultiPatchPartType::Ring) inFace = kind == MultiPatchPartType::FirstRing;
         if (materials.Count() == 0) word = WithMaterial(word, 0);
     }
+    return normalized;
 }
 
 }  // namespace ZEPH

@@ -8,6 +8,7 @@
 #include <span>
 #include <vector>
 
+#include "geometry/base/ElementRange.h"
 #include "zeph/MultiPatches.h"
 
 namespace ZEPH {
@@ -71,13 +72,17 @@ struct PatchColumns {
     MultiPatchPartType Kind(size_t part) const { return KindOfPart(words[part]); }
     size_t FollowerCount(size_t beginning) const;  // rings of the same face
 
-    // New vertices get no normal and the texture coordinate 0.
-    void ReplaceVertices(size_t first, size_t removed, size_t inserted);
+    // After this, changes up to these numbers cannot fail.
+    void MakeRoomFor(size_t partCount, size_t vertexCount);
+    // New vertices have no normal yet and the texture coordinate 0. Starts stay as they are.
+    void ReplaceVertices(size_t first, size_t removed, size_t inserted) noexcept;
+    // Each part loses its own vertices of the range, and one of them, which begins before it, gets the new ones.
+    void ReplaceVerticesIn(size_t part, ElementRange range, size_t inserted) noexcept;
     // One part after the other, from these numbers of vertices.
     void CountStarts(std::span<const size_t> vertexCounts);
 
-    // Rings that no first ring stands before begin a face of their own.
-    void NormalizeRings();
+    // The words with a first ring wherever a plain one begins a face, and no materials where there are none.
+    std::vector<uint32_t> NormalizedWords() const;
 };
 
 }  // namespace ZEPH

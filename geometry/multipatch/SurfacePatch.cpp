@@ -61,7 +61,7 @@ HRESULT SurfacePatch<Kind>::Assign(IClone* source) {
     if (!geometry) return source ? this->template Report<IClone>(kNotAGeometry) : E_POINTER;
     return AtBoundary([&] {
         if (GeometryTypeOf(*geometry) != Kind::kType) return this->template Report<IClone>(Kind::kOtherKind);
-        VertexArrays vertices = VerticesOf(PointsOf(*RequiredInterface<IPointCollection>(source)));
+        VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(source));
         const auto reference = SpatialReferenceOf(*geometry);
         const uint32_t awareness = AttributeAwareness(source);
         this->store_.Assign(std::move(vertices));
@@ -78,7 +78,7 @@ HRESULT SurfacePatch<Kind>::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     return AtBoundary([&] {
         if (!geometry || GeometryTypeOf(*geometry) != Kind::kType) return S_FALSE;
         if (!SpatialReferencesEqual(this->reference_.Get(), SpatialReferenceOf(*geometry).Get())) return S_FALSE;
-        const VertexArrays vertices = VerticesOf(PointsOf(*RequiredInterface<IPointCollection>(other)));
+        const VertexArrays vertices = VerticesIn(*RequiredInterface<IPointCollection>(other));
         const uint32_t common = this->Awareness() & AttributeAwareness(other);
         const ToleranceScope tolerances(This(), this->Awareness());
         const bool isSame =

@@ -21,7 +21,7 @@ public:
     }
     HRESULT GetDownsampleTextures(VARIANT_BOOL* downsample) override { return Give(downsample, downsamples_); }
     HRESULT PutTextureScale(double scale) override {
-        if (!(scale >= 1 && scale <= 10)) return Report<ITexturePersistenceProperties>(kInvalidTextureScale);
+        if (scale < 1 || scale > 10) return Report<ITexturePersistenceProperties>(kInvalidTextureScale);
         scale_ = scale;
         return S_OK;
     }

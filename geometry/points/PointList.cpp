@@ -43,6 +43,16 @@ std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection) {
     return points;
 }
 
+VertexArrays VerticesIn(IPointCollection& collection) {
+    const auto records = Query<IPointCollection5>(&collection);
+    if (!records) return VerticesOf(PointsOf(collection));
+    int32_t count = 0;
+    Check(records->PointCount(&count));
+    std::vector<VertexRecord> vertices(RangeOf(0, count, INT32_MAX).count);
+    if (count > 0) Check(records->QueryVertexRecords(0, count, vertices.data()));
+    return VertexArrays(std::span<const VertexRecord>(vertices));
+}
+
 ComPtr<IPointArray> PointArrayOf(PointStore& store) {
     auto points = CreateObject<IPointArray>(CLSID_PointArray);
     if (!points) throw std::bad_alloc();

@@ -21,6 +21,8 @@ std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IPoint* const* points);
 std::vector<ComPtr<IPoint>> PointsFrom(int32_t count, IGeometry* const* geometries);
 std::vector<ComPtr<IPoint>> PointsOf(IPointCollection& collection);
 std::vector<ComPtr<IPoint>> PointsOf(IGeometryCollection& collection);
+// What they are now, mostly without an object for each.
+VertexArrays VerticesIn(IPointCollection& collection);
 
 // Points as XML has them.
 ComPtr<IPointArray> PointArrayOf(PointStore& store);
@@ -191,6 +193,10 @@ protected:
         for (auto& point : points) *elements++ = point.Detach();
     }
 
+    static VertexArrays VerticesFrom(int32_t count, const auto* records) {
+        return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
+    }
+
     PointStore store_{this->reference_};
 
 private:
@@ -217,9 +223,6 @@ private:
         this->Self().PutPoints(this->Self().RangeOfPoints(index, removeCount), std::move(points));
     }
 
-    static VertexArrays VerticesFrom(int32_t count, const auto* records) {
-        return VertexArrays(std::span(records, RangeOf(0, count, INT32_MAX).count));
-    }
     HRESULT InsertRecords(int32_t index, int32_t count, const auto* records) {
         return !records ? E_POINTER : Change([&] {
             if (count == 0) return;

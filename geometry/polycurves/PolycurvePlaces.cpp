@@ -7,6 +7,7 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "geometry/polycurves/editing/PlaceAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
@@ -292,8 +293,26 @@ HRESULT PolyBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VAR
     if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
     return NearestTo(Measure::Space, extension, query, asRatio, {nearest, distanceAlong, distanceFrom, nullptr});
 }
+// In space a polygon is a surface, and not the line round it.
 HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
-    return !nearest ? E_POINTER : QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
+    if (!query || !nearest) return E_POINTER;
+    const WKSPointZ from = PositionZOf(query);
+    if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
+        return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
+    }
+    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
+    return Done([&] {
+        const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
+        std::vector<TriangleZ> triangles = SurfaceOf(*This());
+        for (auto& [corners] : triangles) {
+            for (WKSPointZ& corner : corners) corner.z *= ratio;
+        }
+        const auto found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
+        if (!found) return;
+        Check(nearest->PutSpatialReference(reference_.Get()));
+        Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
+        PutPositionZ(*nearest, ScaledZ(found->onSecond, 1 / ratio));
+    });
 }
 HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
     if (!isClosed) return E_POINTER;

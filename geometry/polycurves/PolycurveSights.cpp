@@ -53,8 +53,8 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             if (view.HasCurves()) return Report<ICurve3D>(kCurvesInSpace);
         }
         if (hitPart == HitSurface && IsPolygon()) {
-            const std::vector<TriangleZ> triangles = SurfaceOf(*This());
-            const auto seen = SeeSurface(line, maxAngle, TriangleTree(triangles), tolerances);
+            const IndexedSurface surface(*This());
+            const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
             if (seen) return answers.TellOfRay(seen->place, seen->aside, INT32_MIN, INT32_MIN);
             if (hit) *hit = VARIANT_FALSE;
             return S_FALSE;
@@ -86,10 +86,15 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
     });
 }
 
-// For rays that ask any geometry. Heights that are missing count as 0.
+// For rays that ask any geometry. Heights that are missing count as 0, and curves as lines.
 std::vector<SightHit> HitsOnPolyline(const SightLine& ray, IGeometry& polyline, const Tolerances& tolerances) {
     const GeometryView view = ViewOf(polyline);
-    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
+    if (view.HasCurves()) {
+        constexpr double kMaxDeviationAngle = 0.1;
+        const auto lines = NewPolycurve(CopyOf(view), nullptr);
+        Check(lines->DensifyByAngle(0, kMaxDeviationAngle));
+        return HitsOnPolyline(ray, *lines->This(), tolerances);
+    }
     std::vector<SightHit> hits;
     for (const PolySegment& segment : Segments(view)) {
         const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1), ray.origin,

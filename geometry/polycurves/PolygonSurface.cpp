@@ -1,11 +1,11 @@
 // A polygon as a surface in space: its triangles, and what is measured on them.
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Envelope.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/SurfaceOf.h"
-#include "math/lines/Intersections3D.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "platform/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
@@ -40,7 +40,21 @@ std::vector<TriangleZ> SurfaceOf(IGeometry& geometry) {
     VARIANT_BOOL allocated = VARIANT_FALSE;
     Check(source->QueryTriangles(&count, &triangles, &size, &allocated));
     const std::unique_ptr<TriangleZ, decltype(&CoTaskMemFree)> owner(allocated ? triangles : nullptr, &CoTaskMemFree);
-    return {triangles, triangles + count};
+    std::vector<TriangleZ> copied(triangles, triangles + count);
+    for (auto& [corners] : copied) {
+        for (WKSPointZ& corner : corners) corner.z = HasValue(corner.z) ? corner.z : 0;
+    }
+    return copied;
+}
+
+IndexedSurface::IndexedSurface(IGeometry& geometry) {
+    MultiPatch* const kept = Own<MultiPatch>(&geometry);
+    if (kept && kept->HasValid(kVertexZ)) {
+        tree_ = &kept->Tree();
+    } else {
+        triangles_ = SurfaceOf(geometry);
+        tree_ = &own_.emplace(triangles_);
+    }
 }
 
 std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const TriangleTree& surface,
@@ -49,16 +63,8 @@ std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const
     if (const auto met = FirstHit(surface, line.origin, line.direction, tolerances)) {
         return Sighting{0, *met, Distance(line.origin, *met)};
     }
-    const double reach = std::tan(maxAngle);
-    const WKSPointZ ahead = line.origin + (Length(line.origin) + 1) * line.direction;
-    std::optional<RayHit> best;
-    for (const auto& [corners] : surface.Triangles()) {
-        for (int i = 0; i < 3; ++i) {
-            const auto seen = HitTestSegment(corners[i], corners[(i + 1) % 3], line.origin, ahead, tolerances);
-            if (seen && seen->miss <= reach && (!best || seen->miss < best->miss)) best = seen;
-        }
-    }
-    return best ? std::optional(Sighting{0, best->onSegment, best->miss}) : std::nullopt;
+    const auto beside = NearestEdge(surface, line.origin, line.direction, std::tan(maxAngle), tolerances);
+    return beside ? std::optional(Sighting{0, beside->onSegment, beside->miss}) : std::nullopt;
 }
 
 // ITriangulatedShape

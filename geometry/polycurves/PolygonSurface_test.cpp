@@ -58,6 +58,10 @@ TEST(PolygonSurface, DistancesInSpace) {
         VARIANT_BOOL disjoint = VARIANT_FALSE;
         EXPECT_EQ(Query<IRelationalOperator3D>(b)->Disjoint3D(a.Get(), &disjoint), c.distance > 0 ? S_OK : S_FALSE);
     }
+    const auto roof = Query<IProximityOperator3D>(FromText(cases[0].a));
+    const auto nearest = Create<Point>();
+    EXPECT_EQ(roof->QueryNearestPoint3D(Query<IPoint>(FromText("POINT Z (1 2 8)")).Get(), 0, nearest.Get()), S_OK);
+    EXPECT_EQ(ToText(ComPtr<IPoint>(nearest->This())), "POINT Z (1 2 5)") << "on the face, not on its border";
 }
 
 TEST(PolygonSurface, RaysMeetIt) {

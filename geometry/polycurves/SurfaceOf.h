@@ -2,6 +2,7 @@
 
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "geometry/base/SightLine.h"
@@ -11,6 +12,21 @@ namespace ZEPH {
 
 // Missing heights count as 0, and curves as lines. Throws FailedCall for geometries without faces.
 std::vector<TriangleZ> SurfaceOf(IGeometry& geometry);
+
+// The same with the index over its triangles. That of a multipatch is kept with it for the questions to come. The geometry
+// must stay as it is meanwhile.
+class IndexedSurface {
+public:
+    explicit IndexedSurface(IGeometry& geometry);
+    IndexedSurface(const IndexedSurface&) = delete;
+
+    const TriangleTree& Tree() const { return *tree_; }
+
+private:
+    std::vector<TriangleZ> triangles_;
+    std::optional<TriangleTree> own_;
+    const TriangleTree* tree_ = nullptr;
+};
 
 // Where the ray first meets the surface, and how far away; or else the place on an edge that lies least aside, as the
 // tangent of its angle from the line of sight. The index means nothing.

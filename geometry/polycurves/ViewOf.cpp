@@ -10,11 +10,14 @@
 
 namespace ZEPH {
 
+// A segment may have heights and measures without being aware of them.
 static PolycurveData DataOf(ISegment& segment) {
     PolycurveData data{.attributes = AttributeAwareness(&segment) & kAllVertexAttributes};
     const auto shape = ReadSegment(&segment);
     if (!shape || IsEmpty(*shape)) return data;
     const SegmentAttributeBlock values = AttributesOf(&segment);
+    if (HasValue(values.from.z) && HasValue(values.to.z)) data.attributes |= kVertexZ;
+    if (HasValue(values.from.m) && HasValue(values.to.m)) data.attributes |= kVertexM;
     data.StartPart();
     std::visit([&](const auto& core) { data.Add(core.from, values.from); }, *shape);
     data.AddCurve(*shape, values.to);

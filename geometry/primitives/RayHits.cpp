@@ -91,9 +91,9 @@ static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& env
 }
 
 std::vector<SightHit> HitsOnTriangles(const SightLine& ray, IGeometry& surface, const Tolerances& tolerances) {
-    const std::vector<TriangleZ> triangles = SurfaceOf(surface);
+    const IndexedSurface indexed(surface);
     std::vector<SightHit> hits;
-    for (const WKSPointZ& place : AllHits(TriangleTree(triangles), ray.origin, ray.direction, tolerances)) {
+    for (const WKSPointZ& place : AllHits(indexed.Tree(), ray.origin, ray.direction, tolerances)) {
         hits.push_back({Distance(ray.origin, place), 0, place});
     }
     return hits;

@@ -81,6 +81,9 @@ TEST(Ray, WhatItHits) {
     }
     VARIANT_BOOL isHit;
     EXPECT_EQ(Create<Ray>()->Intersects(Any(At({0, 0, 0})).Get(), &isHit), S_FALSE);
+    const auto circle = CreateObject<ISegmentCollection>(CLSID_Polyline);
+    circle->SetCircle(At({8, 0, 0}).Get(), 3);
+    EXPECT_EQ(ray->Intersects(Query<IGeometry>(circle).Get(), &isHit), S_OK);
 }
 
 TEST(Ray, PlanesCopiesAndDirections) {

@@ -35,6 +35,13 @@ inline constexpr GeometryTypeCode kAnyGeometryType{7};
 //               "GeometryPrecision" (digits after the point), "writeSpatialRefParams" (grids and tolerances),
 //               "writeDeltaEncoded104" and "deltaTransformation2D" (whole numbers, each the step from the one before)
 //     read      "readDeltaEncoded104" and "deltaTransformation2D", the inverse of the writer's
+//
+// Of multipatches, whose textures otherwise stand in the text:
+//
+//     written   "StripMaterials"; "EncodingMaterialFolder", which gets JPEG textures as files, and "ServerURL", the
+//               address below which it is served: each needs the other
+//     read      "SkipTextures"; "DecodingMaterialFolder", where such files are looked for; "DownloadTexturesFromURL":
+//               what is not there comes from the address that the text names, be it of the web or of a file
 struct IJSONSerializer : Interface<IJSONSerializer> {
     static constexpr GUID Id = Uuid("AB718CDF-0C06-4D18-9AA4-A6C54B2BC28C");
 

@@ -4,6 +4,8 @@
 // one face with holes; a first ring and the rings after it are one face whose rings nobody has sorted yet. Parts and
 // vertices are edited as those of other geometries, through the interfaces of Collections.h; a part that was handed out
 // and changed counts once GeometriesChanged is called.
+//
+// Unlike that of other geometries, ReadShape needs to know how long the buffer is: `bytesRead` begins as its length.
 
 #pragma once
 
@@ -179,17 +181,19 @@ struct IMultiPatchImpl : Interface<IMultiPatchImpl> {
     // A shape buffer with other materials in the place of the multipatch's own; `materials` may be null.
     virtual HRESULT WriteShapeWithMaterials(uint32_t exportFlags, int64_t length, uint8_t* buffer, int64_t* written,
                                             int64_t materialsLength, const uint8_t* materials) = 0;
+    // Whether streams and shape buffers get textures as JPEG images where the materials ask for them, and smaller ones
+    // where the thread does. It is so at first. IZEPHShape3::WriteShapeEx always leaves textures as they are.
     virtual HRESULT PutCompressTextures(VARIANT_BOOL compress) = 0;
     virtual HRESULT GetCompressTextures(VARIANT_BOOL* compress) = 0;
 };
 
-// How this thread writes textures into shape buffers.
+// How this thread writes textures into streams and shape buffers.
 struct ITexturePersistenceProperties : Interface<ITexturePersistenceProperties> {
     static constexpr GUID Id = Uuid("E46BC8FF-56CA-4F70-A4A4-70F7BE5F5B2B");
 
-    virtual HRESULT PutDownsampleTextures(VARIANT_BOOL downsample) = 0;
+    virtual HRESULT PutDownsampleTextures(VARIANT_BOOL downsample) = 0;  // VARIANT_TRUE and no other value
     virtual HRESULT GetDownsampleTextures(VARIANT_BOOL* downsample) = 0;
-    virtual HRESULT PutTextureScale(double scale) = 0;  // 1 to 10: sizes are divided by it
+    virtual HRESULT PutTextureScale(double scale) = 0;  // 1 to 10: sides from 65 pixels on are divided by it
     virtual HRESULT GetTextureScale(double* scale) = 0;
 };
 

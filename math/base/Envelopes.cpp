@@ -193,8 +193,8 @@ WKSEnvelopeZ Intersection(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
 }
 
 double Distance(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
-    const double upright = Gap(a.zMin, a.zMax, b.zMin, b.zMax);
-    return std::hypot(Distance(InPlane(a), InPlane(b)), upright);
+    return Length(WKSPointZ{Gap(a.xMin, a.xMax, b.xMin, b.xMax), Gap(a.yMin, a.yMax, b.yMin, b.yMax),
+                            Gap(a.zMin, a.zMax, b.zMin, b.zMax)});
 }
 
 }  // namespace ZEPH

@@ -165,8 +165,9 @@ Distance3D DistanceTriangles(const Triangle3D& first, const Triangle3D& second, 
     for (const WKSPointZ& vertex : first) Improve(best, DistancePointTriangle(vertex, second));
     for (const WKSPointZ& vertex : second) Improve(best, Swapped(DistancePointTriangle(vertex, first)));
     for (int i = 0; i < 3 && best.distance > 0; ++i) {
+        const auto common = IntersectSegmentTriangle(second[i], second[(i + 1) % 3], first, false, tolerances);
+        if (common) return {0, *common, *common};
         Improve(best, SegmentToSides(first[i], first[(i + 1) % 3], second, tolerances));
-        Improve(best, Swapped(SegmentToSides(second[i], second[(i + 1) % 3], first, tolerances)));
     }
     return best;
 }

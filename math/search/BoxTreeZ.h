@@ -1,13 +1,15 @@
-// A tree of boxes in space over pieces in a row, and the walk through two such trees towards the nearest pairs.
+// A tree of boxes in space over pieces of any kind, which callers know by their numbers: the nearest pieces, those in
+// the way of a ray, and the nearest pairs of two trees, without looking at all of them.
 //
+//     tree.VisitNear(limit, [&](const WKSEnvelopeZ& box) { return ...; }, [&](uint32_t i, double limit) { ... });
 //     VisitNearPairs(treeA, treeB, limit, [&](uint32_t i, uint32_t k, double limit) { ...; return newLimit; });
 //
-// Neighbours in the row should lie near each other. With n pieces on each side, the walk takes about n log n steps.
+// The pieces may come in any order: each node halves them along its longest side. Making the tree takes n log n steps, a
+// search for one place mostly log n.
 
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -18,25 +20,70 @@ namespace ZEPH {
 
 class BoxTreeZ {
 public:
-    static constexpr uint32_t kFanOut = 8;
-
     struct Node {
         WKSEnvelopeZ box;
-        uint32_t first;  // child, or piece
-        uint16_t count;
-        bool isLeaf;
+        uint32_t first;  // of its pieces in the tree's order; or of its two children, which are neighbours
+        uint32_t count;  // of pieces; 0 for a node with children
+        bool IsLeaf() const { return count > 0; }
     };
 
     explicit BoxTreeZ(std::vector<WKSEnvelopeZ> boxes);
 
     bool IsEmpty() const { return nodes_.empty(); }
-    const Node& Root() const { return nodes_.back(); }
-    std::span<const Node> Children(const Node& node) const { return {nodes_.data() + node.first, node.count}; }
+    const Node& Root() const { return nodes_.front(); }
+    std::span<const Node, 2> Children(const Node& node) const {
+        return std::span<const Node, 2>(&nodes_[node.first], 2);
+    }
+    std::span<const uint32_t> Pieces(const Node& leaf) const { return {&order_[leaf.first], leaf.count}; }
     const WKSEnvelopeZ& BoxOf(uint32_t piece) const { return boxes_[piece]; }
 
+    // Calls visit(piece) for those in boxes for which isWanted(box) holds.
+    template <class IsWanted, class Visit>
+    void ForEach(IsWanted&& isWanted, Visit&& visit) const {
+        if (!IsEmpty()) ForEachBelow(Root(), isWanted, visit);
+    }
+
+    // Calls measure(piece, limit) for pieces whose boxes lie within the limit, roughly the nearest ones first. It answers
+    // with the limit from then on; a negative one ends the search. No piece may be nearer than distanceOf(its box).
+    template <class DistanceOf, class Measure>
+    void VisitNear(double limit, DistanceOf&& distanceOf, Measure&& measure) const {
+        if (!IsEmpty() && distanceOf(Root().box) <= limit) VisitNearBelow(Root(), limit, distanceOf, measure);
+    }
+
 private:
-    std::vector<WKSEnvelopeZ> boxes_;
-    std::vector<Node> nodes_;  // the root stands last
+    static constexpr uint32_t kLeafSize = 4;
+
+    template <class IsWanted, class Visit>
+    void ForEachBelow(const Node& node, IsWanted& isWanted, Visit& visit) const {
+        if (!isWanted(node.box)) return;
+        if (!node.IsLeaf()) {
+            for (const Node& child : Children(node)) ForEachBelow(child, isWanted, visit);
+            return;
+        }
+        for (const uint32_t piece : Pieces(node)) {
+            if (isWanted(boxes_[piece])) visit(piece);
+        }
+    }
+
+    template <class DistanceOf, class Measure>
+    void VisitNearBelow(const Node& node, double& limit, DistanceOf& distanceOf, Measure& measure) const {
+        if (node.IsLeaf()) {
+            for (const uint32_t piece : Pieces(node)) {
+                if (distanceOf(boxes_[piece]) <= limit) limit = measure(piece, limit);
+            }
+            return;
+        }
+        const auto children = Children(node);
+        const double distances[] = {distanceOf(children[0].box), distanceOf(children[1].box)};
+        const size_t nearer = distances[1] < distances[0];
+        for (const size_t i : {nearer, 1 - nearer}) {
+            if (distances[i] <= limit) VisitNearBelow(children[i], limit, distanceOf, measure);
+        }
+    }
+
+    std::vector<WKSEnvelopeZ> boxes_;  // by piece
+    std::vector<uint32_t> order_;
+    std::vector<Node> nodes_;  // the root stands first
 };
 
 template <class Measure>
@@ -46,18 +93,15 @@ public:
         : a_(a), b_(b), limit_(limit), measure_(measure) {}
 
     void Visit(const BoxTreeZ::Node& a, const BoxTreeZ::Node& b) {
-        if (a.isLeaf && b.isLeaf) return Compare(a, b);
-        // Of the two, the larger one is opened, and its children are visited from the nearest on.
-        const bool openA = !a.isLeaf && (b.isLeaf || SizeOf(a) >= SizeOf(b));
-        const BoxTreeZ::Node& closed = openA ? b : a;
-        std::array<std::pair<double, const BoxTreeZ::Node*>, BoxTreeZ::kFanOut> entries;
-        size_t count = 0;
-        for (const BoxTreeZ::Node& child : openA ? a_.Children(a) : b_.Children(b)) {
-            entries[count++] = {Distance(child.box, closed.box), &child};
-        }
-        std::sort(entries.begin(), entries.begin() + static_cast<ptrdiff_t>(count));
-        for (size_t i = 0; i < count && entries[i].first <= limit_; ++i) {
-            openA ? Visit(*entries[i].second, b) : Visit(a, *entries[i].second);
+        if (a.IsLeaf() && b.IsLeaf()) return Compare(a, b);
+        // Of the two, the larger one is opened, and its nearer child is visited first.
+        const bool opensA = !a.IsLeaf() && (b.IsLeaf() || SizeOf(a) >= SizeOf(b));
+        const auto children = opensA ? a_.Children(a) : b_.Children(b);
+        const WKSEnvelopeZ& other = opensA ? b.box : a.box;
+        const double distances[] = {Distance(children[0].box, other), Distance(children[1].box, other)};
+        const size_t nearer = distances[1] < distances[0];
+        for (const size_t i : {nearer, 1 - nearer}) {
+            if (distances[i] <= limit_) opensA ? Visit(children[i], b) : Visit(a, children[i]);
         }
     }
 
@@ -67,9 +111,9 @@ private:
     }
 
     void Compare(const BoxTreeZ::Node& a, const BoxTreeZ::Node& b) {
-        for (uint32_t i = a.first; i < a.first + a.count; ++i) {
+        for (const uint32_t i : a_.Pieces(a)) {
             if (Distance(a_.BoxOf(i), b.box) > limit_) continue;
-            for (uint32_t k = b.first; k < b.first + b.count; ++k) {
+            for (const uint32_t k : b_.Pieces(b)) {
                 if (Distance(a_.BoxOf(i), b_.BoxOf(k)) <= limit_) limit_ = measure_(i, k, limit_);
             }
         }

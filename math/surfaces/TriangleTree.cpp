@@ -1,63 +1,56 @@
 #include "math/surfaces/TriangleTree.h"
 
 #include <algorithm>
-#include <numeric>
-
-#include "math/lines/Intersections3D.h"
+#include <cmath>
+#include <limits>
 
 namespace ZEPH {
 
-WKSEnvelopeZ BoxOf(const TriangleZ& triangle) {
-    const auto& [a, b, c] = triangle.corners;
-    return {std::min({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}), std::min({a.z, b.z, c.z}),
-            std::max({a.x, b.x, c.x}), std::max({a.y, b.y, c.y}), std::max({a.z, b.z, c.z})};
+static std::vector<WKSEnvelopeZ> BoxesOf(std::span<const TriangleZ> triangles) {
+    std::vector<WKSEnvelopeZ> boxes;
+    boxes.reserve(triangles.size());
+    for (const auto& [corners] : triangles) boxes.push_back(EnvelopeOf(corners));
+    return boxes;
 }
 
-static WKSEnvelopeZ Both(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
-    return {std::min(a.xMin, b.xMin), std::min(a.yMin, b.yMin), std::min(a.zMin, b.zMin),
-            std::max(a.xMax, b.xMax), std::max(a.yMax, b.yMax), std::max(a.zMax, b.zMax)};
+TriangleTree::TriangleTree(std::span<const TriangleZ> triangles) : triangles_(triangles), boxes_(BoxesOf(triangles)) {}
+
+// Nearest points
+
+template <class DistanceOf, class Measure>
+static std::optional<Distance3D> NearestOf(const TriangleTree& surface, DistanceOf&& distanceOf, Measure&& measure) {
+    constexpr double kEnough = -1;
+    std::optional<Distance3D> nearest;
+    uint32_t nearestTriangle = 0;
+    surface.Boxes().VisitNear(std::numeric_limits<double>::infinity(), distanceOf, [&](uint32_t i, double limit) {
+        const Distance3D found = measure(surface.Triangles()[i]);
+        const bool isFirst = found.distance == limit && i < nearestTriangle;
+        if (!(found.distance < limit) && !isFirst) return limit;
+        nearest = found;
+        nearestTriangle = i;
+        return found.distance > 0 ? found.distance : kEnough;
+    });
+    return nearest;
 }
 
-double BoxGap(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
-    const auto gap = [](double aMin, double aMax, double bMin, double bMax) {
-        return std::max({0.0, bMin - aMax, aMin - bMax});
-    };
-    return Length(WKSPointZ{gap(a.xMin, a.xMax, b.xMin, b.xMax), gap(a.yMin, a.yMax, b.yMin, b.yMax),
-                            gap(a.zMin, a.zMax, b.zMin, b.zMax)});
+std::optional<Distance3D> NearestOn(const TriangleTree& surface, const WKSPointZ& place) {
+    const WKSEnvelopeZ box{place.x, place.y, place.z, place.x, place.y, place.z};
+    return NearestOf(
+        surface, [&](const WKSEnvelopeZ& other) { return Distance(box, other); },
+        [&](const TriangleZ& triangle) { return DistancePointTriangle(place, CornersOf(triangle)); });
 }
 
-TriangleTree::TriangleTree(std::span<const TriangleZ> triangles) : triangles_(triangles), order_(triangles.size()) {
-    if (triangles.empty()) return;
-    std::iota(order_.begin(), order_.end(), 0u);
-    std::vector<WKSPointZ> centers;
-    centers.reserve(triangles.size());
-    for (const auto& [corners] : triangles) centers.push_back(corners[0] + corners[1] + corners[2]);
-    nodes_.reserve(triangles.size());
-    nodes_.emplace_back();
-    Build(0, 0, static_cast<uint32_t>(triangles.size()), centers);
+std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoint& place) {
+    const auto flat = [](const WKSPointZ& p) { return WKSPointZ{p.x, p.y, 0}; };
+    return NearestOf(
+        surface, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), place); },
+        [&](const TriangleZ& triangle) {
+            const auto& [a, b, c] = triangle.corners;
+            return DistancePointTriangle({place.x, place.y, 0}, {flat(a), flat(b), flat(c)});
+        });
 }
 
-// Halves the triangles along the longest side of the box.
-void TriangleTree::Build(uint32_t node, uint32_t first, uint32_t end, std::vector<WKSPointZ>& centers) {
-    WKSEnvelopeZ box = BoxOf(triangles_[order_[first]]);
-    for (uint32_t i = first + 1; i < end; ++i) box = Both(box, BoxOf(triangles_[order_[i]]));
-    nodes_[node] = {box, first, end - first};
-    if (end - first <= kLeafSize) return;
-
-    const double width = box.xMax - box.xMin, depth = box.yMax - box.yMin, height = box.zMax - box.zMin;
-    const auto side = width >= depth && width >= height ? &WKSPointZ::x
-                      : depth >= height                 ? &WKSPointZ::y
-                                                        : &WKSPointZ::z;
-    const uint32_t middle = first + (end - first) / 2;
-    std::nth_element(order_.begin() + first, order_.begin() + middle, order_.begin() + end,
-                     [&](uint32_t a, uint32_t b) { return centers[a].*side < centers[b].*side; });
-    const auto children = static_cast<uint32_t>(nodes_.size());
-    nodes_[node].first = children;
-    nodes_[node].count = 0;
-    nodes_.resize(children + 2);
-    Build(children, first, middle, centers);
-    Build(children + 1, middle, end, centers);
-}
+// Rays
 
 // Whether the ray comes through the box, by the slabs between its sides.
 static bool Passes(const WKSEnvelopeZ& box, const WKSPointZ& origin, const WKSPointZ& direction, double margin) {
@@ -75,19 +68,23 @@ static bool Passes(const WKSEnvelopeZ& box, const WKSPointZ& origin, const WKSPo
            cut(origin.z, direction.z, box.zMin, box.zMax);
 }
 
+// The second point of a ray gives its direction: far from zero a short step would lose it to rounding.
+static WKSPointZ PointAhead(const WKSPointZ& origin, const WKSPointZ& direction) {
+    return origin + (Length(origin) + 1) * direction;
+}
+
 std::vector<WKSPointZ> AllHits(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
                                const Tolerances& tolerances) {
-    // The second point of a ray gives its direction: far from zero a short step would lose it to rounding.
-    const WKSPointZ ahead = origin + (Length(origin) + 1) * direction;
+    const WKSPointZ ahead = PointAhead(origin, direction);
     const double margin =
         1e-12 * (Length(origin) + 1) + (tolerances.xy > 0 ? tolerances.xy : 0) + (tolerances.z > 0 ? tolerances.z : 0);
     std::vector<std::pair<uint32_t, WKSPointZ>> hits;
-    surface.ForEach([&](const WKSEnvelopeZ& box) { return Passes(box, origin, direction, margin); },
-                    [&](uint32_t i) {
-                        const Triangle3D corners = CornersOf(surface.Triangles()[i]);
-                        const auto met = IntersectSegmentTriangle(origin, ahead, corners, true, tolerances);
-                        if (met) hits.push_back({i, *met});
-                    });
+    surface.Boxes().ForEach([&](const WKSEnvelopeZ& box) { return Passes(box, origin, direction, margin); },
+                            [&](uint32_t i) {
+                                const Triangle3D corners = CornersOf(surface.Triangles()[i]);
+                                const auto met = IntersectSegmentTriangle(origin, ahead, corners, true, tolerances);
+                                if (met) hits.push_back({i, *met});
+                            });
     std::ranges::sort(hits, {}, [](const auto& hit) { return hit.first; });
     std::vector<WKSPointZ> places;
     for (const auto& hit : hits) places.push_back(hit.second);
@@ -101,21 +98,39 @@ std::optional<WKSPointZ> FirstHit(const TriangleTree& surface, const WKSPointZ& 
     return *std::ranges::min_element(hits, {}, [&](const WKSPointZ& p) { return SquaredDistance(origin, p); });
 }
 
-Distance3D DistanceBetween(const TriangleTree& first, const TriangleTree& second, const Tolerances& tolerances) {
-    const bool swaps = first.Triangles().size() > second.Triangles().size();
-    const TriangleTree &few = swaps ? second : first, &many = swaps ? first : second;
-    Distance3D nearest{std::numeric_limits<double>::infinity(), kEmptyPointZ, kEmptyPointZ};
-    for (const TriangleZ& triangle : few.Triangles()) {
-        const Triangle3D corners = CornersOf(triangle);
-        const WKSEnvelopeZ box = BoxOf(triangle);
-        const auto found = many.FindNearest(
-            [&](const WKSEnvelopeZ& other) { return BoxGap(box, other); },
-            [&](const Triangle3D& other) { return DistanceTriangles(corners, other, tolerances); }, nearest.distance);
-        if (found.found.distance < nearest.distance) nearest = found.found;
-        if (nearest.distance == 0) break;
-    }
-    if (swaps) std::swap(nearest.onFirst, nearest.onSecond);
-    return nearest;
+// No more than the ray misses anything in the box by: it is the sine of the angle at the origin, and a sphere round the
+// box is seen under no smaller one.
+static double LeastMiss(const WKSEnvelopeZ& box, const WKSPointZ& origin, const WKSPointZ& direction) {
+    const WKSPointZ low{box.xMin, box.yMin, box.zMin}, high{box.xMax, box.yMax, box.zMax};
+    const WKSPointZ sight = 0.5 * (low + high) - origin;
+    const double radius = Distance(low, high) / 2, distance = Length(sight);
+    if (distance <= radius) return 0;
+    const double angle = std::atan2(Length(Cross(sight, direction)), Dot(sight, direction));
+    const double least = angle - std::asin(radius / distance) - 1e-12;
+    constexpr double kRightAngle = 1.5707963267948966;
+    return least <= 0 ? 0 : least < kRightAngle ? std::sin(least) : std::numeric_limits<double>::infinity();
+}
+
+std::optional<RayHit> NearestEdge(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
+                                  double maxMiss, const Tolerances& tolerances) {
+    const WKSPointZ ahead = PointAhead(origin, direction);
+    std::optional<RayHit> best;
+    uint32_t bestTriangle = 0;
+    surface.Boxes().VisitNear(
+        maxMiss, [&](const WKSEnvelopeZ& box) { return LeastMiss(box, origin, direction); },
+        [&](uint32_t i, double limit) {
+            const auto& corners = surface.Triangles()[i].corners;
+            for (size_t k = 0; k < 3; ++k) {
+                const auto seen = HitTestSegment(corners[k], corners[(k + 1) % 3], origin, ahead, tolerances);
+                if (!seen || !(seen->miss <= limit)) continue;
+                if (best && seen->miss == best->miss && i >= bestTriangle) continue;
+                best = seen;
+                bestTriangle = i;
+                limit = seen->miss;
+            }
+            return limit;
+        });
+    return best;
 }
 
 }  // namespace ZEPH

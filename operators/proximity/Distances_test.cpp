@@ -5,6 +5,8 @@
 #include "geometry/formats/TestGeometries.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
+#include "zeph/Library.h"
+#include "zeph/Segments.h"
 
 namespace ZEPH {
 
@@ -47,6 +49,17 @@ TEST(Distances, InSpace) {
         return Query<IGeometry>(box);
     };
     const auto box = boxOf("MULTIPOINT Z (0 0 0, 9 9 2)");
+    const auto segment = CreateObject<ILine>(CLSID_Line);
+    segment->PutCoords(Query<IPoint>(FromText("POINT Z (0 0 1)")).Get(),
+                       Query<IPoint>(FromText("POINT Z (9 0 1)")).Get());
+    const auto halfCircle = CreateObject<ISegmentCollection>(CLSID_Polyline);
+    const auto arc = CreateObject<IConstructCircularArc>(CLSID_CircularArc);
+    arc->ConstructThroughThreePoints(Query<IPoint>(FromText("POINT (2 2)")).Get(),
+                                     Query<IPoint>(FromText("POINT (4 4)")).Get(),
+                                     Query<IPoint>(FromText("POINT (6 2)")).Get(), VARIANT_FALSE);
+    Query<IZAware>(halfCircle)->PutZAware(VARIANT_TRUE);
+    Query<ISegmentZ>(arc)->PutZs(2, 2);
+    halfCircle->AddSegment(Query<ISegment>(arc).Get(), nullptr, nullptr);
     const struct {
         const char* name;
         ComPtr<IGeometry> a, b;
@@ -54,8 +67,12 @@ TEST(Distances, InSpace) {
     } cases[] = {
         {"points", FromText("POINT Z (0 0 0)"), FromText("POINT Z (3 4 12)"), 13},
         {"a point over a line", FromText("POINT Z (5 0 4)"), FromText("LINESTRING Z (0 0 0, 9 0 0)"), 4},
+        {"a point over a segment, which has heights but is not aware of them", FromText("POINT Z (5 0 4)"),
+         Query<IGeometry>(segment), 3},
         {"lines that only cross in the plane", FromText("LINESTRING Z (0 0 0, 4 4 0)"),
          FromText("LINESTRING Z (0 4 3, 4 0 3)"), 3},
+        {"half a circle over a face counts as its chord", FromText("POLYGON Z ((0 0 0, 0 9 0, 9 9 0, 9 0 0, 0 0 0))"),
+         Query<IGeometry>(halfCircle), 2},
         {"a point over a box", FromText("POINT Z (5 5 6)"), box, 4},
         {"a point in a box", box, FromText("POINT Z (5 5 1)"), 0},
         {"a line past the edge of a box", FromText("LINESTRING Z (12 -5 6, 12 20 6)"), box, 5},

@@ -2,7 +2,6 @@
 
 #include "geometry/base/GeometryObject.h"
 #include "math/lines/Distances3D.h"
-#include "geometry/polycurves/SurfaceOf.h"
 #include "operators/relational/Operand.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
@@ -12,6 +11,7 @@ namespace ZEPH::operators {
 using Type = GeometryTypeCode;
 using Piece = SolidPieces::Piece;
 
+// In space a curve counts as its chord.
 static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
     const Operand operand(geometry);
     std::vector<Piece> pieces;
@@ -28,7 +28,6 @@ static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
         return pieces;
     }
     const PolycurveView& view = operand.View();
-    if (view.HasCurves()) throw FailedCall{GEOMETRY_E_CURVES_IN_3D};
     for (const PolySegment& segment : Segments(view)) {
         pieces.push_back({{view.PointZ(segment.vertex), view.PointZ(segment.vertex + 1)}, 2, segment.vertex});
     }
@@ -46,9 +45,10 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
         boxes_.emplace(std::vector{WithHeights(RectOf(envelope.Get()), heightOf(zMin), heightOf(zMax))});
         return;
     }
-    const bool isSurface = type == Type::Polygon || type == Type::MultiPatch;
-    if (isSurface) {
-        for (const auto& [corners] : SurfaceOf(geometry)) pieces_.push_back({std::to_array(corners), 3});
+    if (type == Type::Polygon || type == Type::MultiPatch) {
+        surface_.emplace(geometry);
+        if (tolerances.zToXYRatio == 1) return;
+        for (const TriangleZ& triangle : surface_->Tree().Triangles()) pieces_.push_back(PieceOf(triangle));
     } else {
         pieces_ = PointsOrSegmentsOf(geometry);
     }
@@ -100,6 +100,17 @@ static Distance3D DistanceOfPieces(const Piece& a, const WKSEnvelopeZ& boxA, con
     return DistanceSegments(a.corners[0], a.corners[a.cornerCount == 2], from, to, tolerances);
 }
 
+// How far the second triangle stays from the plane of the first. Faces that run side by side are hardly nearer to each
+// other than that, while their boxes may overlap.
+static double GapFromPlane(const std::array<WKSPointZ, 3>& first, const std::array<WKSPointZ, 3>& second) {
+    const WKSPointZ normal = Cross(first[1] - first[0], first[2] - first[0]);
+    const auto side = [&](const WKSPointZ& corner) { return Dot(corner - first[0], normal); };
+    const auto [low, high] = std::minmax({side(second[0]), side(second[1]), side(second[2])});
+    constexpr double kLessThanRounding = 1 - 1e-9;
+    const double gap = std::max(low, -high);
+    return gap > 0 ? gap / Length(normal) * kLessThanRounding : 0;
+}
+
 ApproachZ ClosestApproach(const SolidPieces& a, const SolidPieces& b, const ApproachGoal& goal,
                           const Tolerances& tolerances) {
     constexpr double kEnough = -1;
@@ -110,7 +121,9 @@ ApproachZ ClosestApproach(const SolidPieces& a, const SolidPieces& b, const Appr
     const double slack = goal.firstWithin ? std::max(orNone(scaled.xy), orNone(scaled.z)) : 0;
     ApproachZ best;
     VisitNearPairs(a.Boxes(), b.Boxes(), goal.limit + slack, [&](uint32_t i, uint32_t k, double limit) {
-        const Piece &first = a.At(i), &second = b.At(k);
+        const Piece first = a.At(i), second = b.At(k);
+        const bool areFaces = first.cornerCount == 3 && second.cornerCount == 3;
+        if (areFaces && GapFromPlane(first.corners, second.corners) > limit) return limit;
         Distance3D found = DistanceOfPieces(first, a.Boxes().BoxOf(i), second, b.Boxes().BoxOf(k), scaled);
         if (goal.firstWithin) {
             const WKSPointZ way = found.onSecond - found.onFirst;

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "math/search/BoxTreeZ.h"
+#include "geometry/polycurves/SurfaceOf.h"
 #include "math/search/ClosestApproach.h"
 #include "zeph/Geometry.h"
 
@@ -20,10 +20,13 @@ public:
         uint32_t element = ApproachZ::kNoElement;
     };
 
-    const BoxTreeZ& Boxes() const { return *boxes_; }
-    const Piece& At(uint32_t i) const { return pieces_[i]; }
+    const BoxTreeZ& Boxes() const { return boxes_ ? *boxes_ : surface_->Tree().Boxes(); }
+    Piece At(uint32_t i) const { return boxes_ ? pieces_[i] : PieceOf(surface_->Tree().Triangles()[i]); }
 
 private:
+    static Piece PieceOf(const TriangleZ& triangle) { return {CornersOf(triangle), 3}; }
+
+    std::optional<IndexedSurface> surface_;  // used as it is where heights need no scale
     std::vector<Piece> pieces_;
     std::optional<BoxTreeZ> boxes_;
 };

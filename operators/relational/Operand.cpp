@@ -1,6 +1,7 @@
 #include "operators/relational/Operand.h"
 
 #include "geometry/base/GeometryObject.h"
+#include "geometry/multipatch/MultiPatch.h"
 #include "geometry/points/Multipoint.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -62,6 +63,11 @@ IndexedShape Operand::Outline(const Tolerances& tolerances) {
 
 PlanarForm::PlanarForm(IGeometry& geometry) : geometry_(&geometry), type_(GeometryTypeOf(geometry)) {
     if (type_ != GeometryTypeCode::MultiPatch) return;
+    if (MultiPatch* const own = Own<MultiPatch>(&geometry)) {  // keeps its footprint, and that its index
+        geometry_ = &own->Footprint();
+        type_ = GeometryTypeCode::Polygon;
+        return;
+    }
     Check(RequiredInterface<ITransform3D>(&geometry)->ProjectToPlane(nullptr, nullptr, nullptr, footprint_.Receive()));
     if (!footprint_) throw FailedCall{E_FAIL};
     geometry_ = footprint_.Get();

@@ -4,6 +4,7 @@
 #include <csetjmp>
 #include <cstdio>
 
+#include <jerror.h>
 #include <jpeglib.h>
 
 #include "platform/com/Boundary.h"
@@ -20,7 +21,13 @@ struct ErrorExit {
     jpeg_error_mgr* Prepare() {
         jpeg_std_error(&manager);
         manager.error_exit = [](j_common_ptr job) { std::longjmp(reinterpret_cast<ErrorExit*>(job->err)->back, 1); };
-        manager.output_message = [](j_common_ptr) {};
+        // It would go on with grey where data is missing, and call that a warning.
+        manager.emit_message = [](j_common_ptr job, int) {
+            static constexpr int kMissingData[] = {JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_JPEG_EOF,
+                                                   JWRN_MUST_RESYNC};
+            const bool isMissing = std::ranges::find(kMissingData, job->err->msg_code) != std::end(kMissingData);
+            if (isMissing) job->err->error_exit(job);
+        };
         return &manager;
     }
 };
@@ -33,60 +40,67 @@ bool CanHold(std::span<const uint8_t> image, uint64_t width, uint64_t height) {
 
 }  // namespace
 
-// `pixels` has room for the size asked for, `row` for one row of the image.
-static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t height, uint32_t channels, uint8_t* pixels,
-                   std::vector<uint8_t>& row) {
+// `pixels` has room for the size asked for.
+static bool Decode(std::span<const uint8_t> image, uint32_t width, uint32_t height, uint32_t channels,
+                   uint8_t* pixels) {
     jpeg_decompress_struct job{};
     ErrorExit errors{};
     job.err = errors.Prepare();
-    jpeg_create_decompress(&job);
     if (setjmp(errors.back)) {
         jpeg_destroy_decompress(&job);
         return false;
     }
+    jpeg_create_decompress(&job);
     jpeg_mem_src(&job, image.data(), image.size());
     jpeg_read_header(&job, TRUE);
-    if (!CanHold(image, job.image_width, job.image_height)) {
+    const bool isLargeEnough = job.image_width >= width && job.image_height >= height;
+    if (!isLargeEnough || !CanHold(image, job.image_width, job.image_height)) {
         jpeg_destroy_decompress(&job);
         return false;
     }
     job.out_color_space = channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
     jpeg_start_decompress(&job);
     const uint32_t stored = job.output_components;
-    const bool isLargeEnough = job.output_width >= width && job.output_height >= height;
-    if (isLargeEnough) {
-        row.resize(size_t{job.output_width} * stored);
-        uint8_t* next = pixels;
-        for (uint32_t y = 0; y < height; ++y) {
-            JSAMPROW line = row.data();
-            jpeg_read_scanlines(&job, &line, 1);
-            for (uint32_t x = 0; x < width; ++x) {
-                for (uint32_t c = 0; c < channels; ++c) *next++ = c < stored ? line[x * stored + c] : 255;
-            }
+    const JSAMPARRAY row =
+        job.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&job), JPOOL_IMAGE, job.output_width * stored, 1);
+    uint8_t* next = pixels;
+    for (uint32_t y = 0; y < height; ++y) {
+        jpeg_read_scanlines(&job, row, 1);
+        for (uint32_t x = 0; x < width; ++x) {
+            for (uint32_t c = 0; c < channels; ++c) *next++ = c < stored ? row[0][x * stored + c] : 255;
         }
     }
     jpeg_destroy_decompress(&job);  // the rows below are of no interest
-    return isLargeEnough;
+    return true;
 }
 
 std::vector<uint8_t> DecodeJpeg(std::span<const uint8_t> image, uint16_t width, uint16_t height, uint8_t channels) {
-    if (!CanHold(image, width, height)) throw FailedCall{E_FAIL};
-    std::vector<uint8_t> pixels(size_t{width} * height * channels), row;
-    if (!Decode(image, width, height, channels, pixels.data(), row)) throw FailedCall{E_FAIL};
+    if (channels > 4 || !CanHold(image, width, height)) throw FailedCall{E_FAIL};
+    std::vector<uint8_t> pixels(size_t{width} * height * channels);
+    if (!Decode(image, width, height, channels, pixels.data())) throw FailedCall{E_FAIL};
     return pixels;
 }
 
-static bool Encode(const uint8_t* pixels, uint32_t width, uint32_t height, uint32_t channels, int quality,
-                   uint8_t** out, unsigned long* size) {
+// The size of the image, or 0 when it does not fit into `room`.
+static size_t Encode(const uint8_t* pixels, uint32_t width, uint32_t height, uint32_t channels, int quality,
+                     std::span<uint8_t> room) {
     jpeg_compress_struct job{};
     ErrorExit errors{};
     job.err = errors.Prepare();
-    jpeg_create_compress(&job);
     if (setjmp(errors.back)) {
         jpeg_destroy_compress(&job);
-        return false;
+        return 0;
     }
-    jpeg_mem_dest(&job, out, size);
+    jpeg_create_compress(&job);
+    jpeg_destination_mgr target{};
+    target.next_output_byte = room.data();
+    target.free_in_buffer = room.size();
+    target.init_destination = target.term_destination = [](j_compress_ptr) {};
+    target.empty_output_buffer = [](j_compress_ptr full) -> boolean {
+        full->err->error_exit(reinterpret_cast<j_common_ptr>(full));
+        return FALSE;
+    };
+    job.dest = &target;
     job.image_width = width;
     job.image_height = height;
     job.input_components = static_cast<int>(channels);
@@ -100,18 +114,17 @@ static bool Encode(const uint8_t* pixels, uint32_t width, uint32_t height, uint3
     }
     jpeg_finish_compress(&job);
     jpeg_destroy_compress(&job);
-    return true;
+    return room.size() - target.free_in_buffer;
 }
 
 std::vector<uint8_t> EncodeJpeg(std::span<const uint8_t> pixels, uint16_t width, uint16_t height, uint8_t channels,
                                 int quality) {
-    const bool isKnown = (channels == 1 || channels == 3) && width > 0 && height > 0;
-    if (!isKnown || pixels.size() < size_t{width} * height * channels) return {};
-    uint8_t* buffer = nullptr;
-    unsigned long size = 0;
-    const bool isDone = Encode(pixels.data(), width, height, channels, quality, &buffer, &size);
-    const std::unique_ptr<uint8_t, decltype(&std::free)> owner(buffer, &std::free);
-    return isDone ? std::vector<uint8_t>(buffer, buffer + size) : std::vector<uint8_t>();
+    const size_t size = size_t{width} * height * channels;
+    if ((channels != 1 && channels != 3) || size == 0 || pixels.size() < size) return {};
+    std::vector<uint8_t> image(size - 1);
+    image.resize(Encode(pixels.data(), width, height, channels, quality, image));
+    image.shrink_to_fit();
+    return image;
 }
 
 Picture Shrink(std::span<const uint8_t> pixels, uint16_t width, uint16_t height, uint8_t channels, double scale) {

@@ -8,11 +8,11 @@
 
 namespace ZEPH::images {
 
-// The upper left part of an image that may be larger. Pixels of more than three bytes get 255 in the fourth. Throws
-// FailedCall for a damaged image. Memory stays in proportion to the image's bytes, whatever size they claim.
+// The upper left part of an image that may be larger. Pixels of four bytes get 255 in the last; there are none of more.
+// Throws FailedCall for a damaged image. Memory stays in proportion to the image's bytes, whatever size they claim.
 std::vector<uint8_t> DecodeJpeg(std::span<const uint8_t> image, uint16_t width, uint16_t height, uint8_t channels);
 
-// Nothing for pixels of another number of bytes.
+// Nothing for pixels of another number of bytes, and when the image would not be smaller than its pixels.
 std::vector<uint8_t> EncodeJpeg(std::span<const uint8_t> pixels, uint16_t width, uint16_t height, uint8_t channels,
                                 int quality);
 

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <optional>
 
 namespace ZEPH {
 
@@ -93,15 +94,24 @@ std::string ReadFile(const std::filesystem::path& path, size_t mostBytes) {
 
 void ReplaceFile(const std::filesystem::path& path, std::string_view content) {
     static std::atomic<unsigned> count{0};
-    const std::filesystem::path aside = path.string() + '.' + std::to_string(getpid()) + '-' + std::to_string(++count);
-    File file(aside, O_WRONLY | O_CREAT | O_EXCL);
+    std::filesystem::path aside;
+    std::optional<File> file;
+    while (!file) {
+        aside = path.string() + '.' + std::to_string(getpid()) + '-' + std::to_string(++count);
+        try {
+            file.emplace(aside, O_WRONLY | O_CREAT | O_EXCL);
+        } catch (const std::system_error& failure) {
+            // Another machine's process may have the same number, or one that died may have left its file.
+            if (failure.code().value() != EEXIST) throw;
+        }
+    }
     try {
         // Who may read the old file may read the new one, and nobody else.
         std::error_code none;
         const auto old = std::filesystem::status(path, none);
         if (is_regular_file(old)) permissions(aside, old.permissions());
-        file.WriteAt(0, content.data(), content.size());
-        file.Flush();
+        file->WriteAt(0, content.data(), content.size());
+        file->Flush();
         std::filesystem::rename(aside, path);
     } catch (...) {
         unlink(aside.c_str());

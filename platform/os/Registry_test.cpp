@@ -1,6 +1,9 @@
 #include "platform/os/Registry.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <fstream>
 
 #include "platform/os/Files.h"
 #include "platform/os/ScratchFolder.h"
@@ -51,6 +54,9 @@ TEST(Files, AReplacedOneKeepsItsRights) {
     constexpr auto kOwnerOnly = std::filesystem::perms{0600};
     ReplaceFile(path, "old");
     std::filesystem::permissions(path, kOwnerOnly);
+    for (int i = 0; i < 100; ++i) {  // as a process with the same number may have left them
+        std::ofstream(path + '.' + std::to_string(getpid()) + '-' + std::to_string(i)) << "half";
+    }
     ReplaceFile(path, "newer");
     EXPECT_EQ(std::filesystem::status(path).permissions(), kOwnerOnly);
     EXPECT_EQ(ReadFile(path, 5), "newer");

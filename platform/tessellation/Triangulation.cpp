@@ -126,7 +126,6 @@ void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
         corners = TriangulateSimple(flat.points, flat.starts);
         if (!corners) throw FailedCall{E_FAIL};
     }
-    triangles.reserve(triangles.size() + corners->size());
     for (const auto& [a, b, c] : *corners) {
         auto corner = [&](uint32_t i) { return plane.Raise(flat.points[i], flat.depths[i]); };
         triangles.push_back({{corner(a), corner(isClockwise ? c : b), corner(isClockwise ? b : c)}});

@@ -123,10 +123,10 @@ private:
                 [&] { fields_.members.push_back(ReadGeometry(source_, kAnyGeometryType, awareness_, settings_)); });
             fields_.type = Type::GeometryBag;
         } else if (EqualNoCase(name, "binaryPatches") && Wants(Type::MultiPatch)) {
-            fields_.patches = source_.ReadString();
+            if (!source_.SkipNull()) fields_.patches = source_.ReadString();
             fields_.type = Type::MultiPatch;
         } else if (EqualNoCase(name, "materials") && Wants(Type::MultiPatch)) {
-            source_.Require(ReadArray(source_.Reader(), fields_.materials));
+            if (!source_.SkipNull()) source_.Require(ReadArray(source_.Reader(), fields_.materials));
         } else {
             return false;
         }
@@ -134,7 +134,8 @@ private:
     }
 
     ComPtr<IGeometry> Make() {
-        const Type type = type_ == Type::GeometryBag ? Type::GeometryBag : fields_.type;  // a bag may be empty
+        const bool mayBeEmpty = type_ == Type::GeometryBag || type_ == Type::MultiPatch;
+        const Type type = mayBeEmpty ? type_ : fields_.type;
         const uint32_t awareness =
             kVertexZ * fields_.hasZ.value_or(awareness_.z) | kVertexM * fields_.hasM.value_or(awareness_.m);
         switch (type) {
@@ -155,7 +156,8 @@ private:
             case Type::Envelope: return MakeEnvelope();
             case Type::GeometryBag: return MakeBag();
             case Type::MultiPatch:
-                return NewMultiPatch(fields_.patches, fields_.materials, awareness & kVertexM, fields_.reference.Get());
+                return NewMultiPatch(fields_.patches, fields_.materials, awareness & kVertexM, fields_.reference.Get(),
+                                     settings_);
             default: ThrowSyntaxError();
         }
     }

@@ -102,7 +102,7 @@ void WriteGeometry(JsonWriter& writer, std::string_view name, IGeometry& geometr
         case GeometryTypeCode::Polygon: return write(WritePolycurve);
         case GeometryTypeCode::Envelope: return write(WriteEnvelope);
         case GeometryTypeCode::GeometryBag: return write(WriteBag);
-        case GeometryTypeCode::MultiPatch: return WriteMultiPatch(writer, name, geometry, skipsReference);
+        case GeometryTypeCode::MultiPatch: return WriteMultiPatch(writer, name, geometry, settings, skipsReference);
         default: throw FailedCall{E_INVALIDARG};
     }
 }

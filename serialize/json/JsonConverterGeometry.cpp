@@ -114,6 +114,11 @@ static void TakeOption(IOptionSet* options, const char16_t* name, int32_t& value
     if (GetOption(options, name, VT_I4, option)) value = option.lVal;
 }
 
+static void TakeOption(IOptionSet* options, const char16_t* name, std::string& value) {
+    VariantHolder option;
+    if (GetOption(options, name, VT_BSTR, option)) value = ToUtf8(ViewOrEmpty(option.bstrVal));
+}
+
 static bool TakeGrid(IOptionSet* options, Affine2& grid) {
     VariantHolder option;
     if (!GetOption(options, u"deltaTransformation2D", VT_UNKNOWN, option)) return false;
@@ -141,18 +146,23 @@ bool JSONConverterGeometry::SkipsReference(IOptionSet* options) const {
 
 HRESULT JSONConverterGeometry::InitWriter(IJSONWriter* writer, IOptionSet* options) {
     return AtBoundary([&] {
-        JsonSettings settings;
+        JsonWriteSettings settings;
         TakeOption(options, u"SkipSpatialRef", settings.skipsReference);
         TakeOption(options, u"returnGeometryZ", settings.withZ);
         TakeOption(options, u"returnGeometryM", settings.withM);
         TakeOption(options, u"writeCurves", settings.withCurves);
         TakeOption(options, u"GeometryPrecision", settings.precision);
+        int32_t stripsMaterials = 0;
+        TakeOption(options, u"StripMaterials", stripsMaterials);
+        settings.withMaterials = stripsMaterials == 0;
+        TakeOption(options, u"ServerURL", settings.textureAddress);
+        TakeOption(options, u"EncodingMaterialFolder", settings.textureFolder);
         TakeOption(options, u"writeSpatialRefParams", settings.withPrecision);
         TakeOption(options, u"writeDeltaEncoded104", settings.encodesSteps);
-        if (settings.encodesSteps) TakeGrid(options, settings.grid);
-        settings.decodesSteps = settings_.decodesSteps;
-        settings.mapsBack = settings_.mapsBack;
-        settings_ = settings;
+        Affine2 grid;
+        if (settings.encodesSteps) TakeGrid(options, grid);
+        static_cast<JsonWriteSettings&>(settings_) = std::move(settings);
+        settings_.grid = grid;
         writer_ = writer;
         return S_OK;
     });
@@ -179,11 +189,17 @@ HRESULT JSONConverterGeometry::WriteObject(IUnknown* object, IOptionSet* options
 HRESULT JSONConverterGeometry::InitReader(IJSONReader* reader, IOptionSet* options) {
     return AtBoundary([&] {
         reader_ = reader;
-        settings_.decodesSteps = settings_.mapsBack = false;
+        JsonReadSettings& settings = settings_;
+        settings = {};
         settings_.grid = {};
         if (!reader) return E_POINTER;
-        TakeOption(options, u"readDeltaEncoded104", settings_.decodesSteps);
-        if (settings_.decodesSteps) settings_.mapsBack = TakeGrid(options, settings_.grid);
+        TakeOption(options, u"readDeltaEncoded104", settings.decodesSteps);
+        if (settings.decodesSteps) settings.mapsBack = TakeGrid(options, settings_.grid);
+        bool skipsTextures = false;
+        TakeOption(options, u"SkipTextures", skipsTextures);
+        settings.withTextures = !skipsTextures;
+        TakeOption(options, u"DecodingMaterialFolder", settings.savedTextureFolder);
+        TakeOption(options, u"DownloadTexturesFromURL", settings.downloadsTextures);
         return S_OK;
     });
 }
@@ -531,11 +547,16 @@ HRESULT JSONConverterGeometry::SpatialReferenceToGeoJSON(IJSONWriter* writer, co
     });
 }
 
+HRESULT JSONConverterGeometry::PutStripMaterials(VARIANT_BOOL strip) {
+    settings_.withMaterials = strip == VARIANT_FALSE;
+    return S_OK;
+}
+
 // IJSONConverterGeometryImpl
 
 HRESULT JSONConverterGeometry::PushGeometryPrecision() {
     return AtBoundary([&] {
-        savedPrecisions_.push_back(settings_.precision);
+        savedPrecisions_.push_back({settings_.precision, settings_.withMaterials});
         return S_OK;
     });
 }
@@ -547,7 +568,8 @@ HRESULT JSONConverterGeometry::PutGeometryPrecision(int32_t precision) {
 
 HRESULT JSONConverterGeometry::PopGeometryPrecision() {
     if (savedPrecisions_.empty()) return E_FAIL;
-    settings_.precision = savedPrecisions_.back();
+    settings_.precision = savedPrecisions_.back().digits;
+    settings_.withMaterials = savedPrecisions_.back().withMaterials;
     savedPrecisions_.pop_back();
     return S_OK;
 }

@@ -1,9 +1,7 @@
-// The patches stand as a shape buffer in Base64, in which each material has no more than its name. What a material is
-// made of stands beside them in plain JSON. Textures are not served yet.
-
 #include "serialize/json/MultiPatchJson.h"
 
-#include <algorithm>
+#include <cmath>
+#include <map>
 #include <set>
 
 #include "geometry/multipatch/Materials.h"
@@ -11,93 +9,11 @@
 #include "platform/base/Base64.h"
 #include "platform/json/JsonWriter.h"
 #include "serialize/json/ReferenceJson.h"
+#include "serialize/json/TextureJson.h"
 
 namespace ZEPH {
 
 using Kind = MaterialRecordKind;
-
-static constexpr uint32_t kWholeBuffer = 0x20001002;  // in the general form, with materials as they are
-
-static ComPtr<MultiPatch> OwnMultiPatch(IGeometry& geometry) {
-    if (MultiPatch* const own = Own<MultiPatch>(&geometry)) return ComPtr<MultiPatch>(own);
-    auto copy = Create<MultiPatch>();
-    Check(copy->Assign(RequiredInterface<IClone>(&geometry).Get()));
-    return copy;
-}
-
-static std::optional<std::string> GivenName(const MaterialBlock& materials, int32_t material) {
-    const std::vector<MaterialRecord> records = RecordsOf(materials, material);
-    return !records.empty() && records[0].kind == Kind::Name ? std::optional(NameIn(records[0])) : std::nullopt;
-}
-
-// Materials without a name get numbers that no other one has for a name.
-static std::vector<std::string> NamesOf(const MaterialBlock& materials) {
-    std::set<std::string> given;
-    for (int32_t i = 0; i < materials.Count(); ++i) given.insert(GivenName(materials, i).value_or(""));
-    std::vector<std::string> names;
-    for (int32_t i = 0, next = 0; i < materials.Count(); ++i) {
-        std::optional<std::string> name = GivenName(materials, i);
-        while (!name) {
-            std::string number = std::to_string(next++);
-            if (!given.contains(number)) name = std::move(number);
-        }
-        names.push_back(std::move(*name));
-    }
-    return names;
-}
-
-// Materials that grow record by record. The region of records begins with its own length.
-class MaterialBuilder {
-public:
-    MaterialBuilder() { materials_.records.resize(sizeof(int32_t)); }
-
-    void Begin() { materials_.offsets.push_back(Size()); }
-    template <class... Bytes>
-    void Put(Kind kind, Bytes... bytes) {
-        const uint8_t record[] = {static_cast<uint8_t>(kind), static_cast<uint8_t>(bytes)...};
-        materials_.records.insert(materials_.records.end(), std::begin(record), std::end(record));
-    }
-    void PutNumber(int32_t number) {
-        const auto* const bytes = reinterpret_cast<const uint8_t*>(&number);
-        materials_.records.insert(materials_.records.end(), bytes, bytes + sizeof number);
-    }
-    void PutName(const std::string& name) {
-        Put(Kind::Name);
-        PutNumber(static_cast<int32_t>(name.size()) + 1);
-        materials_.records.insert(materials_.records.end(), name.begin(), name.end());
-        materials_.records.push_back(0);
-    }
-    // As shape buffers have them.
-    std::vector<uint8_t> Take(uint32_t format) {
-        const auto count = static_cast<int32_t>(materials_.offsets.size());
-        const int32_t size = Size();
-        std::memcpy(materials_.records.data(), &size, sizeof size);
-        MaterialBuilder block;
-        block.materials_.records.clear();
-        block.PutNumber(count);
-        if (count == 0) return std::move(block.materials_.records);
-        block.PutNumber(static_cast<int32_t>(format));
-        for (const int32_t offset : materials_.offsets) block.PutNumber(offset);
-        block.PutNumber(size);
-        auto& bytes = block.materials_.records;
-        bytes.insert(bytes.end(), materials_.records.begin(), materials_.records.end());
-        return std::move(bytes);
-    }
-
-private:
-    int32_t Size() const { return static_cast<int32_t>(materials_.records.size()); }
-
-    MaterialBlock materials_;
-};
-
-static std::vector<uint8_t> BufferWith(MultiPatch& surface, const std::vector<uint8_t>& materials) {
-    const auto length = static_cast<int64_t>(materials.size());
-    int64_t size = 0;
-    Check(surface.WriteShapeWithMaterials(kWholeBuffer, 0, nullptr, &size, length, materials.data()));
-    std::vector<uint8_t> buffer(static_cast<size_t>(size));
-    Check(surface.WriteShapeWithMaterials(kWholeBuffer, size, buffer.data(), &size, length, materials.data()));
-    return buffer;
-}
 
 // The members of a material in the order of its records
 enum class Form : uint8_t { Color, Number, Flag };
@@ -111,10 +27,50 @@ static constexpr struct {
     {"edgeColor", Kind::EdgeColor, Form::Color},  {"edgeWidth", Kind::EdgeWidth, Form::Number},
 };
 
+// Writing
+
+static ComPtr<MultiPatch> OwnMultiPatch(IGeometry& geometry) {
+    if (MultiPatch* const own = Own<MultiPatch>(&geometry)) return ComPtr<MultiPatch>(own);
+    auto copy = Create<MultiPatch>();
+    Check(copy->Assign(RequiredInterface<IClone>(&geometry).Get()));
+    return copy;
+}
+
+// Materials without a name get numbers that no other one has for a name. So do those whose name an earlier one has:
+// readers find a material by its name.
+static std::vector<std::string> NamesOf(const MaterialBlock& materials) {
+    std::vector<std::optional<std::string>> given;
+    std::set<std::string> taken;
+    for (int32_t i = 0; i < materials.Count(); ++i) {
+        given.push_back(NameOf(materials, i));
+        if (given.back() && !taken.insert(*given.back()).second) given.back().reset();
+    }
+    std::vector<std::string> names;
+    int next = 0;
+    for (std::optional<std::string>& name : given) {
+        while (!name) {
+            std::string number = std::to_string(next++);
+            if (!taken.contains(number)) name = std::move(number);
+        }
+        names.push_back(std::move(*name));
+    }
+    return names;
+}
+
+static MaterialBlock WithNamesAlone(const std::vector<std::string>& names) {
+    static constexpr size_t kLongestName = 32766;
+    MaterialWriter writer;
+    for (const std::string& name : names) {
+        if (name.size() > kLongestName) throw FailedCall{E_INVALIDARG};
+        writer.Begin();
+        writer.PutName(name);
+    }
+    return writer.Take(kPixels);
+}
+
 static void WriteMaterial(JsonWriter& writer, const MaterialBlock& materials, int32_t material,
-                          const std::vector<std::string>& names) {
+                          const std::vector<std::string>& names, const JsonSettings& settings) {
     const auto find = [&](Kind kind) { return FindRecord(materials, material, kind); };
-    if (find(Kind::Texture)) throw FailedCall{E_NOTIMPL};
     Begun(writer.StartObject());
     writer.WriteString("name", names[static_cast<size_t>(material)]);
     for (const auto& [name, kind, form] : kMembers) {
@@ -134,101 +90,118 @@ static void WriteMaterial(JsonWriter& writer, const MaterialBlock& materials, in
     if (const auto shared = find(Kind::SharedTexture)) {
         writer.WriteString("sharedTexture", names[static_cast<size_t>(shared->Number<int32_t>(1))]);
     }
+    if (const auto texture = find(Kind::Texture)) WriteTexture(writer, TextureOf(*texture), settings);
     writer.EndObject();
 }
 
-void WriteMultiPatch(JsonWriter& writer, std::string_view name, IGeometry& multipatch, bool skipsReference) {
+void WriteMultiPatch(JsonWriter& writer, std::string_view name, IGeometry& multipatch, const JsonSettings& settings,
+                     bool skipsReference) {
+    constexpr uint32_t kGeneralForm = 0x20001002, kWithoutMaterials = 0x200;  // textures as they are
+    if (settings.textureAddress.empty() != settings.textureFolder.empty()) throw FailedCall{E_INVALIDARG};
     const auto surface = OwnMultiPatch(multipatch);
-    const MaterialBlock& materials = surface->Columns().materials;
-    const std::vector<std::string> names = NamesOf(materials);
+    const bool hasM = settings.withM && surface->Awareness() & kVertexM;
+    const uint32_t flags = kGeneralForm | (hasM ? 0 : uint32_t{ShapeExportWithoutMs});
+
     Begun(writer.StartObject(name));
     writer.WriteBoolean("hasZ", true);
-    if (surface->Awareness() & kVertexM) writer.WriteBoolean("hasM", true);
-    writer.StartArray("materials");
-    for (int32_t i = 0; i < materials.Count(); ++i) WriteMaterial(writer, materials, i, names);
-    writer.EndArray();
-    MaterialBuilder named;
-    for (const std::string& material : names) {
-        named.Begin();
-        named.PutName(material);
+    if (hasM) writer.WriteBoolean("hasM", true);
+    if (settings.withMaterials || !settings.textureAddress.empty()) {
+        const MaterialBlock& materials = surface->Columns().materials;
+        const std::vector<std::string> names = NamesOf(materials);
+        writer.StartArray("materials");
+        for (int32_t i = 0; i < materials.Count(); ++i) WriteMaterial(writer, materials, i, names, settings);
+        writer.EndArray();
+        writer.WriteString("binaryPatches", ToBase64(surface->Export(flags, WithNamesAlone(names))));
+    } else {
+        writer.WriteString("binaryPatches", ToBase64(surface->Export(flags | kWithoutMaterials, {}), "\r\n"));
     }
-    writer.WriteString("binaryPatches", ToBase64(BufferWith(*surface, named.Take(kPixels))));
     if (surface->Reference() && !skipsReference) {
-        WriteReference(writer, "spatialReference", *surface->Reference(), false);
+        WriteReference(writer, "spatialReference", *surface->Reference(), settings.withPrecision);
     }
     writer.EndObject();
 }
 
 // Reading
 
-template <class T>
-static std::optional<T> Member(const JsonObject& object, std::string_view name) {
-    T value{};
-    bool isThere = false;
-    if (!object.TryGet(name, value, isThere)) throw FailedCall{E_INVALIDARG};
-    return isThere ? std::optional(std::move(value)) : std::nullopt;
-}
-
 static uint8_t ByteFrom(double value, double most = 255) {
     return value > 0 ? static_cast<uint8_t>(std::min(value, most)) : 0;
 }
 
-static void ReadColor(const JsonObject& material, std::string_view name, Kind kind, MaterialBuilder& builder) {
+// Every material has a colour.
+static void ReadColor(const JsonObject& material, std::string_view name, Kind kind, MaterialWriter& writer) {
     const auto color = Member<JsonArray>(material, name);
     if (!color) {
-        if (kind == Kind::Color) builder.Put(kind, 128, 128, 128);  // every material has one
+        if (kind == Kind::Color) writer.Put(kind, uint8_t{128}, uint8_t{128}, uint8_t{128});
         return;
     }
-    uint8_t parts[3];
     if (color->size() < 4) throw FailedCall{E_INVALIDARG};
-    for (size_t i = 0; i < 3; ++i) {
-        const double* const part = std::get_if<double>(&(*color)[i].content);
-        if (!part) throw FailedCall{E_INVALIDARG};
-        parts[i] = ByteFrom(*part);
+    const auto part = [&](size_t i) {
+        const double* const value = std::get_if<double>(&(*color)[i].content);
+        if (!value) throw FailedCall{E_INVALIDARG};
+        return ByteFrom(std::nearbyint(*value));
+    };
+    writer.Put(kind, part(0), part(1), part(2));
+}
+
+static void ReadMaterial(const JsonObject& material, int32_t index, const std::map<std::string, int32_t>& indexes,
+                         const JsonSettings& settings, MaterialWriter& writer) {
+    for (const auto& [name, kind, form] : kMembers) {
+        if (form == Form::Color) {
+            ReadColor(material, name, kind, writer);
+        } else if (form == Form::Flag) {
+            if (Member<bool>(material, name).value_or(false)) writer.Put(kind);
+        } else if (const auto number = Member<double>(material, name)) {
+            writer.Put(kind, ByteFrom(*number, kind == Kind::Transparency ? 100 : 255));
+        }
     }
-    builder.Put(kind, parts[0], parts[1], parts[2]);
+    if (!settings.withTextures) return;
+    const auto sharedName = Member<std::string>(material, "sharedTexture");
+    const auto shared = sharedName ? indexes.find(*sharedName) : indexes.end();
+    if (shared == indexes.end()) {
+        ReadTexture(material, settings, writer);
+    } else {
+        if (shared->second == index) throw FailedCall{E_INVALIDARG};
+        writer.Put(Kind::SharedTexture, shared->second);
+    }
+}
+
+// `named` has the names alone.
+static MaterialBlock ReadMaterials(const JsonArray& materials, const MaterialBlock& named,
+                                   const JsonSettings& settings) {
+    if (static_cast<size_t>(named.Count()) != materials.size()) throw FailedCall{E_INVALIDARG};
+    std::map<std::string, const JsonObject*> byName;  // of equal names the first counts
+    for (const JsonValue& value : materials) {
+        const auto* const object = std::get_if<JsonObject>(&value.content);
+        auto name = object ? Member<std::string>(*object, "name") : std::nullopt;
+        if (!name) throw FailedCall{E_INVALIDARG};
+        byName.emplace(std::move(*name), object);
+    }
+    std::map<std::string, int32_t> indexes;
+    std::vector<const JsonObject*> inOrder;
+    for (int32_t i = 0; i < named.Count(); ++i) {
+        const auto name = NameOf(named, i);
+        const auto found = name ? byName.find(*name) : byName.end();
+        if (found == byName.end()) throw FailedCall{E_INVALIDARG};
+        inOrder.push_back(found->second);
+        indexes.emplace(*name, i);
+    }
+    MaterialWriter writer;
+    for (int32_t i = 0; i < named.Count(); ++i) {
+        writer.Begin();
+        ReadMaterial(*inOrder[static_cast<size_t>(i)], i, indexes, settings, writer);
+    }
+    return writer.Take(kJpeg);
 }
 
 ComPtr<IGeometry> NewMultiPatch(std::string_view patches, const JsonArray& materials, bool hasM,
-                                ISpatialReference* reference) {
+                                ISpatialReference* reference, const JsonSettings& settings) {
     const auto surface = Create<MultiPatch>();
     if (patches.empty()) return ComPtr<IGeometry>(surface->This());
     const std::vector<uint8_t> bytes = FromBase64(patches);
     Check(surface->ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(bytes.size()), bytes.data(), nullptr));
-    if (!materials.empty()) {
-        const MaterialBlock& named = surface->Columns().materials;
-        if (static_cast<size_t>(named.Count()) != materials.size()) throw FailedCall{E_INVALIDARG};
-        const std::vector<std::string> names = NamesOf(named);
-        MaterialBuilder builder;
-        for (const std::string& name : names) {
-            const auto found = std::ranges::find_if(materials, [&](const JsonValue& value) {
-                const auto* const object = std::get_if<JsonObject>(&value.content);
-                return object && Member<std::string>(*object, "name") == name;
-            });
-            if (found == materials.end()) throw FailedCall{E_INVALIDARG};
-            const auto& material = std::get<JsonObject>(found->content);
-            if (material.HasMember("texture") || material.HasMember("textureUrl")) throw FailedCall{E_NOTIMPL};
-            builder.Begin();
-            for (const auto& [member, kind, form] : kMembers) {
-                if (form == Form::Color) {
-                    ReadColor(material, member, kind, builder);
-                } else if (form == Form::Flag) {
-                    if (Member<bool>(material, member).value_or(false)) builder.Put(kind);
-                } else if (const auto number = Member<double>(material, member)) {
-                    builder.Put(kind, ByteFrom(*number, kind == Kind::Transparency ? 100 : 255));
-                }
-            }
-            const auto shared = std::ranges::find(names, Member<std::string>(material, "sharedTexture").value_or(""));
-            if (shared != names.end()) {
-                builder.Put(Kind::SharedTexture);
-                builder.PutNumber(static_cast<int32_t>(shared - names.begin()));
-            }
-        }
-        const std::vector<uint8_t> whole = BufferWith(*surface, builder.Take(kJpeg));
-        Check(surface->ReadShapeEx(ShapeImportDefaults, static_cast<int64_t>(whole.size()), whole.data(), nullptr));
-    }
     Check(surface->PutMAware(ToVariantBool(hasM)));
     Check(surface->PutSpatialReference(reference));
+    if (!materials.empty()) surface->PutMaterials(ReadMaterials(materials, surface->Columns().materials, settings));
     return ComPtr<IGeometry>(surface->This());
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/base/Text.h"
+#include "platform/com/Holders.h"
 #include "platform/json/JsonObjects.h"
 #include "zeph/Automation.h"
 #include "zeph/ClassIds.h"
@@ -30,7 +31,7 @@ std::string TextOf(Write&& write) {
     return std::string(PlainOf<JsonWriter>(writer.Get())->Text());
 }
 
-// Options as {"name", value}: a flag, a number or a text.
+// Options as {"name", value}
 inline ComPtr<IOptionSet> Options(std::initializer_list<std::pair<const char16_t*, int32_t>> numbers) {
     auto options = CreateObject<IOptionSet>(CLSID_OptionSet);
     for (const auto& [name, number] : numbers) {
@@ -40,6 +41,13 @@ inline ComPtr<IOptionSet> Options(std::initializer_list<std::pair<const char16_t
         options->SetProperty(name, &value);
     }
     return options;
+}
+
+inline void PutText(IOptionSet& options, const char16_t* name, const std::string& text) {
+    VariantHolder value;
+    value.vt = VT_BSTR;
+    value.bstrVal = NewText(ToUtf16(text));
+    options.SetProperty(name, &value);
 }
 
 }  // namespace ZEPH
