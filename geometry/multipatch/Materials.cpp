@@ -262,26 +262,27 @@ MaterialBlock MaterialWriter::Take(uint32_t format) {
     return std::move(materials_);
 }
 
-MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second) {
+MaterialBlock JoinedMaterials(std::span<const MaterialBlock* const> blocks) {
     MaterialWriter writer;
-    const auto append = [&](const MaterialBlock& materials, int32_t shift) {
-        for (int32_t i = 0; i < materials.Count(); ++i) {
+    int32_t joined = 0;
+    uint32_t format = kJpeg;
+    for (const MaterialBlock* const materials : blocks) {
+        if (joined == 0) format = materials->format;
+        for (int32_t i = 0; i < materials->Count(); ++i) {
             writer.Begin();
-            std::span<const uint8_t> rest = BytesOf(materials, i);
-            RecordWalk records(materials, i);
+            std::span<const uint8_t> rest = BytesOf(*materials, i);
+            RecordWalk records(*materials, i);
             while (const auto record = records.Next()) {
                 if (record->kind != Kind::SharedTexture) continue;
                 rest = writer.PutUpTo(*record, rest);
-                writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + shift);
+                writer.Put(Kind::SharedTexture, record->Number<int32_t>(1) + joined);
             }
             writer.PutBytes(rest);
         }
-    };
-    append(first, 0);
-    append(second, first.Count());
-    MaterialBlock all = writer.Take(first.Count() > 0 ? first.format : second.format);
-    Require(all.Count() <= INT16_MAX);  // or no part could name the last ones
-    return all;
+        joined += materials->Count();
+    }
+    Require(joined <= INT16_MAX);  // or no part could name the last ones
+    return writer.Take(format);
 }
 
 }  // namespace ZEPH

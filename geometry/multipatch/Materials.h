@@ -120,7 +120,7 @@ private:
     MaterialBlock materials_;
 };
 
-// The second ones get the numbers after those of the first.
-MaterialBlock JoinedMaterials(const MaterialBlock& first, const MaterialBlock& second);
+// Those of each block get the numbers after those of the blocks before it.
+MaterialBlock JoinedMaterials(std::span<const MaterialBlock* const> blocks);
 
 }  // namespace ZEPH

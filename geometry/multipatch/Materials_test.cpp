@@ -2,6 +2,8 @@
 
 #include "geometry/formats/TestBytes.h"
 #include "geometry/multipatch/TestTextures.h"
+#include "zeph/Enumerators.h"
+#include "zeph/Library.h"
 
 namespace ZEPH {
 
@@ -114,6 +116,27 @@ TEST(Materials, MergedSurfacesKeepTheirOwn) {
         EXPECT_EQ(materials, c.materials);
         EXPECT_EQ(widths, c.widths);
     }
+}
+
+TEST(Materials, ManySurfacesMergeAtOnce) {
+    const auto houses = CreateObject<IGeometryCollection>(CLSID_GeometryBag);
+    for (const double m : {kNoValue, 5.0, kNoValue, 2.0, kNoValue}) {
+        const auto house = HouseWith({{4, 4}, {5, 4}}, kPixels);
+        VertexArrays vertices = house->Vertices();
+        if (HasValue(m)) vertices.ms.assign(vertices.Count(), m);
+        house->Become(std::move(vertices), house->Columns(), kVertexM * HasValue(m));
+        ASSERT_EQ(houses->AddGeometry(house->This(), nullptr, nullptr), S_OK);
+    }
+    const auto all = Create<MultiPatch>();
+    ASSERT_EQ(all->ConstructUnion(Query<IEnumGeometry>(houses).Get()), S_OK);
+    std::vector<double> measures(5);
+    std::vector<int32_t> materials(5);
+    for (int32_t house = 0; house < 5; ++house) {
+        all->GetPartVertexM(3 * house, 0, &measures[static_cast<size_t>(house)]);
+        all->GetPartMaterial(3 * house + 1, &materials[static_cast<size_t>(house)]);
+    }
+    EXPECT_EQ(measures, (std::vector<double>{5, 5, 5, 2, 2})) << "the least so far, or the first that there are";
+    EXPECT_EQ(materials, (std::vector<int32_t>{1, 3, 5, 7, 9}));
 }
 
 }  // namespace ZEPH

@@ -145,57 +145,58 @@ static void AppendAll(std::vector<T>& all, const std::vector<T>& more) {
     all.insert(all.end(), more.begin(), more.end());
 }
 
-static ComPtr<MultiPatch> Merged(MultiPatch& first, MultiPatch& second) {
-    VertexArrays vertices = first.Vertices(), others = second.Vertices();
-    // A surface without measures takes the least one of the other.
-    const uint32_t awareness = first.Awareness() | second.Awareness();
-    const auto fillMs = [&](VertexArrays& some, uint32_t own, MultiPatch& other) {
-        if (!(awareness & kVertexM) || own & kVertexM) return;
+// In the spatial reference of the first.
+static ComPtr<MultiPatch> Merged(std::span<const ComPtr<MultiPatch>> surfaces) {
+    uint32_t awareness = 0;
+    double leastM = kNoValue;
+    PatchColumns columns;
+    std::vector<const MaterialBlock*> materials;
+    const auto leastMOf = [](MultiPatch& surface) {
         double least = kNoValue;
-        Check(other.QueryAttributeLow(kVertexM, &least));
-        some.ms.assign(some.Count(), least);
+        Check(surface.QueryAttributeLow(kVertexM, &least));
+        return least;
     };
-    fillMs(vertices, first.Awareness(), second);
-    fillMs(others, second.Awareness(), first);
+    for (const auto& surface : surfaces) {
+        if (surface->Awareness() & ~awareness & kVertexM) leastM = leastMOf(*surface);
+        awareness |= surface->Awareness();
+        columns.hasNormals |= surface->Columns().hasNormals;
+        columns.textureDimension = std::max(columns.textureDimension, surface->Columns().textureDimension);
+        materials.push_back(&surface->Columns().materials);
+    }
+    columns.materials = JoinedMaterials(materials);
 
-    const PatchColumns &a = first.Columns(), &b = second.Columns();
-    PatchColumns columns = a;
-    const auto vertexCount = static_cast<int32_t>(vertices.Count());
-    for (const int32_t start : b.starts) columns.starts.push_back(start + vertexCount);
-    columns.materials = JoinedMaterials(a.materials, b.materials);
-    columns.words.clear();
-    const auto appendWords = [&](const PatchColumns& some, int32_t firstMaterial) {
-        // What had no material must not take on one of the other surface.
+    VertexArrays vertices;
+    int32_t firstMaterial = 0;
+    for (const auto& surface : surfaces) {
+        const PatchColumns& own = surface->Columns();
+        VertexArrays added = surface->Vertices();
+        // A surface without measures takes the least one of those before it, or else of the first that has some.
+        if (surface->Awareness() & kVertexM) leastM = std::fmin(leastM, leastMOf(*surface));
+        else if (awareness & kVertexM) added.ms.assign(added.Count(), leastM);
+
+        for (const int32_t start : own.starts) columns.starts.push_back(start + static_cast<int32_t>(vertices.Count()));
+        // What had no material must not take on one of another surface.
         const int32_t none = columns.materials.Count() > 0 ? -1 : 0;
-        for (const uint32_t word : some.words) {
+        for (const uint32_t word : own.words) {
             const int16_t material = MaterialOfPart(word);
-            const bool hasMaterial = some.materials.Count() > 0 && material >= 0;
+            const bool hasMaterial = own.materials.Count() > 0 && material >= 0;
             columns.words.push_back(WithMaterial(word, hasMaterial ? material + firstMaterial : none));
         }
-    };
-    appendWords(a, 0);
-    appendWords(b, a.materials.Count());
-    if (a.hasNormals || b.hasNormals) {
-        columns.hasNormals = true;
-        columns.normals = a.hasNormals ? a.normals : ComputedNormals(first);
-        AppendAll(columns.normals, b.hasNormals ? b.normals : ComputedNormals(second));
+        firstMaterial += own.materials.Count();
+        if (columns.hasNormals) AppendAll(columns.normals, own.hasNormals ? own.normals : ComputedNormals(*surface));
+        AppendAll(columns.textures, TexturesOf(own, added.Count(), columns.textureDimension));
+        vertices.Replace(vertices.Count(), 0, std::move(added));
     }
-    columns.textureDimension = std::max(a.textureDimension, b.textureDimension);
-    columns.textures = TexturesOf(a, vertices.Count(), columns.textureDimension);
-    AppendAll(columns.textures, TexturesOf(b, others.Count(), columns.textureDimension));
-
-    vertices.Replace(vertices.Count(), 0, std::move(others));
     auto merged = Create<MultiPatch>();
     merged->Become(std::move(vertices), std::move(columns), awareness);
-    Check(merged->PutSpatialReference(first.Reference()));
+    Check(merged->PutSpatialReference(surfaces[0]->Reference()));
     return merged;
 }
 
-// The other surface as one of our own, in the spatial reference of the first.
-static ComPtr<MultiPatch> InReferenceOf(MultiPatch& first, IGeometry& other) {
+static ComPtr<MultiPatch> CopyIn(ISpatialReference* reference, IGeometry& surface) {
     auto copy = Create<MultiPatch>();
-    Check(copy->Assign(RequiredInterface<IClone>(&other).Get()));
-    if (first.Reference()) Check(copy->Project(first.Reference()));
+    Check(copy->Assign(RequiredInterface<IClone>(&surface).Get()));
+    if (reference) Check(copy->Project(reference));
     return copy;
 }
 
@@ -204,7 +205,8 @@ HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
     *result = nullptr;
     if (!Query<IMultiPatch>(other)) return UniteFootprint(other, result);
     return AtBoundary([&] {
-        *result = ComPtr<IGeometry>(Merged(*this, *InReferenceOf(*this, *other))->This()).Detach();
+        const ComPtr<MultiPatch> both[] = {ComPtr<MultiPatch>(this), CopyIn(Reference(), *other)};
+        *result = ComPtr<IGeometry>(Merged(both)->This()).Detach();
         return S_OK;
     });
 }
@@ -212,19 +214,14 @@ HRESULT MultiPatch::Union(IGeometry* other, IGeometry** result) {
 // All are read before this one changes: it may be among them.
 HRESULT MultiPatch::ConstructUnion(IEnumGeometry* geometries) {
     return !geometries ? E_POINTER : Done([&] {
-        ComPtr<MultiPatch> all;
+        std::vector<ComPtr<MultiPatch>> surfaces;
         Check(geometries->Reset());
         for (ComPtr<IGeometry> next; geometries->Next(next.Receive()) == S_OK && next;) {
             if (!Query<IMultiPatch>(next)) throw FailedCall{Report<ITopologicalOperator>(kWrongGeometryKind)};
-            if (all) {
-                all = Merged(*all, *InReferenceOf(*all, *next));
-            } else {
-                all = Create<MultiPatch>();
-                Check(all->Assign(RequiredInterface<IClone>(next).Get()));
-            }
+            surfaces.push_back(CopyIn(surfaces.empty() ? nullptr : surfaces[0]->Reference(), *next));
         }
-        if (all) Check(Assign(all.Get()));
-        else Check(SetEmpty());
+        if (surfaces.empty()) Check(SetEmpty());
+        else Check(Assign(Merged(surfaces).Get()));
     });
 }
 
