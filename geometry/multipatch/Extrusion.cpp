@@ -93,15 +93,19 @@ bool IsExtrudable(IGeometry& geometry) {
            type == GeometryTypeCode::Envelope;
 }
 
-PreparedGeometry PreparedForExtrusion(IGeometry& geometry) {
+PreparedGeometry PreparedForExtrusion(IGeometry& geometry, bool trustsSimple) {
     if (GeometryTypeOf(geometry) == GeometryTypeCode::Envelope) return {AsPolygon(geometry), false};
     VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
-    Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
+    if (trustsSimple) Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
     Check(RequiredInterface<ISegmentCollection>(&geometry)->HasNonLinearSegments(&hasCurves));
     if (isSimple && !hasCurves) return {ComPtr<IGeometry>(&geometry), false};
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    if (!isSimple) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    if (!isSimple) {
+        const auto topology = RequiredInterface<ITopologicalOperator2>(copy);
+        Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+        Check(topology->Simplify());
+    }
     if (hasCurves) {
         Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
                                                                    ThreadSettings::Current().defaultMaxDeviationAngle));

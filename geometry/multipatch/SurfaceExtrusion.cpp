@@ -91,55 +91,29 @@ SurfaceParts PartsOf(MultiPatch& surface) {
     return parts;
 }
 
-// The outline with the vertices of the triangles that lie along it. A union leaves them out of straight sides, but walls and
-// triangles must have them in common. The outline's own vertices take the height of the nearest corner.
-PolycurveData FittedTo(std::span<const TriangleZ> triangles, const PolycurveView& outline, double tolerance) {
-    PolycurveData corners{.attributes = kVertexZ};
-    for (const TriangleZ& triangle : triangles) {
-        for (const WKSPointZ& p : triangle.corners) corners.Add({p.x, p.y}, {.z = p.z});
-    }
-    struct Stop {
-        uint32_t side;
-        double parameter;
-        size_t corner;
-        auto operator<=>(const Stop&) const = default;
-    };
-    std::vector<Stop> stops;
-    const SegmentTree sides(outline, {});
-    for (size_t i = 0; i < corners.points.size(); ++i) {
-        const NearestElement side = FindNearest({outline, sides}, corners.points[i], tolerance, {});
-        if (side && side.parameter > 0 && side.parameter < 1) stops.push_back({side.element, side.parameter, i});
-    }
-    std::ranges::sort(stops);
-
-    PolycurveData fitted{.attributes = kVertexZ, .areas = true};
-    const SegmentTree tree(corners.points);
-    const PolycurveView view = corners.View();
-    auto stop = stops.begin();
-    for (size_t part = 0; part < outline.PartCount(); ++part) {
-        fitted.StartPart();
-        for (size_t i = outline.PartStart(part); i < outline.PartEnd(part); ++i) {
-            const WKSPoint& p = outline.points[i];
-            const NearestElement nearest = FindNearest({view, tree, IndexedShape::Kind::Points}, p, kNoLimit, {});
-            fitted.Add(p, {.z = corners.zs[nearest.element]});
-            for (; stop != stops.end() && stop->side == i; ++stop) {
-                const WKSPoint& corner = corners.points[stop->corner];
-                if (corner != fitted.points.back()) fitted.Add(corner, {.z = corners.zs[stop->corner]});
-            }
-        }
-    }
-    return fitted;
-}
-
-PolycurveData UnionOf(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
+// The union of all triangles, where their sides alone do not tell the border. Its vertices take the height of the nearest
+// corner.
+PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
     std::vector<PolycurveData> areas;
+    PolycurveData corners{.attributes = kVertexZ};
     for (const TriangleZ& triangle : triangles) {
         PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
         area.StartPart();
-        for (const WKSPointZ& p : triangle.corners) area.Add({p.x, p.y});
+        for (const WKSPointZ& p : triangle.corners) {
+            area.Add({p.x, p.y});
+            corners.Add({p.x, p.y}, {.z = p.z});
+        }
         area.ClosePart();
     }
-    return operators::UnionOf(areas, reference);
+    PolycurveData border = operators::UnionOf(areas, reference);
+    border.PutAttributes(kVertexZ);
+    const PolycurveView view = corners.View();
+    const SegmentTree tree(view.points);
+    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+    for (size_t i = 0; i < border.points.size(); ++i) {
+        border.zs[i] = corners.zs[FindNearest(shape, border.points[i], kNoLimit, {}).element];
+    }
+    return border;
 }
 
 Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
@@ -152,11 +126,9 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->SnapToSpatialReference());
     std::vector<TriangleZ> triangles;  // without those that have shrunk to a line
     std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
-    const double tolerance = CurrentTolerances().XYInForceOr(0);
-    auto border = BorderOf(triangles, tolerance);
-    // Where triangles overlap, or share only a piece of a side, the sides alone do not tell the border.
+    auto border = BorderOf(triangles, CurrentTolerances().XYInForceOr(0));
     if (!border || border->partStarts.size() != area.View().PartCount()) {
-        border = FittedTo(triangles, UnionOf(triangles, area.Reference()).View(), tolerance);
+        border = UnitedBorder(triangles, area.Reference());
     }
     return {std::move(*border), PartsOf(*patch)};
 }
@@ -276,7 +248,7 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
         const auto floor = Query<ISurfaceInterpolation>(base), roof = Query<ISurfaceInterpolation>(top);
         if (!floor || !roof) return E_NOTIMPL;  // by the caller's surfaces
 
-        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry).geometry;
+        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry, false).geometry;
         const auto reference = ReferenceFor(*input);
         for (IUnknown* const surface : {base, top}) input = Covered(*input, surface, reference.Get());
         const ToleranceScope tolerances(input.Get());
