@@ -43,6 +43,12 @@ struct WorkLimits {
         throw FailedCall{E_INVALIDARG};
     }
 
+    // Before bytes are unpacked, which may become a thousand times as many. They count as the vertices they could hold.
+    void ExpectBytes(uint64_t bytes) {
+        constexpr double kBytesOfVertex = 64;  // with measure, ID, normal and texture coordinates
+        Expect(static_cast<double>(bytes) / kBytesOfVertex);
+    }
+
     void GoOn() {
         if (IsTimeUp()) throw FailedCall{GEOMETRY_E_CANCELLED};
     }

@@ -4,6 +4,7 @@
 
 #include "geometry/formats/ShapeBytes.h"
 #include "platform/com/Boundary.h"
+#include "runtime/WorkLimits.h"
 
 namespace ZEPH {
 
@@ -248,6 +249,7 @@ void MaterialWriter::PutName(std::string_view name) {
 }
 
 void MaterialWriter::PutTexture(const TextureRecord& texture) {
+    WorkLimits::Current().ExpectBytes(materials_.records.size() + texture.image.size());
     Put(Kind::Texture, texture.channels, texture.width, texture.height, static_cast<uint32_t>(texture.image.size()),
         texture.format);
     PutBytes(texture.image);

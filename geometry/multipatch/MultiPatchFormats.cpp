@@ -10,6 +10,7 @@
 #include "geometry/points/Envelope.h"
 #include "platform/foundation/Persistence.h"
 #include "platform/images/Packing.h"
+#include "runtime/WorkLimits.h"
 #include "zeph/Library.h"
 #include "zeph/XmlArrays.h"
 
@@ -288,6 +289,11 @@ static void Require(bool isGood, HRESULT failure = E_INVALIDARG) {
     if (!isGood) throw FailedCall{failure};
 }
 
+static std::vector<uint8_t> Unpacked(std::span<const uint8_t> packed, uint32_t size) {
+    WorkLimits::Current().ExpectBytes(size);
+    return images::Unpack(packed, size);
+}
+
 // A counted section has a value for each vertex, or none at all.
 static bool TakeCount(ByteReader& reader, size_t vertexCount) {
     const auto count = reader.Take<int32_t>();
@@ -379,7 +385,7 @@ HRESULT MultiPatch::ReadShapeEx(uint32_t importFlags, int64_t length, const uint
             const auto size = reader.Take<uint32_t>(), packedSize = reader.Take<uint32_t>();
             Require(reader.Good() && size > 0 && packedSize > 0 && packedSize <= reader.Left(),
                     GEOMETRY_E_NOT_A_GEOMETRY);
-            const std::vector<uint8_t> bytes = images::Unpack(reader.Skip(packedSize), size);
+            const std::vector<uint8_t> bytes = Unpacked(reader.Skip(packedSize), size);
             uint32_t inner = kIsPacked;
             if (size >= sizeof inner) std::memcpy(&inner, bytes.data(), sizeof inner);
             Require(!(KindOfShape(inner) == kGeneral && inner & kIsPacked), GEOMETRY_E_NOT_A_GEOMETRY);
@@ -441,7 +447,7 @@ static std::vector<uint8_t> FromFirstVersion(std::vector<uint8_t> bytes) {
     const auto type = reader.Take<uint32_t>(), size = reader.Take<uint32_t>(), packedSize = reader.Take<uint32_t>();
     if (reader.Good() && (KindOfShape(type) == kWrapped || packedSize == reader.Left())) {
         Require(packedSize <= reader.Left());
-        bytes = images::Unpack(reader.Skip(packedSize), size);
+        bytes = Unpacked(reader.Skip(packedSize), size);
     }
     return bytes;
 }

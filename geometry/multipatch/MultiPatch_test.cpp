@@ -12,6 +12,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/surfaces/TriangleMeasures.h"
 #include "platform/topology/testing/Samples.h"
+#include "runtime/WorkLimits.h"
 #include "zeph/Library.h"
 #include "zeph/Polycurves.h"
 #include "zeph/Rays.h"
@@ -286,6 +287,11 @@ TEST(MultiPatch, DamagedBuffersLeaveItEmpty) {
     ByteList greedy = packed;  // claims that four gigabytes come out
     std::fill_n(greedy.begin() + 4, 4, uint8_t{0xFF});
     EXPECT_TRUE(Failed(ReadShapeOf(*Create<MultiPatch>(), greedy)));
+
+    WorkLimits::Current().mostVertices = 2;  // as a server sets them
+    EXPECT_EQ(ReadShapeOf(*Create<MultiPatch>(), packed), E_INVALIDARG);
+    EXPECT_EQ(WorkLimits::Current().reached, WorkLimits::Kind::Vertices);
+    WorkLimits::Current() = {};
 }
 
 TEST(MultiPatch, BasicFormKeepsTrianglesApart) {

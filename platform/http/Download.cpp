@@ -10,8 +10,6 @@
 
 namespace ZEPH {
 
-static constexpr size_t kMostBytes = 16 << 20;
-
 // The library is loaded at the first download, so that programs without any never pay for it.
 struct Curl {
     decltype(&curl_global_init) globalInit = nullptr;
@@ -38,18 +36,23 @@ struct Curl {
     }
 };
 
-static size_t Receive(const char* bytes, size_t size, size_t count, void* text) noexcept {
-    auto& received = *static_cast<std::string*>(text);
-    if (size * count > kMostBytes - received.size()) return 0;
+struct Received {
+    std::string& text;
+    const size_t mostBytes;
+};
+
+static size_t Receive(const char* bytes, size_t size, size_t count, void* received) noexcept {
+    auto& [text, mostBytes] = *static_cast<Received*>(received);
+    if (size * count > mostBytes - text.size()) return 0;
     try {
-        received.append(bytes, size * count);
+        text.append(bytes, size * count);
     } catch (...) {
         return 0;  // ends the transfer
     }
     return size * count;
 }
 
-Download Fetch(const std::string& url, std::chrono::steady_clock::time_point deadline) {
+Download Fetch(const std::string& url, std::chrono::steady_clock::time_point deadline, size_t mostBytes) {
     static const Curl curl;
     if (!curl.isLoaded) return {{}, "libcurl4 is not installed"};
     using namespace std::chrono;
@@ -60,6 +63,7 @@ Download Fetch(const std::string& url, std::chrono::steady_clock::time_point dea
     const std::unique_ptr<CURL, decltype(curl.cleanup)> transfer(curl.init(), curl.cleanup);
     if (!transfer) return {{}, "out of memory"};
     Download download;
+    Received received{download.text, mostBytes};
     const auto set = [&](CURLoption option, auto value) { curl.setOption(transfer.get(), option, value); };
     set(CURLOPT_URL, url.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
@@ -67,13 +71,17 @@ Download Fetch(const std::string& url, std::chrono::steady_clock::time_point dea
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_TIMEOUT_MS, static_cast<long>(left.count()));
     set(CURLOPT_WRITEFUNCTION, Receive);
-    set(CURLOPT_WRITEDATA, &download.text);
+    set(CURLOPT_WRITEDATA, &received);
     const CURLcode result = curl.perform(transfer.get());
     long status = 0;
     curl.getInfo(transfer.get(), CURLINFO_RESPONSE_CODE, &status);
-    if (result == CURLE_WRITE_ERROR) download.error = "the document is longer than 16 MiB";
-    else if (result != CURLE_OK) download.error = curl.errorText(result);
-    else if (status != 200) download.error = "the server answers with status " + std::to_string(status);
+    if (result == CURLE_WRITE_ERROR) {
+        download.error = "the document is longer than " + std::to_string(mostBytes >> 20) + " MiB";
+    } else if (result != CURLE_OK) {
+        download.error = curl.errorText(result);
+    } else if (status != 200) {
+        download.error = "the server answers with status " + std::to_string(status);
+    }
     if (!download.error.empty()) download.text.clear();
     return download;
 }

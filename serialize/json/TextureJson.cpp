@@ -92,7 +92,9 @@ void WriteTexture(JsonWriter& writer, const TextureRecord& texture, const JsonSe
     }
     // Readers take the size from the image.
     const auto size = SizeOfJpeg(texture.image);
-    if (!size || size->width != texture.width || size->height != texture.height) throw FailedCall{E_FAIL};
+    if (!size || size->width != texture.width || size->height != texture.height) {
+        Fail(IJSONSerializer::Id, E_FAIL, "A texture is smaller than its image");
+    }
     if (settings.textureAddress.empty()) {
         writer.WriteString("texture", ToBase64(texture.image, kLineBreak));
     } else {
@@ -114,7 +116,8 @@ static void PutImage(std::span<const uint8_t> bytes, MaterialWriter& writer) {
         return;
     }
     const auto plainSize = reader.Take<uint32_t>();
-    require(reader.Good());
+    require(reader.Good() && plainSize <= INT32_MAX);
+    WorkLimits::Current().ExpectBytes(plainSize);
     const std::vector<uint8_t> plain = images::Unpack(reader.Skip(reader.Left()), plainSize);
     ByteReader head(plain);
     TextureRecord texture{head.Take<uint8_t>(), head.Take<uint16_t>(), head.Take<uint16_t>(), kPixels, {}};
@@ -139,8 +142,9 @@ static std::string FileNameIn(std::string_view url) {
     return std::string(name);
 }
 
+static constexpr size_t kMostBytes = 0x7FFFFEFF;
+
 static std::string ContentOf(const fs::path& path) {
-    constexpr size_t kMostBytes = 0x7FFFFEFF;
     try {
         if (!fs::is_regular_file(path)) throw FailedCall{E_INVALIDARG};  // a device may have no end
         return ReadFile(path, kMostBytes);
@@ -155,10 +159,12 @@ static void ReadTextureFrom(const std::string& url, const JsonSettings& settings
     const fs::path saved = hasFolder ? fs::path(settings.savedTextureFolder) / FileNameIn(url) : fs::path();
     std::error_code error;
     if (hasFolder && fs::exists(saved, error)) return PutImage(BytesOf(ContentOf(saved)), writer);
-    if (!settings.downloadsTextures) throw FailedCall{E_INVALIDARG};
+    if (!settings.downloadsTextures) {
+        Fail(IJSONDeserializer::Id, E_INVALIDARG, url + ": not in DecodingMaterialFolder, and nothing is downloaded");
+    }
     if (isFile) return PutImage(BytesOf(ContentOf(url.substr(kFile.size()))), writer);
 
-    const Download download = Fetch(url, WorkLimits::Current().deadline);
+    const Download download = Fetch(url, WorkLimits::Current().deadline, kMostBytes);
     if (!download.error.empty()) Fail(IJSONDeserializer::Id, E_FAIL, url + ": " + download.error);
     PutImage(BytesOf(download.text), writer);
     if (!hasFolder) return;
