@@ -105,6 +105,7 @@ static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std
     const bool turnsRound = simple && twiceArea < 0;
     std::vector<TriangleZ> triangles;
     for (const auto& [a, b, c] : simple ? *simple : Ribbon(unfolded, base.size())) {
+        // Base and top touch here. Three corners in a line stay: they join the sides of their neighbours.
         if (corners[a] == corners[b] || corners[b] == corners[c] || corners[c] == corners[a]) continue;
         triangles.push_back({{corners[a], corners[turnsRound ? c : b], corners[turnsRound ? b : c]}});
     }
