@@ -13,12 +13,12 @@ namespace {
 __extension__ using Wide = __int128;
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
-constexpr double kCrossingSnap =
-    2;  // a crossing so little beyond the next stop of the sweep line counts as being there
+// A crossing so little beyond the next stop of the sweep line counts as being there.
+constexpr double kCrossingSnap = 2;
 
 struct Side {
     DevicePoint left, right;
-    int32_t y = 0;  // where the sweep line crosses it
+    int32_t y = 0;  // where the sweep line crosses it, or will at its next stop
     // The trapezoid that has grown from here since the sweep line was at `openSince`.
     uint32_t partner = kNone;
     bool isLower = false;
@@ -35,6 +35,8 @@ struct Side {
         const auto height = static_cast<int64_t>((along * static_cast<uint64_t>(std::abs(Rise())) + width / 2) / width);
         return static_cast<int32_t>(left.y + (Rise() < 0 ? -height : height));
     }
+    // How far the side lies above `y` at x, times its width.
+    Wide Gain(int64_t x) const { return Wide{int64_t{left.y} - y} * Width() + Wide{x - left.x} * Rise(); }
 };
 
 class Dicer {
@@ -49,14 +51,13 @@ public:
     }
 
     std::vector<Trapezoid> Run() {
-        int32_t sweep = 0;
         while (!active_.empty() || !pending_.empty()) {
-            if (active_.empty()) sweep = pending_.top().first;
-            ActivateAt(sweep);
-            const int32_t next = CutCrossings(sweep, NextStop());
-            for (size_t i = 0; i + 1 < active_.size(); i += 2) Settle(active_[i], active_[i + 1], sweep, next);
+            if (active_.empty()) sweep_ = pending_.top().first;
+            Activate();
+            const int32_t next = CutCrossings(NextStop());
+            for (size_t i = 0; i + 1 < active_.size(); i += 2) Settle(active_[i], active_[i + 1], next);
             std::erase_if(active_, [&](uint32_t side) { return sides_[side].right.x <= next; });
-            sweep = next;
+            sweep_ = next;
         }
         return std::move(trapezoids_);
     }
@@ -67,19 +68,23 @@ private:
         sides_.push_back(side);
     }
 
-    // Sides in the order in which the sweep line crosses them; those that leave the same point sort by their slope.
+    // Sides in the order in which the sweep line crosses them. Those that are less than a unit apart sort by where they
+    // are a unit later: some may have crossed by then, while the two of a spike keep their order up to its tip.
     bool IsBelow(uint32_t a, uint32_t b) const {
         const Side &first = sides_[a], &second = sides_[b];
         if (first.y != second.y) return first.y < second.y;
-        const Wide slope = Wide{first.Rise()} * second.Width(), other = Wide{second.Rise()} * first.Width();
-        return slope != other ? slope < other : a < b;
+        const int64_t soon = int64_t{sweep_} + 1;
+        const Wide low = first.Gain(soon) * second.Width(), other = second.Gain(soon) * first.Width();
+        if (low != other) return low < other;
+        const Wide slope = Wide{first.Rise()} * second.Width(), otherSlope = Wide{second.Rise()} * first.Width();
+        return slope != otherSlope ? slope > otherSlope : a < b;
     }
-    void ActivateAt(int32_t sweep) {
+    void Activate() {
         const auto oldCount = static_cast<std::ptrdiff_t>(active_.size());
-        for (; !pending_.empty() && pending_.top().first <= sweep; pending_.pop()) {
-            active_.push_back(pending_.top().second);
+        for (; !pending_.empty() && pending_.top().first <= sweep_; pending_.pop()) {
+            Side& side = sides_[active_.emplace_back(pending_.top().second)];
+            side.y = side.left.y;
         }
-        for (const uint32_t side : active_) sides_[side].y = sides_[side].At(sweep);
         const auto below = [this](uint32_t a, uint32_t b) { return IsBelow(a, b); };
         const auto newOnes = active_.begin() + oldCount;
         if (!std::is_sorted(active_.begin(), newOnes, below)) std::sort(active_.begin(), newOnes, below);
@@ -96,19 +101,20 @@ private:
 
     // Neighbours that change their order before the next stop are cut where they cross, which becomes the next stop. It
     // always lies beyond the sweep line, so that the sweep gets on.
-    int32_t CutCrossings(int32_t sweep, int32_t next) {
-        for (size_t i = 1; i < active_.size(); ++i) {
-            const Side &a = sides_[active_[i - 1]], &b = sides_[active_[i]];
-            if (a.At(next) <= b.At(next)) continue;
-            const auto crossing = CrossingOf(a, b, sweep, next);
+    int32_t CutCrossings(int32_t next) {
+        for (size_t i = 0; i < active_.size(); ++i) {
+            Side& side = sides_[active_[i]];
+            side.y = side.At(next);
+            if (i == 0 || sides_[active_[i - 1]].y <= side.y) continue;
+            const auto crossing = CrossingOf(sides_[active_[i - 1]], side, next);
             if (!crossing) continue;
             next = crossing->x;
-            const bool cutB = CutAt(active_[i], *crossing), cutA = CutAt(active_[i - 1], *crossing);
-            if (cutA || cutB) i = 0;  // all are compared again, as far as the new stop
+            const bool cutUpper = CutAt(active_[i], *crossing), cutLower = CutAt(active_[i - 1], *crossing);
+            if (cutUpper || cutLower) i = SIZE_MAX;  // all are compared again, as far as the new stop
         }
         return next;
     }
-    static std::optional<DevicePoint> CrossingOf(const Side& a, const Side& b, int32_t sweep, int32_t next) {
+    std::optional<DevicePoint> CrossingOf(const Side& a, const Side& b, int32_t next) const {
         if (a.left == b.left || a.right == b.right) return std::nullopt;
         const double width = static_cast<double>(a.Width()), rise = static_cast<double>(a.Rise());
         const double otherWidth = static_cast<double>(b.Width()), otherRise = static_cast<double>(b.Rise());
@@ -119,12 +125,12 @@ private:
         const double along = (dx * otherRise - dy * otherWidth) / turn;
         const double x = std::round(a.left.x + along * width);
         if (!(x <= next + kCrossingSnap)) return std::nullopt;
-        if (x > sweep)
+        if (x > sweep_)
             return DevicePoint{ToInt32(std::min<double>(x, next)), ToInt32(std::round(a.left.y + along * rise))};
         // They meet before the next integer, or nearly coincide and may cross anywhere. The steeper one gives way: a step to
         // the side moves it little, and the other one would tilt.
         const bool isSteeper = std::abs(rise) * otherWidth > std::abs(otherRise) * width;
-        return DevicePoint{sweep + 1, (isSteeper ? b : a).At(sweep + 1)};
+        return DevicePoint{sweep_ + 1, (isSteeper ? b : a).At(sweep_ + 1)};
     }
     // Whether anything of the side is left beyond the point.
     bool CutAt(uint32_t side, const DevicePoint& point) {
@@ -135,17 +141,17 @@ private:
     }
 
     // Two neighbours with the area between them. A trapezoid grows for as long as both of its sides run on side by side.
-    void Settle(uint32_t a, uint32_t b, int32_t sweep, int32_t next) {
+    void Settle(uint32_t a, uint32_t b, int32_t next) {
         const bool aEnds = sides_[a].right.x == next, bEnds = sides_[b].right.x == next;
         // Sides that cross where the sweep line stands need no cut, but have changed their order.
         if (sides_[a].partner != b || !sides_[a].isLower) {
-            Close(a, sweep);
-            Close(b, sweep);
+            Close(a, sweep_);
+            Close(b, sweep_);
             sides_[a].partner = b;
             sides_[b].partner = a;
             sides_[a].isLower = true;
             sides_[b].isLower = false;
-            sides_[a].openSince = sides_[b].openSince = sweep;
+            sides_[a].openSince = sides_[b].openSince = sweep_;
         }
         if (aEnds || bEnds) Close(a, next);
     }
@@ -166,6 +172,7 @@ private:
     }
 
     using Entry = std::pair<int32_t, uint32_t>;  // the left end and the number of a side
+    int32_t sweep_ = 0;
     std::vector<Side> sides_;
     std::priority_queue<Entry, std::vector<Entry>, std::greater<>> pending_;
     std::vector<uint32_t> active_;

@@ -2,7 +2,6 @@
 
 #include "geometry/multipatch/Extrusion.h"
 
-#include "geometry/multipatch/MultiPatch.h"
 #include "geometry/polycurves/RectanglePolygon.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "math/polycurves/PolycurveMeasures.h"
@@ -94,20 +93,35 @@ bool IsExtrudable(IGeometry& geometry) {
            type == GeometryTypeCode::Envelope;
 }
 
-PreparedGeometry PreparedForExtrusion(IGeometry& geometry) {
+PreparedGeometry PreparedForExtrusion(IGeometry& geometry, bool trustsSimple) {
     if (GeometryTypeOf(geometry) == GeometryTypeCode::Envelope) return {AsPolygon(geometry), false};
     VARIANT_BOOL isSimple = VARIANT_FALSE, hasCurves = VARIANT_FALSE;
-    Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
+    if (trustsSimple) Check(RequiredInterface<ITopologicalOperator>(&geometry)->IsKnownSimple(&isSimple));
     Check(RequiredInterface<ISegmentCollection>(&geometry)->HasNonLinearSegments(&hasCurves));
     if (isSimple && !hasCurves) return {ComPtr<IGeometry>(&geometry), false};
     ComPtr<IClone> copy;
     Check(RequiredInterface<IClone>(&geometry)->Clone(copy.Receive()));
-    if (!isSimple) Check(RequiredInterface<ITopologicalOperator>(copy)->Simplify());
+    if (!isSimple) {
+        const auto topology = RequiredInterface<ITopologicalOperator2>(copy);
+        Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+        Check(topology->Simplify());
+    }
     if (hasCurves) {
         Check(RequiredInterface<IPolycurve2>(copy)->DensifyByAngle(0,
                                                                    ThreadSettings::Current().defaultMaxDeviationAngle));
     }
     return {RequiredInterface<IGeometry>(copy), true};
+}
+
+ExtrusionSettings SettingsAlong(ILine& line) {
+    const GeometryView ends = ViewOf(line);
+    if (ends.points.size() < 2) {
+        throw FailedCall{PostError(MultiPatch::kClass, IConstructMultiPatch::Id, kEmptyGeometry)};
+    }
+    ExtrusionSettings settings{
+        .base = FloorAt::Height, .top = RoofAt::Height, .shift = ends.points[1] - ends.points[0]};
+    Check(RequiredInterface<ISegment>(&line)->QueryAttributeValues(kVertexZ, &settings.baseZ, &settings.topZ));
+    return settings;
 }
 
 HRESULT MultiPatch::Extrude(const ExtrusionSettings& settings, IGeometry* geometry) {
@@ -140,17 +154,7 @@ HRESULT MultiPatch::ExtrudeToHeight(double toZ, IGeometry* geometry) {
 }
 HRESULT MultiPatch::ExtrudeAlongLine(ILine* line, IGeometry* geometry) {
     if (!line) return E_POINTER;
-    return AtBoundary([&] {
-        const GeometryView view = ViewOf(*line);
-        if (view.points.size() < 2) return Report<IConstructMultiPatch>(kEmptyGeometry);
-        const WKSPointZ from = view.PointZ(0), to = view.PointZ(1);
-        return Extrude({.base = FloorAt::Height,
-                        .top = RoofAt::Height,
-                        .baseZ = from.z,
-                        .topZ = to.z,
-                        .shift = {to.x - from.x, to.y - from.y}},
-                       geometry);
-    });
+    return AtBoundary([&] { return Extrude(SettingsAlong(*line), geometry); });
 }
 HRESULT MultiPatch::ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) {
     if (!vector) return E_POINTER;

@@ -2,8 +2,7 @@
 
 #pragma once
 
-#include "zeph/ComPtr.h"
-#include "zeph/Geometry.h"
+#include "geometry/multipatch/MultiPatch.h"
 
 namespace ZEPH {
 
@@ -11,11 +10,15 @@ namespace ZEPH {
 bool IsExtrudable(IGeometry& geometry);
 
 // As a simple polyline or polygon without curves. That may be the caller's own, unless it is a copy. An envelope becomes
-// the rectangle at its lowest height. Throws FailedCall.
+// the rectangle at its lowest height. Geometries that count as simple may be not quite: where that would do harm, they are
+// simplified all the same. Throws FailedCall.
 struct PreparedGeometry {
     ComPtr<IGeometry> geometry;
     bool isCopy;
 };
-PreparedGeometry PreparedForExtrusion(IGeometry& geometry);
+PreparedGeometry PreparedForExtrusion(IGeometry& geometry, bool trustsSimple = true);
+
+// The heights of the line's ends, whether or not it is Z-aware, are floor and roof. Throws FailedCall.
+ExtrusionSettings SettingsAlong(ILine& line);
 
 }  // namespace ZEPH

@@ -15,7 +15,7 @@ namespace {
 class Profile {
 public:
     explicit Profile(const PolycurveView& line)
-        : line_(line), tree_(line.points), shape_(line_, tree_, IndexedShape::Kind::Points) {}
+        : line_(line), tree_(line, {}), shape_(line_, tree_, IndexedShape::Kind::Curves) {}
     Profile(const Profile&) = delete;
 
     // The way along one part of the line, which follows one part of the outline.
@@ -28,7 +28,9 @@ public:
         for (const WKSPoint& p : outline) {
             const NearestElement found = FindNearest(shape_, p, kNoLimit, {});
             if (!found) throw FailedCall{E_FAIL};
-            nearest.push_back(found.element);
+            // The nearer end of the segment stands for a vertex that the line leaves out of a straight stretch. The nearest
+            // vertex may lie on another side of the area.
+            nearest.push_back(found.element + (found.parameter > 0.5 ? 1 : 0));
             parts.push_back(line_.PartOfVertex(found.element));
         }
         // Where rings touch, a vertex may be found on the wrong one. Most are not.
@@ -103,7 +105,8 @@ static std::vector<TriangleZ> Wall(const std::vector<WKSPointZ>& base, const std
     const bool turnsRound = simple && twiceArea < 0;
     std::vector<TriangleZ> triangles;
     for (const auto& [a, b, c] : simple ? *simple : Ribbon(unfolded, base.size())) {
-        if (Orientation(unfolded[a], unfolded[b], unfolded[c]) == 0) continue;
+        // Base and top touch here. Three corners in a line stay: they join the sides of their neighbours.
+        if (corners[a] == corners[b] || corners[b] == corners[c] || corners[c] == corners[a]) continue;
         triangles.push_back({{corners[a], corners[turnsRound ? c : b], corners[turnsRound ? b : c]}});
     }
     return triangles;

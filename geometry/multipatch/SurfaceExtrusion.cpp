@@ -66,37 +66,52 @@ struct Draped {
     SurfaceParts patch;
 };
 
+bool HasArea(const TriangleZ& triangle) {
+    const auto& [a, b, c] = triangle.corners;
+    return Orientation({a.x, a.y}, {b.x, b.y}, {c.x, c.y}) != 0;
+}
+bool ShowsFromAbove(const SurfacePart& part) {
+    if (IsRing(part.kind)) return part.vertices.size() > 2;
+    bool shows = false;
+    ForEachTriangle(part.kind, 0, part.vertices.size(), [&](size_t a, size_t b, size_t c) {
+        shows = shows || HasArea({{part.vertices[a], part.vertices[b], part.vertices[c]}});
+    });
+    return shows;
+}
+
 SurfaceParts PartsOf(MultiPatch& surface) {
     SurfaceParts parts;
     const PatchColumns& columns = surface.Columns();
-    for (size_t part = 0; part < columns.PartCount(); ++part) {
-        const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, surface.Vertices().Count());
-        if (end - first < 3) continue;
-        parts.push_back({columns.Kind(part), {}});
-        for (size_t i = first; i < end; ++i) parts.back().vertices.push_back(surface.Vertices().PlaceZ(i));
+    for (size_t index = 0; index < columns.PartCount(); ++index) {
+        const size_t first = columns.Start(index, 0), end = columns.Start(index + 1, surface.Vertices().Count());
+        SurfacePart part{columns.Kind(index), {}};
+        for (size_t i = first; i < end; ++i) part.vertices.push_back(surface.Vertices().PlaceZ(i));
+        if (ShowsFromAbove(part)) parts.push_back(std::move(part));
     }
     return parts;
 }
 
 // The union of all triangles, where their sides alone do not tell the border. Its vertices take the height of the nearest
-// one of the patch.
-PolycurveData UnitedBorder(MultiPatch& patch) {
+// corner.
+PolycurveData UnitedBorder(std::span<const TriangleZ> triangles, ISpatialReference* reference) {
     std::vector<PolycurveData> areas;
-    for (const auto& [corners] : patch.Triangles()) {
+    PolycurveData corners{.attributes = kVertexZ};
+    for (const TriangleZ& triangle : triangles) {
         PolycurveData& area = areas.emplace_back(PolycurveData{.areas = true});
         area.StartPart();
-        for (const WKSPointZ& p : corners) area.Add({p.x, p.y});
+        for (const WKSPointZ& p : triangle.corners) {
+            area.Add({p.x, p.y});
+            corners.Add({p.x, p.y}, {.z = p.z});
+        }
         area.ClosePart();
     }
-    PolycurveData border = operators::UnionOf(areas, patch.Reference());
+    PolycurveData border = operators::UnionOf(areas, reference);
     border.PutAttributes(kVertexZ);
-    const SegmentTree tree(patch.Vertices().places);
-    PolycurveView vertices;
-    vertices.points = patch.Vertices().places;
-    const IndexedShape shape(vertices, tree, IndexedShape::Kind::Points);
+    const PolycurveView view = corners.View();
+    const SegmentTree tree(view.points);
+    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
     for (size_t i = 0; i < border.points.size(); ++i) {
-        const NearestElement nearest = FindNearest(shape, border.points[i], kNoLimit, {});
-        if (nearest) border.zs[i] = patch.Vertices().Z(nearest.element);
+        border.zs[i] = corners.zs[FindNearest(shape, border.points[i], kNoLimit, {}).element];
     }
     return border;
 }
@@ -109,9 +124,12 @@ Draped DrapedArea(ISurfaceInterpolation& surface, PolyBase& area) {
     Check(patch->Assign(RequiredInterface<IClone>(found).Get()));
     Check(patch->PutSpatialReference(area.Reference()));
     Check(patch->SnapToSpatialReference());
-    const Tolerances tolerances = CurrentTolerances();
-    auto border = BorderOf(patch->Triangles(), tolerances.XYInForceOr(0));
-    if (!border || border->partStarts.size() != area.View().PartCount()) border = UnitedBorder(*patch);
+    std::vector<TriangleZ> triangles;  // without those that have shrunk to a line
+    std::ranges::copy_if(patch->Triangles(), std::back_inserter(triangles), HasArea);
+    auto border = BorderOf(triangles, CurrentTolerances().XYInForceOr(0));
+    if (!border || border->partStarts.size() != area.View().PartCount()) {
+        border = UnitedBorder(triangles, area.Reference());
+    }
     return {std::move(*border), PartsOf(*patch)};
 }
 
@@ -230,7 +248,7 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
         const auto floor = Query<ISurfaceInterpolation>(base), roof = Query<ISurfaceInterpolation>(top);
         if (!floor || !roof) return E_NOTIMPL;  // by the caller's surfaces
 
-        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry).geometry;
+        ComPtr<IGeometry> input = PreparedForExtrusion(*geometry, false).geometry;
         const auto reference = ReferenceFor(*input);
         for (IUnknown* const surface : {base, top}) input = Covered(*input, surface, reference.Get());
         const ToleranceScope tolerances(input.Get());

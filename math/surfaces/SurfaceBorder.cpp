@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/search/IndexedShape.h"
 
 namespace ZEPH {
 
@@ -87,6 +88,36 @@ void Weld(std::vector<Side>& sides, double tolerance) {
     std::erase_if(sides, [](const Side& side) { return side.from == side.to; });
 }
 
+// A side that is as long as several of its neighbours' is cut where these end.
+void CutAtCorners(std::vector<Side>& sides, double tolerance) {
+    std::vector<WKSPoint> corners;
+    for (const Side& side : sides) corners.push_back(side.from);
+    PolycurveView view;
+    view.points = corners;
+    const SegmentTree tree(corners);
+    const IndexedShape shape(view, tree, IndexedShape::Kind::Points);
+    std::vector<std::pair<double, uint32_t>> stops;  // how far along the side, and the corner
+    for (size_t i = 0, count = sides.size(); i < count; ++i) {
+        const auto [from, to, z] = sides[i];
+        const WKSPoint way = to - from;
+        stops.clear();
+        for (const uint32_t corner : ElementsNear(shape, Expanded(EnvelopeOf(from, to), tolerance))) {
+            const WKSPoint& p = corners[corner];
+            const double along = Dot(p - from, way) / Dot(way, way);
+            const bool liesWithin = along > 0 && along < 1 && p != from && p != to;
+            if (liesWithin && Distance(p, from + along * way) <= tolerance) stops.emplace_back(along, corner);
+        }
+        std::ranges::sort(stops);
+        Side* last = &sides[i];
+        for (const auto& [along, corner] : stops) {
+            const WKSPoint& p = corners[corner];
+            if (p == last->from) continue;
+            last->to = p;
+            last = &sides.emplace_back(p, to, sides[corner].z);
+        }
+    }
+}
+
 // Sides joined end to end. Where rings touch, the way goes on round the same piece of the surface, and each loop that it
 // closes becomes a ring.
 class RingBuilder {
@@ -152,6 +183,7 @@ std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles, doub
     if (!CancelOpposites(sides)) return std::nullopt;
     if (tolerance > 0) {
         Weld(sides, tolerance);
+        CutAtCorners(sides, tolerance);
         if (!CancelOpposites(sides)) return std::nullopt;
     }
     PolycurveData rings{.attributes = kVertexZ, .areas = true};

@@ -11,9 +11,9 @@
 namespace ZEPH {
 
 // The sides that belong to one triangle only, joined to rings with heights: clockwise round the surface, counter-clockwise
-// round its holes. Rings touch themselves nowhere, and each other in vertices alone. Cracks between triangles that are no
-// wider than the tolerance are closed, but where two share only a piece of a side, each may get a ring of its own. Triangles
-// that overlap give rings that cross, or nothing. Takes n log n steps.
+// round its holes. Rings touch themselves nowhere, and each other in vertices alone. With a tolerance, cracks between
+// triangles that are no wider are closed, and neighbours may share only a piece of a side. Triangles that overlap give rings
+// that cross, or nothing. Takes n log n steps.
 std::optional<PolycurveData> BorderOf(std::span<const TriangleZ> triangles, double tolerance = 0);
 
 }  // namespace ZEPH

@@ -15,7 +15,7 @@ TEST(SurfaceBorder, OneRingForEachBorder) {
     } cases[] = {
         {"square, in whatever orientation", {{a, b, c}, {a, d, c}}, {16}},
         {"crack between triangles", {{a, b, middle}, {b, c, beside}, {c, d, middle}, {d, a, middle}}, {16}},
-        {"neighbours share only a piece of a side", {{a, b, c}, {a, middle, d}, {middle, c, d}}, {8, 8}},
+        {"neighbours share only a piece of a side", {{a, b, c}, {a, middle, d}, {middle, c, d}}, {16}},
         {"triangles with a common corner", {{a, b, middle}, {c, d, middle}}, {4, 4}},
         {"hole that touches the border",
          {{a, b, {1, 2}}, {b, middle, {1, 2}}, {b, c, middle}, {c, d, middle}, {d, a, middle}},

@@ -1,10 +1,9 @@
 #include <bit>
 
 #include "geometry/base/SurfaceHeights.h"
-#include "geometry/multipatch/MultiPatch.h"
+#include "geometry/multipatch/Extrusion.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/ViewOf.h"
 #include "operators/environment/GeometryEnvironment.h"
 #include "runtime/ThreadSettings.h"
 #include "zeph/Collections.h"
@@ -97,12 +96,7 @@ HRESULT GeometryEnvironment::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* to
 HRESULT GeometryEnvironment::ExtrudeAlongLine(ILine* line, IGeometry* geometry, IGeometry** result) {
     if (!line) return E_POINTER;
     return AtBoundary([&] {
-        const GeometryView view = ViewOf(*line);
-        if (view.points.size() < 2) return GEOMETRY_E_EMPTY;
-        const WKSPointZ from = view.PointZ(0), to = view.PointZ(1);
-        const WKSPoint shift{to.x - from.x, to.y - from.y};
-        return Extrude(geometry, result,
-                       {.base = Floor::Height, .top = Roof::Height, .baseZ = from.z, .topZ = to.z, .shift = shift},
+        return Extrude(geometry, result, SettingsAlong(*line),
                        [&](MultiPatch& surface) { return surface.ExtrudeAlongLine(line, geometry); });
     });
 }

@@ -15,6 +15,11 @@ TEST(Extrusions, PointsBecomeUprightLines) {
     EXPECT_EQ(ToText(result), "MULTILINESTRING Z ((1 2 5, 1 2 15), (3 4 6, 3 4 16))");
     EXPECT_EQ(extrude->ExtrudeBetweenHeights(1, 2, FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
     EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 1, 1 2 2)");
+    const auto line = CreateObject<ILine>(CLSID_Line);
+    const auto from = FromText("POINT Z (0 0 7)"), to = FromText("POINT Z (3 4 9)");
+    line->PutCoords(Query<IPoint>(from).Get(), Query<IPoint>(to).Get());
+    EXPECT_EQ(extrude->ExtrudeAlongLine(line.Get(), FromText("POINT (1 2)").Get(), result.Receive()), S_OK);
+    EXPECT_EQ(ToText(result), "LINESTRING Z (1 2 7, 4 6 9)");
 
     const auto slope = SlopeOf(0, 1);
     EXPECT_EQ(extrude->ExtrudeBetweenSurfaces(slope.Get(), slope.Get(), points.Get(), result.Receive()), S_OK);
