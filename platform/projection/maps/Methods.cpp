@@ -39,6 +39,8 @@ constexpr MethodParameter kPlainOrigin[] = {kEasting, kNorthing, kMeridian, kLat
 constexpr MethodParameter kScaledOrigin[] = {kEasting, kNorthing, kMeridian, kScale, kLatitude};
 constexpr MethodParameter kMeridianOnly[] = {kEasting, kNorthing, kMeridian};
 constexpr MethodParameter kOneParallel[] = {kEasting, kNorthing, kMeridian, kParallel1};
+constexpr MethodParameter kWinkel[] = {
+    kEasting, kNorthing, kMeridian, {8823, kStandardParallel1, "Standard_Parallel_1", 0.8806892354203566}};
 constexpr MethodParameter kTwoParallels[] = {
     kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin, kParallel1, kParallel2,
     kLatitudeOfFalseOrigin};
@@ -136,6 +138,14 @@ constexpr Method kMethods[] = {
     {kSphericalMercator, "Mercator_1SP_Spherical", kScaledOrigin},
     {kOldEquirectangular, "Equidistant_Cylindrical", kOldCylindrical},
     {kAzimuthalEquidistant, "Azimuthal_Equidistant", kOwnAzimuthal},
+    {kEquidistantConic, "Equidistant_Conic", kTwoParallels},
+    {kBonne, "Bonne", kOneParallel},
+    {kSinusoidal, "Sinusoidal", kMeridianOnly},
+    {kMollweide, "Mollweide", kMeridianOnly},
+    {kEckert4, "Eckert_IV", kMeridianOnly},
+    {kRobinson, "Robinson", kMeridianOnly},
+    {kWinkelTripel, "Winkel_Tripel", kWinkel},
+    {kMiller, "Miller_Cylindrical", kMeridianOnly},
 };
 
 constexpr MethodAlias kAliases[] = {
