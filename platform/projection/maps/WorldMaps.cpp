@@ -68,7 +68,7 @@ struct Ellipses {
 };
 
 // Robinson drew his map by a table: for every fifth parallel its length and its distance from the equator. Between
-// them runs a cubic spline; other software differs by some metres there.
+// them runs a cubic spline; other software rounds its coefficients and differs by a metre or two.
 class RobinsonTable {
 public:
     static constexpr int kRows = 18;  // intervals
@@ -111,20 +111,23 @@ private:
         return c[1] + t * (2 * c[2] + t * 3 * c[3]);
     }
 
-    // The spline goes on beyond the equator as the mirror image (1) or the reversed one (-1), and ends straight at the
-    // pole. Its second derivatives come from a tridiagonal system.
+    // The spline goes on beyond the equator as the mirror image (1) or the reversed one (-1). Its last two intervals are
+    // one cubic, as usual for this map. The second derivatives come from a tridiagonal system.
     static void Fit(const double (&values)[kRows + 1], int mirror, Cubics& cubics) {
         double bend[kRows + 1] = {}, upper[kRows + 1] = {};
         if (mirror > 0) {
             upper[0] = 0.5;
             bend[0] = 3 * (values[1] - values[0]);
         }
-        for (int i = 1; i < kRows; ++i) {
+        const auto difference = [&](int i) { return values[i + 1] - 2 * values[i] + values[i - 1]; };
+        for (int i = 1; i < kRows - 1; ++i) {
             const double pivot = 4 - upper[i - 1];
             upper[i] = 1 / pivot;
-            bend[i] = (6 * (values[i + 1] - 2 * values[i] + values[i - 1]) - bend[i - 1]) / pivot;
+            bend[i] = (6 * difference(i) - bend[i - 1]) / pivot;
         }
-        for (int i = kRows - 1; i >= 0; --i) bend[i] -= upper[i] * bend[i + 1];
+        bend[kRows - 1] = difference(kRows - 1);
+        for (int i = kRows - 2; i >= 0; --i) bend[i] -= upper[i] * bend[i + 1];
+        bend[kRows] = 2 * bend[kRows - 1] - bend[kRows - 2];
         for (int i = 0; i < kRows; ++i) {
             cubics[i][0] = values[i];
             cubics[i][1] = values[i + 1] - values[i] - (2 * bend[i] + bend[i + 1]) / 6;
