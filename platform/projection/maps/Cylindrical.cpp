@@ -173,6 +173,7 @@ MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Plac
         case kSphericalEquirectangular:
         case kPlateCarree: return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
         case kEqualAreaCylinder:
+        case kBehrmann:
             return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
         case kSphericalEqualAreaCylinder:
             return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);

@@ -67,6 +67,7 @@ Outline OutlineOf(int method, const Places& places) {
         case kSphericalEquirectangular:
         case kPlateCarree:
         case kMiller:
+        case kBehrmann:
         case kOldEquirectangular:
         case kSphericalEqualAreaCylinder:
         case kEqualAreaCylinder: return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};

@@ -74,6 +74,7 @@ enum : int {
     kRobinson = 43104,
     kWinkelTripel = 43105,
     kMiller = 43106,
+    kBehrmann = 43107,
 };
 }  // namespace methods
 

@@ -36,6 +36,7 @@ Maker MakerOf(int method) {
         case kPlateCarree:
         case kSphericalEqualAreaCylinder:
         case kEqualAreaCylinder:
+        case kBehrmann:
         case kMiller:
         case kEqualEarth: return MakeCylindrical;
         case kDoubleStereographic:

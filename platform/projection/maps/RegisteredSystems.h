@@ -88,8 +88,9 @@ inline std::map<int, RegisteredSystem> RegisteredSystems() {
         if (system.east < system.west) system.east += 360;
         systems[system.code] = system;
     }
-    for (const int method : {methods::kEquidistantConic, methods::kBonne, methods::kSinusoidal, methods::kMollweide,
-                             methods::kEckert4, methods::kRobinson, methods::kWinkelTripel, methods::kMiller}) {
+    for (const int method :
+         {methods::kEquidistantConic, methods::kBonne, methods::kSinusoidal, methods::kMollweide, methods::kEckert4,
+          methods::kRobinson, methods::kWinkelTripel, methods::kMiller, methods::kBehrmann}) {
         RegisteredSystem system{method,
                                 method,
                                 std::string(FindMethod(method)->name),
