@@ -138,6 +138,12 @@ TEST(Definitions, MethodsOfOtherOrigin) {
     }
 }
 
+// Under a name that it does not know, other software draws these maps about the other pole.
+TEST(Definitions, PolarMapsUnderTheirCommonNames) {
+    EXPECT_NE(ToText(*ByCode<ProjCS>(3031)).find("\"Stereographic_South_Pole\""), std::string::npos);
+    EXPECT_NE(ToText(*ByCode<ProjCS>(3413)).find("\"Stereographic_North_Pole\""), std::string::npos);
+}
+
 TEST(Definitions, RefusedTexts) {
     const std::string degree = R"(UNIT["Degree",0.017453292519943295])";
     // clang-format off

@@ -380,9 +380,21 @@ void Projection::Write(TextWriter& text) const {
     if (kinds) text.Open("PROJECTION", name).Close(*this);
 }
 
+// Other software knows these maps by names of their own, and under another name takes them for something else.
+static std::string_view NameForOthers(const ProjCS& map) {
+    const bool isSouthern = map.values[kStandardParallel1] < 0;
+    switch (map.projection->code) {
+        case kPolarByParallel: return isSouthern ? "Stereographic_South_Pole" : "Stereographic_North_Pole";
+        case kMercatorByScale: return map.values[kScaleFactor] == 1 ? "Mercator" : "Mercator_1SP";
+    }
+    return map.projection->name;
+}
+
 void ProjCS::Write(TextWriter& text) const {
     if (!kinds) return;
-    text.Open("PROJCS", name).Part(*geographic).Part(*projection);
+    Projection method = *projection;
+    method.name = NameForOthers(*this);
+    text.Open("PROJCS", name).Part(*geographic).Part(method);
     for (const auto& parameter : ParametersOf(*this)) {
         if (parameter) text.Parameter(parameter->name, parameter->value);
     }
