@@ -82,6 +82,10 @@ TEST(Definitions, TextsOfOtherOrigin) {
             PARAMETER["Central_Meridian",-100.3333333333333],PARAMETER["Standard_Parallel_1",31.88333333333333],
             PARAMETER["Standard_Parallel_2",30.11666666666667],PARAMETER["Latitude_Of_Origin",29.66666666666667],
             UNIT["Foot_US",0.3048006096012192]])~"},
+        {"the equator as the parallel of true scale", 3395,
+         R"~(PROJCS["WGS_1984_World_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,
+            298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator"],
+            PARAMETER["Central_Meridian",0.0],PARAMETER["Standard_Parallel_1",0.0],UNIT["Meter",1.0]])~"},
         {"axes to the south and west, of which only the code tells", 5513,
          R"~(PROJCS["S-JTSK / Krovak",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",
             SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
@@ -290,6 +294,10 @@ TEST(Definitions, HeightsOfUnknownOrigin) {
     EXPECT_DOUBLE_EQ(WithUnit(*depth, ByCode<Unit>(9002))->shift, 0.5 / 0.3048);
     EXPECT_TRUE(Equal(*depth, *FromText<VertCS>(ToText(*depth))));
     EXPECT_FALSE(Equal(*MakeVerticalDatum("Москва"), *MakeVerticalDatum("Київ")));
+
+    // The registry says "N60 height" and "Helsinki 1960".
+    const auto named = FromText<VertCS>("VERTCS[\"N60\",VDATUM[\"Helsinki_1960\"],UNIT[\"Meter\",1.0]]");
+    EXPECT_EQ(named->code, 5717);
 }
 
 TEST(Definitions, PairsOfSystems) {

@@ -370,8 +370,17 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         projection = Find(Of<Projection>{}, kPolarByScale);
     }
     if (const Method* known = FindMethod(ValueOf(projection).code)) FollowAxes(text, *known, values);
-    auto read = Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
-                     Read(Of<Unit>{}, text.Part("UNIT")), authority);
+    const auto make = [&] {
+        return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
+                    Read(Of<Unit>{}, text.Part("UNIT")), authority);
+    };
+    auto read = make();
+    if (read && !read->code && read->projection->code == kMercatorByParallel && values[kStandardParallel1] == 0) {
+        // True to scale on the equator: the registry has such maps by their scale of one.
+        values[kScaleFactor] = 1;
+        values[kLatitudeOfOrigin] = 0;
+        if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
+    }
     auto claimed = read ? ByClaim(text, authority.get(), *read, values) : nullptr;
     return claimed ? claimed : read;
 }

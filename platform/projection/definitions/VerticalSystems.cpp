@@ -81,6 +81,16 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code) {
 const NameIndex& NamesOf(Of<VertCS>) {
     static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::VerticalSystems);
+        // Many texts leave out what is measured, or call the system by its datum: "N60", "EGM2008_Geoid".
+        const Table &heightSystems = Table::Of(TableFile::VerticalSystems),
+                    &datums = Table::Of(TableFile::VerticalDatums);
+        for (size_t i = 0; i < heightSystems.Size(); ++i) {
+            const Row row = heightSystems.At(i);
+            if (row.IsDeprecated()) continue;
+            const std::string_view name = row.Text(kName);
+            index.Add(NameKey(name.substr(0, name.rfind(' '))), row.Integer(kCode));
+            index.Add(NameKey(datums.Find(row.Integer(kDatumCode)).Text(kName)), row.Integer(kCode));
+        }
         const Table& systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < systems.Size(); ++i) {
             const int code = systems.Codes()[i];
