@@ -295,9 +295,13 @@ TEST(Definitions, HeightsOfUnknownOrigin) {
     EXPECT_TRUE(Equal(*depth, *FromText<VertCS>(ToText(*depth))));
     EXPECT_FALSE(Equal(*MakeVerticalDatum("Москва"), *MakeVerticalDatum("Київ")));
 
-    // The registry says "N60 height" and "Helsinki 1960".
-    const auto named = FromText<VertCS>("VERTCS[\"N60\",VDATUM[\"Helsinki_1960\"],UNIT[\"Meter\",1.0]]");
-    EXPECT_EQ(named->code, 5717);
+    // The registry says "N60 height" on "Helsinki 1960" and "ODN height".
+    const std::pair<const char*, int> named[] = {
+        {"VERTCS[\"N60\",VDATUM[\"Helsinki_1960\"],UNIT[\"Meter\",1.0]]", 5717},
+        {"VERTCS[\"Newlyn\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 5701},
+        {"VERTCS[\"Elsewhere\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 0},
+    };
+    for (const auto& [brief, code] : named) EXPECT_EQ(FromText<VertCS>(brief)->code, code) << brief;
 }
 
 TEST(Definitions, PairsOfSystems) {

@@ -98,6 +98,13 @@ std::vector<std::string> WordsOf(std::string_view name) {
     return words;
 }
 
+bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
+    const auto numbers = [](const std::vector<std::string>& of) {
+        return std::ranges::count_if(of, [](const std::string& word) { return word[0] >= '0' && word[0] <= '9'; });
+    };
+    return !words.empty() && std::ranges::includes(known, words) && numbers(words) == numbers(known);
+}
+
 void NameIndex::Finish() {
     std::ranges::sort(entries_);
     const auto repeated = std::ranges::unique(entries_);

@@ -26,6 +26,9 @@ inline bool SameName(std::string_view a, std::string_view b) { return a == b || 
 // abbreviations spelled out, and without the "v1" by which the first of several versions is called only later.
 std::vector<std::string> WordsOf(std::string_view name);
 
+// Some of the words are enough, but a year must not be left out.
+bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known);
+
 // Codes by name.
 class NameIndex {
 public:
