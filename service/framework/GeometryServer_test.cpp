@@ -53,6 +53,9 @@ TEST(GeometryServer, AnswersRest) {
         // Operations
         {u"project", R"({"inSR":4326,"outSR":3857,"geometries":[10,20]})",
          R"(\{"geometries":\[\{"x":1113194\.9079327[0-9]*,"y":2273030\.926987[0-9]*\}\]\})"},
+        {u"project",  // the inverse of a shift that moves the point by 156 m
+         R"({"inSR":4326,"outSR":4267,"transformation":1170,"transformForward":false,"geometries":[-75,20]})",
+         R"(\{"geometries":\[\{"x":-75\.000[0-9]*,"y":19\.99[0-9]*\}\]\})"},
         {u"project",
          R"({"inSR":{"wkid":4284,"vcsWkid":5705},"outSR":{"wkid":4284,"vcsWkid":5735},"vertical":true,"geometries":{"geometryType":"zephGeometryPoint","geometries":[{"x":35,"y":45,"z":100}]}})",
          R"(\{"geometries":\[\{"x":35,"y":45,"z":100\.4[0-9]*\}\]\})"},

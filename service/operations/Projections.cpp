@@ -112,6 +112,12 @@ void RestProject(RestRequest& request) {
     ProjectionOrder order;
     bool isForward = true;
     const auto readTransformation = [&] {
+        if (!request.Reader().IsObjectStart()) {
+            int32_t code = 0;
+            request.ReadValue(code);
+            Check(request.Server().Environment().CreateGeoTransformation(code, order.transformation.Receive()));
+            return;
+        }
         const auto object = ComPtr<JSONObject>::Adopt(new JSONObject);
         request.Expect(object->Inside().Read(request.Reader()));
         const auto converter = Query<IJSONConverterGeometryImpl>(&request.Server().Converter());

@@ -65,7 +65,6 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromText(const ch
     });
 }
 
-// Projection files hold WKT.
 HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const char16_t* text,
                                                                            ISpatialReferenceInfo** reference) {
     if (!text || !reference) return E_POINTER;
@@ -73,8 +72,10 @@ HRESULT SpatialReferenceEnvironment::CreateSpatialReferenceInfoFromPrjText(const
     return AtBoundary([&] {
         const auto narrow = Narrowed(text);
         if (!narrow) return Report<ISpatialReferenceFactoryImpl>(kBrokenPrjText);
-        *reference = NewReference(SystemsFromText(*narrow)).Detach();
-        return *reference ? S_OK : Report<ISpatialReferenceFactory3>(kNotAPrjText);
+        const auto systems = SystemsFromPrjText(*narrow);
+        if (!systems) return Report<ISpatialReferenceFactory3>(kNotAPrjText);
+        *reference = NewReference(*systems).Detach();
+        return *reference ? S_OK : Report<ISpatialReferenceFactory>(kBrokenText);
     });
 }
 

@@ -76,6 +76,12 @@ TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
     EXPECT_EQ(environment->CreateSpatialReferenceFromText(u"\xD800", reference.Receive()), E_INVALIDARG);
     EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"nothing", reference.Receive()),
               SPATIALREF_E_NOT_A_PRJ_FILE);
+    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"Projection CHAMBERLIN\n", reference.Receive()),
+              E_INVALIDARG);
+    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"Projection GEOGRAPHIC\nDatum WGS84\n",
+                                                             reference.Receive()),
+              S_OK);
+    EXPECT_TRUE(Query<IGeographicCoordinateSystem>(reference));
 }
 
 TEST(SpatialReferenceEnvironment, KeepsProjectionFilesWhole) {

@@ -98,9 +98,10 @@ HRESULT Grid::Snap(std::span<WKSPoint> points, std::span<double> zs, std::span<d
     const auto axisOf = [&](const ValueGrid& grid) { return GridAxis(grid.origin, grid.scale, Steps()); };
     if (!z) zs = {};
     if (!m) ms = {};
-    const bool covered =
-        Cover(xAxis, yAxis, points) && (zs.empty() || Cover(axisOf(z), zs)) && (ms.empty() || Cover(axisOf(m), ms));
-    if (!covered) return GEOMETRY_E_OUT_OF_BOUNDS;
+    if (!Cover(xAxis, yAxis, points)) return GEOMETRY_E_OUT_OF_BOUNDS;
+    const bool zsFit = zs.empty() || Cover(axisOf(z), zs), msFit = ms.empty() || Cover(axisOf(m), ms);
+    if (!zsFit) return msFit ? SPATIALREF_E_Z_OUT_OF_BOUNDS : SPATIALREF_E_ZM_OUT_OF_BOUNDS;
+    if (!msFit) return SPATIALREF_E_M_OUT_OF_BOUNDS;
     ZEPH::Snap(xAxis, yAxis, points);
     if (!zs.empty()) ZEPH::Snap(axisOf(z), zs);
     if (!ms.empty()) ZEPH::Snap(axisOf(m), ms);

@@ -52,8 +52,8 @@ struct Grid {
     // Keeps origins and scales, so the domains shrink or grow. Steps above a unit become one unit.
     void PutHighPrecision(bool high);
 
-    // In place, all or nothing: GEOMETRY_E_OUT_OF_BOUNDS when a coordinate lies outside its domain. Without a grid for
-    // x and y, heights and measures stay as they are too.
+    // In place, all or nothing: a failure tells whether coordinates, heights or measures lie outside their domain.
+    // Without a grid for x and y, heights and measures stay as they are too.
     HRESULT Snap(std::span<WKSPoint> points, std::span<double> zs = {}, std::span<double> ms = {}) const;
 
     // Exactly the same numbers.

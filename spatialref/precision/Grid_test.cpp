@@ -99,7 +99,7 @@ TEST(Grid, SnapsAllOrNothing) {
     std::vector<WKSPoint> points{{0.7, 0.7}, kEmptyPoint, {2.2, 2.2}};
     std::vector<double> zs{1.2, kNoValue, -1}, ms{0.3, 0.3, 0.3};
     const auto before = points;
-    EXPECT_EQ(grid.Snap(points, zs, ms), GEOMETRY_E_OUT_OF_BOUNDS);
+    EXPECT_EQ(grid.Snap(points, zs, ms), SPATIALREF_E_Z_OUT_OF_BOUNDS);
     EXPECT_EQ(points.front(), before.front());
     EXPECT_EQ(zs.front(), 1.2);
 

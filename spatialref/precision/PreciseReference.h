@@ -254,6 +254,10 @@ protected:
 
 private:
     static constexpr Failure kBadResolution = InvalidArgument(354), kNoPrecision{SPATIALREF_E_NO_XY_PRECISION, 262};
+    static constexpr Failure kOutside[] = {kOutOfBounds,
+                                           {SPATIALREF_E_ZM_OUT_OF_BOUNDS, 205},
+                                           {SPATIALREF_E_Z_OUT_OF_BOUNDS, 498},
+                                           {SPATIALREF_E_M_OUT_OF_BOUNDS, 499}};
     static constexpr HRESULT kNothingSnapped = 0x202;  // a success: without a grid for x and y, all stays as it is
     static constexpr double kDefaultOrigin = -100000;  // of heights and measures
 
@@ -304,7 +308,10 @@ private:
 
     HRESULT Snap(std::span<WKSPoint> points, std::span<double> zs = {}, std::span<double> ms = {}) {
         const HRESULT result = precision_.grid.Snap(points, zs, ms);
-        return Failed(result) ? this->template Report<ISpatialReference>(kOutOfBounds) : result;
+        for (const Failure& failure : kOutside) {
+            if (failure.result == result) return this->template Report<ISpatialReference>(failure);
+        }
+        return result;
     }
 
     // Tolerances

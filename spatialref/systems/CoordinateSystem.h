@@ -207,23 +207,16 @@ public:
     }
     HRESULT ConvertToSupportedObject(int32_t, IUnknown**) override { return E_NOTIMPL; }
 
-    // Texts. Those of projection files are the same.
+    // Texts. Those of projection files are written alike, and read in the older form too.
 
     HRESULT GetTextSize(uint32_t* bytes) override { return Give(bytes, 6144); }
     HRESULT ImportText(const char16_t* text, uint32_t* bytesRead) override {
-        if (!text || !bytesRead) return E_POINTER;
-        return AtBoundary([&] {
-            const auto systems = ReadSystems(ImportedText(text), Class::kForm);
-            if (!systems || !systems->horizontal) {
-                return this->template Report<IZEPHSpatialReference>(InvalidArgument(Class::kForm.notThisKind.text));
-            }
-            const HRESULT result = Become(*Create<Class>(*systems));
-            if (Succeeded(result)) *bytesRead = BytesOf(text);
-            return result;
-        });
+        return Import(text, bytesRead, [](std::string_view given) { return std::optional(SystemsFromText(given)); });
     }
     HRESULT GetPrjTextSize(uint32_t* bytes) override { return Give(bytes, 12288); }
-    HRESULT ImportPrjText(const char16_t* text, uint32_t* bytesRead) override { return ImportText(text, bytesRead); }
+    HRESULT ImportPrjText(const char16_t* text, uint32_t* bytesRead) override {
+        return Import(text, bytesRead, SystemsFromPrjText);
+    }
     HRESULT ExportPrjText(char16_t* buffer, uint32_t* bytesWritten) override {
         if (!definition_) return this->template Report<IPRJSpatialReference>(kUndefinable);
         return this->ExportText(buffer, bytesWritten);
@@ -297,6 +290,20 @@ protected:
     LongitudeRange longitudes_;  // of geographic systems, as far as somebody has set them
 
 private:
+    template <class Read>
+    HRESULT Import(const char16_t* text, uint32_t* bytesRead, const Read& read) {
+        if (!text || !bytesRead) return E_POINTER;
+        return AtBoundary([&] {
+            const std::optional<projection::SystemPair> systems = read(ImportedText(text));
+            if (!systems || !systems->horizontal || !(systems->horizontal->kinds & Class::kForm.kind)) {
+                return this->template Report<IZEPHSpatialReference>(InvalidArgument(Class::kForm.notThisKind.text));
+            }
+            const HRESULT result = Become(*Create<Class>(*systems));
+            if (Succeeded(result)) *bytesRead = BytesOf(text);
+            return result;
+        });
+    }
+
     // Takes over all that the other holds. That one is done with.
     HRESULT Become(Class& other) {
         if (Self().IsFixed()) return E_FAIL;

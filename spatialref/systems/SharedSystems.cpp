@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/projection/definitions/KeywordText.h"
 #include "spatialref/components/Described.h"
 
 namespace ZEPH {
@@ -92,6 +93,13 @@ SystemPair SystemsFromText(std::string_view text) {
     const auto read = projection::PairFromText(text);
     if (!read) return {};
     return recent.Add(text, {InUse().Share(read->horizontal), InUse().Share(read->vertical)});
+}
+
+std::optional<SystemPair> SystemsFromPrjText(std::string_view text) {
+    const SystemPair systems = SystemsFromText(text);
+    if (systems.horizontal || systems.vertical) return systems;
+    const auto system = projection::FromKeywordText(text);
+    return system ? std::optional(SystemPair{*system ? Shared(*system) : nullptr, nullptr}) : std::nullopt;
 }
 
 SystemPair SystemsOf(IUnknown* reference) {

@@ -3,6 +3,7 @@
 
 #pragma once
 
+#include <optional>
 #include <string_view>
 
 #include "platform/projection/definitions/Definitions.h"
@@ -15,6 +16,10 @@ std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const project
 
 // What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);
+
+// The same from the text of a projection file, which can also have the older form with a keyword on each line. None when
+// it has neither form.
+std::optional<projection::SystemPair> SystemsFromPrjText(std::string_view text);
 
 // Answered by the library's own geographic and projected systems only.
 struct ISystemSource : Interface<ISystemSource> {

@@ -71,6 +71,27 @@ TEST(Definitions, TextsOfOtherOrigin) {
         {"the first of several versions, named before there were others", 4171,
          R"~(GEOGCS["GCS_RGF_1993",DATUM["D_RGF_1993",SPHEROID["GRS_1980",6378137.0,298.257222101]],
             PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"abbreviations spelled out", 4152,
+         R"~(GEOGCS["GCS_North_American_1983_HARN",DATUM["D_North_American_1983_HARN",SPHEROID["GRS_1980",6378137.0,
+            298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]])~"},
+        {"another name for the same numbers, but for their rounding", 2277,
+         R"~(PROJCS["NAD_1983_StatePlane_Texas_Central_FIPS_4203_Feet",GEOGCS["GCS_North_American_1983",
+            DATUM["D_North_American_1983",SPHEROID["GRS_1980",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],
+            UNIT["Degree",0.0174532925199433]],PROJECTION["Lambert_Conformal_Conic"],
+            PARAMETER["False_Easting",2296583.333333333],PARAMETER["False_Northing",9842500.0],
+            PARAMETER["Central_Meridian",-100.3333333333333],PARAMETER["Standard_Parallel_1",31.88333333333333],
+            PARAMETER["Standard_Parallel_2",30.11666666666667],PARAMETER["Latitude_Of_Origin",29.66666666666667],
+            UNIT["Foot_US",0.3048006096012192]])~"},
+        {"the equator as the parallel of true scale", 3395,
+         R"~(PROJCS["WGS_1984_World_Mercator",GEOGCS["GCS_WGS_1984",DATUM["D_WGS_1984",SPHEROID["WGS_1984",6378137.0,
+            298.257223563]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Mercator"],
+            PARAMETER["Central_Meridian",0.0],PARAMETER["Standard_Parallel_1",0.0],UNIT["Meter",1.0]])~"},
+        {"axes to the south and west, of which only the code tells", 5513,
+         R"~(PROJCS["S-JTSK / Krovak",GEOGCS["S-JTSK",DATUM["System_of_the_Unified_Trigonometrical_Cadastral_Network",
+            SPHEROID["Bessel 1841",6377397.155,299.1528128]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],
+            PROJECTION["Krovak"],PARAMETER["latitude_of_center",49.5],PARAMETER["longitude_of_center",24.8333333333333],
+            PARAMETER["azimuth",30.2881397527778],PARAMETER["pseudo_standard_parallel_1",78.5],
+            PARAMETER["scale_factor",0.9999],UNIT["metre",1],AUTHORITY["EPSG","5513"]])~"},
         {"another datum under the system's name", 0,
          R"~(GEOGCS["Tokyo",DATUM["Deutsches_Hauptdreiecksnetz",SPHEROID["Bessel 1841",6377397.155,299.1528128]],
             PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433],AUTHORITY["EPSG","4301"]])~"},
@@ -100,6 +121,9 @@ TEST(Definitions, MethodsOfOtherOrigin) {
         {8065, "Hotine_Oblique_Mercator_Azimuth_Center",
          {{"latitude_of_center", 32.25}, {"longitude_of_center", -111.4}, {"azimuth", 45}, {"rectified_grid_angle", 45},
           {"scale_factor", 1.00011}, {"false_easting", 160000}, {"false_northing", 800000}}},
+        {6201, "Lambert_Conformal_Conic",
+         {{"Standard_Parallel_1", 44.1833333333333}, {"Standard_Parallel_2", 45.7}, {"Scale_Factor", 1.0000382},
+          {"Central_Meridian", -84.3333333333333}, {"Latitude_Of_Origin", 43.3166666666667}, {"False_Easting", 2e6}}},
         {24200, "Lambert_Conformal_Conic",
          {{"Standard_Parallel_1", 18}, {"Latitude_Of_Origin", 18}, {"Central_Meridian", -77},
           {"False_Easting", 250000}, {"False_Northing", 150000}}},
@@ -116,6 +140,12 @@ TEST(Definitions, MethodsOfOtherOrigin) {
         Forward(*registered, {&theirs, 1});
         EXPECT_NEAR(std::hypot(ours.x - theirs.x, ours.y - theirs.y), 0, 1e-6) << c.code;
     }
+}
+
+// Under a name that it does not know, other software draws these maps about the other pole.
+TEST(Definitions, PolarMapsUnderTheirCommonNames) {
+    EXPECT_NE(ToText(*ByCode<ProjCS>(3031)).find("\"Stereographic_South_Pole\""), std::string::npos);
+    EXPECT_NE(ToText(*ByCode<ProjCS>(3413)).find("\"Stereographic_North_Pole\""), std::string::npos);
 }
 
 TEST(Definitions, RefusedTexts) {
@@ -264,6 +294,14 @@ TEST(Definitions, HeightsOfUnknownOrigin) {
     EXPECT_DOUBLE_EQ(WithUnit(*depth, ByCode<Unit>(9002))->shift, 0.5 / 0.3048);
     EXPECT_TRUE(Equal(*depth, *FromText<VertCS>(ToText(*depth))));
     EXPECT_FALSE(Equal(*MakeVerticalDatum("Москва"), *MakeVerticalDatum("Київ")));
+
+    // The registry says "N60 height" on "Helsinki 1960" and "ODN height".
+    const std::pair<const char*, int> named[] = {
+        {"VERTCS[\"N60\",VDATUM[\"Helsinki_1960\"],UNIT[\"Meter\",1.0]]", 5717},
+        {"VERTCS[\"Newlyn\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 5701},
+        {"VERTCS[\"Elsewhere\",VDATUM[\"Ordnance_Datum_Newlyn\"],UNIT[\"Meter\",1.0]]", 0},
+    };
+    for (const auto& [brief, code] : named) EXPECT_EQ(FromText<VertCS>(brief)->code, code) << brief;
 }
 
 TEST(Definitions, PairsOfSystems) {

@@ -32,14 +32,6 @@ const std::vector<KnownDatum>& KnownDatums() {
     return known;
 }
 
-// Some of the words are enough, but a year must not be left out.
-bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    const auto numbers = [](const std::vector<std::string>& of) {
-        return std::ranges::count_if(of, [](const std::string& word) { return word[0] >= '0' && word[0] <= '9'; });
-    };
-    return !words.empty() && std::ranges::includes(known, words) && numbers(words) == numbers(known);
-}
-
 // The one datum of the registry, with this spheroid and meridian, whose name has the same words as that of an unknown
 // one, or else all of them and more. Null when there is none or several.
 std::shared_ptr<const Datum> DatumByWords(const Datum& unknown, const PrimeMeridian& meridian) {

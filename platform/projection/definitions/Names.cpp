@@ -83,7 +83,11 @@ std::vector<std::string> WordsOf(std::string_view name) {
             for (char& c : word) c = IsLetter(c) ? static_cast<char>(c | 0x20) : c;
             if (word == "1" && !words.empty() && words.back() == "v") {
                 words.pop_back();
-            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble") {
+            } else if (word == "nad") {
+                words.insert(words.end(), {"north", "american"});
+            } else if (word == "s") {
+                words.push_back("south");
+            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble" && word != "adj") {
                 words.push_back(std::move(word));
             }
         }
@@ -92,6 +96,13 @@ std::vector<std::string> WordsOf(std::string_view name) {
     const auto repeated = std::ranges::unique(words);
     words.erase(repeated.begin(), repeated.end());
     return words;
+}
+
+bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
+    const auto numbers = [](const std::vector<std::string>& of) {
+        return std::ranges::count_if(of, [](const std::string& word) { return word[0] >= '0' && word[0] <= '9'; });
+    };
+    return !words.empty() && std::ranges::includes(known, words) && numbers(words) == numbers(known);
 }
 
 void NameIndex::Finish() {

@@ -22,9 +22,12 @@ std::string_view CutName(std::string_view name, size_t size);
 uint64_t NameKey(std::string_view name);
 inline bool SameName(std::string_view a, std::string_view b) { return a == b || NameKey(a) == NameKey(b); }
 
-// The words of a name, as NameKey compares them, in ascending order and each once: letters apart from digits, and without
-// the "v1" by which the first of several versions is called only later.
+// The words of a name, as NameKey compares them, in ascending order and each once: letters apart from digits, common
+// abbreviations spelled out, and without the "v1" by which the first of several versions is called only later.
 std::vector<std::string> WordsOf(std::string_view name);
+
+// Some of the words are enough, but a year must not be left out.
+bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known);
 
 // Codes by name.
 class NameIndex {

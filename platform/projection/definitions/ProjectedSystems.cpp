@@ -1,5 +1,8 @@
 // Projection methods and projected coordinate systems.
 
+#include <algorithm>
+#include <iterator>
+
 #include "platform/projection/maps/Methods.h"
 #include "platform/projection/definitions/Registry.h"
 
@@ -16,6 +19,7 @@ enum UnitColumn { kUnitFactor = 3 };
 double Convert(double value, double from, double to) { return from == to ? value : WithoutDust(value * from / to); }
 
 bool IsGiven(double value) { return !std::isnan(value); }
+bool IsNumber(std::string_view word) { return word[0] >= '0' && word[0] <= '9'; }
 
 const MethodParameter* ParameterAt(const Method& method, Place place) {
     const auto found = std::ranges::find(method.parameters, place, &MethodParameter::place);
@@ -70,6 +74,66 @@ std::optional<int> Fit(const Method& method, Places& values, const Unit& linear,
     return misfits;
 }
 
+// The words of a map's name beside those of its geographic system, numbers first. The last two digits of a number count:
+// California's zone 5 is also known as 0405.
+std::vector<std::string> OwnWords(const ProjCS& map) {
+    std::vector<std::string> words;
+    std::ranges::set_difference(WordsOf(map.name), WordsOf(map.geographic->name), std::back_inserter(words));
+    for (std::string& word : words) {
+        if (!IsNumber(word)) continue;
+        word.erase(0, word.size() - std::min<size_t>(word.size(), 2));
+        if (word.size() == 2 && word[0] == '0') word.erase(0, 1);
+    }
+    std::ranges::sort(words);
+    return words;
+}
+
+// How many words two names have in common; none when both have numbers, and other ones.
+size_t CommonWords(const std::vector<std::string>& a, const std::vector<std::string>& b) {
+    std::vector<std::string> common;
+    std::ranges::set_intersection(a, b, std::back_inserter(common));
+    const auto hasNumber = [](const std::vector<std::string>& words) { return std::ranges::any_of(words, IsNumber); };
+    return hasNumber(a) && hasNumber(b) && !hasNumber(common) ? 0 : common.size();
+}
+
+// The registry rounds false eastings in feet to a thousandth.
+bool SameButForRounding(const ProjCS& entry, ProjCS map) {
+    for (const Place place : {kFalseEasting, kFalseNorthing}) {
+        if (std::abs(entry.values[place] - map.values[place]) < 5e-4) map.values[place] = entry.values[place];
+    }
+    return SameBody(entry, map, Compare::All);
+}
+
+// The registry's system with the numbers of one that bears a name from elsewhere, such as
+// "NAD_1983_StatePlane_Texas_Central_FIPS_4203". Null when there is none.
+std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map) {
+    if (!map.geographic->code) return nullptr;
+    using Key = std::pair<int, int>;  // geographic system and method
+    static const auto& codes = *new std::vector<std::pair<Key, int>>([] {
+        const Table& table = Table::Of(TableFile::ProjectedSystems);
+        std::vector<std::pair<Key, int>> rows;
+        for (size_t i = 0; i < table.Size(); ++i) {
+            const Row row = table.At(i);
+            if (!row.IsDeprecated())
+                rows.push_back({{row.Integer(kBase), row.Integer(kMethodCode)}, row.Integer(kCode)});
+        }
+        std::ranges::sort(rows);
+        return rows;
+    }());
+    const std::vector<std::string> words = OwnWords(map);
+    std::shared_ptr<const ProjCS> best;
+    size_t most = 0;
+    const Key key{map.geographic->code, map.projection->code};
+    for (const auto& [same, code] : std::ranges::equal_range(codes, key, {}, &std::pair<Key, int>::first)) {
+        auto entry = Find(Of<ProjCS>{}, code);
+        const size_t common = entry && SameButForRounding(*entry, map) ? CommonWords(words, OwnWords(*entry)) : 0;
+        if (common <= most) continue;
+        most = common;
+        best = std::move(entry);
+    }
+    return best;
+}
+
 // Several methods share a name; the values tell which of them is meant.
 std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const GeogCS> geographic,
                                    const Projection& projection, const Places& values, std::shared_ptr<const Unit> unit,
@@ -97,7 +161,13 @@ std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const 
     system.geographic = std::move(geographic);
     system.projection = Find(Of<Projection>{}, best->code);
     system.unit = std::move(unit);
-    return Settle(std::move(system));
+    auto made = Settle(std::move(system));
+    const auto entry = made->code ? nullptr : MapUnderAnotherName(*made);
+    if (!entry) return made;
+    ProjCS known = *made;
+    known.code = entry->code;
+    Adopt(known, *entry);
+    return std::make_shared<const ProjCS>(std::move(known));
 }
 
 // Whether the method's own formulas count to the west or south.
@@ -118,6 +188,24 @@ void FollowAxes(const TextNode& text, const Method& method, Places& values) {
         if (SameName(direction, "WEST") && !IsGiven(values[kXScale])) values[kXScale] = -1;
         if (SameName(direction, "SOUTH") && !IsGiven(values[kYScale])) values[kYScale] = -1;
     }
+}
+
+// What a text leaves unsaid, its code tells: which of several methods is meant by one name, and where the axes lead. All
+// that the text does say must be so. Null when it is not.
+std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, const Authority* authority, const ProjCS& read,
+                                      const Places& given) {
+    if (!authority || authority->name != kRegistryName || authority->code == read.code) return nullptr;
+    const auto entry = Find(Of<ProjCS>{}, authority->code);
+    if (!entry || !Equal(*entry->geographic, *read.geographic) || !Equal(*entry->unit, *read.unit)) return nullptr;
+    Places values = given;
+    if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
+    for (size_t i = 0; i < kPlaces; ++i) {
+        const bool isUnsaid = IsAxisScale(static_cast<Place>(i)) && !IsGiven(given[i]) && !text.Part("AXIS");
+        if (isUnsaid) continue;
+        if (IsGiven(values[i]) != IsGiven(entry->values[i])) return nullptr;
+        if (IsGiven(values[i]) && !Near(values[i], entry->values[i])) return nullptr;
+    }
+    return entry;
 }
 
 std::shared_ptr<const ProjCS> FromRow(const Row& row) {
@@ -282,17 +370,40 @@ std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
         projection = Find(Of<Projection>{}, kPolarByScale);
     }
     if (const Method* known = FindMethod(ValueOf(projection).code)) FollowAxes(text, *known, values);
-    return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
-                Read(Of<Unit>{}, text.Part("UNIT")), std::move(authority));
+    const auto make = [&] {
+        return Make(name, Read(Of<GeogCS>{}, text.Part("GEOGCS")), ValueOf(projection), values,
+                    Read(Of<Unit>{}, text.Part("UNIT")), authority);
+    };
+    auto read = make();
+    if (read && !read->code && read->projection->code == kMercatorByParallel && values[kStandardParallel1] == 0) {
+        // True to scale on the equator: the registry has such maps by their scale of one.
+        values[kScaleFactor] = 1;
+        values[kLatitudeOfOrigin] = 0;
+        if (auto byScale = make(); byScale && byScale->code) read = std::move(byScale);
+    }
+    auto claimed = read ? ByClaim(text, authority.get(), *read, values) : nullptr;
+    return claimed ? claimed : read;
 }
 
 void Projection::Write(TextWriter& text) const {
     if (kinds) text.Open("PROJECTION", name).Close(*this);
 }
 
+// Other software knows these maps by names of their own, and under another name takes them for something else.
+static std::string_view NameForOthers(const ProjCS& map) {
+    const bool isSouthern = map.values[kStandardParallel1] < 0;
+    switch (map.projection->code) {
+        case kPolarByParallel: return isSouthern ? "Stereographic_South_Pole" : "Stereographic_North_Pole";
+        case kMercatorByScale: return map.values[kScaleFactor] == 1 ? "Mercator" : "Mercator_1SP";
+    }
+    return map.projection->name;
+}
+
 void ProjCS::Write(TextWriter& text) const {
     if (!kinds) return;
-    text.Open("PROJCS", name).Part(*geographic).Part(*projection);
+    Projection method = *projection;
+    method.name = NameForOthers(*this);
+    text.Open("PROJCS", name).Part(*geographic).Part(method);
     for (const auto& parameter : ParametersOf(*this)) {
         if (parameter) text.Parameter(parameter->name, parameter->value);
     }

@@ -16,6 +16,27 @@ constexpr int kMetre = 9001;
 // datum. Where the registry has none, the geographic system's own code and this.
 constexpr int kOwnHeights = 100000;
 
+// The registry's system on the same datum, when the name is the datum's or a short form of it: "EGM2008_Geoid", and
+// "Newlyn" for the heights above the Ordnance Datum Newlyn.
+std::shared_ptr<const VertCS> OnKnownDatum(std::shared_ptr<const VertCS> system) {
+    const Row datum = Table::Of(TableFile::VerticalDatums).Find(system->datum->code);
+    if (!datum || IsAboveSpheroid(*system) || !IsShorterFor(WordsOf(system->name), WordsOf(datum.Text(kName)))) {
+        return system;
+    }
+    const Table& systems = Table::Of(TableFile::VerticalSystems);
+    for (size_t i = 0; i < systems.Size(); ++i) {
+        const Row row = systems.At(i);
+        if (row.IsDeprecated() || row.Integer(kDatumCode) != system->datum->code) continue;
+        const auto entry = Find(Of<VertCS>{}, row.Integer(kCode));
+        if (!entry || !SameBody(*entry, *system, Compare::All)) continue;
+        VertCS known = *system;
+        known.code = entry->code;
+        Adopt(known, *entry);
+        return std::make_shared<const VertCS>(std::move(known));
+    }
+    return system;
+}
+
 std::shared_ptr<const VertCS> Make(std::string_view name, std::shared_ptr<const AnyDatum> datum, double shift,
                                    double direction, std::shared_ptr<const Unit> unit,
                                    std::shared_ptr<const Authority> authority) {
@@ -30,7 +51,8 @@ std::shared_ptr<const VertCS> Make(std::string_view name, std::shared_ptr<const 
     system.unit = std::move(unit);
     system.shift = shift;
     system.direction = direction;
-    return Settle(std::move(system));
+    auto made = Settle(std::move(system));
+    return made->code ? made : OnKnownDatum(made);
 }
 
 std::shared_ptr<const VertCS> FromRow(int code, std::string_view name, std::shared_ptr<const AnyDatum> datum, int unit,
@@ -81,6 +103,16 @@ std::shared_ptr<const VertCS> Find(Of<VertCS>, int code) {
 const NameIndex& NamesOf(Of<VertCS>) {
     static const auto& names = *new NameIndex([] {
         NameIndex index = IndexNames(TableFile::VerticalSystems);
+        // Many texts leave out what is measured, or in what unit.
+        const Table& heightSystems = Table::Of(TableFile::VerticalSystems);
+        for (size_t i = 0; i < heightSystems.Size(); ++i) {
+            const Row row = heightSystems.At(i);
+            if (row.IsDeprecated()) continue;
+            const std::string_view name = row.Text(kName);
+            for (const std::string_view left : {" height", " depth", " ("}) {
+                index.Add(NameKey(name.substr(0, name.find(left))), row.Integer(kCode));
+            }
+        }
         const Table& systems = Table::Of(TableFile::GeographicSystems);
         for (size_t i = 0; i < systems.Size(); ++i) {
             const int code = systems.Codes()[i];

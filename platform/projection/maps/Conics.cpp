@@ -1,4 +1,5 @@
-// Conic maps: Lambert's conformal one in its variants, Albers' equal-area one, and the grid of the Levant.
+// Conic maps: Lambert's conformal one in its variants, Albers' equal-area one, the equidistant one, and the grid of the
+// Levant.
 
 #include <cmath>
 
@@ -126,6 +127,38 @@ struct Albers : Cone {
     }
 };
 
+// Parallels at their true distances from each other.
+struct EquidistantConic : Cone {
+    static constexpr FarSide kFarSide = FarSide::Ends;
+
+    Meridian meridian;
+
+    EquidistantConic(const Ellipsoid& ellipsoid, double parallel1, double parallel2) : meridian(ellipsoid) {
+        const Long e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
+        const Parallel p(e2, parallel1), q(e2, parallel2);
+        const Long from = meridian.Length(parallel1), to = meridian.Length(parallel2);
+        const bool single = std::abs(parallel1 - parallel2) < 1e-8;
+        const Long n = KeepOpen(single ? p.sine : a * (p.radius - q.radius) / (to - from));
+        cone = n;
+        equator = a * p.radius / n + from;
+    }
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        const V excess = -meridian.Length(y, s, c) / equator;
+        Unroll<V>(x, y, 1 + excess, excess);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        V square, excess;
+        x = RollUp(x, y, square, excess);
+        y = meridian.LatitudeAt<V>(-equator * excess / (1 + Sqrt(square)));
+    }
+};
+
 // A conformal cone cut short: the distance from the central parallel grows by its cube only.
 struct NearConformal {
     static constexpr FarSide kFarSide = FarSide::Folds;
@@ -188,6 +221,8 @@ MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const Places& pl
         case kLambertMichigan:
             return AtFalseOrigin(LambertConformal(ellipsoid, parallel1, parallel2, scale), frame, latitude);
         case kAlbers: return AtFalseOrigin(Albers(ellipsoid, parallel1, parallel2), frame, latitude);
+        case kEquidistantConic:
+            return AtFalseOrigin(EquidistantConic(ellipsoid, parallel1, parallel2), frame, latitude);
         case kLambertNearConformal:
             return std::abs(latitude) > 1e-6 ? Projected(NearConformal(ellipsoid, latitude, scale), frame) : nullptr;
     }

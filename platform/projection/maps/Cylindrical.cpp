@@ -72,6 +72,29 @@ struct Equidistant {
     }
 };
 
+// Mercator's map of four fifths of the latitude, stretched by the inverse, so that the poles come into sight.
+struct Miller {
+    static constexpr FarSide kFarSide = FarSide::CountsOn;
+
+    double radius;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCos<V>(0.8 * y, s, c);
+        x = radius * x;
+        y = 1.25 * radius * IsometricLatitude(s, c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        V s, c;
+        SinCosOfIsometric<V>(0.8 / radius * y, s, c);
+        x = x / radius;
+        y = 1.25 * Atan2(s, c);
+    }
+};
+
 struct EqualArea {
     static constexpr FarSide kFarSide = FarSide::CountsOn;
 
@@ -143,12 +166,14 @@ MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Plac
             return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
         case kMercatorByParallel: return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
         case kSphericalMercator: return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
+        case kMiller: return Projected(Miller{a}, frame);
         case kPseudoMercator: return Projected(SphericalMercator{a}, frame);
         case kEquirectangular:
         case kOldEquirectangular: return Projected(Equidistant{Meridian(ellipsoid), radius}, frame);
         case kSphericalEquirectangular:
         case kPlateCarree: return Projected(Equidistant{Meridian({a, 0}), a * std::cos(parallel)}, frame);
         case kEqualAreaCylinder:
+        case kBehrmann:
             return Projected(EqualArea{AuthalicLatitude(ellipsoid), radius, sphere * sphere / radius}, frame);
         case kSphericalEqualAreaCylinder:
             return Projected(EqualArea{{}, sphere * std::cos(parallel), sphere / std::cos(parallel)}, frame);

@@ -18,6 +18,7 @@ MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const Places&);
 MadeProjector MakeOblique(int method, const Ellipsoid&, const Places&);
 MadeProjector MakeSoldner(int method, const Ellipsoid&, const Places&);
 MadeProjector MakePolyconic(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeWorldMap(int method, const Ellipsoid&, const Places&);
 MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const Places&);
 
 }  // namespace ZEPH::projection

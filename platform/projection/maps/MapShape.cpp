@@ -66,6 +66,8 @@ Outline OutlineOf(int method, const Places& places) {
         case kEquirectangular:
         case kSphericalEquirectangular:
         case kPlateCarree:
+        case kMiller:
+        case kBehrmann:
         case kOldEquirectangular:
         case kSphericalEqualAreaCylinder:
         case kEqualAreaCylinder: return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
@@ -75,7 +77,14 @@ Outline OutlineOf(int method, const Places& places) {
         case kSphericalMercator:
             return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
         case kAlbers:
+        case kEquidistantConic:
+        case kEckert4:
+        case kRobinson:
+        case kWinkelTripel:
         case kEqualEarth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
+        case kBonne:
+        case kSinusoidal:
+        case kMollweide:
         case kBonneSouth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
         case kZonedGrid: return Around(0, kHalfPi, kPi - kSlack);
         case kTransverseMercator:

@@ -42,7 +42,8 @@ TEST(MapShape, AreaAcrossTheFarMeridian) {
         const MapShape shape = ShapeOf(system.method, system.places, *projector).value();
         const HorizonRecord& rim = shape.geographic.records[0];
         if (rim.kind != HorizonKind::Rectangle || rim.points[1].x - rim.points[0].x < 359 * kDegree) continue;
-        if (system.method == 9824) continue;  // torn in 60 places
+        if (system.method == 9824) continue;                    // torn in 60 places
+        if (system.method == methods::kWinkelTripel) continue;  // areas grow with the distance from its centre
         SCOPED_TRACE(system.name);
         const double centre = shape.centralLongitude, west = rim.points[0].x, east = rim.points[1].x;
         const double turn = 360 * kDegree;

@@ -39,6 +39,10 @@ constexpr MethodParameter kPlainOrigin[] = {kEasting, kNorthing, kMeridian, kLat
 constexpr MethodParameter kScaledOrigin[] = {kEasting, kNorthing, kMeridian, kScale, kLatitude};
 constexpr MethodParameter kMeridianOnly[] = {kEasting, kNorthing, kMeridian};
 constexpr MethodParameter kOneParallel[] = {kEasting, kNorthing, kMeridian, kParallel1};
+constexpr MethodParameter kWinkel[] = {
+    kEasting, kNorthing, kMeridian, {8823, kStandardParallel1, "Standard_Parallel_1", 0.8806892354203566}};
+constexpr MethodParameter kBehrmannsParallel[] = {
+    kEasting, kNorthing, kMeridian, {8823, kStandardParallel1, "Standard_Parallel_1", std::numbers::pi / 6}};
 constexpr MethodParameter kTwoParallels[] = {
     kEastingAtFalseOrigin, kNorthingAtFalseOrigin, kMeridianOfFalseOrigin, kParallel1, kParallel2,
     kLatitudeOfFalseOrigin};
@@ -108,7 +112,7 @@ constexpr Method kMethods[] = {
     {kMercatorByScale, "Mercator", kScaledOrigin},
     {kPolyconic, "Polyconic", kPlainOrigin},
     {kKrovakNorth, "Krovak", kNorthOrientated.rows},
-    {kLambertMichigan, "Lambert_Conformal_Conic_2SP_Michigan", kMichigan},
+    {kLambertMichigan, "Lambert_Conformal_Conic", kMichigan},
     {kEqualEarth, "Equal_Earth", kMeridianOnly},
     {kMercatorByParallel, "Mercator", kOneParallel},
     {kKrovak, "Krovak", kSouthOrientated.rows},
@@ -136,6 +140,15 @@ constexpr Method kMethods[] = {
     {kSphericalMercator, "Mercator_1SP_Spherical", kScaledOrigin},
     {kOldEquirectangular, "Equidistant_Cylindrical", kOldCylindrical},
     {kAzimuthalEquidistant, "Azimuthal_Equidistant", kOwnAzimuthal},
+    {kEquidistantConic, "Equidistant_Conic", kTwoParallels},
+    {kBonne, "Bonne", kOneParallel},
+    {kSinusoidal, "Sinusoidal", kMeridianOnly},
+    {kMollweide, "Mollweide", kMeridianOnly},
+    {kEckert4, "Eckert_IV", kMeridianOnly},
+    {kRobinson, "Robinson", kMeridianOnly},
+    {kWinkelTripel, "Winkel_Tripel", kWinkel},
+    {kMiller, "Miller_Cylindrical", kMeridianOnly},
+    {kBehrmann, "Behrmann", kBehrmannsParallel},
 };
 
 constexpr MethodAlias kAliases[] = {
@@ -144,6 +157,10 @@ constexpr MethodAlias kAliases[] = {
     {"Lambert_Conformal_Conic_1SP", kLambertOneParallel},
     {"Albers_Conic_Equal_Area", kAlbers},
     {"Cassini_Soldner", kCassini},
+    {"IGAC_Plano_Cartesiano", kColombiaUrban},
+    {"Lambert_Conic_Conformal_West_Orientated", kLambertWest},
+    {"Tunisia_Mapping_Grid", kTunisiaMining},
+    {"Krovak_Modified_North_Orientated", kModifiedKrovakNorth},
     {"Stereographic_North_Pole", kPolarByParallel},
     {"Stereographic_South_Pole", kPolarByParallel},
     {"Polar_Stereographic", kPolarByParallel, kLatitudeOfOrigin, kStandardParallel1},

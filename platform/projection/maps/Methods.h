@@ -24,6 +24,7 @@ enum : int {
     kLambertMichigan = 1051,
     kLambertNearConformal = 9817,
     kAlbers = 9822,
+    kEquidistantConic = 1119,
 
     kMercatorByScale = 9804,
     kMercatorByParallel = 9805,
@@ -56,6 +57,7 @@ enum : int {
     kCassini = 9806,
     kHyperbolicCassini = 9833,
     kPolyconic = 9818,
+    kBonne = 9827,
     kBonneSouth = 9828,
 
     kGuam = 9831,
@@ -64,7 +66,15 @@ enum : int {
     kNewZealand = 9811,
     kTunisiaMining = 9816,
 
-    kAzimuthalEquidistant = 43032,  // our own: true distances and azimuths from the centre, over the whole globe
+    // Our own codes, for maps that the registry lacks
+    kAzimuthalEquidistant = 43032,  // true distances and azimuths from the centre, over the whole globe
+    kSinusoidal = 43101,
+    kMollweide = 43102,
+    kEckert4 = 43103,
+    kRobinson = 43104,
+    kWinkelTripel = 43105,
+    kMiller = 43106,
+    kBehrmann = 43107,
 };
 }  // namespace methods
 

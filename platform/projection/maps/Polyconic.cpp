@@ -65,17 +65,42 @@ struct Bonne {
     }
 };
 
+// What Bonne's map becomes about the equator: straight parallels of their true lengths and distances.
+struct Sinusoidal {
+    static constexpr FarSide kFarSide = FarSide::Ends;
+
+    Meridian meridian;
+    double semiMajor, e2;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        x = x * semiMajor * c / Sqrt<V>(1 - e2 * s * s);
+        y = meridian.Length(y, s, c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        V s, c;
+        y = meridian.LatitudeAt(y);
+        SinCosOfLatitude(y, s, c);
+        x = c == 0 ? V{} : x * Sqrt<V>(1 - e2 * s * s) / (semiMajor * c);
+    }
+};
+
 }  // namespace
 
 MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const Places& places) {
     const Meridian meridian(ellipsoid);
-    const double latitude = places[kLatitudeOfOrigin], e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
+    const double latitude = places[method == kBonne ? kStandardParallel1 : kLatitudeOfOrigin],
+                 e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
     if (method == kPolyconic) {
         return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places, kPi);
     }
     Frame frame = FrameOf(places);
-    frame.eastward = frame.northward = -1;
-    if (std::abs(latitude) < 1e-6) return nullptr;  // the parallels would be straight
+    if (method == kBonneSouth) frame.eastward = frame.northward = -1;
+    if (method == kSinusoidal || std::abs(latitude) < 1e-6) return Projected(Sinusoidal{meridian, a, e2}, frame);
     const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
     return Projected(Bonne{meridian, a, e2, origin + meridian.Length(latitude), origin}, frame);
 }

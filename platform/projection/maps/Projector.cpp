@@ -24,6 +24,7 @@ Maker MakerOf(int method) {
         case kLambertWest:
         case kLambertMichigan:
         case kAlbers:
+        case kEquidistantConic:
         case kLambertNearConformal: return MakeConic;
         case kMercatorByScale:
         case kMercatorByParallel:
@@ -35,6 +36,8 @@ Maker MakerOf(int method) {
         case kPlateCarree:
         case kSphericalEqualAreaCylinder:
         case kEqualAreaCylinder:
+        case kBehrmann:
+        case kMiller:
         case kEqualEarth: return MakeCylindrical;
         case kDoubleStereographic:
         case kPolarByScale:
@@ -53,7 +56,13 @@ Maker MakerOf(int method) {
         case kCassini:
         case kHyperbolicCassini: return MakeSoldner;
         case kPolyconic:
+        case kBonne:
+        case kSinusoidal:
         case kBonneSouth: return MakePolyconic;
+        case kMollweide:
+        case kEckert4:
+        case kRobinson:
+        case kWinkelTripel: return MakeWorldMap;
         case kGuam:
         case kColombiaUrban:
         case kModifiedAzimuthal:

@@ -134,6 +134,41 @@ TEST(Projector, ExamplesInPrint) {
     EXPECT_GE(examples, 25);
 }
 
+// From Snyder's manual, but for Winkel's map, which was computed from its definition, and Robinson's, of whose table this
+// is a row.
+TEST(Projector, ExamplesOfWorldMaps) {
+    using namespace methods;
+    constexpr Ellipsoid kClarke{6378206.4, 1 / 294.978698}, kUnit{1, 0};
+    const struct {
+        int method;
+        Ellipsoid ellipsoid;
+        double parallel1, parallel2, originLatitude, meridian, longitude, latitude, x, y;
+    } cases[] = {
+        {kSinusoidal, kUnit, 0, 0, 0, -90, -75, -50, 0.1682814, -0.8726646},
+        {kSinusoidal, kClarke, 0, 0, 0, -90, -75, -50, 1075471.5, -5540628.0},
+        {kMollweide, kUnit, 0, 0, 0, -90, -75, -50, 0.1788845, -0.9208758},
+        {kEckert4, kUnit, 0, 0, 0, -90, -75, -50, 0.1875270, -0.9519210},
+        {kMiller, kUnit, 0, 0, 0, 0, -75, 50, -1.3089969, 0.9536371},
+        {kEquidistantConic, kClarke, 29.5, 45.5, 23, -96, -75, 35, 1885051.9, 1540507.6},
+        {kBonne, kClarke, 40, 0, 0, -75, -85, 30, -962915.1, -1056065.0},
+        {kRobinson, kUnit, 0, 0, 0, 0, 90, 45, 0.8487 * 0.8962 * std::numbers::pi / 2, 1.3523 * 0.5571},
+        {kWinkelTripel, kUnit, 50.459776, 0, 0, 0, 90, 45, 1.1045998, 0.8202157},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(FindMethod(c.method)->name);
+        Places places{};
+        places[kCentralMeridian] = c.meridian * kDegree;
+        places[kStandardParallel1] = c.parallel1 * kDegree;
+        places[kStandardParallel2] = c.parallel2 * kDegree;
+        places[kLatitudeOfOrigin] = c.originLatitude * kDegree;
+        WKSPoint point{c.longitude * kDegree, c.latitude * kDegree};
+        ASSERT_EQ(MakeProjector(c.method, c.ellipsoid, places)->Forward({&point, 1}), 1u);
+        const double digits = c.ellipsoid == kUnit ? 1e-7 : 0.11;
+        EXPECT_NEAR(point.x, c.x, digits);
+        EXPECT_NEAR(point.y, c.y, digits);
+    }
+}
+
 TEST(Projector, EverySystemGoesThereAndBack) {
     for (const auto& [code, system] : Systems()) {
         if (system.deprecated) continue;  // one of them has a scale of a millionth

@@ -1,4 +1,5 @@
-// For tests: the projected systems of the registry's tables as plain constants.
+// For tests: the projected systems of the registry's tables as plain constants, and one with each of the maps that the
+// registry lacks.
 
 #pragma once
 
@@ -86,6 +87,25 @@ inline std::map<int, RegisteredSystem> RegisteredSystems() {
         system.north = number(area["north"]);
         if (system.east < system.west) system.east += 360;
         systems[system.code] = system;
+    }
+    for (const int method :
+         {methods::kEquidistantConic, methods::kBonne, methods::kSinusoidal, methods::kMollweide, methods::kEckert4,
+          methods::kRobinson, methods::kWinkelTripel, methods::kMiller, methods::kBehrmann}) {
+        RegisteredSystem system{method,
+                                method,
+                                std::string(FindMethod(method)->name),
+                                false,
+                                systems[32633].ellipsoid,
+                                DefaultsOf(method),
+                                1,
+                                0,
+                                -179,
+                                -89,
+                                179,
+                                89};
+        if (method == methods::kBonne || method == methods::kEquidistantConic) system.places[kStandardParallel1] = 0.7;
+        if (method == methods::kEquidistantConic) system.places[kStandardParallel2] = 0.9;
+        systems[method] = system;
     }
     return systems;
 }
