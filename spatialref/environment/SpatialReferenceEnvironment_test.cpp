@@ -78,9 +78,9 @@ TEST(SpatialReferenceEnvironment, MakesWhatATextDefines) {
               SPATIALREF_E_NOT_A_PRJ_FILE);
     EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"Projection CHAMBERLIN\n", reference.Receive()),
               E_INVALIDARG);
-    EXPECT_EQ(environment->CreateSpatialReferenceFromPrjText(u"Projection GEOGRAPHIC\nDatum WGS84\n",
-                                                             reference.Receive()),
-              S_OK);
+    EXPECT_EQ(
+        environment->CreateSpatialReferenceFromPrjText(u"Projection GEOGRAPHIC\nDatum WGS84\n", reference.Receive()),
+        S_OK);
     EXPECT_TRUE(Query<IGeographicCoordinateSystem>(reference));
 }
 
