@@ -1,4 +1,4 @@
-// Bezier curves: lengths, places at a length, nearest places, and where two of them meet.
+// Bezier curves: lengths, points at a length, nearest points, and where two of them meet.
 
 #include <benchmark/benchmark.h>
 
@@ -12,8 +12,8 @@ namespace ZEPH {
 // Gentle bows as roads have them, or controls anywhere.
 static std::vector<BezierCore> Curves(bool isWild) {
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(0, 1000);
-    const auto point = [&] { return WKSPoint{place(random), place(random)}; };
+    std::uniform_real_distribution<double> position(0, 1000);
+    const auto point = [&] { return WKSPoint{position(random), position(random)}; };
     std::vector<BezierCore> curves;
     for (int i = 0; i < 1024; ++i) {
         const WKSPoint from = point(), to = point(), third = (1 / 3.0) * (to - from),
@@ -39,11 +39,11 @@ static constexpr Tolerances kMillimetre{.xy = 0.001, .xyInForce = true};
 static void BM_BezierLength(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore&) { return a.Length(); });
 }
-static void BM_BezierPlaceAtLength(benchmark::State& state) {
+static void BM_BezierPositionAtLength(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore&) { return a.ParameterAt(0.3); });
 }
 static void BM_BezierNearest(benchmark::State& state) {
-    Each(state, [](const BezierCore& a, const BezierCore& b) { return a.Nearest(b.from, Extension::None, {}); });
+    Each(state, [](const BezierCore& a, const BezierCore& b) { return a.Nearest(b.from, ExtendNowhere, {}); });
 }
 static void BM_BezierMeetsBezier(benchmark::State& state) {
     Each(state, [](const BezierCore& a, const BezierCore& b) { return Intersect(a, 0, b, 0, kMillimetre).Count(); });
@@ -63,7 +63,7 @@ static void BM_BezierLengthOfObject(benchmark::State& state) {
 }
 BENCHMARK(BM_BezierLength)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierLengthOfObject)->Arg(0);
-BENCHMARK(BM_BezierPlaceAtLength)->Arg(0)->Arg(1);
+BENCHMARK(BM_BezierPositionAtLength)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierNearest)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierMeetsBezier)->Arg(0)->Arg(1);
 BENCHMARK(BM_BezierMeetsItself)->Arg(0)->Arg(1);

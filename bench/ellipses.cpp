@@ -1,4 +1,4 @@
-// Elliptic arcs: lengths, places at a length, nearest places, rays, and what they meet. The argument is the ratio of
+// Elliptic arcs: lengths, points at a length, nearest points, rays, and what they meet. The argument is the ratio of
 // the axes in thousandths.
 
 #include <benchmark/benchmark.h>
@@ -12,11 +12,11 @@ namespace ZEPH {
 
 static std::vector<EllipticArcCore> Arcs(double ratio) {
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(0, 100), angle(-3, 3);
+    std::uniform_real_distribution<double> position(0, 100), angle(-3, 3);
     std::vector<EllipticArcCore> arcs;
     for (int i = 0; i < 1024; ++i) {
-        arcs.push_back(
-            ArcOfEllipse({{place(random), place(random)}, 50, ratio, angle(random)}, angle(random), 2 * angle(random)));
+        arcs.push_back(ArcOfEllipse({{position(random), position(random)}, 50, ratio, angle(random)}, angle(random),
+                                    2 * angle(random)));
     }
     return arcs;
 }
@@ -41,7 +41,7 @@ static void BM_EllipseLengthOfObject(benchmark::State& state) {
     double length;
     for (auto _ : state) benchmark::DoNotOptimize(arc->Length(&length));
 }
-static void BM_EllipsePlaceAtLength(benchmark::State& state) {
+static void BM_EllipsePositionAtLength(benchmark::State& state) {
     Each(state, [](const EllipticArcCore& a, const EllipticArcCore&) { return a.ParameterAt(0.3); });
 }
 static void BM_EllipseNearest(benchmark::State& state) {
@@ -61,7 +61,7 @@ static void BM_EllipseMeetsEllipse(benchmark::State& state) {
 }
 BENCHMARK(BM_EllipseLength)->Arg(997)->Arg(500)->Arg(10);
 BENCHMARK(BM_EllipseLengthOfObject)->Arg(500);
-BENCHMARK(BM_EllipsePlaceAtLength)->Arg(997)->Arg(500)->Arg(10);
+BENCHMARK(BM_EllipsePositionAtLength)->Arg(997)->Arg(500)->Arg(10);
 BENCHMARK(BM_EllipseNearest)->Arg(500)->Arg(10);
 BENCHMARK(BM_EllipseRay)->Arg(500);
 BENCHMARK(BM_EllipseMeetsLine)->Arg(500);

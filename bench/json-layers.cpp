@@ -94,7 +94,7 @@ static void BM_Read(benchmark::State& state) {
         reader->SetText(text.c_str());
         reader->SkipToken();
         size_t read = 0;
-        for (int32_t token = 0; Succeeded(reader->PeekToken(&token)) && token == 5; ++read) {
+        for (JsonToken token{}; Succeeded(reader->PeekToken(&token)) && token == JsonToken::StartOfObject; ++read) {
             ComPtr<IPolygon> polygon;
             converter->ReadPolygon(reader.Get(), VARIANT_FALSE, VARIANT_FALSE, polygon.Receive());
         }

@@ -19,10 +19,10 @@ using Ring = std::vector<double>;  // x and y by turns
 
 static std::vector<Ring> Rings(bool inMillimetres) {
     std::mt19937 random(1);
-    std::uniform_real_distribution<double> place(-2e7, 2e7), step(-500, 500);
+    std::uniform_real_distribution<double> position(-2e7, 2e7), step(-500, 500);
     std::vector<Ring> rings(100);
     for (Ring& ring : rings) {
-        ring = {place(random), place(random)};
+        ring = {position(random), position(random)};
         while (ring.size() < 2000) ring.push_back(ring[ring.size() - 2] + step(random));
         if (inMillimetres) {
             for (double& value : ring) value = std::round(value * 1000) / 1000;

@@ -357,7 +357,7 @@ void Crowd_Core(benchmark::State& state, double width, double height, double len
 }
 
 BENCHMARK_CAPTURE(Crowd_Core, a_few_crossings_each, 1e6, 1000, 100)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_place, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Crowd_Core, a_corner_in_every_position, 1000, 1000, 5)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, all_across_the_field, 50, 50, 50)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Crowd_Core, all_along_a_strip, 2000, 3, 2000)->Unit(benchmark::kMillisecond);
 

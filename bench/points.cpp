@@ -16,10 +16,11 @@ namespace {
 constexpr size_t kCount = 1'000'000;
 constexpr int kFrom = 23032, kTo = 32632, kDatums = 1133;  // UTM on ED50 and on WGS 84
 
-std::vector<WKSPoint> Places() {
-    std::vector<WKSPoint> places(kCount);
-    for (size_t i = 0; i < kCount; ++i) places[i] = {300e3 + double(i % 1000) * 400, 5000e3 + double(i / 1000) * 1000};
-    return places;
+std::vector<WKSPoint> Positions() {
+    std::vector<WKSPoint> positions(kCount);
+    for (size_t i = 0; i < kCount; ++i)
+        positions[i] = {300e3 + double(i % 1000) * 400, 5000e3 + double(i / 1000) * 1000};
+    return positions;
 }
 
 ComPtr<ISpatialReference> Reference(int code) {
@@ -34,11 +35,11 @@ void Engine(benchmark::State& state) {
     const auto datums = ByCode<projection::GeogTran>(kDatums);
     for (auto _ : state) {
         state.PauseTiming();
-        std::vector<WKSPoint> places = Places();
+        std::vector<WKSPoint> positions = Positions();
         state.ResumeTiming();
-        Inverse(*from, places);
-        Apply(*datums, places, {}, projection::Direction::Forward);
-        Forward(*to, places);
+        Inverse(*from, positions);
+        Apply(*datums, positions, {}, projection::Direction::Forward);
+        Forward(*to, positions);
     }
     state.SetItemsProcessed(state.iterations() * kCount);
 }
@@ -47,9 +48,9 @@ void Array(benchmark::State& state) {
     const PointProjection projection(Reference(kFrom).Get(), Reference(kTo).Get());
     for (auto _ : state) {
         state.PauseTiming();
-        std::vector<WKSPoint> places = Places();
+        std::vector<WKSPoint> positions = Positions();
         state.ResumeTiming();
-        benchmark::DoNotOptimize(projection.Run(places));
+        benchmark::DoNotOptimize(projection.Run(positions));
     }
     state.SetItemsProcessed(state.iterations() * kCount);
 }
@@ -60,7 +61,7 @@ void Multipoints(benchmark::State& state) {
         state.PauseTiming();
         auto points = Create<Multipoint>();
         points->PutSpatialReference(from.Get());
-        points->Points().Assign(VertexArrays(Places()));
+        points->Points().Assign(VertexArrays(Positions()));
         state.ResumeTiming();
         points->Project(to.Get());
         state.PauseTiming();

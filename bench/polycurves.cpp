@@ -1,5 +1,5 @@
 // Real layers of polygons, through the interfaces and beside GEOS: out of bytes and into them, measured, generalized, and
-// asked for the place nearest to a point.
+// asked for the position nearest to a point.
 
 #include <geos_c.h>
 

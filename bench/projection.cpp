@@ -28,12 +28,12 @@ std::vector<WKSPoint> Degrees() {
 }
 
 std::shared_ptr<const Projector> Ours(int method) {
-    Places places = DefaultsOf(method);
-    places[kCentralMeridian] = 9 * kDegree;
-    places[kStandardParallel1] = 40 * kDegree;
-    places[kStandardParallel2] = 60 * kDegree;
-    if (method == kPseudoMercator) places[kCentralMeridian] = 0;
-    return MakeProjector(method, {kAxis, kFlattening}, places);
+    ParameterValues parameters = DefaultsOf(method);
+    parameters[kCentralMeridian] = 9 * kDegree;
+    parameters[kStandardParallel1] = 40 * kDegree;
+    parameters[kStandardParallel2] = 60 * kDegree;
+    if (method == kPseudoMercator) parameters[kCentralMeridian] = 0;
+    return MakeProjector(method, {kAxis, kFlattening}, parameters);
 }
 
 // `convert` changes all points in place; they are the same ones in each round.

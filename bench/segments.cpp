@@ -75,7 +75,7 @@ static void BM_Envelope(benchmark::State& state) {
 template <class Core>
 static void BM_Nearest(benchmark::State& state) {
     AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
-        return segment.Nearest(kCenter, Extension::None, tolerances);
+        return segment.Nearest(kCenter, ExtendNowhere, tolerances);
     });
 }
 template <class Core>
@@ -95,7 +95,7 @@ static void BM_RayCrossing(benchmark::State& state) {
 template <class Core>
 static void BM_Meet(benchmark::State& state) {
     AskValues<Core>(state, [tolerances = Millimetre()](const Core& segment) {
-        return Intersect(kAcross, Extension::None, segment, Extension::None, tolerances).Count();
+        return Intersect(kAcross, ExtendNowhere, segment, ExtendNowhere, tolerances).Count();
     });
 }
 template <class Core>

@@ -39,9 +39,9 @@ static ComPtr<IGeometry> Hills(int64_t triangleCount, double height) {
 }
 
 // A point above the surface.
-class Places {
+class Positions {
 public:
-    explicit Places(int64_t triangleCount) : across_(0, kStep * std::sqrt(static_cast<double>(triangleCount) / 2)) {
+    explicit Positions(int64_t triangleCount) : across_(0, kStep * std::sqrt(static_cast<double>(triangleCount) / 2)) {
         Try(Query<IZAware>(point_)->PutZAware(VARIANT_TRUE));
     }
     IPoint* Next() {
@@ -58,10 +58,10 @@ private:
 
 static void BM_PointToSurface(benchmark::State& state) {
     const auto surface = Query<IProximityOperator3D>(Hills(state.range(0), 0));
-    Places places(state.range(0));
+    Positions positions(state.range(0));
     double distance = 0;
-    Try(surface->ReturnDistance3D(places.Next(), &distance));
-    for (auto _ : state) surface->ReturnDistance3D(places.Next(), &distance);
+    Try(surface->ReturnDistance3D(positions.Next(), &distance));
+    for (auto _ : state) surface->ReturnDistance3D(positions.Next(), &distance);
 }
 BENCHMARK(BM_PointToSurface)->Arg(1'000)->Arg(100'000);
 
@@ -76,13 +76,13 @@ BENCHMARK(BM_SurfaceToSurface)->Arg(1'000)->Arg(100'000)->Unit(benchmark::kMilli
 
 static void BM_RayToSurface(benchmark::State& state) {
     const auto surface = Query<IHitTest3D>(Hills(state.range(0), 0));
-    Places places(state.range(0));
+    Positions positions(state.range(0));
     const auto ray = New<IRay>(CLSID_Ray);
     const auto down = New<IVector3D>(CLSID_Vector3D);
     down->PutComponents(0.01, 0.02, -1);
     Try(ray->PutVector(down.Get()));
     for (auto _ : state) {
-        ray->PutOrigin(places.Next());
+        ray->PutOrigin(positions.Next());
         double distance = 0;
         surface->HitTestRay(ray.Get(), 0.001, HitSurface, nullptr, &distance, nullptr, nullptr, nullptr);
         benchmark::DoNotOptimize(distance);

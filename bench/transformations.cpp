@@ -14,27 +14,27 @@
 using namespace ZEPH;
 using namespace ZEPH::projection;
 
-static std::vector<WKSPoint> AMillionPlaces() {
+static std::vector<WKSPoint> AMillionPoints() {
     std::mt19937 random(1);
     std::uniform_real_distribution<double> unit(-1, 1);
-    std::vector<WKSPoint> places(1'000'000);
-    for (WKSPoint& place : places) place = {180 * unit(random), 85 * unit(random)};
-    return places;
+    std::vector<WKSPoint> positions(1'000'000);
+    for (WKSPoint& position : positions) position = {180 * unit(random), 85 * unit(random)};
+    return positions;
 }
 
 static void BM_Apply(benchmark::State& state) {
     const auto t = ByCode<GeogTran>(static_cast<int>(state.range(0)));
     const Direction direction = state.range(1) ? Direction::Reverse : Direction::Forward;
-    std::vector<WKSPoint> places = AMillionPlaces();
-    for (auto _ : state) Apply(*t, places, {}, direction);
-    state.SetItemsProcessed(state.iterations() * places.size());
+    std::vector<WKSPoint> positions = AMillionPoints();
+    for (auto _ : state) Apply(*t, positions, {}, direction);
+    state.SetItemsProcessed(state.iterations() * positions.size());
 }
 BENCHMARK(BM_Apply)->ArgNames({"code", "reverse"})->ArgsProduct({{1173, 1237}, {0, 1}})->Unit(benchmark::kMillisecond);
 
 static void TimeInterface(benchmark::State& state, ITransformation& transformation) {
-    std::vector<WKSPoint> places = AMillionPlaces();
-    for (auto _ : state) TransformInPlace(transformation, TransformDirection::Forward, std::span(places));
-    state.SetItemsProcessed(state.iterations() * places.size());
+    std::vector<WKSPoint> positions = AMillionPoints();
+    for (auto _ : state) TransformInPlace(transformation, TransformDirection::Forward, std::span(positions));
+    state.SetItemsProcessed(state.iterations() * positions.size());
 }
 
 static void BM_ApplyByInterface(benchmark::State& state) {
@@ -44,15 +44,15 @@ BENCHMARK(BM_ApplyByInterface)->Unit(benchmark::kMillisecond);
 
 static void BM_ByGeographicLib(benchmark::State& state) {
     const GeographicLib::Geocentric from(6378206.4, 1 / 294.978698213898), to(6378137, 1 / 298.257223563);
-    std::vector<WKSPoint> places = AMillionPlaces();
+    std::vector<WKSPoint> positions = AMillionPoints();
     for (auto _ : state) {
-        for (WKSPoint& p : places) {
+        for (WKSPoint& p : positions) {
             double x, y, z, height;
             from.Forward(p.y, p.x, 0, x, y, z);
             to.Reverse(x - 8, y + 160, z + 176, p.y, p.x, height);
         }
     }
-    state.SetItemsProcessed(state.iterations() * places.size());
+    state.SetItemsProcessed(state.iterations() * positions.size());
 }
 BENCHMARK(BM_ByGeographicLib)->Unit(benchmark::kMillisecond);
 
@@ -64,12 +64,12 @@ BENCHMARK(BM_Candidates)->Unit(benchmark::kMicrosecond);
 
 static void BM_Affine(benchmark::State& state) {
     const Affine2 turn = Affine2::Rotate(0.1);
-    std::vector<WKSPoint> places = AMillionPlaces();
+    std::vector<WKSPoint> positions = AMillionPoints();
     for (auto _ : state) {
-        turn.Map(places);
+        turn.Map(positions);
         benchmark::ClobberMemory();
     }
-    state.SetItemsProcessed(state.iterations() * places.size());
+    state.SetItemsProcessed(state.iterations() * positions.size());
 }
 BENCHMARK(BM_Affine)->Unit(benchmark::kMillisecond);
 

@@ -23,16 +23,17 @@ int main() {
     std::cout << std::string(text, text + SysStringLen(text)) << "\n";  // this text is plain ASCII
     SysFreeString(text);
 
-    WKSPoint places[] = {{13.405, 52.52}, {12.4964, 41.9028}};  // longitude and latitude, projected in place
-    if (map->Forward(2, places) != S_OK) return 1;
-    std::cout << std::fixed << std::setprecision(2) << "Rome lies at " << places[1].x << ", " << places[1].y << "\n";
+    WKSPoint positions[] = {{13.405, 52.52}, {12.4964, 41.9028}};  // longitude and latitude, projected in place
+    if (map->Forward(2, positions) != S_OK) return 1;
+    std::cout << std::fixed << std::setprecision(2) << "Rome lies at " << positions[1].x << ", " << positions[1].y
+              << "\n";
 
     const auto berlin = CreateObject<IPoint>(CLSID_Point), rome = CreateObject<IPoint>(CLSID_Point);
     if (!berlin || !rome) return 1;
     berlin->PutSpatialReference(map.Get());
-    berlin->PutCoords(places[0].x, places[0].y);
+    berlin->PutCoords(positions[0].x, positions[0].y);
     rome->PutSpatialReference(map.Get());
-    rome->PutCoords(places[1].x, places[1].y);
+    rome->PutCoords(positions[1].x, positions[1].y);
     double meters = 0;
     const auto fromBerlin = Query<IGeodeticMeasurement>(berlin);
     if (Failed(fromBerlin->GeodeticDistance(rome.Get(), GeodeticType::Geodesic, &meters, nullptr, nullptr))) return 1;

@@ -1,4 +1,4 @@
-// A place from an old map of Europe on a map of today. The two maps stand on different datums, and the transformation
+// A point from an old map of Europe on a map of today. The two maps stand on different datums, and the transformation
 // between them is found by itself.
 
 #include <iomanip>

@@ -95,12 +95,12 @@ private:
     static std::vector<Outcome> Project(int code, const std::string& input) {
         const auto system = ByCode<ProjCS>(code);
         if (!system) throw std::runtime_error("there is no such system");
-        const std::vector<double> place = Numbers(input, 2);
+        const std::vector<double> degrees = Numbers(input, 2);
         const double unit = system->geographic->unit->factor / kDegree, tolerance = 1e-4 / system->unit->factor;
-        WKSPoint point{place[0] / unit, place[1] / unit};
+        WKSPoint point{degrees[0] / unit, degrees[1] / unit};
         // A cylindrical map goes on beside itself; a table means the sheet round the central meridian.
         if (const auto& shape = ShapeOf(*system)) {
-            const double off = place[0] - shape->centralLongitude / kDegree;
+            const double off = degrees[0] - shape->centralLongitude / kDegree;
             if (std::abs(off) > 180 + 1e-9) point.x -= 360 * std::round(off / 360) / unit;
         }
         Forward(*system, {&point, 1});
@@ -108,8 +108,8 @@ private:
     }
 
     static std::vector<Outcome> Transform(int code, const std::string& input) {
-        const std::vector<double> place = Numbers(input, 2);
-        WKSPoint point{place[0], place[1]};
+        const std::vector<double> degrees = Numbers(input, 2);
+        WKSPoint point{degrees[0], degrees[1]};
         double height = 0;  // in the first system, and carried from step to step
         const auto apply = [&](int step, Direction direction) {
             const auto t = ByCode<GeogTran>(step);
@@ -136,12 +136,12 @@ private:
     static std::vector<Outcome> Geodesic(int code, const std::string& input) {
         const auto spheroid = ByCode<Spheroid>(code);
         if (!spheroid) throw std::runtime_error("there is no such spheroid");
-        const std::vector<double> places = Numbers(input, 4);
+        const std::vector<double> degrees = Numbers(input, 4);
         const Ellipsoid ellipsoid{spheroid->semiMajor, spheroid->flattening};
-        const WKSPoint from{places[0] * kDegree, places[1] * kDegree}, to{places[2] * kDegree, places[3] * kDegree};
+        const WKSPoint from{degrees[0] * kDegree, degrees[1] * kDegree}, to{degrees[2] * kDegree, degrees[3] * kDegree};
         const GeodeticLine line = GeodeticInverse(ellipsoid, from, to, CurveType::Geodesic);
 
-        // An azimuth is as good as the place where it leads, 15 nanometres to the side. To the start itself, and to
+        // An azimuth is as good as the point where it leads, 15 nanometres to the side. To the start itself, and to
         // where geodesics meet again, any will do.
         constexpr double length = 1.5e-8, kTurn = 1e-4;
         const auto end = [&](double turn) {
@@ -155,8 +155,8 @@ private:
     }
 
     static std::vector<Outcome> Utm(const std::string& input) {
-        const std::vector<double> place = Numbers(input, 2);
-        const auto position = Notations(*ByCode<GeogCS>(4326)).UtmOf({place[0], place[1]});
+        const std::vector<double> degrees = Numbers(input, 2);
+        const auto position = Notations(*ByCode<GeogCS>(4326)).UtmOf({degrees[0], degrees[1]});
         if (!position) throw std::runtime_error("the place has no grid");
         return {{"", static_cast<double>(position->zone)},
                 {position->north ? "N" : "S"},
@@ -165,9 +165,9 @@ private:
     }
 
     static std::vector<Outcome> Mgrs(const std::string& input) {
-        const std::vector<double> place = Numbers(input, 2);
+        const std::vector<double> degrees = Numbers(input, 2);
         const Notations notations(*ByCode<GeogCS>(4326));
-        const std::string reference = notations.ToMgrs({place[0], place[1]}, 5, false, false, kMeridian180InZone1);
+        const std::string reference = notations.ToMgrs({degrees[0], degrees[1]}, 5, false, false, kMeridian180InZone1);
         if (reference.empty()) throw std::runtime_error("the place has no grid");
         return {{reference}};
     }

@@ -26,18 +26,19 @@ static void Write(const std::string& path, const std::vector<std::string>& rows)
     std::cout << path << ": " << rows.size() << " rows\n";
 }
 
-// Geographic and vertical code from, both to, and a code for each step. Where no place is needed, the row holds
+// Geographic and vertical code from, both to, and a code for each step. Where no point is needed, the row holds
 // for every geographic system: its codes are 0.
 static std::vector<std::string> HeightRows() {
     std::map<std::string, const VertTran*> best;
     for (const int code : Codes(kVerticalTransformation)) {
         const auto t = ByCode<VertTran>(code);
         if (t->from->code == t->to->code) continue;
-        const std::string system = std::to_string(t->method->NeedsPlaces() && t->horizontal ? t->horizontal->code : 0);
+        const std::string system =
+            std::to_string(t->method->NeedsPositions() && t->horizontal ? t->horizontal->code : 0);
         const std::string key =
             system + ',' + std::to_string(t->from->code) + ',' + system + ',' + std::to_string(t->to->code);
-        const VertTran*& place = best[key];
-        if (!place || (place->method->UsesGrid() && !t->method->UsesGrid())) place = t.get();
+        const VertTran*& position = best[key];
+        if (!position || (position->method->UsesGrid() && !t->method->UsesGrid())) position = t.get();
     }
     std::vector<std::string> rows;
     for (const auto& [key, t] : best) rows.push_back(key + ',' + std::to_string(t->code));

@@ -155,13 +155,13 @@ protected:
         if (!from || !to) return E_POINTER;
         const auto pairs = static_cast<size_t>(std::max(count, 0));
         return AtBoundary(
-            [&] { return TakeFit(fit(PlacesOf<I>(std::span(from, pairs)), PlacesOf<I>(std::span(to, pairs)))); });
+            [&] { return TakeFit(fit(PositionsOf<I>(std::span(from, pairs)), PositionsOf<I>(std::span(to, pairs)))); });
     }
     template <class I>
     HRESULT FitObjects(SAFEARRAY** from, SAFEARRAY** to, FitMapping fit) {
         return AtBoundary([&] {
             const auto [sources, targets] = PointPairsIn(from, to);
-            return TakeFit(fit(PlacesOf<I>(sources), PlacesOf<I>(targets)));
+            return TakeFit(fit(PositionsOf<I>(sources), PositionsOf<I>(targets)));
         });
     }
 
@@ -169,15 +169,15 @@ private:
     static int32_t PointsIn(std::span<double> numbers) { return static_cast<int32_t>(numbers.size() / kNumbers); }
 
     template <class I, class Points>
-    std::vector<Vertex> PlacesOf(const Points& points) const {
-        std::vector<Vertex> places;
-        places.reserve(points.size());
+    std::vector<Vertex> PositionsOf(const Points& points) const {
+        std::vector<Vertex> positions;
+        positions.reserve(points.size());
         for (const auto& point : points) {
             if (!point) throw FailedCall{this->template Report<I>(kNoPointObject)};
-            if constexpr (kNumbers == 2) places.push_back(PositionOf(&*point));
-            else places.push_back(PositionZOf(&*point));
+            if constexpr (kNumbers == 2) positions.push_back(PositionOf(&*point));
+            else positions.push_back(PositionZOf(&*point));
         }
-        return places;
+        return positions;
     }
 
     // Each point is read before its image is written, so that both arrays may be one.

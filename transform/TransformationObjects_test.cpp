@@ -100,7 +100,7 @@ TEST(AffineTransformation2D, ArraysMayHoldAnyPointObjects) {
     for (SAFEARRAY* array : arrays) SafeArrayDestroy(array);
 }
 
-TEST(AffineTransformation2D, InAnotherReferenceItTurnsAboutTheSamePlace) {
+TEST(AffineTransformation2D, InAnotherReferenceItTurnsAboutTheSamePosition) {
     ComPtr<ISpatialReference> zone32, zone33;
     SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32632, zone32.Receive());
     SpatialReferenceEnvironment::OfThread().CreateSpatialReference(32633, zone33.Receive());

@@ -76,9 +76,9 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                     throw FailedCall{Report<IConstructGeometryCollection>(kTooSmall)};
                 }
                 const SegmentAttributeBlock values = AttributesOf(view, segment);
-                SegmentPlace start{0, core.from};
+                SegmentPosition start{0, core.from};
                 double startRatio = 0;
-                const auto addUntil = [&](const SegmentPlace& end, double endRatio) {
+                const auto addUntil = [&](const SegmentPosition& end, double endRatio) {
                     const bool isWhole = startRatio == 0 && endRatio == 1;
                     pieces.Add(isWhole ? core : core.Stretch(start, end),
                                isWhole ? values : AttributesOfStretch(values, startRatio, endRatio, tolerances));

@@ -38,7 +38,7 @@ bool GeometryBag::Holds(IUnknown* object) const {
 }
 
 // New members come into the bag's spatial reference, and share its permission to build indexes.
-void GeometryBag::Insert(size_t place, Members added) {
+void GeometryBag::Insert(size_t position, Members added) {
     for (const ComPtr<IGeometry>& member : added) {
         if (!member) throw FailedCall{E_POINTER};
         if (Holds(member.Get())) throw FailedCall{E_INVALIDARG};
@@ -48,7 +48,7 @@ void GeometryBag::Insert(size_t place, Members added) {
         member->Project(reference_.Get());  // those that cannot be projected come in as they are
         if (const auto index = Query<ISpatialIndex>(member)) index->PutAllowIndexing(ToVariantBool(allowsIndexing_));
     }
-    members_.insert(members_.begin() + static_cast<ptrdiff_t>(place), std::make_move_iterator(added.begin()),
+    members_.insert(members_.begin() + static_cast<ptrdiff_t>(position), std::make_move_iterator(added.begin()),
                     std::make_move_iterator(added.end()));
     ForgetSummaries();
 }
@@ -87,8 +87,8 @@ HRESULT GeometryBag::QueryGeometries(int32_t index, int32_t count, IGeometry** g
 HRESULT GeometryBag::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     if (!geometry) return E_POINTER;
     return WithIndexes(kClass, [&] {
-        const size_t place = PlaceToAdd(before, after, members_.size());
-        Insert(place, {ComPtr<IGeometry>(geometry)});
+        const size_t position = PositionToAdd(before, after, members_.size());
+        Insert(position, {ComPtr<IGeometry>(geometry)});
     });
 }
 
@@ -100,8 +100,8 @@ HRESULT GeometryBag::InsertGeometries(int32_t index, int32_t count, IGeometry* c
     if (!geometries && count != 0) return E_POINTER;
     if (count < 0) return E_INVALIDARG;
     return WithIndexes(kClass, [&] {
-        const size_t place = RangeToReplace(index, 0, members_.size()).first;
-        Insert(place, Members(geometries, geometries + count));
+        const size_t position = RangeToReplace(index, 0, members_.size()).first;
+        Insert(position, Members(geometries, geometries + count));
     });
 }
 
@@ -120,8 +120,8 @@ HRESULT GeometryBag::AddGeometryCollection(IGeometryCollection* geometries) {
 HRESULT GeometryBag::InsertGeometryCollection(int32_t index, IGeometryCollection* geometries) {
     if (!geometries) return E_POINTER;
     return WithIndexes(kClass, [&] {
-        const size_t place = RangeToReplace(index, 0, members_.size()).first;
-        Insert(place, MembersOf(*geometries));
+        const size_t position = RangeToReplace(index, 0, members_.size()).first;
+        Insert(position, MembersOf(*geometries));
     });
 }
 

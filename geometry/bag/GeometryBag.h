@@ -232,7 +232,7 @@ private:
 
     // The members as they are now, for a change that may yet fail.
     static Members MembersOf(IGeometryCollection& source);
-    void Insert(size_t place, Members added);
+    void Insert(size_t position, Members added);
     bool Holds(IUnknown* object) const;
 
     void ForgetSummaries();

@@ -35,6 +35,6 @@ inline ElementRange RangeToReplace(int32_t index, int32_t count, size_t size) {
 }
 
 // Where a new element goes, told by a neighbour's index. Each may be null or VT_ERROR; without either it is the end.
-size_t PlaceToAdd(const VARIANT* before, const VARIANT* after, size_t size);
+size_t PositionToAdd(const VARIANT* before, const VARIANT* after, size_t size);
 
 }  // namespace ZEPH

@@ -18,9 +18,9 @@ TEST(GeometryObject, NoFailedAllocationPassesForSuccess) {
     const auto point = Create<Point>(WKSPoint{1, 2}, high, nullptr);
     const auto box = Create<Envelope>(WKSEnvelopeZ{1, 2, 5, 1, 2, 5}, nullptr);
     const auto points = Create<Multipoint>();
-    const WKSPointZ place{1, 2, 5};
+    const WKSPointZ position{1, 2, 5};
     points->PutZAware(VARIANT_TRUE);
-    points->SetWKSPointZs(1, &place);
+    points->SetWKSPointZs(1, &position);
 
     const auto hit = [&](IHitTest& geometry, Point& found) {
         return geometry.HitTest(point.Get(), -1, HitVertex, &found, nullptr, nullptr, nullptr, nullptr, nullptr);
@@ -37,7 +37,7 @@ TEST(GeometryObject, NoFailedAllocationPassesForSuccess) {
         for (size_t allowed = 0; allowed < 3; ++allowed) {
             const auto found = Create<Point>();
             const HRESULT result = (AllocationFault(allowed), fill(*found));
-            EXPECT_EQ(result, found->PositionZ() == place ? S_OK : E_OUTOFMEMORY) << name;
+            EXPECT_EQ(result, found->PositionZ() == position ? S_OK : E_OUTOFMEMORY) << name;
         }
     }
     for (IGeometry* geometry : std::initializer_list<IGeometry*>{point->This(), box->This(), points->This()}) {

@@ -18,10 +18,10 @@ constexpr double ReachOf(double searchRadius) {
     return searchRadius == -1 ? std::numeric_limits<double>::max() : searchRadius;
 }
 
-// Place and height for a caller's point, which keeps all else. Throws FailedCall.
-inline void PutPositionZ(IPoint& point, const WKSPointZ& place) {
-    Check(point.PutCoords(place.x, place.y));
-    Check(point.PutZ(place.z));
+// Position and height for a caller's point, which keeps all else. Throws FailedCall.
+inline void PutPositionZ(IPoint& point, const WKSPointZ& position) {
+    Check(point.PutCoords(position.x, position.y));
+    Check(point.PutZ(position.z));
 }
 
 // Where the caller wants to be told of a hit. Each may be null.
@@ -40,8 +40,8 @@ struct HitAnswers {
         return S_OK;
     }
     // Rays have always answered 1 in place of VARIANT_TRUE.
-    HRESULT TellOfRay(const WKSPointZ& place, double hitDistance, int32_t part, int32_t segment) const {
-        if (point) PutPositionZ(*point, place);
+    HRESULT TellOfRay(const WKSPointZ& position, double hitDistance, int32_t part, int32_t segment) const {
+        if (point) PutPositionZ(*point, position);
         return Tell(hitDistance, part, segment, 1);
     }
 };

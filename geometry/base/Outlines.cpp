@@ -16,13 +16,13 @@ static ComPtr<IYnkShapeFactory> FactoryBehind(IUnknown* factory) {
 }
 
 // A kilobyte at a time, so that no memory is taken however many points there are.
-template <class Place, class PlaceAt>
-static void AddInBatches(IYnkPoints& shape, HRESULT (IYnkPoints::*add)(const Place*, int32_t), size_t count,
-                         PlaceAt&& placeAt) {
-    std::array<Place, 1024 / sizeof(Place)> batch;
+template <class Position, class PositionAt>
+static void AddInBatches(IYnkPoints& shape, HRESULT (IYnkPoints::*add)(const Position*, int32_t), size_t count,
+                         PositionAt&& positionAt) {
+    std::array<Position, 1024 / sizeof(Position)> batch;
     for (size_t first = 0; first < count; first += batch.size()) {
         const size_t size = std::min(batch.size(), count - first);
-        for (size_t i = 0; i < size; ++i) batch[i] = placeAt(first + i);
+        for (size_t i = 0; i < size; ++i) batch[i] = positionAt(first + i);
         Check((shape.*add)(batch.data(), static_cast<int32_t>(size)));
     }
 }
@@ -32,9 +32,10 @@ ComPtr<IUnknown> OutlineOfPoints(IUnknown* factory, const VertexArrays& vertices
     Check(FactoryBehind(factory)->CreatePoints(shape.Receive()));
     if (withHeights) {
         Check(shape->UseZs());
-        AddInBatches(*shape, &IYnkPoints::AddPointZs, vertices.Count(), [&](size_t i) { return vertices.PlaceZ(i); });
+        AddInBatches(*shape, &IYnkPoints::AddPointZs, vertices.Count(),
+                     [&](size_t i) { return vertices.PositionZ(i); });
     } else {
-        AddInBatches(*shape, &IYnkPoints::AddPoints, vertices.Count(), [&](size_t i) { return vertices.Place(i); });
+        AddInBatches(*shape, &IYnkPoints::AddPoints, vertices.Count(), [&](size_t i) { return vertices.Position(i); });
     }
     return shape;
 }

@@ -60,11 +60,11 @@ struct Recorder final : PlainObject<Recorder, IYnkShapeFactory, IYnkPoints, IYnk
 }  // namespace
 
 TEST(Outlines, GeometriesFillTheShapesOfAFactory) {
-    std::vector<WKSPointZ> places;
-    for (double i = 0; i < 100; ++i) places.push_back({i, 2, 1000 + i});
+    std::vector<WKSPointZ> positions;
+    for (double i = 0; i < 100; ++i) positions.push_back({i, 2, 1000 + i});
     const auto flat = Create<Multipoint>(), high = Create<Multipoint>();
-    flat->SetWKSPointZs(100, places.data());
-    high->SetWKSPointZs(100, places.data());
+    flat->SetWKSPointZs(100, positions.data());
+    high->SetWKSPointZs(100, positions.data());
     high->PutZAware(VARIANT_TRUE);
     const auto surface = Create<MultiPatch>();
     for (const double shift : {0, 60}) {

@@ -25,10 +25,11 @@ std::optional<SightLine> SightLineOf(IRay& ray) {
     } catch (const FailedCall&) { return std::nullopt; }
 }
 
-std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance) {
-    const double ahead = Dot(line.direction, place - line.origin);
+std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,
+                                    double tolerance) {
+    const double ahead = Dot(line.direction, position - line.origin);
     if (!(ahead > tolerance)) return std::nullopt;
-    const double aside = Distance(place, line.origin + ahead * line.direction);
+    const double aside = Distance(position, line.origin + ahead * line.direction);
     return maxAngle >= std::atan(aside / ahead) ? std::optional(aside) : std::nullopt;
 }
 

@@ -16,25 +16,26 @@ struct SightLine {
 SightLine ReadSightLine(IRay& ray);
 std::optional<SightLine> SightLineOf(IRay& ray);  // none when the ray cannot tell
 
-// How far aside the place stands. Nothing when it is not ahead, or at a larger angle from the line.
-std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& place, double maxAngle, double tolerance);
+// How far aside the point stands. Nothing when it is not ahead, or at a larger angle from the line.
+std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,
+                                    double tolerance);
 
 struct Sighting {
     size_t index;
-    WKSPointZ place;
+    WKSPointZ position;
     double aside;
 };
 
-// Of the places placeAt(0), placeAt(1), ... the first that stands least aside. A missing height counts as 0.
-template <class PlaceAt>
+// Of the points positionAt(0), positionAt(1), ... the first that stands least aside. A missing height counts as 0.
+template <class PositionAt>
 std::optional<Sighting> NearestInSight(const SightLine& line, double maxAngle, double tolerance, size_t count,
-                                       PlaceAt&& placeAt) {
+                                       PositionAt&& positionAt) {
     std::optional<Sighting> nearest;
     for (size_t i = 0; i < count; ++i) {
-        WKSPointZ place = placeAt(i);
-        if (!HasValue(place.z)) place.z = 0;
-        const auto aside = DistanceAside(line, place, maxAngle, tolerance);
-        if (aside && (!nearest || *aside < nearest->aside)) nearest = Sighting{i, place, *aside};
+        WKSPointZ position = positionAt(i);
+        if (!HasValue(position.z)) position.z = 0;
+        const auto aside = DistanceAside(line, position, maxAngle, tolerance);
+        if (aside && (!nearest || *aside < nearest->aside)) nearest = Sighting{i, position, *aside};
     }
     return nearest;
 }

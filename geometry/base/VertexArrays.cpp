@@ -11,21 +11,21 @@
 
 namespace ZEPH {
 
-VertexArrays::VertexArrays(std::span<const WKSPointZ> some) : places(some.size()), zs(some.size()) {
+VertexArrays::VertexArrays(std::span<const WKSPointZ> some) : positions(some.size()), zs(some.size()) {
     for (size_t i = 0; i < some.size(); ++i) {
-        places[i] = {some[i].x, some[i].y};
+        positions[i] = {some[i].x, some[i].y};
         zs[i] = some[i].z;
     }
 }
 
-VertexArrays::VertexArrays(std::span<const VertexRecord> some) : places(some.size()) {
+VertexArrays::VertexArrays(std::span<const VertexRecord> some) : positions(some.size()) {
     for (size_t i = 0; i < some.size(); ++i) {
-        places[i] = {some[i].x, some[i].y};
+        positions[i] = {some[i].x, some[i].y};
         PutAttributes(i, {.z = some[i].z, .m = some[i].m, .id = some[i].id});
     }
 }
 
-VertexRecord VertexArrays::operator[](size_t i) const { return {Place(i).x, Place(i).y, Z(i), M(i), ID(i)}; }
+VertexRecord VertexArrays::operator[](size_t i) const { return {Position(i).x, Position(i).y, Z(i), M(i), ID(i)}; }
 
 VertexAttributeRecord VertexArrays::AttributesAt(size_t i, uint32_t awareness) const {
     VertexAttributeRecord values{.presence = static_cast<uint8_t>(awareness)};
@@ -67,7 +67,7 @@ void VertexArrays::Replace(size_t first, size_t removed, VertexArrays inserted) 
         column.resize(Count(), none);
         other.resize(inserted.Count(), none);
     };
-    MakeRoom(places, count);
+    MakeRoom(positions, count);
     align(zs, inserted.zs, kNoValue);
     align(ms, inserted.ms, kNoValue);
     align(ids, inserted.ids, 0);
@@ -75,7 +75,7 @@ void VertexArrays::Replace(size_t first, size_t removed, VertexArrays inserted) 
     if (!zs.empty()) Splice(zs, first, removed, std::move(inserted.zs));
     if (!ms.empty()) Splice(ms, first, removed, std::move(inserted.ms));
     if (!ids.empty()) Splice(ids, first, removed, std::move(inserted.ids));
-    Splice(places, first, removed, std::move(inserted.places));
+    Splice(positions, first, removed, std::move(inserted.positions));
 }
 
 VertexArrays VertexArrays::Pick(std::span<const int32_t> indexes) const {
@@ -85,7 +85,7 @@ VertexArrays VertexArrays::Pick(std::span<const int32_t> indexes) const {
         to.reserve(indexes.size());
         for (const int32_t i : indexes) to.push_back(from[static_cast<size_t>(i)]);
     };
-    pick(places, picked.places);
+    pick(positions, picked.positions);
     pick(zs, picked.zs);
     pick(ms, picked.ms);
     pick(ids, picked.ids);
@@ -173,10 +173,10 @@ AttributeSummary Summarize(const PolycurveView& view) {
 bool AreEqual(const VertexArrays& a, const VertexArrays& b, uint32_t attributes, const Tolerances& tolerances) {
     if (a.Count() != b.Count()) return false;
     for (size_t i = 0; i < a.Count(); ++i) {
-        const WKSPoint &p = a.places[i], &q = b.places[i];
-        const bool samePlace =
+        const WKSPoint &p = a.positions[i], &q = b.positions[i];
+        const bool samePosition =
             IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q) : p == q || tolerances.xy >= Distance(p, q);
-        if (!samePlace) return false;
+        if (!samePosition) return false;
         if (attributes && !EqualsTolerant(a.AttributesAt(i, attributes), b.AttributesAt(i, attributes), tolerances)) {
             return false;
         }

@@ -14,27 +14,27 @@
 namespace ZEPH {
 
 // Heights, measures and IDs have an array only once a vertex has one. An empty vertex, without x or y, keeps what it
-// has, but shows nothing of it until it gets a place again.
+// has, but shows nothing of it until it gets a position again.
 struct VertexArrays {
-    std::vector<WKSPoint> places;
-    std::vector<double> zs, ms;  // empty, or as long as `places`
+    std::vector<WKSPoint> positions;
+    std::vector<double> zs, ms;  // empty, or as long as `positions`
     std::vector<int32_t> ids;
 
     VertexArrays() = default;
-    explicit VertexArrays(std::vector<WKSPoint> some) : places(std::move(some)) {}
-    explicit VertexArrays(std::span<const WKSPoint> some) : places(some.begin(), some.end()) {}
+    explicit VertexArrays(std::vector<WKSPoint> some) : positions(std::move(some)) {}
+    explicit VertexArrays(std::span<const WKSPoint> some) : positions(some.begin(), some.end()) {}
     explicit VertexArrays(std::span<const WKSPointZ> some);
     explicit VertexArrays(std::span<const VertexRecord> some);
 
-    size_t Count() const { return places.size(); }
+    size_t Count() const { return positions.size(); }
 
     // As others see the vertex.
     VertexRecord operator[](size_t i) const;
-    WKSPoint Place(size_t i) const { return IsEmpty(places[i]) ? kEmptyPoint : places[i]; }
-    WKSPointZ PlaceZ(size_t i) const { return {Place(i).x, Place(i).y, Z(i)}; }
-    double Z(size_t i) const { return zs.empty() || IsEmpty(places[i]) ? kNoValue : zs[i]; }
-    double M(size_t i) const { return ms.empty() || IsEmpty(places[i]) ? kNoValue : ms[i]; }
-    int32_t ID(size_t i) const { return ids.empty() || IsEmpty(places[i]) ? 0 : ids[i]; }
+    WKSPoint Position(size_t i) const { return IsEmpty(positions[i]) ? kEmptyPoint : positions[i]; }
+    WKSPointZ PositionZ(size_t i) const { return {Position(i).x, Position(i).y, Z(i)}; }
+    double Z(size_t i) const { return zs.empty() || IsEmpty(positions[i]) ? kNoValue : zs[i]; }
+    double M(size_t i) const { return ms.empty() || IsEmpty(positions[i]) ? kNoValue : ms[i]; }
+    int32_t ID(size_t i) const { return ids.empty() || IsEmpty(positions[i]) ? 0 : ids[i]; }
 
     VertexAttributeRecord AttributesAt(size_t i, uint32_t awareness = 0) const;  // of an empty vertex too
     void PutAttribute(size_t i, VertexAttributeType type, double value);

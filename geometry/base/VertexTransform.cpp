@@ -27,40 +27,40 @@ WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference) {
     return position;
 }
 
-static void TransformInSpace(std::span<WKSPoint> places, std::span<double> heights, TransformDirection direction,
+static void TransformInSpace(std::span<WKSPoint> positions, std::span<double> heights, TransformDirection direction,
                              ITransformation& transformation) {
-    if (heights.size() < places.size()) throw FailedCall{GEOMETRY_E_MISSING_Z};
-    std::vector<WKSPointZ> points(places.size());
-    for (size_t i = 0; i < places.size(); ++i) {
-        if (!HasValue(heights[i]) && !IsEmpty(places[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
-        points[i] = {places[i].x, places[i].y, heights[i]};
+    if (heights.size() < positions.size()) throw FailedCall{GEOMETRY_E_MISSING_Z};
+    std::vector<WKSPointZ> points(positions.size());
+    for (size_t i = 0; i < positions.size(); ++i) {
+        if (!HasValue(heights[i]) && !IsEmpty(positions[i])) throw FailedCall{GEOMETRY_E_MISSING_Z};
+        points[i] = {positions[i].x, positions[i].y, heights[i]};
     }
     Check(TransformInPlace(transformation, direction, std::span(points)));
-    for (size_t i = 0; i < places.size(); ++i) {
-        places[i] = {points[i].x, points[i].y};
+    for (size_t i = 0; i < positions.size(); ++i) {
+        positions[i] = {points[i].x, points[i].y};
         heights[i] = points[i].z;
     }
 }
 
-static void TransformInPlane(std::span<WKSPoint> places, std::span<double> heights, TransformDirection direction,
+static void TransformInPlane(std::span<WKSPoint> positions, std::span<double> heights, TransformDirection direction,
                              ITransformation& transformation) {
     const auto lifting = heights.empty() ? nullptr : Query<IZShift>(&transformation);
     double origin = kNoValue, shift = kNoValue;
     if (lifting) Check(lifting->GetZShift(&origin, &shift));
-    Check(TransformInPlace(transformation, direction, places));
+    Check(TransformInPlace(transformation, direction, positions));
     if (!std::isfinite(shift)) return;
     for (double& height : heights) height += shift;
 }
 
-ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
-                                          ISpatialReference* reference, TransformDirection direction,
-                                          ITransformation& transformation) {
+ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,
+                                             ISpatialReference* reference, TransformDirection direction,
+                                             ITransformation& transformation) {
     TransformationEnds ends = EndsOf(transformation, direction);
-    if (places.empty()) return std::move(ends.target);
+    if (positions.empty()) return std::move(ends.target);
     const bool leavesMap = ends.source && Query<IProjectedCoordinateSystem>(reference);
     const PointProjection toGlobe(reference, leavesMap ? GeographicSystemOf(reference).Get() : nullptr);
     const uint32_t dimension = DimensionOf(transformation);
-    AllOrNothing(&transformation, places, [&](std::span<WKSPoint> some) {
+    AllOrNothing(&transformation, positions, [&](std::span<WKSPoint> some) {
         if (leavesMap) toGlobe.Run(some);
         const auto theirHeights = heights.first(std::min(heights.size(), some.size()));
         if (dimension == 2) TransformInPlane(some, theirHeights, direction, transformation);
@@ -71,7 +71,7 @@ ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<
 
 HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awareness) {
     double* const zs = awareness & kVertexZ && !vertices.zs.empty() ? vertices.zs.data() : nullptr;
-    return reference.SnapVertices(static_cast<int32_t>(vertices.Count()), vertices.places.data(), nullptr, zs);
+    return reference.SnapVertices(static_cast<int32_t>(vertices.Count()), vertices.positions.data(), nullptr, zs);
 }
 
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint) {
@@ -86,16 +86,16 @@ static size_t ProjectOneByOne(VertexArrays& vertices, ISpatialReference& from, I
     VertexArrays images = vertices;
     size_t arrived = 0;
     for (size_t i = 0; i < vertices.Count(); ++i) {
-        if (IsEmpty(vertices.places[i])) continue;
-        const auto point = Create<Point>(vertices.places[i], &from);
+        if (IsEmpty(vertices.positions[i])) continue;
+        const auto point = Create<Point>(vertices.positions[i], &from);
         if (HasValue(vertices.Z(i))) {
             Check(point->PutZAware(VARIANT_TRUE));
             Check(point->PutZ(vertices.zs[i]));
         }
         Check(ProjectByOverride(*point, to, choices));
-        images.places[i] = point->Position();
+        images.positions[i] = point->Position();
         images.PutAttribute(i, kVertexZ, point->PositionZ().z);
-        arrived += !IsEmpty(images.places[i]);
+        arrived += !IsEmpty(images.positions[i]);
     }
     vertices = std::move(images);
     return arrived;
@@ -104,7 +104,7 @@ static size_t ProjectOneByOne(VertexArrays& vertices, ISpatialReference& from, I
 size_t ProjectVertices(VertexArrays& vertices, ISpatialReference& from, ISpatialReference& to,
                        const ProjectionChoices& choices) {
     if (ProjectsItself(&from) || ProjectsItself(&to)) return ProjectOneByOne(vertices, from, to, choices);
-    return ProjectPlaces(from, to, choices, vertices.places, vertices.zs);
+    return ProjectPositions(from, to, choices, vertices.positions, vertices.zs);
 }
 
 TransformationEnds EndsOf(ITransformation& transformation, TransformDirection direction) {

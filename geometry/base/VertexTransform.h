@@ -13,29 +13,29 @@ namespace ZEPH {
 
 template <class Mapping>
 void MapInPlane(VertexArrays& vertices, Mapping&& mapping) {
-    for (WKSPoint& place : vertices.places) place = mapping(place);
+    for (WKSPoint& position : vertices.positions) position = mapping(position);
 }
 
 // For vertices that all have heights.
 template <class Mapping>
 void MapInSpace(VertexArrays& vertices, Mapping&& mapping) {
     for (size_t i = 0; i < vertices.Count(); ++i) {
-        const WKSPointZ mapped = mapping(WKSPointZ{vertices.places[i].x, vertices.places[i].y, vertices.zs[i]});
-        vertices.places[i] = {mapped.x, mapped.y};
+        const WKSPointZ mapped = mapping(WKSPointZ{vertices.positions[i].x, vertices.positions[i].y, vertices.zs[i]});
+        vertices.positions[i] = {mapped.x, mapped.y};
         vertices.zs[i] = mapped.z;
     }
 }
 
-// Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no place there.
+// Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no position there.
 WKSPointZ PositionIn(IPoint& point, ISpatialReference* reference);
 
-// Any transformation, of the plane or of space; one of space needs a height at every place. `heights` is empty where
+// Any transformation, of the plane or of space; one of space needs a height at every point. `heights` is empty where
 // the geometry is not aware of them. A datum transformation works on the geographic coordinates below a projected
 // reference, and answers the reference in which they end; all others answer null. Throws FailedCall with nothing
 // changed.
-ComPtr<ISpatialReference> TransformPlaces(std::span<WKSPoint> places, std::span<double> heights,
-                                          ISpatialReference* reference, TransformDirection direction,
-                                          ITransformation& transformation);
+ComPtr<ISpatialReference> TransformPositions(std::span<WKSPoint> positions, std::span<double> heights,
+                                             ISpatialReference* reference, TransformDirection direction,
+                                             ITransformation& transformation);
 
 // To the grid of the reference, with heights if the vertices are aware of them. A failure has changed nothing.
 HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awareness);

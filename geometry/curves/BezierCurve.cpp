@@ -106,7 +106,7 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
         if (!points[i]) return E_POINTER;
     }
     ComPtr<ISpatialReference> reference;
-    std::array<WKSPoint, 4> places;
+    std::array<WKSPoint, 4> positions;
     for (int32_t i = 0; i < given; ++i) {
         ComPtr<ISpatialReference> own;
         points[i]->GetSpatialReference(own.Receive());
@@ -114,22 +114,22 @@ HRESULT BezierCurve::PutControlPoints(int32_t count, IPoint* const* points) {
         if (reference && own && !SpatialReferencesEqual(reference.Get(), own.Get())) {
             return Report<IBezierCurve>(kDifferentSpatialReferences);
         }
-        places[i] = PositionOf(points[i]);
+        positions[i] = PositionOf(points[i]);
         if (IsEmptyGeometry(*points[i])) return ReportNone();
-        if (IsFinite(places[i])) continue;
+        if (IsFinite(positions[i])) continue;
         SetEmpty();
         return Report<ICurve2>(kUndefinedControlPoint);
     }
     // The last one given is the end; those that are missing are spread evenly before it.
     const int32_t last = std::max(given - 2, 0);
-    places[3] = places[given - 1];
-    const WKSPoint step = (1.0 / (3 - last)) * (places[3] - places[last]);
-    for (int32_t i = last + 1; i < 3; ++i) places[i] = places[i - 1] + step;
+    positions[3] = positions[given - 1];
+    const WKSPoint step = (1.0 / (3 - last)) * (positions[3] - positions[last]);
+    for (int32_t i = last + 1; i < 3; ++i) positions[i] = positions[i - 1] + step;
 
     PutValues(attributes_.from, AttributesOf(points[0]));
     PutValues(attributes_.to, AttributesOf(points[given - 1]));
     PutSpatialReference(reference.Get());
-    Take(CurveOf(places));
+    Take(CurveOf(positions));
     return S_OK;
 }
 
@@ -208,19 +208,20 @@ HRESULT BezierCurve::PutTangentVector(IPoint* tangent, VARIANT_BOOL locked, bool
 }
 
 // What lies within the tolerance of an end does not count, nor the two that close in on a cusp.
-static std::optional<SegmentPlace> FirstInflection(const BezierCore& curve, const Tolerances& tolerances) {
+static std::optional<SegmentPosition> FirstInflection(const BezierCore& curve, const Tolerances& tolerances) {
     const SegmentTurns all = curve.Inflections();
-    const bool isCusp = all.count == 2 && tolerances.xy >= Distance(all.places[0].point, all.places[1].point);
+    const bool isCusp = all.count == 2 && tolerances.xy >= Distance(all.positions[0].point, all.positions[1].point);
     if (isCusp || curve.IsStraight(tolerances)) return std::nullopt;
     const CurveCuts apart = CutsApart(curve, {all}, tolerances.xy);
-    return apart.count > 0 ? std::optional(apart.places[0]) : std::nullopt;
+    return apart.count > 0 ? std::optional(apart.positions[0]) : std::nullopt;
 }
 
 HRESULT BezierCurve::QueryInflectionPoint(IPoint* point) {
     if (!point) return E_POINTER;
     const auto& tolerances = Scope();
-    const auto [parameter, place] = FirstInflection(core_, tolerances).value_or(SegmentPlace{kNoValue, kEmptyPoint});
-    PutResult(point, place, reference_.Get(), RecordAt(core_.RatioAt(parameter), tolerances));
+    const auto [parameter, position] =
+        FirstInflection(core_, tolerances).value_or(SegmentPosition{kNoValue, kEmptyPoint});
+    PutResult(point, position, reference_.Get(), RecordAt(core_.RatioAt(parameter), tolerances));
     return S_OK;
 }
 

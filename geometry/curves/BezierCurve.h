@@ -1,13 +1,13 @@
 // The cubic Bezier curve.
 //
 //   BezierCurve.cpp            control points, tangents and ends
-//   BezierCurveSegment.cpp     places, measures and pieces
+//   BezierCurveSegment.cpp     points, measures and pieces
 //   BezierCurveMapping.cpp     into other coordinates, and onto a screen
 
 #pragma once
 
 #include "math/curves/BezierCore.h"
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "geometry/segments/SegmentObject.h"
 #include "zeph/Shapes.h"
 
@@ -35,11 +35,11 @@ public:
     // It does not run on along itself.
     HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                          ILine* tangent) override {
-        return SegmentObject::QueryTangent(extension & Extension::BothTangents, distance, asRatio, length, tangent);
+        return SegmentObject::QueryTangent(extension & ExtendBothTangents, distance, asRatio, length, tangent);
     }
     HRESULT QueryNormal(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
                         ILine* normal) override {
-        return SegmentObject::QueryNormal(extension & Extension::BothTangents, distance, asRatio, length, normal);
+        return SegmentObject::QueryNormal(extension & ExtendBothTangents, distance, asRatio, length, normal);
     }
     HRESULT QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) override;
 
@@ -91,7 +91,7 @@ public:
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
-    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
+    std::vector<SegmentPosition> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
     SecondNearest AsNearAsStart(const WKSPoint& p, double distance, uint32_t extension,
                                 const Tolerances& tolerances) const;
     CurveCuts MonotoneCuts() const;

@@ -17,20 +17,20 @@ HRESULT BezierCurve::Length(double* length) {
 
 // Only a straight one runs on along itself, and only beyond its end.
 HRESULT BezierCurve::QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) {
-    if (extension & Extension::CurveAtEnd && core_.IsStraight(Scope())) extension |= Extension::TangentAtEnd;
-    return SegmentObject::QueryPoint(extension & Extension::BothTangents, distance, asRatio, point);
+    if (extension & ExtendCurveAtEnd && core_.IsStraight(Scope())) extension |= ExtendTangentAtEnd;
+    return SegmentObject::QueryPoint(extension & ExtendBothTangents, distance, asRatio, point);
 }
 
 HRESULT BezierCurve::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                            double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) {
     if (!query) return E_POINTER;
-    if (extension & Extension::BothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
+    if (extension & ExtendBothCurves) return Report<IBezierCurve>(kUnsuitableParameters);
     const auto& tolerances = Scope();
     const WKSPoint p = PositionOf(query);  // it may be the point that receives the answer
     const HRESULT result = SegmentObject::QueryPointAndDistance(extension, query, asRatio, nearest, distanceAlong,
                                                                 distanceFrom, rightSide);
     if (core_.IsEmpty()) return ReportNone();
-    if (core_.IsNoLongerThan(0)) return extension & Extension::BothTangents ? ReportUndefined() : result;
+    if (core_.IsNoLongerThan(0)) return extension & ExtendBothTangents ? ReportUndefined() : result;
 
     // A point at an end of a bent curve lies on it, and counts as lying to the right.
     const bool isAtEnd = tolerances.xy > std::min(Distance(p, core_.from), Distance(p, core_.to));
@@ -49,7 +49,7 @@ SecondNearest BezierCurve::AsNearAsStart(const WKSPoint& p, double distance, uin
     if (core_.IsNoLongerThan(0)) return {};
     if (distance > tolerances.xy) {
         const SegmentIntersections intersections =
-            Intersect(FullCircle(p, core_.from, true), Extension::None, core_, extension, tolerances);
+            Intersect(FullCircle(p, core_.from, true), ExtendNowhere, core_, extension, tolerances);
         for (const SegmentIntersection& intersection : intersections.Found()) {
             if (Distance(intersection.point, core_.from) > tolerances.xy)
                 return {core_.RatioAt(intersection.parameterB)};
@@ -61,7 +61,7 @@ SecondNearest BezierCurve::AsNearAsStart(const WKSPoint& p, double distance, uin
 // IProximityOperator
 
 HRESULT BezierCurve::QueryNearestPoint(IPoint* query, uint32_t extension, IPoint* nearest) {
-    const uint32_t tangents = core_.IsNoLongerThan(0) ? Extension::None : extension & Extension::BothTangents;
+    const uint32_t tangents = core_.IsNoLongerThan(0) ? ExtendNowhere : extension & ExtendBothTangents;
     return SegmentObject::QueryNearestPoint(query, tangents, nearest);
 }
 
@@ -80,7 +80,7 @@ HRESULT BezierCurve::QueryCurvature(double distance, VARIANT_BOOL asRatio, doubl
     if (!HasValue(*curvature)) return ReportUndefined();
     // Normals point to the right, the centre of a left turn lies to the left.
     const double length = *curvature < 0 ? 1 : -1;
-    return unitNormal ? QueryNormal(Extension::BothTangents, distance, asRatio, length, unitNormal) : S_OK;
+    return unitNormal ? QueryNormal(ExtendBothTangents, distance, asRatio, length, unitNormal) : S_OK;
 }
 
 HRESULT BezierCurve::ChordArea(double* area) { return area ? ChordAreaMoments(nullptr, nullptr, area) : E_POINTER; }
@@ -147,8 +147,8 @@ static double DeviationOfLines(const BezierCore& curve, int lines, double tolera
 }
 
 // As few lines as will do. When they are more than there may be, the deviation grows.
-static std::vector<SegmentPlace> PlacesWithin(const BezierCore& curve, double maxDeviation, int mostLines,
-                                              const Tolerances& tolerances) {
+static std::vector<SegmentPosition> PointsWithin(const BezierCore& curve, double maxDeviation, int mostLines,
+                                                 const Tolerances& tolerances) {
     const AnySegment chain[] = {curve};
     const auto within = [&](double deviation) {
         const LineApproximation wanted{
@@ -161,19 +161,20 @@ static std::vector<SegmentPlace> PlacesWithin(const BezierCore& curve, double ma
         for (int i = 0; i <= kMostDoublings && !found; ++i) found = within(std::ldexp(wider, i));
         if (!found) throw FailedCall{GEOMETRY_E_INTERNAL};
     }
-    std::vector<SegmentPlace> places;
-    for (const ChainPlace& place : *found) places.push_back({place.parameter, {place.point.x, place.point.y}});
-    return places;
+    std::vector<SegmentPosition> positions;
+    for (const ChainPosition& position : *found)
+        positions.push_back({position.parameter, {position.point.x, position.point.y}});
+    return positions;
 }
 
 // Equal steps serve where no line at all would come out.
-std::vector<SegmentPlace> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+std::vector<SegmentPosition> BezierCurve::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
     const bool isByAngle = !HasValue(fineness.maxDeviation);
     if (isByAngle && core_.IsStraight(tolerances)) return {{0, core_.from}, {1, core_.to}};
-    const std::vector<SegmentPlace> places =
-        isByAngle ? PlacesAtEqualTurns(core_, fineness.maxTurn, fineness.mostLines)
-                  : PlacesWithin(core_, fineness.maxDeviation, fineness.mostLines, tolerances);
-    return places.empty() ? SegmentObject::Follow(fineness, tolerances) : places;
+    const std::vector<SegmentPosition> positions =
+        isByAngle ? PositionsAtEqualTurns(core_, fineness.maxTurn, fineness.mostLines)
+                  : PointsWithin(core_, fineness.maxDeviation, fineness.mostLines, tolerances);
+    return positions.empty() ? SegmentObject::Follow(fineness, tolerances) : positions;
 }
 
 // ITopologicalSegment2
@@ -192,7 +193,8 @@ CurveCuts BezierCurve::MonotoneCuts() const {
     if (core_.IsStraight(tolerances)) return {};
     SegmentTurns turns = core_.Turns(Axis::X);
     // It only stands upright for a moment, and goes on as before.
-    if (turns.count == 2 && 100 * tolerances.xy >= Distance(turns.places[0].point, turns.places[1].point)) turns = {};
+    if (turns.count == 2 && 100 * tolerances.xy >= Distance(turns.positions[0].point, turns.positions[1].point))
+        turns = {};
     return CutsApart(core_, {turns, SelfCrossingOf(core_)}, tolerances.xy);
 }
 

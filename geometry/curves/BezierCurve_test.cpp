@@ -165,29 +165,29 @@ TEST(BezierCurve, Answers) {
         uint32_t extension;
         double distance;
         WKSPoint expected;
-    } places[] = {
-        {Extension::TangentAtStart, -5, {0, -5}},
-        {Extension::CurveAtStart, -5, {0, 0}},
-        {Extension::CurveAtEnd, 99, {10, 0}},
+    } positions[] = {
+        {ExtendTangentAtStart, -5, {0, -5}},
+        {ExtendCurveAtStart, -5, {0, 0}},
+        {ExtendCurveAtEnd, 99, {10, 0}},
     };
-    for (const auto& p : places) {
+    for (const auto& p : positions) {
         EXPECT_EQ(curve->QueryPoint(p.extension, p.distance, VARIANT_FALSE, point.Get()), S_OK);
         EXPECT_LE(Distance(point->Position(), p.expected), 1e-12);
     }
     EXPECT_EQ(
-        curve->QueryPointAndDistance(Extension::CurveAtEnd, point.Get(), VARIANT_TRUE, nullptr, &along, &from, nullptr),
+        curve->QueryPointAndDistance(ExtendCurveAtEnd, point.Get(), VARIANT_TRUE, nullptr, &along, &from, nullptr),
         GEOMETRY_E_UNSUITABLE_ARGUMENTS);
-    EXPECT_EQ(curve->QueryPointAndDistance(Extension::None, At(5, 5).Get(), VARIANT_TRUE, point.Get(), &along, &from,
-                                           &answer),
-              S_OK);
+    EXPECT_EQ(
+        curve->QueryPointAndDistance(ExtendNowhere, At(5, 5).Get(), VARIANT_TRUE, point.Get(), &along, &from, &answer),
+        S_OK);
     EXPECT_NEAR(along, 0.5, 1e-14);
     EXPECT_NEAR(from, 2, 1e-14);
     EXPECT_EQ(curve->QueryPointAndDistance(0, At(10, 0).Get(), VARIANT_TRUE, nullptr, &along, &from, &answer), S_OK);
     EXPECT_TRUE(along == 1 && from == 0 && answer);
-    EXPECT_EQ(Create<BezierCurve>(BezierCore::AtPoint({1, 1}))
-                  ->QueryPointAndDistance(Extension::TangentAtStart, point.Get(), VARIANT_TRUE, nullptr, &along, &from,
-                                          nullptr),
-              GEOMETRY_S_UNDEFINED);
+    EXPECT_EQ(
+        Create<BezierCurve>(BezierCore::AtPoint({1, 1}))
+            ->QueryPointAndDistance(ExtendTangentAtStart, point.Get(), VARIANT_TRUE, nullptr, &along, &from, nullptr),
+        GEOMETRY_S_UNDEFINED);
 
     // Twice as many as half a circle needs, which is about as long, and one.
     int32_t lines, linesOfArc;
@@ -205,12 +205,12 @@ TEST(BezierCurve, Answers) {
     EXPECT_TRUE(IsEmpty(point->Position()));  // of a straight one, whatever the rounding
 }
 
-TEST(BezierCurve, PlacesAsNearAsItsStart) {
+TEST(BezierCurve, PositionsAsNearAsItsStart) {
     const struct {
         const char* name;
         BezierCore curve;
         WKSPoint query;
-        std::vector<WKSPoint> places;
+        std::vector<WKSPoint> positions;
     } cases[] = {
         {"none", kBow, {-1, -1}, {{0, 0}}},
         {"its end", kBow, {5, -4}, {{0, 0}, {10, 0}}},
@@ -226,9 +226,9 @@ TEST(BezierCurve, PlacesAsNearAsItsStart) {
                   S_OK);
         ComPtr<IPoint> point;
         int32_t part, segment;
-        for (const WKSPoint& place : c.places) {
+        for (const WKSPoint& position : c.positions) {
             ASSERT_EQ(found->Next(point.Receive(), &part, &segment), S_OK);
-            EXPECT_LE(Distance(PositionOf(point.Get()), place), 1e-7);
+            EXPECT_LE(Distance(PositionOf(point.Get()), position), 1e-7);
         }
         EXPECT_EQ(found->Next(point.Receive(), &part, &segment), S_FALSE);
     }
@@ -325,7 +325,7 @@ TEST(BezierCurve, FollowedByLines) {
         for (int32_t i = 0; i < count; ++i) {
             const LineCore line = Own<Line>(ComPtr<ILine>::Adopt(lines[i]))->Core();
             EXPECT_EQ(line.from, last);
-            EXPECT_LE(c.curve.Nearest(last = line.to, Extension::None, {}).distance, 1e-12);
+            EXPECT_LE(c.curve.Nearest(last = line.to, ExtendNowhere, {}).distance, 1e-12);
         }
         EXPECT_EQ(last, c.curve.to);
     }

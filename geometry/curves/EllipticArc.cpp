@@ -204,13 +204,13 @@ HRESULT EllipticArc::PutEndAngle(double angle, VARIANT_BOOL relativeToAxis, bool
     double extent = std::remainder(core_.IsCounterClockwise() ? end - start : start - end, 2 * pi);
     if (extent < 0) extent += 2 * pi;
     const double slack = tolerance / (core_.IsPoint() ? 1 : ellipse.semiMajor);
-    const bool isOnePlace = slack >= extent || slack >= 2 * pi - extent;
-    if (isOnePlace) extent = core_.IsMinor() ? 0 : 2 * pi;
+    const bool isOnePoint = slack >= extent || slack >= 2 * pi - extent;
+    if (isOnePoint) extent = core_.IsMinor() ? 0 : 2 * pi;
 
     EllipticArcCore arc = ArcOfEllipse(ellipse, start, std::copysign(extent, core_.sweep));
     const WKSPoint& fixed = movesFrom ? core_.to : core_.from;
-    const WKSPoint place = isOnePlace ? fixed : movesFrom ? arc.from : arc.to;
-    arc.PutEnds(movesFrom ? place : fixed, movesFrom ? fixed : place);
+    const WKSPoint position = isOnePoint ? fixed : movesFrom ? arc.from : arc.to;
+    arc.PutEnds(movesFrom ? position : fixed, movesFrom ? fixed : position);
     core_ = arc;
     return S_OK;
 }

@@ -2,12 +2,12 @@
 // point.
 //
 //   EllipticArc.cpp             ends, coordinates, axes, angles and constructions
-//   EllipticArcSegment.cpp      places, measures and pieces
+//   EllipticArcSegment.cpp      points, measures and pieces
 //   EllipticArcMapping.cpp      into other coordinates, and onto a screen
 
 #pragma once
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/curves/EllipticArcFitting.h"
 #include "geometry/segments/SegmentArcLayer.h"
 #include "zeph/Shapes.h"
@@ -85,7 +85,7 @@ public:
 
     HRESULT QueryYAtX(const WKSPoint* point, double* y) override;
     HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                           int32_t* overlapCase) override;
+                           OverlapCase* overlapCase) override;
     HRESULT QueryMonotonePartsEx(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed, ISegment** origins) override;
 
     HRESULT ChordCountForDeviation(double maxDeviation, int32_t* count) override;
@@ -116,7 +116,7 @@ public:
         const double size = core_.IsEmpty() ? kNoValue : 2 * core_.ellipse.semiMajor;
         return ToleranceScope(reference_.Get(), size, attributes_.from.presence);
     }
-    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
+    std::vector<SegmentPosition> Follow(const Fineness& fineness, const Tolerances& tolerances) const;
     CurveCuts MonotoneCuts() const;
     EllipticArcCore Between(const WKSPoint& from, const WKSPoint& to) { return WithEnds(core_, from, to, Scope().xy); }
     // It has been stretched round the globe with its chord, and comes back with it.

@@ -72,7 +72,7 @@ static Affine2 MappingOf(std::span<const WKSPoint> points, std::span<const WKSPo
         .Then({alongX.x, alongX.y, alongY.x, alongY.y, images[0].x, images[0].y});
 }
 
-// What is no affine mapping is taken for the one that agrees with it at three places of the arc, or for one that only
+// What is no affine mapping is taken for the one that agrees with it at three points of the arc, or for one that only
 // turns and scales when the arc is closed.
 HRESULT EllipticArc::Transform(TransformDirection direction, ITransformation* transformation) {
     if (!transformation) return E_POINTER;

@@ -39,8 +39,8 @@ HRESULT EllipticArc::QueryCurvature(double distance, VARIANT_BOOL asRatio, doubl
     if (unitNormal) PrepareResult(unitNormal, reference_.Get(), attributes_.from.presence);
     if (core_.IsEmpty()) return Report<ISegment>(kEmptyGeometry);
     const double parameter = core_.sweep == 0 ? 0 : core_.ParameterAt(RatioOf(core_, distance, asRatio));
-    const WKSPoint place = core_.PointAt(parameter), left = place + LeftNormal(core_.DirectionAt(parameter));
-    if (const auto line = Query<ILine2>(unitNormal); line && !core_.IsPoint()) line->PutCoordsWKS(&place, &left);
+    const WKSPoint position = core_.PointAt(parameter), left = position + LeftNormal(core_.DirectionAt(parameter));
+    if (const auto line = Query<ILine2>(unitNormal); line && !core_.IsPoint()) line->PutCoordsWKS(&position, &left);
 
     const Ellipse& ellipse = core_.ellipse;
     const double fromTip = std::abs(WrapAngle(core_.AngleAt(parameter), std::numbers::pi)) * ellipse.semiMajor;
@@ -50,13 +50,13 @@ HRESULT EllipticArc::QueryCurvature(double distance, VARIANT_BOOL asRatio, doubl
     return ReportUndefined();
 }
 
-// Callers know the area as if it lay at the mean of four places on the arc. EllipticArcCore::Moments has the exact
+// Callers know the area as if it lay at the mean of four points on the arc. EllipticArcCore::Moments has the exact
 // moments.
 HRESULT EllipticArc::ChordAreaMoments(double* xMoment, double* yMoment, double* area) {
     const HRESULT result = SegmentObject::ChordAreaMoments(xMoment, yMoment, area);
     if (Failed(result) || *area == 0 || core_.IsFull()) return result;
     WKSPoint sum{0, 0};
-    for (const double ratio : {0.0, 0.33, 0.66, 1.0}) sum = sum + PlaceAt(ratio).point;
+    for (const double ratio : {0.0, 0.33, 0.66, 1.0}) sum = sum + PositionAt(ratio).point;
     *xMoment = *area * sum.x / 4;
     *yMoment = *area * sum.y / 4;
     return S_OK;
@@ -107,9 +107,9 @@ HRESULT EllipticArc::Densify(int32_t maxCount, double maxDeviation, int32_t* cou
     return SegmentObject::Densify(core_.IsPoint() ? std::min(maxCount, 1) : maxCount, maxDeviation, count, lines);
 }
 
-std::vector<SegmentPlace> EllipticArc::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
-    if (HasValue(fineness.maxDeviation)) return PlacesWithin(core_, fineness.maxDeviation, fineness.mostLines);
-    return core_.IsLine() ? PlacesWithin(core_, tolerances.XYInForceOr(0), fineness.mostLines)
+std::vector<SegmentPosition> EllipticArc::Follow(const Fineness& fineness, const Tolerances& tolerances) const {
+    if (HasValue(fineness.maxDeviation)) return PointsWithin(core_, fineness.maxDeviation, fineness.mostLines);
+    return core_.IsLine() ? PointsWithin(core_, tolerances.XYInForceOr(0), fineness.mostLines)
                           : SegmentObject::Follow(fineness, tolerances);
 }
 
@@ -132,7 +132,7 @@ HRESULT EllipticArc::ParameterToLengthRatio(double angle, double* ratio) {
     const double tolerance = Scope().xy;
     const bool isAtStart = tolerance >= std::abs(WrapAngle(angle - core_.AngleAt(0))) * core_.ellipse.semiMajor;
     if (isAtStart || tolerance >= core_.Length()) return Give(ratio, 0.0);
-    return Give(ratio, core_.RatioAt(core_.Reach(core_.OnWay(angle), Extension::CurveAtEnd)));
+    return Give(ratio, core_.RatioAt(core_.Reach(core_.OnWay(angle), ExtendCurveAtEnd)));
 }
 
 // ITopologicalSegment2
@@ -142,9 +142,9 @@ HRESULT EllipticArc::QueryYAtX(const WKSPoint* point, double* y) {
     return core_.IsEmpty() ? Report<ITopologicalSegment>(kEmptyGeometry) : Give(y, core_.YAtX(*point, Scope()));
 }
 
-// A line may pass a place twice, so that the ends of another one do not tell where to cut it.
+// A line may pass a point twice, so that the ends of another one do not tell where to cut it.
 HRESULT EllipticArc::MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                                    int32_t* overlapCase) {
+                                    OverlapCase* overlapCase) {
     if (core_.IsLine() && Query<IEllipticArc>(other)) return E_NOTIMPL;
     return SegmentObject::MergeCollinear(other, attributeSource, pieces, overlapCase);
 }

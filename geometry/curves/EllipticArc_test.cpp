@@ -156,7 +156,7 @@ TEST(EllipticArc, AnglesComeBackAsTheyWerePut) {
     }
 }
 
-// A point that is filled becomes aware of what the arc is aware of; a new one has a place and no more.
+// A point that is filled becomes aware of what the arc is aware of; a new one has a position and no more.
 TEST(EllipticArc, CentersAndTheirAwareness) {
     const auto arc = Create<EllipticArc>();
     ASSERT_EQ(arc->PutCoordsByAngle(VARIANT_TRUE, At(3, 4).Get(), 0, 1, 0, 2, 0.5), S_OK);
@@ -258,7 +258,7 @@ TEST(EllipticArc, Transformations) {
     circle->Scale(origin.Get(), 1, 0.5);
     const EllipticArcCore flat = ArcOfEllipse(kLying, 0, 2 * pi);
     EXPECT_NEAR(circle->Core().ellipse.ratio, 0.5, 1e-14);
-    EXPECT_LE(flat.Nearest(circle->Core().PointAt(0.3), Extension::None, {}).distance, 1e-14);
+    EXPECT_LE(flat.Nearest(circle->Core().PointAt(0.3), ExtendNowhere, {}).distance, 1e-14);
     const auto arc = Quarter();
     arc->Scale(origin.Get(), 1, -1);
     ExpectArc(*arc, ArcOfEllipse(kLying, 0, -pi / 2), "mirrored");
@@ -269,7 +269,7 @@ TEST(EllipticArc, Transformations) {
     const WKSPoint middle = sheared->Core().PointAt(0.5);
     sheared->Scale(origin.Get(), 2, 1);
     EXPECT_FALSE(sheared->Core().IsLine());
-    EXPECT_LE(sheared->Core().Nearest({2 * middle.x, middle.y}, Extension::None, {}).distance, 1e-12);
+    EXPECT_LE(sheared->Core().Nearest({2 * middle.x, middle.y}, ExtendNowhere, {}).distance, 1e-12);
 }
 
 TEST(EllipticArc, Pieces) {

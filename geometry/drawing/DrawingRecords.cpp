@@ -192,7 +192,7 @@ PolycurveData BegunMidSide(const PolycurveView& view, const Tolerances& toleranc
         std::visit(
             [&](const auto& first) {
                 const double half = first.ParameterAt(0.5);
-                const SegmentPlace start{0, first.from}, middle{half, first.PointAt(half)}, end{1, first.to};
+                const SegmentPosition start{0, first.from}, middle{half, first.PointAt(half)}, end{1, first.to};
                 data.StartPart();
                 data.Add(middle.point);
                 data.AddCurve(first.Stretch(middle, end));

@@ -14,7 +14,7 @@ struct SegmentValue {
     SegmentAttributeBlock attributes;
 };
 
-struct VertexPlace {
+struct VertexLocation {
     int32_t part, vertex;  // within the part
 };
 
@@ -31,7 +31,7 @@ public:
     virtual bool HandsOutCopies() = 0;
 
     virtual int32_t VertexCount() = 0;
-    virtual VertexPlace PlaceOfVertex(int32_t i) = 0;
+    virtual VertexLocation LocateVertex(int32_t i) = 0;
     virtual void ShowVertexIn(int32_t i, IPoint& point) = 0;
     virtual VertexRecord ValueOfVertex(int32_t i) = 0;
     // The first and the last vertex of a ring are one. Caches of the geometry go.

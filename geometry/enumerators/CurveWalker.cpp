@@ -7,7 +7,7 @@
 #include "geometry/paths/PathBase.h"
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/ClassIds.h"
 
@@ -110,9 +110,9 @@ public:
             if (!hasSegment_) return PrepareResult(point, reference_.Get(), awareness_);
             const Tolerances tolerances = CurrentTolerances();
             const double ratio = segmentLength_ > 0 ? distanceInSegment_ / segmentLength_ : 0;
-            const WKSPoint place =
+            const WKSPoint position =
                 std::visit([&](const auto& core) { return PointAtRatio(core, ratio); }, value_.shape);
-            return PutResult(point, place, reference_.Get(),
+            return PutResult(point, position, reference_.Get(),
                              Interpolate(value_.attributes, ratio, awareness_, tolerances));
         });
     }

@@ -11,7 +11,7 @@ namespace ZEPH {
 
 ComPtr<IEnumCurve> WalkAlong(CurveSource& source);
 
-// How near to a vertex a place counts as the vertex: the tolerance of the reference, else what rounding leaves of the
+// How near to a vertex a point counts as the vertex: the tolerance of the reference, else what rounding leaves of the
 // length.
 double WalkTolerance(ISpatialReference* reference, double length);
 

@@ -1,6 +1,6 @@
 // The enumerators over the segments of paths, polylines and polygons.
 //
-// They follow the geometry through its changes, as far as the place where they stand still exists. Where a geometry has
+// They follow the geometry through its changes, as far as the point where they stand still exists. Where a geometry has
 // no segment objects, the one just handed out is overwritten by the next step.
 
 #pragma once

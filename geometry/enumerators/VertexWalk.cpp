@@ -18,8 +18,8 @@ public:
     explicit VertexWalk(CurveSource& source) : source_(source), owner_(source.Geometry()) {}
 
     int32_t Count() const { return source_.VertexCount(); }
-    int32_t PartAt(int32_t i) const { return source_.PlaceOfVertex(i).part; }
-    int32_t IndexAt(int32_t i) const { return source_.PlaceOfVertex(i).vertex; }
+    int32_t PartAt(int32_t i) const { return source_.LocateVertex(i).part; }
+    int32_t IndexAt(int32_t i) const { return source_.LocateVertex(i).vertex; }
     ComPtr<IPoint> PointAt(int32_t i) {
         auto point = Create<Point>();
         source_.ShowVertexIn(i, *point);
@@ -34,12 +34,12 @@ public:
         if (!point || !part || !vertex) return E_POINTER;
         return AtBoundary([&] {
             const bool moved = Skip(1) == S_OK && IsOnElement();
-            const VertexPlace place = moved ? source_.PlaceOfVertex(Current()) : VertexPlace{-1, -1};
+            const VertexLocation position = moved ? source_.LocateVertex(Current()) : VertexLocation{-1, -1};
             const VertexRecord value =
                 moved ? source_.ValueOfVertex(Current()) : VertexRecord{kNoValue, kNoValue, kNoValue, kNoValue, 0};
             *point = {value.x, value.y};
-            *part = place.part;
-            *vertex = place.vertex;
+            *part = position.part;
+            *vertex = position.vertex;
             return moved ? S_OK : S_FALSE;
         });
     }

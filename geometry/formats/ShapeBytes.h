@@ -72,7 +72,7 @@ private:
     bool swapped_ = false, good_ = true;
 };
 
-// The attributes that follow the place of a single point. The record is aware of those that were there.
+// The attributes that follow the position of a single point. The record is aware of those that were there.
 inline VertexAttributeRecord TakeAttributes(ByteReader& reader, uint32_t attributes) {
     VertexAttributeRecord record;
     for (const VertexAttributeType type : {kVertexZ, kVertexM, kVertexID}) {

@@ -132,7 +132,7 @@ std::string ToText(const ComPtr<Geometry>& object) {
     } else if (Multipoint* const points = Own<Multipoint>(geometry)) {
         data.attributes = points->Awareness();
         const VertexArrays& vertices = points->Points().Vertices();
-        for (size_t i = 0; i < vertices.Count(); ++i) data.Add(vertices.Place(i), vertices.AttributesAt(i));
+        for (size_t i = 0; i < vertices.Count(); ++i) data.Add(vertices.Position(i), vertices.AttributesAt(i));
     } else {
         data = CopyOf(ViewOf(*geometry));
         data.PutAttributes(AttributeAwareness(geometry.Get()) & kAllVertexAttributes);

@@ -25,33 +25,33 @@ static void PutEach(ByteWriter& writer, size_t count, PutOne&& putOne) {
     writer = own;
 }
 
-static bool LacksCoordinate(const WKSPoint& place) { return std::isunordered(place.x, place.y); }
+static bool LacksCoordinate(const WKSPoint& position) { return std::isunordered(position.x, position.y); }
 
-// All empty places look alike.
-static void PutPlace(ByteWriter& writer, const WKSPoint& place) {
-    if (LacksCoordinate(place)) [[unlikely]]
+// All empty points look alike.
+static void PutPosition(ByteWriter& writer, const WKSPoint& position) {
+    if (LacksCoordinate(position)) [[unlikely]]
         writer.Put(kEmptyPoint);
-    else writer.Put(place);
+    else writer.Put(position);
 }
 
 // The values of all vertices: `none` for those that have none, and for the empty ones.
 template <class T, class Convert>
-static void PutColumn(ByteWriter& writer, std::span<const T> values, T none, std::span<const WKSPoint> places,
+static void PutColumn(ByteWriter& writer, std::span<const T> values, T none, std::span<const WKSPoint> positions,
                       bool someAreEmpty, Convert&& convert) {
-    PutEach(writer, places.size(), [=](ByteWriter& own, size_t i) {
-        const bool isHidden = values.empty() || (someAreEmpty && LacksCoordinate(places[i]));
+    PutEach(writer, positions.size(), [=](ByteWriter& own, size_t i) {
+        const bool isHidden = values.empty() || (someAreEmpty && LacksCoordinate(positions[i]));
         own.Put(convert(isHidden ? none : values[i]));
     });
 }
 
 ShapeSections PutVertices(ByteWriter& writer, const VertexArrays& vertices, uint32_t attributes,
                           const EnvelopeAttributeBlock& ranges, uint32_t exportFlags) {
-    const std::span<const WKSPoint> places = vertices.places;
-    bool someAreEmpty = false;  // if not, the other sections need not look at the places again
-    PutEach(writer, places.size(), [places, &someAreEmpty](ByteWriter& own, size_t i) {
-        if (LacksCoordinate(places[i])) [[unlikely]]
+    const std::span<const WKSPoint> positions = vertices.positions;
+    bool someAreEmpty = false;  // if not, the other sections need not look at the points again
+    PutEach(writer, positions.size(), [positions, &someAreEmpty](ByteWriter& own, size_t i) {
+        if (LacksCoordinate(positions[i])) [[unlikely]]
             someAreEmpty = true;
-        PutPlace(own, places[i]);
+        PutPosition(own, positions[i]);
     });
 
     ShapeSections sections;
@@ -60,21 +60,21 @@ ShapeSections PutVertices(ByteWriter& writer, const VertexArrays& vertices, uint
         if (!(attributes & type)) continue;
         sections.Begin(type, writer);
         if (type == kVertexID) {
-            PutColumn<int32_t>(writer, vertices.ids, 0, places, someAreEmpty, std::identity());
+            PutColumn<int32_t>(writer, vertices.ids, 0, positions, someAreEmpty, std::identity());
         } else {
             writer.Put(toShapeValue(ValueOf(ranges.low, type)));
             writer.Put(toShapeValue(ValueOf(ranges.high, type)));
             const std::vector<double>& values = type == kVertexZ ? vertices.zs : vertices.ms;
-            PutColumn<double>(writer, values, kNoValue, places, someAreEmpty, toShapeValue);
+            PutColumn<double>(writer, values, kNoValue, positions, someAreEmpty, toShapeValue);
         }
     }
     return sections;
 }
 
 void PutWkbPoints(ByteWriter& writer, const VertexArrays& vertices) {
-    PutEach(writer, vertices.Count(), [places = vertices.places.data()](ByteWriter& own, size_t i) {
+    PutEach(writer, vertices.Count(), [positions = vertices.positions.data()](ByteWriter& own, size_t i) {
         PutWkbHead(own, WkbType::Point);
-        PutPlace(own, places[i]);
+        PutPosition(own, positions[i]);
     });
 }
 
@@ -129,7 +129,7 @@ std::optional<VertexArrays> TakeWkbPoints(const uint8_t* records, size_t count) 
     };
     VertexArrays vertices;
     while (vertices.Count() < count) {
-        if (!GrowTo(vertices.places, RoomForAnnounced(count, vertices.Count()), takeRecords)) return std::nullopt;
+        if (!GrowTo(vertices.positions, RoomForAnnounced(count, vertices.Count()), takeRecords)) return std::nullopt;
     }
     return vertices;
 }

@@ -1,4 +1,4 @@
-// Many vertices as bytes. In shape buffers all geometries have the same sections: places, the range and the values of
+// Many vertices as bytes. In shape buffers all geometries have the same sections: points, the range and the values of
 // heights, the same of measures, and IDs.
 
 #pragma once

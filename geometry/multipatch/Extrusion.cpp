@@ -37,9 +37,9 @@ void MultiPatch::BuildPrism(const ExtrusionSettings& settings, IGeometry& geomet
     const bool keepsMs = attributes & kVertexM && !view.ms.empty(),
                keepsIDs = attributes & kVertexID && !view.ids.empty();
     const auto add = [&](size_t i, bool isTop) {
-        const WKSPoint& place = view.points[i];
+        const WKSPoint& position = view.points[i];
         const double z = view.zs.empty() ? kNoValue : view.zs[i];
-        vertices.places.push_back(isTop ? place + settings.shift : place);
+        vertices.positions.push_back(isTop ? position + settings.shift : position);
         vertices.zs.push_back(isTop ? settings.TopAt(z) : settings.BaseAt(z));
         if (keepsMs) vertices.ms.push_back(view.ms[i]);
         if (keepsIDs) vertices.ids.push_back(view.ids[i]);

@@ -41,7 +41,7 @@ HRESULT LinePolygonHelper::TriangulateToMultiPatch(IPolygon* polygon, IMultiPatc
         VertexArrays vertices;
         for (const auto& [corners] : triangles) {
             for (const WKSPointZ& corner : corners) {
-                vertices.places.push_back({corner.x, corner.y});
+                vertices.positions.push_back({corner.x, corner.y});
                 vertices.zs.push_back(corner.z);
             }
         }

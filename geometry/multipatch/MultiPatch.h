@@ -85,7 +85,7 @@ public:
 
     // What the layers ask for
     void PointsChange();
-    void PlacesChange() { PointsChange(); }
+    void PositionsChange() { PointsChange(); }
     void AttributesChange() { PointsChange(); }
     ElementRange RangeOfPoints(int32_t index, int32_t removeCount) const;
     void PutPoints(ElementRange range, VertexArrays points);
@@ -285,7 +285,7 @@ public:
     HRESULT GetPartType(int32_t part, MultiPatchPartType* type) override;
     HRESULT GetPartPriority(int32_t part, int32_t* priority) override;
     HRESULT GetPartMaterial(int32_t part, int32_t* material) override;
-    HRESULT QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* place) override;
+    HRESULT QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* position) override;
     HRESULT GetPartVertexM(int32_t part, int32_t vertex, double* m) override;
     HRESULT QueryPartNormal(int32_t part, int32_t vertex, IVector3D* normal) override;
     HRESULT GetPartTextureCoordinateCount(int32_t part, int32_t* count) override;

@@ -13,13 +13,13 @@ HRESULT MultiPatch::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
     if (!size || !buffer) return E_POINTER;
     if (store_.Count() == 0) return Give(size, 0u);
     return Done([&] {
-        const std::vector<WKSPoint>& places = Vertices().places;
+        const std::vector<WKSPoint>& positions = Vertices().positions;
         Records records;
         for (size_t part = 0; part < columns_.PartCount(); ++part) {
             const auto [first, count] = VerticesOfPart(part);
             if (!IsRing(columns_.Kind(part))) {
                 ForEachTriangle(columns_.Kind(part), first, count, [&](size_t a, size_t b, size_t c) {
-                    const WKSPoint corners[] = {places[a], places[b], places[c]};
+                    const WKSPoint corners[] = {positions[a], positions[b], positions[c]};
                     records.PutCounted(Records::Kind::ClosedRun, OnDevice(display, corners));
                 });
                 continue;
@@ -28,8 +28,8 @@ HRESULT MultiPatch::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
             const size_t last = part + columns_.FollowerCount(part);
             for (; part <= last; ++part) {
                 const ElementRange own = VerticesOfPart(part);
-                auto ring = OnDevice(display, std::span(places).subspan(own.first, own.count));
-                const bool isOpen = own.count > 0 && places[own.first] != places[own.first + own.count - 1];
+                auto ring = OnDevice(display, std::span(positions).subspan(own.first, own.count));
+                const bool isOpen = own.count > 0 && positions[own.first] != positions[own.first + own.count - 1];
                 if (isOpen) ring.push_back(ring.front());
                 rings.push_back(std::move(ring));
             }
@@ -47,7 +47,7 @@ HRESULT MultiPatch::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, u
     return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
         const WKSEnvelope extent = store_.Extent();
         if (ZEPH::IsEmpty(extent) || (clip && !Intersects(*clip, extent))) return nullptr;
-        const std::vector<WKSPoint>& places = Vertices().places;
+        const std::vector<WKSPoint>& positions = Vertices().positions;
         std::vector<PolycurveData> faces;
         for (size_t part = 0; part < columns_.PartCount(); ++part) {
             PolycurveData face{.areas = true};
@@ -57,15 +57,15 @@ HRESULT MultiPatch::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, u
                 const auto [first, count] = VerticesOfPart(part);
                 if (IsRing(kind)) {
                     face.StartPart();
-                    for (size_t i = first; i < first + count; ++i) face.Add(places[i]);
+                    for (size_t i = first; i < first + count; ++i) face.Add(positions[i]);
                     continue;
                 }
                 ForEachTriangle(kind, first, count, [&](size_t a, size_t b, size_t c) {
                     // Plain lists may hold their triangles in any orientation.
                     const bool turns = kind == MultiPatchPartType::Triangles;
-                    if (turns && Orientation(places[a], places[b], places[c]) < 0) std::swap(b, c);
+                    if (turns && Orientation(positions[a], positions[b], positions[c]) < 0) std::swap(b, c);
                     face.StartPart();
-                    for (const size_t i : {a, b, c}) face.Add(places[i]);
+                    for (const size_t i : {a, b, c}) face.Add(positions[i]);
                 });
             }
             part = last;

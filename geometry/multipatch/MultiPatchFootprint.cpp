@@ -53,7 +53,7 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
     std::vector<PolycurveData> areas;
     const VertexArrays& vertices = surface.Vertices();
     const PatchColumns& columns = surface.Columns();
-    const auto place = [&](size_t vertex) { return flatten(vertices.PlaceZ(vertex)); };
+    const auto position = [&](size_t vertex) { return flatten(vertices.PositionZ(vertex)); };
     std::vector<FlatTriangles> sheets;  // of a part each
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
@@ -62,7 +62,7 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
         if (!IsRing(kind)) {
             FlatTriangles& sheet = sheets.emplace_back();
             ForEachTriangle(kind, first, end - first, [&](size_t i, size_t j, size_t k) {
-                const WKSPoint a = place(i), b = place(j), c = place(k);
+                const WKSPoint a = position(i), b = position(j), c = position(k);
                 if (Orientation(a, b, c) != 0) sheet.push_back({{{a.x, a.y, 0}, {b.x, b.y, 0}, {c.x, c.y, 0}}});
             });
             continue;
@@ -73,7 +73,7 @@ static std::vector<PolycurveData> CoveredAreas(MultiPatch& surface, Flatten&& fl
             const size_t from = columns.Start(part, 0), to = columns.Start(part + 1, vertices.Count());
             if (to - from < 3) continue;
             face.StartPart();
-            for (size_t i = from; i < to; ++i) face.Add(place(i));
+            for (size_t i = from; i < to; ++i) face.Add(position(i));
             face.ClosePart();
         }
         part = last;
@@ -257,7 +257,7 @@ HRESULT MultiPatch::ProjectToPlane(IPoint* origin, IVector3D* xAxis, IVector3D* 
         if (!(tolerances.xy >= std::abs(Dot(x, z)))) return Report<ITransform3D>(kUnsuitableParameters);
         const auto flatten = [&](const WKSPointZ& p) { return WKSPoint{Dot(p - o, x), Dot(p - o, y)}; };
         std::vector<WKSPoint> shadows;
-        for (size_t i = 0; i < store_.Count(); ++i) shadows.push_back(flatten(Vertices().PlaceZ(i)));
+        for (size_t i = 0; i < store_.Count(); ++i) shadows.push_back(flatten(Vertices().PositionZ(i)));
         *projected =
             ComPtr<IGeometry>(AreaBelow(*this, CoveredAreas(*this, flatten), EnvelopeOf(shadows))->This()).Detach();
         return S_OK;

@@ -131,7 +131,7 @@ std::vector<uint8_t> MultiPatch::Export(uint32_t flags, const MaterialBlock& mat
     buffer.Put(static_cast<int32_t>(count));
     buffer.PutMany(parts.starts);
     buffer.PutMany(parts.words);
-    buffer.PutMany(vertices.places);
+    buffer.PutMany(vertices.positions);
     const auto putRange = [&](double low, double high) {
         buffer.Put(ToShapeValue(low, flags));
         buffer.Put(ToShapeValue(high, flags));
@@ -310,7 +310,7 @@ static ImportedSurface TakeSurface(std::span<const uint8_t> bytes, ByteReader& r
     const auto parts = static_cast<size_t>(partCount), count = static_cast<size_t>(vertexCount);
     columns.starts = TakeMany<int32_t>(reader, parts);
     columns.words = TakeMany<uint32_t>(reader, parts);
-    surface.vertices.places = TakeMany<WKSPoint>(reader, count);
+    surface.vertices.positions = TakeMany<WKSPoint>(reader, count);
     reader.Skip(2 * sizeof(double));  // the range of heights
     surface.vertices.zs = TakeMany<double>(reader, count);
     for (double& z : surface.vertices.zs) z = FromShapeValue(z);

@@ -47,9 +47,9 @@ std::optional<size_t> MultiPatch::VertexIn(int32_t part, int32_t vertex) const {
     return isThere ? std::optional(static_cast<size_t>(index)) : std::nullopt;
 }
 
-HRESULT MultiPatch::QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* place) {
+HRESULT MultiPatch::QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* position) {
     const auto i = VertexIn(part, vertex);
-    return AtBoundary([&] { return Give(place, i ? Vertices().PlaceZ(*i) : WKSPointZ{}); });
+    return AtBoundary([&] { return Give(position, i ? Vertices().PositionZ(*i) : WKSPointZ{}); });
 }
 HRESULT MultiPatch::GetPartVertexM(int32_t part, int32_t vertex, double* m) {
     const auto i = VertexIn(part, vertex);

@@ -23,7 +23,7 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
     }
     triangles.reserve(likely);
     const auto add = [&](size_t a, size_t b, size_t c) {
-        triangles.push_back({{vertices.PlaceZ(a), vertices.PlaceZ(b), vertices.PlaceZ(c)}});
+        triangles.push_back({{vertices.PositionZ(a), vertices.PositionZ(b), vertices.PositionZ(c)}});
     };
     for (size_t part = 0; part < columns_.PartCount(); ++part) {
         const auto [first, count] = VerticesOfPart(part);
@@ -41,7 +41,7 @@ std::span<const TriangleZ> MultiPatch::Triangles() {
                 const size_t end = columns_.Start(part + followers + 1, vertices.Count());
                 const std::vector<double> none(vertices.zs.empty() ? end - first : 0, kNoValue);
                 tessellation::Triangulate(
-                    {.points = std::span(vertices.places).subspan(first, end - first),
+                    {.points = std::span(vertices.positions).subspan(first, end - first),
                      .zs = vertices.zs.empty() ? std::span(none) : std::span(vertices.zs).subspan(first, end - first),
                      .starts = starts},
                     triangles);
@@ -80,11 +80,11 @@ HRESULT MultiPatch::QueryTriangles(int32_t* triangleCount, TriangleZ** triangles
 
 // IArea3D, IVolume
 
-static void PutPlaceZ(IPoint& point, const WKSPointZ& place, ISpatialReference* reference) {
+static void PutPositionZ(IPoint& point, const WKSPointZ& position, ISpatialReference* reference) {
     Check(point.SetEmpty());
     Check(point.PutSpatialReference(reference));
     Check(RequiredInterface<IZAware>(&point)->PutZAware(VARIANT_TRUE));
-    if (!ZEPH::IsEmpty(place)) PutPositionZ(point, place);
+    if (!ZEPH::IsEmpty(position)) PutPositionZ(point, position);
 }
 
 HRESULT MultiPatch::GetArea3D(double* area) {
@@ -93,12 +93,12 @@ HRESULT MultiPatch::GetArea3D(double* area) {
 HRESULT MultiPatch::GetCentroid3D(IPoint** centroid) {
     return GiveMade(centroid, [&] {
         auto made = NewPoint();
-        PutPlaceZ(*made, Centroid(Triangles()), reference_.Get());
+        PutPositionZ(*made, Centroid(Triangles()), reference_.Get());
         return made;
     });
 }
 HRESULT MultiPatch::QueryCentroid3D(IPoint* centroid) {
-    return !centroid ? E_POINTER : Done([&] { PutPlaceZ(*centroid, Centroid(Triangles()), reference_.Get()); });
+    return !centroid ? E_POINTER : Done([&] { PutPositionZ(*centroid, Centroid(Triangles()), reference_.Get()); });
 }
 // On the roof, over the label point of the footprint.
 HRESULT MultiPatch::GetLabelPoint3D(IPoint** labelPoint) {
@@ -135,9 +135,9 @@ HRESULT MultiPatch::NearestTo(IPoint* query, bool inSpace, IPoint* nearest) {
         const ToleranceScope tolerances(This(), kVertexZ);
         const auto found = inSpace ? NearestOn(Tree(), from) : NearestBelow(Tree(), {from.x, from.y});
         if (!found) return S_OK;
-        const WKSPointZ& place = found->onSecond;
-        Check(nearest->PutCoords(place.x, place.y));
-        if (inSpace) Check(nearest->PutZ(place.z));
+        const WKSPointZ& position = found->onSecond;
+        Check(nearest->PutCoords(position.x, position.y));
+        if (inSpace) Check(nearest->PutZ(position.z));
         return S_OK;
     });
 }
@@ -162,15 +162,15 @@ HRESULT MultiPatch::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoi
         if (hitPart == HitVertex) {
             const VertexArrays& vertices = Vertices();
             const auto seen = NearestInSight(line, maxAngle, tolerances.xy, vertices.Count(),
-                                             [&](size_t i) { return vertices.PlaceZ(i); });
+                                             [&](size_t i) { return vertices.PositionZ(i); });
             if (!seen) return S_FALSE;
             const size_t part = columns_.PartOfVertex(seen->index);
-            return answers.TellOfRay(seen->place, seen->aside, static_cast<int32_t>(part),
+            return answers.TellOfRay(seen->position, seen->aside, static_cast<int32_t>(part),
                                      static_cast<int32_t>(seen->index) - columns_.starts[part]);
         }
         if (hitPart != HitSurface) return S_FALSE;
         const auto seen = SeeSurface(line, maxAngle, Tree(), tolerances);
-        return seen ? answers.TellOfRay(seen->place, seen->aside, 0, 0) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, 0) : S_FALSE;
     });
 }
 

@@ -18,7 +18,7 @@ static VertexArrays SliceOf(const VertexArrays& vertices, ElementRange range) {
         return std::remove_cvref_t<decltype(column)>(first, first + static_cast<std::ptrdiff_t>(range.count));
     };
     VertexArrays some;
-    some.places = slice(vertices.places);
+    some.positions = slice(vertices.positions);
     some.zs = slice(vertices.zs);
     some.ms = slice(vertices.ms);
     some.ids = slice(vertices.ids);
@@ -210,8 +210,8 @@ HRESULT MultiPatch::GetGeometry(int32_t index, IGeometry** geometry) {
 }
 HRESULT MultiPatch::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     return !geometry ? E_POINTER : Done([&] {
-        const size_t place = std::min(PlaceToAdd(before, after, INT32_MAX), columns_.PartCount());
-        ReplaceParts(static_cast<int32_t>(place), 0, {ComPtr<IGeometry>(geometry)});
+        const size_t position = std::min(PositionToAdd(before, after, INT32_MAX), columns_.PartCount());
+        ReplaceParts(static_cast<int32_t>(position), 0, {ComPtr<IGeometry>(geometry)});
     });
 }
 // Without an array the parts are only made.

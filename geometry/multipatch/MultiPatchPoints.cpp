@@ -43,10 +43,10 @@ HRESULT MultiPatch::GetPoint(int32_t index, IPoint** point) {
 // After the last point of a part the new one still belongs to it.
 HRESULT MultiPatch::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
     return !point ? E_POINTER : Done([&] {
-        const size_t place = std::min(PlaceToAdd(before, after, INT32_MAX), store_.Count());
-        const bool isAfter = !Arguments::IsGiven(before) && place > 0;
+        const size_t position = std::min(PositionToAdd(before, after, INT32_MAX), store_.Count());
+        const bool isAfter = !Arguments::IsGiven(before) && position > 0;
         const ComPtr<IPoint> added(point);
-        PutPointsInto(columns_.PartOfVertex(isAfter ? place - 1 : place), {place, 0}, VerticesOf({&added, 1}));
+        PutPointsInto(columns_.PartOfVertex(isAfter ? position - 1 : position), {position, 0}, VerticesOf({&added, 1}));
     });
 }
 
@@ -58,7 +58,7 @@ HRESULT MultiPatch::ChangeVertex(int32_t index, Edit&& edit, Follow&& follow) {
         const auto [first, count] = VerticesOfPart(part);
         const size_t last = first + count - 1;
         const bool isRingEnd = IsRing(columns_.Kind(part)) && (i == first || i == last);
-        const bool isClosed = Vertices().Place(first) == Vertices().Place(last);
+        const bool isClosed = Vertices().Position(first) == Vertices().Position(last);
         HRESULT result = S_OK;
         KeepingParts([&] {
             result = edit(index);
@@ -163,8 +163,8 @@ public:
     }
 
     // NaN keeps the coordinate.
-    HRESULT PutX(double x) override { return PutPlace(x, kNoValue); }
-    HRESULT PutY(double y) override { return PutPlace(kNoValue, y); }
+    HRESULT PutX(double x) override { return PutPosition(x, kNoValue); }
+    HRESULT PutY(double y) override { return PutPosition(kNoValue, y); }
     HRESULT PutZ(double z) override { return PutAttribute(kVertexZ, z); }
     HRESULT PutM(double m) override { return PutAttribute(kVertexM, m); }
     HRESULT PutID(int32_t id) override { return PutAttribute(kVertexID, id); }
@@ -175,7 +175,7 @@ public:
     }
 
 private:
-    HRESULT PutPlace(double x, double y) {
+    HRESULT PutPosition(double x, double y) {
         if (!IsOnElement()) return Report<IEnumVertex>(kIndexOutOfRange);
         return AtBoundary([&] {
             const auto point = PointAt(Current());

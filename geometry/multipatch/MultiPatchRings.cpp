@@ -30,7 +30,7 @@ size_t MultiPatch::IndexOfRing(IRing& ring) {
         const ElementRange own = VerticesOfPart(part);
         if (!IsRing(columns_.Kind(part)) || own.count != wanted.Count()) continue;
         size_t same = 0;
-        while (same < own.count && Vertices().PlaceZ(own.first + same) == wanted.PlaceZ(same)) ++same;
+        while (same < own.count && Vertices().PositionZ(own.first + same) == wanted.PositionZ(same)) ++same;
         if (same == own.count) return part;
     }
     throw FailedCall{Report<IMultiPatch>(kPartNotFound)};

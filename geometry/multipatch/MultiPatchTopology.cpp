@@ -17,7 +17,7 @@ static std::vector<size_t> OpenRings(MultiPatch& surface) {
     const PatchColumns& columns = surface.Columns();
     for (size_t part = 0; part < columns.PartCount(); ++part) {
         const size_t first = columns.Start(part, 0), end = columns.Start(part + 1, vertices.Count());
-        if (IsRing(columns.Kind(part)) && end > first && vertices.PlaceZ(first) != vertices.PlaceZ(end - 1)) {
+        if (IsRing(columns.Kind(part)) && end > first && vertices.PositionZ(first) != vertices.PositionZ(end - 1)) {
             open.push_back(part);
         }
     }
@@ -79,9 +79,10 @@ HRESULT MultiPatch::ConvexHull(IGeometry** hull) {
         const VertexArrays& vertices = Vertices();
         if (vertices.Count() == 0) return S_OK;
         const ToleranceScope tolerances(This());
-        std::vector<WKSPoint> places = vertices.places;
-        std::vector<int32_t> order(places.size());
-        const size_t count = ZEPH::ConvexHull(places, order, std::sqrt(8.0) * (tolerances.xy > 0 ? tolerances.xy : 0));
+        std::vector<WKSPoint> positions = vertices.positions;
+        std::vector<int32_t> order(positions.size());
+        const size_t count =
+            ZEPH::ConvexHull(positions, order, std::sqrt(8.0) * (tolerances.xy > 0 ? tolerances.xy : 0));
         if (count < 2) {
             *hull = ComPtr<IGeometry>(store_.CopyOf(count == 0 ? 0 : static_cast<size_t>(order[0]))->This()).Detach();
             return S_OK;
@@ -89,7 +90,7 @@ HRESULT MultiPatch::ConvexHull(IGeometry** hull) {
         PolycurveData data{.attributes = Awareness(), .areas = count > 2};
         data.StartPart();
         for (size_t i = 0; i < count; ++i) {
-            data.Add(places[i], vertices.AttributesAt(static_cast<size_t>(order[i])));
+            data.Add(positions[i], vertices.AttributesAt(static_cast<size_t>(order[i])));
         }
         if (data.areas) data.ClosePart();
         *hull = ComPtr<IGeometry>(NewPolycurve(std::move(data), reference_.Get())->This()).Detach();
@@ -115,16 +116,16 @@ static std::vector<VertexNormal> ComputedNormals(MultiPatch& surface) {
         const MultiPatchPartType kind = columns.Kind(part);
         if (!IsRing(kind)) {
             ForEachTriangle(kind, first, end - first, [&](size_t a, size_t b, size_t c) {
-                const WKSPointZ p = vertices.PlaceZ(a);
-                const WKSPointZ normal = Cross(vertices.PlaceZ(b) - p, vertices.PlaceZ(c) - p);
+                const WKSPointZ p = vertices.PositionZ(a);
+                const WKSPointZ normal = Cross(vertices.PositionZ(b) - p, vertices.PositionZ(c) - p);
                 for (const size_t vertex : {a, b, c}) put(vertex, normal);
             });
             continue;
         }
         WKSPointZ sum{};
         for (size_t i = first + 2; i < end; ++i) {
-            const WKSPointZ p = vertices.PlaceZ(first);
-            sum = sum + Cross(vertices.PlaceZ(i - 1) - p, vertices.PlaceZ(i) - p);
+            const WKSPointZ p = vertices.PositionZ(first);
+            sum = sum + Cross(vertices.PositionZ(i - 1) - p, vertices.PositionZ(i) - p);
         }
         // Outer rings turn clockwise when seen from outside.
         for (size_t i = first; i < end; ++i) put(i, kind == MultiPatchPartType::InnerRing ? sum : -1 * sum);

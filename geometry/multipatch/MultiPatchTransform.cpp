@@ -38,7 +38,7 @@ HRESULT MultiPatch::Move3D(double dx, double dy, double dz) {
     return Done([&] {
         auto footprint = std::move(footprint_);
         store_.Edit([&](VertexArrays& vertices) {
-            for (WKSPoint& place : vertices.places) place = place + WKSPoint{dx, dy};
+            for (WKSPoint& position : vertices.positions) position = position + WKSPoint{dx, dy};
             for (double& z : vertices.zs) z += dz;
         });
         PointsChange();

@@ -32,11 +32,11 @@ struct TestPart {
 ComPtr<MultiPatch> SurfaceOf(const std::vector<TestPart>& parts, uint32_t awareness = kVertexZ) {
     VertexArrays vertices;
     PatchColumns columns;
-    for (const auto& [kind, places] : parts) {
+    for (const auto& [kind, positions] : parts) {
         columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
         columns.words.push_back(static_cast<uint32_t>(kind));
-        for (const WKSPointZ& p : places) {
-            vertices.places.push_back({p.x, p.y});
+        for (const WKSPointZ& p : positions) {
+            vertices.positions.push_back({p.x, p.y});
             vertices.zs.push_back(p.z);
         }
     }
@@ -153,8 +153,8 @@ TEST(MultiPatch, ExtrudesByItsOwnHeights) {
     const auto line = FromText("LINESTRING Z (0 0 1, 3 0 2)");
     EXPECT_EQ(body->ExtrudeByHeight(10, line.Get()), S_OK);
     EXPECT_EQ(StartsOf(*body), "0 / 4");
-    EXPECT_EQ(body->Vertices().PlaceZ(0), (WKSPointZ{0, 0, 11}));
-    EXPECT_EQ(body->Vertices().PlaceZ(3), (WKSPointZ{3, 0, 2}));
+    EXPECT_EQ(body->Vertices().PositionZ(0), (WKSPointZ{0, 0, 11}));
+    EXPECT_EQ(body->Vertices().PositionZ(3), (WKSPointZ{3, 0, 2}));
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("LINESTRING (0 0, 3 0)").Get()), GEOMETRY_E_NOT_Z_AWARE);
     EXPECT_EQ(body->ExtrudeByHeight(10, FromText("POINT Z (0 0 1)").Get()), GEOMETRY_E_WRONG_KIND);
 }
@@ -254,7 +254,7 @@ TEST(MultiPatch, PartsAreObjects) {
     walk->SetAt(0, 0);
     EXPECT_EQ(walk->PutX(-1), S_OK);
     EXPECT_EQ(surface->PutVertexAttributeAt(4, kVertexZ, 3), S_OK);
-    for (const int i : {0, 4}) EXPECT_EQ(surface->Vertices().PlaceZ(static_cast<size_t>(i)), (WKSPointZ{-1, 0, 3}));
+    for (const int i : {0, 4}) EXPECT_EQ(surface->Vertices().PositionZ(static_cast<size_t>(i)), (WKSPointZ{-1, 0, 3}));
     EXPECT_EQ(ToText(ring), "POLYGON Z ((-1 0 3, 0 4 1, 4 4 1, 4 0 1, -1 0 3))");
     surface->GetGeometry(0, again.Receive());
     EXPECT_EQ(again.Get(), ring.Get());

@@ -1,4 +1,4 @@
-// What a multipatch holds beside the places, heights, measures and IDs of its vertices: its parts, normals, texture
+// What a multipatch holds beside the points, heights, measures and IDs of its vertices: its parts, normals, texture
 // coordinates and materials, as one column each.
 
 #pragma once

@@ -85,7 +85,7 @@ SurfaceParts PartsOf(MultiPatch& surface) {
     for (size_t index = 0; index < columns.PartCount(); ++index) {
         const size_t first = columns.Start(index, 0), end = columns.Start(index + 1, surface.Vertices().Count());
         SurfacePart part{columns.Kind(index), {}};
-        for (size_t i = first; i < end; ++i) part.vertices.push_back(surface.Vertices().PlaceZ(i));
+        for (size_t i = first; i < end; ++i) part.vertices.push_back(surface.Vertices().PositionZ(i));
         if (ShowsFromAbove(part)) parts.push_back(std::move(part));
     }
     return parts;
@@ -288,7 +288,7 @@ HRESULT MultiPatch::ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeome
             columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
             columns.words.push_back(static_cast<uint32_t>(kind));
             for (const WKSPointZ& p : corners) {
-                vertices.places.push_back({p.x, p.y});
+                vertices.positions.push_back({p.x, p.y});
                 vertices.zs.push_back(p.z);
             }
         }

@@ -44,7 +44,7 @@ struct Slope final : PlainObject<Slope, ISurface, ISurfaceInterpolation, ISurfac
             columns.starts.push_back(static_cast<int32_t>(vertices.Count()));
             columns.words.push_back(static_cast<uint32_t>(MultiPatchPartType::TriangleStrip));
             for (const WKSPointZ& p : strip) {
-                vertices.places.push_back({p.x, p.y});
+                vertices.positions.push_back({p.x, p.y});
                 vertices.zs.push_back(p.x < 100 ? At(p.x) : kNoValue);
             }
         }

@@ -161,8 +161,8 @@ void PathBase::TakeFrom(IGeometry& source) {
         Check(points->PointCount(&pointCount));
         if (count == 0 && pointCount == 1) {
             const auto point = Create<Point>();
-            IPoint* const places[] = {point.Get()};
-            Check(points->QueryPoints(0, 1, places));
+            IPoint* const positions[] = {point.Get()};
+            Check(points->QueryPoints(0, 1, positions));
             data.Add(point->Position(), point->Attributes());
         }
     }

@@ -1,7 +1,7 @@
 // What paths and rings have in common: one run of segments. The segments themselves: SegmentStore.h.
 //
 //   PathBase.cpp         life, extent, comparison
-//   PathPlaces.cpp       ends, places along the path, in the plane and in space
+//   PathPositions.cpp       ends, points along the path, in the plane and in space
 //   PathPoints.cpp       the path as a list of points
 //   PathSegments.cpp     the path as a list of segments
 //   PathAttributes.cpp   heights, measures and IDs
@@ -21,7 +21,7 @@
 #include "geometry/base/VertexAwareness.h"
 #include "geometry/enumerators/CurveSource.h"
 #include "geometry/paths/SegmentStore.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/Automation.h"
 #include "zeph/Enumerators.h"
@@ -126,7 +126,7 @@ public:
     }
     bool HandsOutCopies() override { return false; }
     int32_t VertexCount() override { return static_cast<int32_t>(store_.PointCount()); }
-    VertexPlace PlaceOfVertex(int32_t i) override { return {0, i}; }
+    VertexLocation LocateVertex(int32_t i) override { return {0, i}; }
     void ShowVertexIn(int32_t i, IPoint& point) override { ShowVertex(static_cast<size_t>(i), point); }
     VertexRecord ValueOfVertex(int32_t i) override { return store_.VertexAt(static_cast<size_t>(i)); }
     void PutValueOfVertex(int32_t i, const VertexRecord& value) override;
@@ -319,7 +319,7 @@ private:
         return IsAwareOf(type) ? HasValidAttributes(type, valid) : this->Report<I>(NotAwareOf(type));
     }
     HRESULT RequireHeights() const;  // for work on all vertices in space
-    HRESULT CheckFor3D() const;      // for places along the path in space
+    HRESULT CheckFor3D() const;      // for points along the path in space
     HRESULT EmptyResult(IPoint* point) const;
     HRESULT QueryEnd(bool atTo, IPoint* point);
     HRESULT PutEnd(bool atTo, IPoint* point);

@@ -135,8 +135,8 @@ HRESULT PathBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
         const size_t count = store_.PointCount();
         // After a vertex that an empty path does not have yet comes the first.
         const bool isFirst = count == 0 && !(before && before->vt != VT_ERROR);
-        const size_t place = isFirst ? 0 : PlaceToAdd(before, after, count);
-        store_.ReplaceVertices(place, 0, VerticesFrom(1, &point));
+        const size_t position = isFirst ? 0 : PositionToAdd(before, after, count);
+        store_.ReplaceVertices(position, 0, VerticesFrom(1, &point));
     });
 }
 

@@ -129,8 +129,8 @@ HRESULT PathBase::SetSegments(int32_t count, ISegment* const* segments) {
 }
 HRESULT PathBase::AddSegment(ISegment* segment, const VARIANT* before, const VARIANT* after) {
     return !segment ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
-        const size_t place = PlaceToAdd(before, after, store_.SegmentCount());
-        ReplaceBy(static_cast<int32_t>(place), 0, {segment});
+        const size_t position = PositionToAdd(before, after, store_.SegmentCount());
+        ReplaceBy(static_cast<int32_t>(position), 0, {segment});
     });
 }
 

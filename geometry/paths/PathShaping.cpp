@@ -165,11 +165,11 @@ HRESULT PathBase::ConstructRigidStretch(IPath* source, int32_t movedIndex, int32
         const size_t low = std::min(anchor1, anchor2), high = std::max(anchor1, anchor2);
         VertexRecord goal = store_.VertexAt(moved);
         const VertexRecord lowVertex = store_.VertexAt(low), highVertex = store_.VertexAt(high), start = goal;
-        const WKSPointZ place = PositionZOf(target);
-        goal.x = place.x;
-        goal.y = place.y;
-        const bool inSpace = HasValue(place.z) && IsAwareOf(kVertexZ);
-        if (inSpace) goal.z = place.z;
+        const WKSPointZ position = PositionZOf(target);
+        goal.x = position.x;
+        goal.y = position.y;
+        const bool inSpace = HasValue(position.z) && IsAwareOf(kVertexZ);
+        if (inSpace) goal.z = position.z;
         if (count == 1 && isRing_) {
             store_.PutVertex(0, goal);
             return store_.PutVertex(1, goal);

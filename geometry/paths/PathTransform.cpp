@@ -92,7 +92,7 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
         if (store_.IsPlain()) {
             VertexArrays vertices = store_.Vertices();
             const auto heights = Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
-            end = TransformPlaces(vertices.places, heights, reference_.Get(), direction, *transformation);
+            end = TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
             store_.PutVertices(std::move(vertices));
         } else {
             store_.ChangeEach([&](ISegment& segment) {
@@ -168,7 +168,8 @@ HRESULT PathBase::RotateVector3D(IVector3D* axis, double angle) {
 }
 HRESULT PathBase::Transform3D(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : RebuildInSpace([&](VertexArrays& vertices) {
-        const auto end = TransformPlaces(vertices.places, vertices.zs, reference_.Get(), direction, *transformation);
+        const auto end =
+            TransformPositions(vertices.positions, vertices.zs, reference_.Get(), direction, *transformation);
         if (end) Check(PutSpatialReference(end.Get()));
     });
 }

@@ -160,7 +160,7 @@ TEST(Path, AVertexGoesWithTheEndThatIsMoved) {
     EXPECT_EQ(first->Core().to, (WKSPoint{1, 0}));
 }
 
-TEST(Path, PlacesAlongIt) {
+TEST(Path, PositionsAlongIt) {
     const auto path = PathOf("LINESTRING Z (0 0 0, 10 0 10, 10 10 20)");
     const struct {
         double distance;

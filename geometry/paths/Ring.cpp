@@ -83,8 +83,8 @@ HRESULT Ring::QueryLabelPoint(IPoint* labelPoint) {
     if (!labelPoint) return E_POINTER;
     ComPtr<IPoint> found;
     const HRESULT result = GetLabelPoint(found.Receive());
-    const WKSPoint place = found ? PositionOf(found.Get()) : kEmptyPoint;
-    const HRESULT put = AtBoundary([&] { return PutResult(labelPoint, place, Reference(), {}); });
+    const WKSPoint position = found ? PositionOf(found.Get()) : kEmptyPoint;
+    const HRESULT put = AtBoundary([&] { return PutResult(labelPoint, position, Reference(), {}); });
     return Failed(result) ? result : put;
 }
 
@@ -97,7 +97,7 @@ HRESULT Ring::IsClosed(VARIANT_BOOL* isClosed) {
         const ToleranceScope tolerances(AsGeometry());
         const VertexRecord first = store_.VertexAt(0), last = store_.VertexAt(LastVertex());
         const double gap = std::hypot(last.x - first.x, last.y - first.y);
-        return Answer(isClosed, !(gap > tolerances.XYInForceOr(0)));  // an end without a place is no gap
+        return Answer(isClosed, !(gap > tolerances.XYInForceOr(0)));  // an end without a point is no gap
     });
 }
 
@@ -160,23 +160,23 @@ HRESULT Ring::QueryPointBeside(VARIANT_BOOL rightSide, IPoint* point) {
         const bool right = rightSide != VARIANT_FALSE;
         const PolycurveView view = View();
         const bool hasCorner = view.SegmentCount() >= 3 && !view.CurveAt(0) && !view.CurveAt(1);
-        const Turn turn =
-            hasCorner ? ClassifyTurn(view.points[0], view.points[1], view.points[2], tolerances) : Turn::Straight;
-        if (turn == Turn::Left || turn == Turn::Right) {
+        const SegmentTurn turn =
+            hasCorner ? ClassifyTurn(view.points[0], view.points[1], view.points[2], tolerances) : TurnStraight;
+        if (turn == TurnLeft || turn == TurnRight) {
             const auto corner = [&](size_t i) { return Create<Point>(view.points[i]); };
             const auto beside = Create<Point>();
             Check(beside->ConstructFromThreePoints(corner(0).Get(), corner(1).Get(), corner(2).Get(), distance,
-                                                   ToVariantBool((turn == Turn::Right) == right)));
+                                                   ToVariantBool((turn == TurnRight) == right)));
             if (!ZEPH::IsEmpty(beside->Position())) return PutResult(point, beside->Position(), Reference(), {});
         }
         for (const PolySegment& segment : Segments(view)) {
             const double length = LengthOf(view, segment, Measure::Plane, tolerances);
             if (!(length > 5 * tolerances.XYInForceOr(0))) continue;
-            const WKSPoint place = VisitCore(segment, tolerances, [&](const auto& core) {
-                const auto [middle, direction] = PlaceAtRatio(core, 0.5, Extension::None);
+            const WKSPoint position = VisitCore(segment, tolerances, [&](const auto& core) {
+                const auto [middle, direction] = PositionAtRatio(core, 0.5, ExtendNowhere);
                 return middle + (right ? distance : -distance) * RightNormal(direction);
             });
-            return PutResult(point, place, Reference(), {});
+            return PutResult(point, position, Reference(), {});
         }
         return S_FALSE;
     });

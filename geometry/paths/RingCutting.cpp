@@ -18,10 +18,10 @@ static PolycurveData WithValuesOf(const PolycurveView& ring, const PolycurveView
     if (intersections.empty()) return data;
     data.PutAttributes(0);
     data.PutAttributes(ring.Attributes());
-    std::vector<SplitRequest> places;
-    for (const auto& intersection : intersections) places.push_back(intersection.onPath);
+    std::vector<SplitRequest> positions;
+    for (const auto& intersection : intersections) positions.push_back(intersection.onPath);
     const std::vector<SplitResult> vertices =
-        SplitAt(data, std::move(places), false, std::max(tolerances.XYInForceOr(0), 0.0), tolerances);
+        SplitAt(data, std::move(positions), false, std::max(tolerances.XYInForceOr(0), 0.0), tolerances);
     for (size_t i = 0; i < vertices.size(); ++i) {
         const auto& [part, segment, distance, length] = intersections[i].onPolycurve;
         const VertexAttributeRecord values =
@@ -66,12 +66,12 @@ static std::optional<PolycurveData> Reshaped(const PolycurveView& ring, const Po
                                              ISpatialReference* reference, const Tolerances& tolerances) {
     auto intersections = operators::IntersectionsAlong(path, ring, reference);
     if (intersections.empty()) return std::nullopt;
-    // The path's loose ends do not count, nor places where it only goes on along the ring.
-    const auto order = [](const SplitRequest& place) { return std::tuple(place.segment, place.distance); };
-    const auto firstPlace = order(intersections.front().onPath), lastPlace = order(intersections.back().onPath);
+    // The path's loose ends do not count, nor points where it only goes on along the ring.
+    const auto order = [](const SplitRequest& position) { return std::tuple(position.segment, position.distance); };
+    const auto firstPosition = order(intersections.front().onPath), lastPosition = order(intersections.back().onPath);
     std::erase_if(intersections, [&](const operators::PathIntersection& intersection) {
         const auto here = order(intersection.onPath);
-        return !(intersection.arrives && here != firstPlace) && !(intersection.leaves && here != lastPlace);
+        return !(intersection.arrives && here != firstPosition) && !(intersection.leaves && here != lastPosition);
     });
     const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0), length = Length(ring, tolerances);
     std::vector<double> starts{0};  // of the ring's segments

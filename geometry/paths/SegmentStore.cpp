@@ -14,19 +14,19 @@ namespace ZEPH {
 
 // Segment objects
 
-static VertexRecord VertexOf(const WKSPoint& place, const VertexAttributeRecord& values) {
-    return {place.x, place.y, values.z, values.m, values.id};
+static VertexRecord VertexOf(const WKSPoint& position, const VertexAttributeRecord& values) {
+    return {position.x, position.y, values.z, values.m, values.id};
 }
 
-static WKSPoint PlaceOf(const VertexRecord& vertex) { return {vertex.x, vertex.y}; }
+static WKSPoint PositionOf(const VertexRecord& vertex) { return {vertex.x, vertex.y}; }
 
 static VertexRecord EndOf(ISegment& segment, bool atTo) {
-    WKSPoint place;
+    WKSPoint position;
     VertexAttributeRecord values;
-    Check(atTo ? segment.QueryToWKSPoint(&place) : segment.QueryFromWKSPoint(&place));
+    Check(atTo ? segment.QueryToWKSPoint(&position) : segment.QueryFromWKSPoint(&position));
     Check(
         segment.QueryVertexAttributes(VARIANT_TRUE, VARIANT_FALSE, atTo ? nullptr : &values, atTo ? &values : nullptr));
-    return VertexOf(place, values);
+    return VertexOf(position, values);
 }
 
 VertexArrays SegmentStore::EndsOf(ISegment& segment) {
@@ -81,7 +81,7 @@ const CurveRecord* SegmentStore::CurveAt(size_t segment) const {
 
 AnySegment SegmentStore::ShapeAt(size_t segment) const {
     if (ISegment* const object = ObjectAt(segment)) return ShapeOf(*object);
-    const WKSPoint &from = vertices_.places[segment], &to = vertices_.places[segment + 1];
+    const WKSPoint &from = vertices_.positions[segment], &to = vertices_.positions[segment + 1];
     const CurveRecord* const curve = CurveAt(segment);
     if (!curve) return LineCore{from, to};
     const ToleranceScope tolerances(reference_.Get(), Distance(from, to));
@@ -100,23 +100,23 @@ SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) const {
 VertexRecord SegmentStore::VertexAt(size_t i) const {
     ISegment* const before = i > 0 ? ObjectAt(i - 1) : nullptr;
     ISegment* const after = i < SegmentCount() ? ObjectAt(i) : nullptr;
-    if (!before && !after) return VertexOf(vertices_.places[i], vertices_.AttributesAt(i));
+    if (!before && !after) return VertexOf(vertices_.positions[i], vertices_.AttributesAt(i));
     if (!after) return ZEPH::EndOf(*before, true);
     const VertexRecord start = ZEPH::EndOf(*after, false);
-    if (!before || PlaceOf(start) != vertices_.places[i]) return start;
+    if (!before || PositionOf(start) != vertices_.positions[i]) return start;
     // This one has not moved, but the other may have.
     const VertexRecord end = ZEPH::EndOf(*before, true);
-    return PlaceOf(end) == PlaceOf(start) ? start : end;
+    return PositionOf(end) == PositionOf(start) ? start : end;
 }
 
 VertexRecord SegmentStore::StartOf(size_t segment) const {
     if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, false);
-    return VertexOf(vertices_.places[segment], vertices_.AttributesAt(segment));
+    return VertexOf(vertices_.positions[segment], vertices_.AttributesAt(segment));
 }
 
 VertexRecord SegmentStore::EndOf(size_t segment) const {
     if (ISegment* const object = ObjectAt(segment)) return ZEPH::EndOf(*object, true);
-    return VertexOf(vertices_.places[segment + 1], vertices_.AttributesAt(segment + 1));
+    return VertexOf(vertices_.positions[segment + 1], vertices_.AttributesAt(segment + 1));
 }
 
 bool SegmentStore::HasCurves() const {
@@ -150,7 +150,7 @@ void SegmentStore::ReadObjects() {
             if (const CurveRecord* const curve = CurveAt(i)) readCurves_.push_back(*curve);
         } else if (GeometryTypeOf(*objects_[i]) != GeometryTypeCode::Line) {
             const auto append = [&](const auto& core) { readCurves_.push_back(RecordOf(core, i)); };
-            std::visit(append, ShapeBetween(i, PlaceOf(vertices[i]), PlaceOf(vertices[i + 1])));
+            std::visit(append, ShapeBetween(i, PositionOf(vertices[i]), PositionOf(vertices[i + 1])));
         }
     }
 }
@@ -165,7 +165,7 @@ PolycurveView SegmentStore::ViewOver(const VertexArrays& vertices) const {
     static constexpr int32_t kOnePart[] = {0};
     PolycurveView view{};
     if (vertices.Count() == 0) return view;
-    view.points = vertices.places;
+    view.points = vertices.positions;
     view.zs = vertices.zs;
     view.ms = vertices.ms;
     view.ids = vertices.ids;
@@ -220,25 +220,25 @@ void SegmentStore::Connect(size_t vertex) {
     const bool hasBefore = vertex > 0, hasAfter = vertex < SegmentCount();
     if (!(hasBefore && ObjectAt(vertex - 1)) && !(hasAfter && ObjectAt(vertex))) return;
     const VertexRecord now = VertexAt(vertex);
-    const WKSPoint place = PlaceOf(now);
-    if (IsEmpty(place)) return;
-    if (hasBefore && PlaceOf(EndOf(vertex - 1)) != place) MoveEnd(vertex - 1, true, now);
-    if (hasAfter && PlaceOf(StartOf(vertex)) != place) MoveEnd(vertex, false, now);
+    const WKSPoint position = PositionOf(now);
+    if (IsEmpty(position)) return;
+    if (hasBefore && PositionOf(EndOf(vertex - 1)) != position) MoveEnd(vertex - 1, true, now);
+    if (hasAfter && PositionOf(StartOf(vertex)) != position) MoveEnd(vertex, false, now);
     vertices_.PutAttributes(vertex, {.z = now.z, .m = now.m, .id = now.id});
-    vertices_.places[vertex] = place;
+    vertices_.positions[vertex] = position;
 }
 
 void SegmentStore::Reconnect() {
     for (size_t i = 0; !objects_.empty() && i < PointCount(); ++i) {
-        if (!IsEmpty(vertices_.places[i])) Connect(i);
+        if (!IsEmpty(vertices_.positions[i])) Connect(i);
     }
 }
 
 void SegmentStore::PutRecord(size_t segment, const AnySegment& shape) {
     ShiftCurves(segment, 1, 1);
     if (std::holds_alternative<LineCore>(shape)) return;
-    const auto place = std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
-    curves_.insert(place, std::visit([&](const auto& core) { return RecordOf(core, segment); }, shape));
+    const auto position = std::ranges::lower_bound(curves_, static_cast<int32_t>(segment), {}, &CurveRecord::start);
+    curves_.insert(position, std::visit([&](const auto& core) { return RecordOf(core, segment); }, shape));
 }
 
 void SegmentStore::PutShape(size_t segment, const AnySegment& shape) {
@@ -275,7 +275,7 @@ void SegmentStore::PutVertex(size_t i, const VertexRecord& vertex) {
     if (i > 0) MoveEnd(i - 1, true, vertex);
     if (i < SegmentCount()) MoveEnd(i, false, vertex);
     vertices_.PutAttributes(i, {.z = vertex.z, .m = vertex.m, .id = vertex.id});
-    vertices_.places[i] = {vertex.x, vertex.y};
+    vertices_.positions[i] = {vertex.x, vertex.y};
 }
 
 void SegmentStore::PutAttribute(size_t i, VertexAttributeType type, double value) {
@@ -340,7 +340,7 @@ void SegmentStore::ReplaceSegments(size_t first, size_t removed, std::vector<Com
                                                 : VertexRecord();
         const VertexRecord after = i < added ? ZEPH::EndOf(*inserted[i], false) : hasAfter ? StartOf(end) : before;
         joints.push_back(hasAfter ? after : before);
-        if (!hasBefore || !hasAfter || PlaceOf(before) == PlaceOf(after)) continue;
+        if (!hasBefore || !hasAfter || PositionOf(before) == PositionOf(after)) continue;
         // Neighbours that do not meet keep their own ends, as objects.
         joints.back() = {kNoValue, kNoValue, kNoValue, kNoValue, 0};
         if (i == 0) SegmentAt(first - 1);
@@ -371,7 +371,7 @@ void SegmentStore::Reverse() {
         if (object) Check(object->ReverseOrientation());
     }
     std::ranges::reverse(objects_);
-    std::ranges::reverse(vertices_.places);
+    std::ranges::reverse(vertices_.positions);
     std::ranges::reverse(vertices_.zs);
     std::ranges::reverse(vertices_.ms);
     std::ranges::reverse(vertices_.ids);
@@ -391,7 +391,7 @@ void SegmentStore::Move(double dx, double dy) {
     for (const auto& object : objects_) {
         if (object) Check(RequiredInterface<ITransform2D>(object)->Move(dx, dy));
     }
-    for (WKSPoint& place : vertices_.places) place = place + WKSPoint{dx, dy};
+    for (WKSPoint& position : vertices_.positions) position = position + WKSPoint{dx, dy};
 }
 
 void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
@@ -410,9 +410,9 @@ void SegmentStore::TakeOver(const std::vector<ComPtr<ISegment>>& changed) {
         Check(RequiredInterface<IClone>(objects_[i])->Assign(RequiredInterface<IClone>(changed[i]).Get()));
         Adopt(*objects_[i]);
     }
-    const std::vector<WKSPoint> before = std::exchange(vertices_, VertexArrays(vertices)).places;
+    const std::vector<WKSPoint> before = std::exchange(vertices_, VertexArrays(vertices)).positions;
     for (size_t i = 0; i < before.size(); ++i) {
-        if (IsEmpty(before[i]) && !objects_.empty()) vertices_.places[i] = kEmptyPoint;  // still apart
+        if (IsEmpty(before[i]) && !objects_.empty()) vertices_.positions[i] = kEmptyPoint;  // still apart
     }
     curves_ = std::move(curves);
 }
@@ -432,7 +432,7 @@ uint64_t SegmentStore::MemoryInUse() const {
     const auto bytes = [](const auto& column) { return column.capacity() * sizeof column[0]; };
     uint64_t total = 0;
     for (const VertexArrays* vertices : {&vertices_, &readVertices_}) {
-        total += bytes(vertices->places) + bytes(vertices->zs) + bytes(vertices->ms) + bytes(vertices->ids);
+        total += bytes(vertices->positions) + bytes(vertices->zs) + bytes(vertices->ms) + bytes(vertices->ids);
     }
     total += bytes(curves_) + bytes(readCurves_) + bytes(objects_);
     for (const auto& object : objects_) {

@@ -121,8 +121,8 @@ HRESULT Envelope::PutHeight(double height) {
 }
 
 HRESULT Envelope::GetCorner(int index, IPoint** corner) {
-    const WKSPoint place = Empty() ? kEmptyPoint : Corner(rectangle_, index);
-    return GiveMade(corner, [&] { return Create<Point>(place, reference_.Get()); });
+    const WKSPoint position = Empty() ? kEmptyPoint : Corner(rectangle_, index);
+    return GiveMade(corner, [&] { return Create<Point>(position, reference_.Get()); });
 }
 
 // An empty envelope becomes the point, and takes over its spatial reference.
@@ -314,8 +314,8 @@ HRESULT Envelope::IsEqual(IClone* other, VARIANT_BOOL* equal) {
         const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
         const WKSEnvelope rectangle = RectOf(envelope.Get());
         const auto [low, high] = RangesOf(envelope.Get());
-        const bool samePlace = Empty() ? ZEPH::IsEmpty(rectangle) : AreNear(rectangle_, rectangle, tolerances.xy);
-        return Answer(equal, samePlace && EqualsTolerant(Ranges().low, low, tolerances) &&
+        const bool samePosition = Empty() ? ZEPH::IsEmpty(rectangle) : AreNear(rectangle_, rectangle, tolerances.xy);
+        return Answer(equal, samePosition && EqualsTolerant(Ranges().low, low, tolerances) &&
                                  EqualsTolerant(Ranges().high, high, tolerances));
     });
 }

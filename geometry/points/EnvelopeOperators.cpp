@@ -13,7 +13,7 @@
 
 namespace ZEPH {
 
-// A caller's point is empty, and lies in the envelope's spatial reference, until a place is found for it.
+// A caller's point is empty, and lies in the envelope's spatial reference, until a position is found for it.
 void Envelope::PreparePoint(IPoint& result) const {
     Check(result.SetEmpty());
     Check(result.PutSpatialReference(reference_.Get()));
@@ -144,8 +144,8 @@ HRESULT Envelope::HitTest(IPoint* query, double searchRadius, uint32_t hitParts,
     });
 }
 
-static std::optional<Sighting> FirstPlaceOnSurface(const SightLine& line, const WKSEnvelopeZ& box,
-                                                   const Tolerances& tolerances) {
+static std::optional<Sighting> FirstPositionOnSurface(const SightLine& line, const WKSEnvelopeZ& box,
+                                                      const Tolerances& tolerances) {
     // Far from zero a short step would lose its direction to rounding.
     const WKSPointZ next = line.origin + (Length(line.origin) + 1) * line.direction;
     if (IsEmpty(next)) return std::nullopt;
@@ -169,9 +169,9 @@ HRESULT Envelope::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
     return AtBoundary([&] {
         const SightLine line = ReadSightLine(*ray);
         const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
-        const auto seen = hitPart == HitSurface ? FirstPlaceOnSurface(line, box, tolerances)
+        const auto seen = hitPart == HitSurface ? FirstPositionOnSurface(line, box, tolerances)
                                                 : NearestInSight(line, maxAngle, tolerances.xy, kCorners, cornerAt);
-        return seen ? answers.TellOfRay(seen->place, seen->aside, kNoIndex, kNoIndex) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, seen->aside, kNoIndex, kNoIndex) : S_FALSE;
     });
 }
 

@@ -18,13 +18,13 @@ const ClassRow kMultipointClass = RowOf<Multipoint>();
 Multipoint::Multipoint() = default;
 Multipoint::~Multipoint() = default;
 
-void Multipoint::PlacesChange() {
+void Multipoint::PositionsChange() {
     index_.reset();
     changed_ = true;
 }
 
 void Multipoint::PointsChange() {
-    PlacesChange();
+    PositionsChange();
     knownSimple_ = false;
 }
 
@@ -38,11 +38,11 @@ void Multipoint::BeginAnew(uint32_t awareness, ISpatialReference* reference, Ver
 // IGeometry5
 
 // Of those that are not empty. Sums of coordinates in the millions would lose what distances from the first point keep.
-static WKSPoint MeanOf(std::span<const WKSPoint> places) {
+static WKSPoint MeanOf(std::span<const WKSPoint> positions) {
     WKSPoint first = kEmptyPoint;
     KahanSum x, y;
     double count = 0;
-    for (const WKSPoint& p : places) {
+    for (const WKSPoint& p : positions) {
         if (IsEmpty(p)) continue;
         if (count++ == 0) first = p;
         x += p.x - first.x;
@@ -52,7 +52,7 @@ static WKSPoint MeanOf(std::span<const WKSPoint> places) {
 }
 
 HRESULT Multipoint::GetCentroid(IPoint** centroid) {
-    return GiveMade(centroid, [&] { return Create<Point>(MeanOf(store_.Vertices().places), reference_.Get()); });
+    return GiveMade(centroid, [&] { return Create<Point>(MeanOf(store_.Vertices().positions), reference_.Get()); });
 }
 
 // IPointCollection3 and ISpatialIndex
@@ -70,9 +70,9 @@ HRESULT Multipoint::GetIndexedEnumVertices(IGeometry* query, IEnumVertex** verti
         const auto window = Create<Envelope>();
         Check(query->QueryEnvelope(window.Get()));
         // Like the index, the arrays are up to date unless a point has changed behind the multipoint's back.
-        const std::vector<WKSPoint>& places = (index_ ? store_.Vertices(0, 0) : store_.Vertices()).places;
-        if (!index_) index_ = std::make_unique<PointGrid>(places);
-        return EnumerateVertices(store_, *This(), index_->Within(window->Rectangle(), places));
+        const std::vector<WKSPoint>& positions = (index_ ? store_.Vertices(0, 0) : store_.Vertices()).positions;
+        if (!index_) index_ = std::make_unique<PointGrid>(positions);
+        return EnumerateVertices(store_, *This(), index_->Within(window->Rectangle(), positions));
     });
 }
 
@@ -82,7 +82,7 @@ HRESULT Multipoint::PutAllowIndexing(VARIANT_BOOL allow) {
 }
 
 HRESULT Multipoint::Invalidate() {
-    PlacesChange();
+    PositionsChange();
     return S_OK;
 }
 
@@ -192,7 +192,7 @@ HRESULT Multipoint::RefreshEnvelopeCache() {
 HRESULT Multipoint::QueryVertexCheck(NonSimpleReason* reason) {
     return AtBoundary([&] {
         const auto isEmpty = [](const WKSPoint& p) { return ZEPH::IsEmpty(p); };
-        const bool someEmpty = std::ranges::any_of(store_.Vertices().places, isEmpty);
+        const bool someEmpty = std::ranges::any_of(store_.Vertices().positions, isEmpty);
         return Give(reason, someEmpty ? NonSimpleReason::EmptyPart : NonSimpleReason::None);
     });
 }

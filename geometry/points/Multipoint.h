@@ -48,7 +48,7 @@ public:
     static constexpr ShapeKind kShapeKind{.types = kMultipointShapes, .writerFailures = IZEPHShape::Id};
     IMultipoint* This() { return this; }
     void PointsChange();
-    void PlacesChange();
+    void PositionsChange();
     uint64_t ShapeSize(uint32_t attributes) const;
     ShapeSections PutShape(ByteWriter& writer, uint32_t attributes, uint32_t exportFlags);
     void WriteElements(IXMLSerializeData& data);

@@ -50,7 +50,7 @@ HRESULT Multipoint::ConstructEqualDivision(ICurve* curve, int32_t count) {
 // Calls visit(point) for the points of the curve at one time, two times, ... the separation.
 template <class Visit>
 static void ForEachPointAlong(ICurve* curve, double separation, int count, Visit&& visit) {
-    // Of many segments, a walk finds the next one faster than the curve finds each place from its start.
+    // Of many segments, a walk finds the next one faster than the curve finds each point from its start.
     ComPtr<IEnumCurve> walk;
     if (const auto segments = Query<ISegmentCollection>(curve)) Check(segments->GetEnumCurve(walk.Receive()));
     const auto walker = Query<IEnumCurve2>(walk);
@@ -58,7 +58,7 @@ static void ForEachPointAlong(ICurve* curve, double separation, int count, Visit
     for (int i = 1; i <= count; ++i) {
         const double distance = i * separation;
         if (walker) Check(walker->QueryPointAt(distance, VARIANT_FALSE, point.Get()));
-        else Check(curve->QueryPoint(Extension::None, distance, VARIANT_FALSE, point.Get()));
+        else Check(curve->QueryPoint(ExtendNowhere, distance, VARIANT_FALSE, point.Get()));
         visit(*point);
     }
 }
@@ -113,13 +113,12 @@ HRESULT Multipoint::ConstructArcPoints(ICircularArc* arc) {
         const auto tangentEnd = [&](const Point& end) {
             return end.Position() + RightNormal(end.Position() - center->Position());
         };
-        const LineIntersection corner =
-            IntersectLines(from->Position(), tangentEnd(*from), Extension::BothTangents, to->Position(),
-                           tangentEnd(*to), Extension::BothTangents, tolerances);
+        const LineIntersection corner = IntersectLines(from->Position(), tangentEnd(*from), ExtendBothTangents,
+                                                       to->Position(), tangentEnd(*to), ExtendBothTangents, tolerances);
         const bool exists = corner.word & IntersectionWord::CountMask;
-        const WKSPoint place = exists ? corner.point : kEmptyPoint;
+        const WKSPoint position = exists ? corner.point : kEmptyPoint;
         store_.Assign(VertexArrays(std::vector<VertexRecord>{
-            VertexOf(*from), VertexOf(*to), VertexOf(*center), {place.x, place.y, kNoValue, kNoValue, 0}}));
+            VertexOf(*from), VertexOf(*to), VertexOf(*center), {position.x, position.y, kNoValue, kNoValue, 0}}));
         return S_OK;
     });
 }
@@ -129,8 +128,7 @@ HRESULT Multipoint::ConstructArcPoints(ICircularArc* arc) {
 // An end goes on along its tangent or along its curve, not both.
 static bool IsAmbiguous(uint32_t extension) {
     const auto hasAll = [&](uint32_t bits) { return (extension & bits) == bits; };
-    return hasAll(Extension::TangentAtStart | Extension::CurveAtStart) ||
-           hasAll(Extension::TangentAtEnd | Extension::CurveAtEnd);
+    return hasAll(ExtendTangentAtStart | ExtendCurveAtStart) || hasAll(ExtendTangentAtEnd | ExtendCurveAtEnd);
 }
 
 HRESULT Multipoint::ConstructSegmentIntersection(ISegment* first, uint32_t firstExtension, ISegment* second,
@@ -144,20 +142,20 @@ HRESULT Multipoint::ConstructSegmentIntersection(ISegment* first, uint32_t first
         BeginLike(*first);
         const ToleranceScope tolerances(first, second, Awareness());
         std::array<ComPtr<Point>, kMostIntersections> points;
-        std::array<IPoint*, kMostIntersections> places;
+        std::array<IPoint*, kMostIntersections> positions;
         for (int i = 0; i < kMostIntersections; ++i) {
             points[i] = Create<Point>();
-            places[i] = points[i].Get();
+            positions[i] = points[i].Get();
         }
         double ratios[kMostIntersections];
         uint16_t found = 0;
         const HRESULT result =
             operators::IntersectSegments(first, firstExtension, second, secondExtension, kMostIntersections, &found,
-                                         places.data(), ratios, secondRatios, touches);
+                                         positions.data(), ratios, secondRatios, touches);
         Check(result);
         std::vector<VertexRecord> vertices;
         for (int i = 0; i < std::min<int>(found, kMostIntersections); ++i) {
-            if (Awareness()) Check(first->InterpolatePointAttributes(ratios[i], VARIANT_TRUE, places[i]));
+            if (Awareness()) Check(first->InterpolatePointAttributes(ratios[i], VARIANT_TRUE, positions[i]));
             if (firstRatios) firstRatios[i] = ratios[i];
             vertices.push_back(VertexOf(*points[i]));
         }

@@ -8,11 +8,11 @@
 
 namespace ZEPH {
 
-using Places = std::vector<WKSPoint>;
+using Positions = std::vector<WKSPoint>;
 
 static ICurve* AsCurve(ISegment& segment) { return &segment; }
 
-static ::testing::AssertionResult AreNear(const Places& found, const Places& expected) {
+static ::testing::AssertionResult AreNear(const Positions& found, const Positions& expected) {
     bool same = found.size() == expected.size();
     for (size_t i = 0; same && i < found.size(); ++i) {
         same = IsEmpty(expected[i]) ? IsEmpty(found[i]) : Distance(found[i], expected[i]) < 1e-12;
@@ -27,7 +27,7 @@ TEST(MultipointConstruction, DividesCurves) {
     const struct {
         double length, separation;
         HRESULT result;
-        Places points;
+        Positions points;
     } cases[] = {
         {10, 3, S_OK, {{0, 0}, {3, 0}, {6, 0}, {9, 0}, {10, 0}}},
         {10, 3.3, S_OK, {{0, 0}, {3.3, 0}, {6.6, 0}, {10, 0}}},  // no sliver at the end
@@ -45,13 +45,13 @@ TEST(MultipointConstruction, DividesCurves) {
         points->SetEmpty();
         const auto line = Create<Line>(LineCore{{0, 0}, {c.length, 0}});
         EXPECT_EQ(points->ConstructDivisionByLength(AsCurve(*line), c.separation), c.result) << c.separation;
-        EXPECT_TRUE(AreNear(points->Points().Vertices().places, c.points)) << c.separation;
+        EXPECT_TRUE(AreNear(points->Points().Vertices().positions, c.points)) << c.separation;
     }
     const auto line = Create<Line>(LineCore{{0, 0}, {8, 0}});
     line->PutAttributeAware(kVertexZ, VARIANT_TRUE);
     line->PutZs(0, 80);
     EXPECT_EQ(points->ConstructEqualDivision(AsCurve(*line), 3), S_OK);
-    EXPECT_TRUE(AreNear(points->Points().Vertices().places, {{0, 0}, {2, 0}, {4, 0}, {6, 0}, {8, 0}}));
+    EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{0, 0}, {2, 0}, {4, 0}, {6, 0}, {8, 0}}));
     EXPECT_EQ(points->Points().Awareness(), kVertexZ);
     EXPECT_EQ(points->Points().Vertices().Z(3), 60);
 }
@@ -61,16 +61,16 @@ TEST(MultipointConstruction, PointsOfArcs) {
     const auto arc = [](double sweep) { return Create<CircularArc>(ArcOfAngles({0, 0}, 1, 0, sweep)); };
     const double pi = std::numbers::pi;
     EXPECT_EQ(points->ConstructArcPoints(arc(pi / 2).Get()), S_OK);
-    EXPECT_TRUE(AreNear(points->Points().Vertices().places, {{1, 0}, {0, 1}, {0, 0}, {1, 1}}));
+    EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{1, 0}, {0, 1}, {0, 0}, {1, 1}}));
     EXPECT_EQ(points->ConstructArcPoints(arc(pi).Get()), S_OK);
-    EXPECT_TRUE(AreNear(points->Points().Vertices().places, {{1, 0}, {-1, 0}, {0, 0}, kEmptyPoint}));
+    EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{1, 0}, {-1, 0}, {0, 0}, kEmptyPoint}));
 
     const auto from = Create<Point>(WKSPoint{2, 0});
     const double high = std::sqrt(0.75);
     const struct {
         ComPtr<ISegment> curve;
         HRESULT result;
-        Places points;
+        Positions points;
     } cases[] = {
         {arc(2 * pi), S_OK, {{0.5, high}, {0.5, -high}}},
         {arc(pi), S_OK, {{0.5, high}}},
@@ -79,7 +79,7 @@ TEST(MultipointConstruction, PointsOfArcs) {
     };
     for (const auto& c : cases) {
         EXPECT_EQ(points->ConstructTangentPoints(c.curve.Get(), from.Get()), c.result);
-        EXPECT_TRUE(AreNear(points->Points().Vertices().places, c.points));
+        EXPECT_TRUE(AreNear(points->Points().Vertices().positions, c.points));
     }
 }
 
@@ -105,11 +105,11 @@ TEST(MultipointConstruction, WhereSegmentsMeet) {
     double onLine[9], onFar[9];
     uint32_t touches;
     EXPECT_EQ(points->ConstructSegmentIntersection(line.Get(), 0, circle.Get(), 0, onLine, nullptr, &touches), S_OK);
-    EXPECT_TRUE(AreNear(points->Points().Vertices().places, {{0, 1}}));
+    EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{0, 1}}));
     EXPECT_EQ(points->Points().Vertices().M(0), 4);
     EXPECT_EQ(touches, 1u);
     EXPECT_EQ(points->ConstructSegmentIntersection(line.Get(), 5, far.Get(), 5, onLine, onFar, nullptr), S_OK);
-    EXPECT_TRUE(AreNear(points->Points().Vertices().places, {{4, 1}}));
+    EXPECT_TRUE(AreNear(points->Points().Vertices().positions, {{4, 1}}));
     EXPECT_EQ(onLine[0], 1.5);
     EXPECT_EQ(onFar[0], 2);
     EXPECT_EQ(points->ConstructSegmentIntersection(line.Get(), 3, far.Get(), 0, nullptr, nullptr, nullptr),

@@ -118,16 +118,17 @@ HRESULT Multipoint::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 // IWin32Shape: a record of all points, and one that ends the list
 
 // x and y of each point in turn.
-static std::vector<int32_t> OnDevice(std::span<const WKSPoint> places, ITransformation* display) {
-    std::vector<int32_t> device(2 * places.size());
+static std::vector<int32_t> OnDevice(std::span<const WKSPoint> positions, ITransformation* display) {
+    std::vector<int32_t> device(2 * positions.size());
     if (display) {
-        const auto count = static_cast<int32_t>(places.size());
-        Check(display->TransformToDevicePoints(TransformDirection::Forward, count, &places.data()->x, device.data()));
+        const auto count = static_cast<int32_t>(positions.size());
+        Check(
+            display->TransformToDevicePoints(TransformDirection::Forward, count, &positions.data()->x, device.data()));
         return device;
     }
-    for (size_t i = 0; i < places.size(); ++i) {
-        device[2 * i] = ToInt32(std::round(places[i].x));
-        device[2 * i + 1] = ToInt32(std::round(places[i].y));
+    for (size_t i = 0; i < positions.size(); ++i) {
+        device[2 * i] = ToInt32(std::round(positions[i].x));
+        device[2 * i + 1] = ToInt32(std::round(positions[i].y));
     }
     return device;
 }
@@ -142,7 +143,7 @@ HRESULT Multipoint::QueryWin32Shape(ITransformation* display, IGeometry*, uint32
     const uint64_t counted = 8 + 8 * uint64_t{store_.Count()};  // without the end
     if (counted > UINT32_MAX) return E_FAIL;
     return Done([&] {
-        const std::vector<int32_t> device = OnDevice(store_.Vertices().places, display);
+        const std::vector<int32_t> device = OnDevice(store_.Vertices().positions, display);
         ByteWriter writer(*buffer);
         writer.Put(kPoints);
         writer.Put(static_cast<uint32_t>(store_.Count()));

@@ -40,7 +40,8 @@ static std::optional<NearestVertex> FindNearest(size_t count, SquaredDistanceTo&
 
 template <OfEquals kChoice>
 static std::optional<NearestVertex> NearestInSpace(const VertexArrays& vertices, const WKSPointZ& from) {
-    return FindNearest<kChoice>(vertices.Count(), [&](size_t i) { return SquaredDistance(from, vertices.PlaceZ(i)); });
+    return FindNearest<kChoice>(vertices.Count(),
+                                [&](size_t i) { return SquaredDistance(from, vertices.PositionZ(i)); });
 }
 
 // IRelationalOperator
@@ -64,7 +65,7 @@ HRESULT Multipoint::QueryNearestPoint3D(IPoint* query, uint32_t, IPoint* nearest
     return Done([&] {
         const VertexArrays& vertices = store_.Vertices();
         const auto found = NearestInSpace<OfEquals::First>(vertices, PositionZOf(query));
-        PutPositionZ(*nearest, found ? vertices.PlaceZ(found->index) : kEmptyPointZ);
+        PutPositionZ(*nearest, found ? vertices.PositionZ(found->index) : kEmptyPointZ);
     });
 }
 
@@ -89,9 +90,9 @@ HRESULT Multipoint::HitTest(IPoint* query, double searchRadius, uint32_t hitPart
     if (!(hitParts & kHitPartsOfPoints)) return S_FALSE;
     return AtBoundary([&] {
         const WKSPoint from = PositionOf(query);
-        const std::span<const WKSPoint> places = store_.Vertices().places;
-        const auto found =
-            FindNearest<OfEquals::Last>(places.size(), [&](size_t i) { return SquaredDistance(from, places[i]); });
+        const std::span<const WKSPoint> positions = store_.Vertices().positions;
+        const auto found = FindNearest<OfEquals::Last>(positions.size(),
+                                                       [&](size_t i) { return SquaredDistance(from, positions[i]); });
         return AnswerHit(store_, found, searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
     });
 }
@@ -120,8 +121,8 @@ HRESULT Multipoint::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoi
         const ToleranceScope tolerances(This(), kVertexZ, Enclosing::Replace);
         const VertexArrays& vertices = store_.Vertices();
         const auto seen = NearestInSight(line, maxAngle, tolerances.xy, vertices.Count(),
-                                         [&](size_t i) { return vertices.PlaceZ(i); });
-        return seen ? answers.TellOfRay(seen->place, seen->aside, 0, static_cast<int32_t>(seen->index)) : S_FALSE;
+                                         [&](size_t i) { return vertices.PositionZ(i); });
+        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, static_cast<int32_t>(seen->index)) : S_FALSE;
     });
 }
 

@@ -1,7 +1,7 @@
 // Simple multipoints, and what can be made of one.
 //
 // A multipoint is simple when no point is empty and no two are the same on the grid of the spatial reference. Points at
-// one place differ by the attributes that the multipoint is aware of.
+// one point differ by the attributes that the multipoint is aware of.
 
 #include <algorithm>
 #include <cmath>
@@ -25,10 +25,10 @@ static VertexArrays SnappedAsFarAsPossible(VertexArrays vertices, ISpatialRefere
     if (!SnapsXY(reference) || Succeeded(Snap(vertices, *reference, awareness))) return vertices;
     Grid grid = PrecisionOf(reference).grid;
     if (awareness & kVertexZ) std::ignore = grid.Snap({}, vertices.zs);
-    if (Succeeded(grid.Snap(vertices.places))) return vertices;
+    if (Succeeded(grid.Snap(vertices.positions))) return vertices;
     // Some points lie beyond the domain: for them, a grid just as fine begins at the points themselves.
-    const WKSEnvelope extent = EnvelopeOf(vertices.places);
-    if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) std::ignore = grid.Snap(vertices.places);
+    const WKSEnvelope extent = EnvelopeOf(vertices.positions);
+    if (Succeeded(grid.PutXY(extent.xMin, extent.yMin, grid.xyScale))) std::ignore = grid.Snap(vertices.positions);
     return vertices;
 }
 
@@ -39,9 +39,9 @@ struct SimpleForm {
     NonSimpleReason reason = NonSimpleReason::None;
 };
 
-// The place goes along, so that sorting seldom has to look elsewhere.
+// The point goes along, so that sorting seldom has to look elsewhere.
 struct SortKey {
-    WKSPoint place;
+    WKSPoint position;
     int32_t index;
 };
 
@@ -51,14 +51,14 @@ static SimpleForm SimpleFormOf(const VertexArrays& vertices, uint32_t awareness)
     std::vector<SortKey> keys;
     keys.reserve(vertices.Count());
     for (size_t i = 0; i < vertices.Count(); ++i) {
-        if (!IsEmpty(vertices.places[i])) keys.push_back({vertices.places[i], static_cast<int32_t>(i)});
+        if (!IsEmpty(vertices.positions[i])) keys.push_back({vertices.positions[i], static_cast<int32_t>(i)});
     }
     const auto attributesOf = [&](const SortKey& key) {
         return vertices.AttributesAt(static_cast<size_t>(key.index), awareness);
     };
     const auto compare = [&](const SortKey& a, const SortKey& b) {
-        if (a.place.x != b.place.x) return a.place.x < b.place.x ? -1 : 1;
-        if (a.place.y != b.place.y) return a.place.y < b.place.y ? -1 : 1;
+        if (a.position.x != b.position.x) return a.position.x < b.position.x ? -1 : 1;
+        if (a.position.y != b.position.y) return a.position.y < b.position.y ? -1 : 1;
         return awareness ? Compare(attributesOf(a), attributesOf(b)) : 0;
     };
     // Of equal points, the first stays.
@@ -142,19 +142,19 @@ static ComPtr<IGeometry> UnionOfCircles(std::span<const WKSPoint> centers, doubl
     return polygon;
 }
 
-// Points at one place of the grid make one circle.
+// Points at one position of the grid make one circle.
 HRESULT Multipoint::Buffer(double distance, IGeometry** buffer) {
     return GiveMade(buffer, [&] {
         if (store_.Count() == 1) return BufferOf(*store_.CopyOf(0), distance);
-        std::vector<WKSPoint> places = store_.Vertices().places;
-        const auto count = static_cast<int32_t>(places.size());
-        if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, places.data()))) {
+        std::vector<WKSPoint> positions = store_.Vertices().positions;
+        const auto count = static_cast<int32_t>(positions.size());
+        if (!knownSimple_ && SnapsXY(reference_.Get()) && Failed(reference_->SnapPoints(count, positions.data()))) {
             throw FailedCall{Report<IGeometry>(kOutOfBounds)};
         }
-        std::erase_if(places, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
-        std::ranges::sort(places, LexicographicLess);
-        places.erase(std::unique(places.begin(), places.end()), places.end());
-        return UnionOfCircles(places, distance, reference_.Get());
+        std::erase_if(positions, [](const WKSPoint& p) { return ZEPH::IsEmpty(p); });
+        std::ranges::sort(positions, LexicographicLess);
+        positions.erase(std::unique(positions.begin(), positions.end()), positions.end());
+        return UnionOfCircles(positions, distance, reference_.Get());
     });
 }
 
@@ -173,9 +173,9 @@ static void HandOver(Multipoint& source, IGeometry& target) {
 HRESULT Multipoint::ConvexHull(IGeometry** hull) {
     return GiveMade(hull, [&]() -> ComPtr<IGeometry> {
         const ToleranceScope tolerances(This(), 0, Enclosing::Replace);
-        std::vector<WKSPoint> places = store_.Vertices().places;
-        std::vector<int32_t> order(places.size());
-        const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);
+        std::vector<WKSPoint> positions = store_.Vertices().positions;
+        std::vector<int32_t> order(positions.size());
+        const size_t corners = ZEPH::ConvexHull(positions, order, std::sqrt(8) * tolerances.xy);
         if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
         if (corners == 1) return ComPtr<IPoint>(store_.CopyOf(static_cast<size_t>(order[0])));
         order.resize(corners);
@@ -197,7 +197,7 @@ HRESULT Multipoint::QueryClipped(IEnvelope* envelope, IGeometry* result) {
         const VertexArrays& vertices = store_.Vertices();
         std::vector<int32_t> inside;
         for (size_t i = 0; i < vertices.Count(); ++i) {
-            if (ZEPH::Contains(window, vertices.places[i])) inside.push_back(static_cast<int32_t>(i));
+            if (ZEPH::Contains(window, vertices.positions[i])) inside.push_back(static_cast<int32_t>(i));
         }
         Multipoint* const own = Own<Multipoint>(result);
         if (own == this) {
@@ -229,14 +229,14 @@ HRESULT Multipoint::Cut(IPolyline* cutter, IGeometry** left, IGeometry** right) 
     if (right) *right = nullptr;
     return Done([&] {
         std::vector<int32_t> onLeft, onRight;
-        const std::vector<WKSPoint> places = store_.Vertices().places;
+        const std::vector<WKSPoint> positions = store_.Vertices().positions;
         const auto point = Create<Point>(kEmptyPoint, reference_.Get());
-        for (size_t i = 0; i < places.size(); ++i) {
+        for (size_t i = 0; i < positions.size(); ++i) {
             VARIANT_BOOL isRight = VARIANT_FALSE;
-            if (!ZEPH::IsEmpty(places[i])) {
-                Check(point->PutCoords(places[i].x, places[i].y));
-                Check(cutter->QueryPointAndDistance(Extension::BothTangents, point.Get(), VARIANT_FALSE, nullptr,
-                                                    nullptr, nullptr, &isRight));
+            if (!ZEPH::IsEmpty(positions[i])) {
+                Check(point->PutCoords(positions[i].x, positions[i].y));
+                Check(cutter->QueryPointAndDistance(ExtendBothTangents, point.Get(), VARIANT_FALSE, nullptr, nullptr,
+                                                    nullptr, &isRight));
             }
             (isRight ? onRight : onLeft).push_back(static_cast<int32_t>(i));
         }
@@ -254,7 +254,7 @@ HRESULT Multipoint::IntersectToBag(IGeometry* other, IGeometry** result) {
 }
 
 HRESULT Multipoint::ConstructUnionEx(IEnumGeometry* geometries, VARIANT_BOOL leaveCut) {
-    PlacesChange();
+    PositionsChange();
     return operators::ConstructUnion(leaveCut, This(), geometries);
 }
 

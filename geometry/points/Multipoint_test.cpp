@@ -14,16 +14,16 @@
 
 namespace ZEPH {
 
-static ComPtr<Multipoint> MultipointOf(const std::vector<WKSPoint>& places) {
+static ComPtr<Multipoint> MultipointOf(const std::vector<WKSPoint>& positions) {
     auto multipoint = Create<Multipoint>();
-    multipoint->SetWKSPoints(static_cast<int32_t>(places.size()), places.data());
+    multipoint->SetWKSPoints(static_cast<int32_t>(positions.size()), positions.data());
     return multipoint;
 }
 
-static std::vector<WKSPoint> PlacesOf(Multipoint& multipoint) {
-    std::vector<WKSPoint> places(multipoint.Points().Count());
-    multipoint.QueryWKSPoints(0, static_cast<int32_t>(places.size()), places.data());
-    return places;
+static std::vector<WKSPoint> PositionsOf(Multipoint& multipoint) {
+    std::vector<WKSPoint> positions(multipoint.Points().Count());
+    multipoint.QueryWKSPoints(0, static_cast<int32_t>(positions.size()), positions.data());
+    return positions;
 }
 
 static ComPtr<IPoint> PointAt(Multipoint& multipoint, int32_t index) {
@@ -40,7 +40,7 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
     WKSEnvelope extent;
     multipoint->QueryWKSEnvelope(&extent);
     point->PutCoords(5, 7);
-    EXPECT_EQ(PlacesOf(*multipoint), (std::vector<WKSPoint>{{0, 0}, {5, 7}, {2, 2}}));
+    EXPECT_EQ(PositionsOf(*multipoint), (std::vector<WKSPoint>{{0, 0}, {5, 7}, {2, 2}}));
     multipoint->GeometriesChanged();
     multipoint->QueryWKSEnvelope(&extent);
     EXPECT_EQ(extent, (WKSEnvelope{0, 0, 5, 7}));
@@ -52,8 +52,8 @@ TEST(Multipoint, PointObjectsAreItsVertices) {
     ComPtr<IClone> copy;
     multipoint->Clone(copy.Receive());
     point->PutCoords(9, 9);
-    EXPECT_EQ(PlacesOf(*sharing)[1], (WKSPoint{9, 9}));
-    EXPECT_EQ(PlacesOf(*Own<Multipoint>(copy))[1], (WKSPoint{6, 8}));
+    EXPECT_EQ(PositionsOf(*sharing)[1], (WKSPoint{9, 9}));
+    EXPECT_EQ(PositionsOf(*Own<Multipoint>(copy))[1], (WKSPoint{6, 8}));
 
     EXPECT_EQ(multipoint->SetPointCollection(multipoint.Get()), S_OK);  // its own points come back
     EXPECT_EQ(PointAt(*multipoint, 1).Get(), point.Get());
@@ -67,7 +67,7 @@ TEST(Multipoint, KeepsThePointObjectsThatNobodyElseHolds) {
     multipoint->EstimateMemory(VARIANT_TRUE, 0, &bytes);
     EXPECT_EQ(before, 488u + 2 * 316 + 8 * sizeof(void*));
     EXPECT_EQ(bytes, before) << "asking for a point costs nothing";
-    EXPECT_EQ(PlacesOf(*multipoint)[1], (WKSPoint{5, 1}));
+    EXPECT_EQ(PositionsOf(*multipoint)[1], (WKSPoint{5, 1}));
     VARIANT_BOOL changed;
     Query<IGeometry3>(PointAt(*multipoint, 1))->GetChangedFlag(&changed);
     EXPECT_EQ(changed, VARIANT_TRUE);
@@ -84,7 +84,7 @@ TEST(Multipoint, ClipsLeaveTheirResultWhatIsItsOwn) {
     VARIANT_BOOL allowed;
     result->PutAllowIndexing(VARIANT_TRUE);
     EXPECT_EQ(multipoint->QueryClipped(window.Get(), result->This()), S_OK);
-    EXPECT_EQ(PlacesOf(*result), (std::vector<WKSPoint>{{0, 0}, {1, 1}}));
+    EXPECT_EQ(PositionsOf(*result), (std::vector<WKSPoint>{{0, 0}, {1, 1}}));
     EXPECT_NE(PointAt(*result, 1).Get(), last.Get());
     result->GetAllowIndexing(&allowed);
     EXPECT_EQ(allowed, VARIANT_TRUE);
@@ -182,7 +182,7 @@ TEST(Multipoint, ListsKeepTheirPointsWhenACallFails) {
         const auto multipoint = MultipointOf({{0, 0}, {1, 1}, {2, 2}});
         EXPECT_EQ(c.call(*multipoint), c.result) << c.name;
         std::vector<double> xs;
-        for (const WKSPoint& place : PlacesOf(*multipoint)) xs.push_back(place.x);
+        for (const WKSPoint& position : PositionsOf(*multipoint)) xs.push_back(position.x);
         EXPECT_EQ(xs, c.xs) << c.name;
     }
 }
@@ -224,10 +224,10 @@ TEST(Multipoint, WalksChangeItsPoints) {
 TEST(Multipoint, AnIndexFindsWhatAWalkOverAllFinds) {
     std::mt19937 random(7);
     std::normal_distribution<double> spread(0, 100);
-    std::vector<WKSPoint> places(2000);
-    for (WKSPoint& p : places) p = {spread(random), spread(random)};
-    places[17] = {kNoValue, 3};
-    const auto multipoint = MultipointOf(places);
+    std::vector<WKSPoint> positions(2000);
+    for (WKSPoint& p : positions) p = {spread(random), spread(random)};
+    positions[17] = {kNoValue, 3};
+    const auto multipoint = MultipointOf(positions);
     multipoint->PutAllowIndexing(VARIANT_TRUE);
     for (int i = 0; i < 50; ++i) {
         const WKSEnvelope window = EnvelopeOf({spread(random), spread(random)}, {spread(random), spread(random)});
@@ -236,7 +236,7 @@ TEST(Multipoint, AnIndexFindsWhatAWalkOverAllFinds) {
         ASSERT_EQ(multipoint->GetIndexedEnumVertices(static_cast<IEnvelope3*>(query.Get()), walk.Receive()), S_OK);
         std::vector<int32_t> expected, found;
         for (int32_t j = 0; j < 2000; ++j) {
-            if (Contains(window, places[static_cast<size_t>(j)])) expected.push_back(j);
+            if (Contains(window, positions[static_cast<size_t>(j)])) expected.push_back(j);
         }
         const auto point = Create<Point>();
         for (int32_t vertex; walk->QueryNext(point.Get(), nullptr, &vertex) == S_OK;) found.push_back(vertex);
@@ -290,7 +290,7 @@ TEST(Multipoint, SimplifyLeavesTheSpatialReferenceAlone) {
     const auto multipoint = MultipointOf({{-1e6, 0}, {-1e6 + 0.01, 0}, {5, 5}});  // two of them beyond the domain
     multipoint->PutSpatialReference(reference.Get());
     EXPECT_EQ(multipoint->Simplify(), S_OK);
-    EXPECT_EQ(PlacesOf(*multipoint), (std::vector<WKSPoint>{{-1e6, 0}, {5, 5}}));
+    EXPECT_EQ(PositionsOf(*multipoint), (std::vector<WKSPoint>{{-1e6, 0}, {5, 5}}));
     double x, y, scale;
     reference->GetXYOriginAndScale(&x, &y, &scale);
     EXPECT_EQ(x, 0);
@@ -379,11 +379,11 @@ TEST(Multipoint, CoordinatesFromTheCentreOfTheEarth) {
     multipoint->PutSpatialReference(static_cast<IGeographicCoordinateSystem2*>(degrees.Get()));
     EXPECT_EQ(multipoint->ConvertToGeocentric(), S_OK);
     const VertexArrays& vertices = multipoint->Points().Vertices();
-    EXPECT_EQ(vertices.places[0], (WKSPoint{6378137, 0}));
-    EXPECT_NEAR(vertices.places[1].y, 6378137, 1e-9);
+    EXPECT_EQ(vertices.positions[0], (WKSPoint{6378137, 0}));
+    EXPECT_NEAR(vertices.positions[1].y, 6378137, 1e-9);
     EXPECT_EQ(multipoint->ConvertFromGeocentric(static_cast<IGeographicCoordinateSystem2*>(degrees.Get())), S_OK);
-    EXPECT_NEAR(vertices.places[2].x, -70.5, 1e-13);
-    EXPECT_NEAR(vertices.places[2].y, 42.25, 1e-13);
+    EXPECT_NEAR(vertices.positions[2].x, -70.5, 1e-13);
+    EXPECT_NEAR(vertices.positions[2].y, 42.25, 1e-13);
     EXPECT_NEAR(vertices.zs[2], 0, 1e-8);
 }
 

@@ -20,7 +20,7 @@ static bool TellsAnything(const VertexAttributeRecord& attributes) {
 Point::Point() = default;
 Point::~Point() = default;
 
-Point::Point(const WKSPoint& p, ISpatialReference* reference) : place_(p), empty_(ZEPH::IsEmpty(p)) {
+Point::Point(const WKSPoint& p, ISpatialReference* reference) : position_(p), empty_(ZEPH::IsEmpty(p)) {
     reference_ = Query<ISpatialReference2>(reference);
 }
 
@@ -37,7 +37,7 @@ Point::Point(const Point& other) : Point() {
 Point& Point::operator=(const Point& other) {
     if (this == &other) return *this;
     KeepAttributes(other.Attributes());  // first, as nothing else can fail
-    place_ = other.place_;
+    position_ = other.position_;
     empty_ = other.empty_;
     reference_ = other.reference_;
     lastWritten_ = other.lastWritten_;
@@ -46,19 +46,19 @@ Point& Point::operator=(const Point& other) {
 }
 
 // An empty source has no attributes to give, not even awareness.
-void Point::Become(const WKSPoint& place, const VertexAttributeRecord& attributes, ISpatialReference* reference) {
-    KeepAttributes(ZEPH::IsEmpty(place) ? kNoAttributes : attributes);
-    TakePlace(place);
+void Point::Become(const WKSPoint& position, const VertexAttributeRecord& attributes, ISpatialReference* reference) {
+    KeepAttributes(ZEPH::IsEmpty(position) ? kNoAttributes : attributes);
+    TakePosition(position);
     reference_ = Query<ISpatialReference2>(reference);
     lastWritten_ = {};
 }
 
-// An empty place only hides the coordinates.
-void Point::TakePlace(const WKSPoint& place) {
-    empty_ = ZEPH::IsEmpty(place);
+// An empty point only hides the coordinates.
+void Point::TakePosition(const WKSPoint& position) {
+    empty_ = ZEPH::IsEmpty(position);
     changed_ = true;
     if (empty_) KeepAttributes({.presence = Attributes().presence});
-    else place_ = place;
+    else position_ = position;
 }
 
 // The one place where the record comes and goes. It throws only when there was none and memory runs out.
@@ -76,7 +76,7 @@ void Point::KeepAttributes(const VertexAttributeRecord& attributes) {
 // IGeometry to IGeometry5
 
 HRESULT Point::SetEmpty() {
-    TakePlace(kEmptyPoint);
+    TakePosition(kEmptyPoint);
     return S_OK;
 }
 
@@ -92,17 +92,17 @@ HRESULT Point::QueryEnvelope(IEnvelope* envelope) {
 HRESULT Point::SnapToSpatialReference() {
     if (empty_ || !SnapsXY(reference_.Get())) return S_OK;
     changed_ = true;
-    WKSPoint place = place_;
+    WKSPoint position = position_;
     VertexAttributeRecord attributes = Attributes();
-    if (Failed(reference_->SnapPoints(1, &place)) || Failed(SnapAttributes(*reference_, attributes))) {
+    if (Failed(reference_->SnapPoints(1, &position)) || Failed(SnapAttributes(*reference_, attributes))) {
         return Report<IGeometry>(kOutOfBounds);
     }
-    place_ = place;
+    position_ = position;
     return ChangeAttributes(attributes);
 }
 
 HRESULT Point::QueryWKSEnvelope(WKSEnvelope* envelope) {
-    return Give(envelope, empty_ ? kEmptyEnvelope : WKSEnvelope{place_.x, place_.y, place_.x, place_.y});
+    return Give(envelope, empty_ ? kEmptyEnvelope : WKSEnvelope{position_.x, position_.y, position_.x, position_.y});
 }
 
 HRESULT Point::GetCentroid(IPoint** centroid) {
@@ -120,8 +120,8 @@ HRESULT Point::QueryCoords(double* x, double* y) {
 
 // Half a position is kept, so that PutX and PutY can complete it.
 HRESULT Point::PutCoords(double x, double y) {
-    place_ = {x, y};
-    empty_ = ZEPH::IsEmpty(place_);
+    position_ = {x, y};
+    empty_ = ZEPH::IsEmpty(position_);
     changed_ = true;
     return S_OK;
 }
@@ -181,7 +181,7 @@ HRESULT Point::Compare(IPoint* other, int32_t* order) {
     if (!other || !order) return E_POINTER;
     const double resolution = ResolutionOf(reference_.Get());
     const auto signOf = [&](double difference) { return (difference > resolution) - (difference < -resolution); };
-    const WKSPoint ahead = place_ - PositionOf(other);
+    const WKSPoint ahead = position_ - PositionOf(other);
     *order = signOf(ahead.x);
     if (*order == 0) *order = signOf(ahead.y);
     if (*order == 0) *order = ZEPH::Compare(Attributes(), AttributesOf(other));
@@ -286,7 +286,7 @@ HRESULT Point::IsEqual(IClone* other, VARIANT_BOOL* equal) {
     const auto point = Query<IPoint>(other);
     if (!point) return S_FALSE;
     const ToleranceScope tolerances(reference_.Get(), 0, Awareness());
-    if (const HRESULT samePlace = Equals(point.Get(), equal); samePlace != S_OK) return samePlace;
+    if (const HRESULT samePosition = Equals(point.Get(), equal); samePosition != S_OK) return samePosition;
     return Answer(equal, EqualsTolerant(Attributes(), AttributesOf(point.Get()), tolerances));
 }
 

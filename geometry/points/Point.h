@@ -46,11 +46,11 @@ public:
     ~Point();
 
     // For the library's own classes. The position of an empty point is NaN, and so is a missing height.
-    WKSPoint Position() const { return empty_ ? kEmptyPoint : place_; }
-    WKSPointZ PositionZ() const { return empty_ ? kEmptyPointZ : WKSPointZ{place_.x, place_.y, Attributes().z}; }
+    WKSPoint Position() const { return empty_ ? kEmptyPoint : position_; }
+    WKSPointZ PositionZ() const { return empty_ ? kEmptyPointZ : WKSPointZ{position_.x, position_.y, Attributes().z}; }
     const VertexAttributeRecord& Attributes() const { return attributes_ ? *attributes_ : kNoAttributes; }
-    // As Assign does with a point of this place, these attributes and this reference. Nothing changes when it throws.
-    void Become(const WKSPoint& place, const VertexAttributeRecord& attributes, ISpatialReference* reference);
+    // As Assign does with a point of this position, these attributes and this reference. Nothing changes when it throws.
+    void Become(const WKSPoint& position, const VertexAttributeRecord& attributes, ISpatialReference* reference);
 
     // What the layers ask for
     static constexpr ShapeKind kShapeKind{
@@ -81,9 +81,9 @@ public:
     HRESULT QueryCoords(double* x, double* y) override;
     HRESULT PutCoords(double x, double y) override;
     HRESULT GetX(double* x) override;
-    HRESULT PutX(double x) override { return PutCoords(x, place_.y); }
+    HRESULT PutX(double x) override { return PutCoords(x, position_.y); }
     HRESULT GetY(double* y) override;
-    HRESULT PutY(double y) override { return PutCoords(place_.x, y); }
+    HRESULT PutY(double y) override { return PutCoords(position_.x, y); }
     HRESULT GetZ(double* z) override { return GetVertexAttribute(kVertexZ, z); }
     HRESULT PutZ(double z) override { return PutVertexAttribute(kVertexZ, z); }
     HRESULT GetM(double* m) override { return GetVertexAttribute(kVertexM, m); }
@@ -186,18 +186,18 @@ public:
     HRESULT GeodeticDistance(IPoint* other, GeodeticType type, double* distance, double* azimuthThere,
                              double* azimuthBack) override;
     HRESULT GeodeticMove(GeodeticType type, double distance, double azimuth, IPoint* result) override;
-    HRESULT FromMGRS(const char16_t* text, int32_t format) override;
-    HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) override;
+    HRESULT FromMGRS(const char16_t* text, MgrsFormat format) override;
+    HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) override;
     HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) override;
-    HRESULT ToUTM(uint32_t options, BSTR* text) override;
+    HRESULT ToUTM(UtmLetter letter, BSTR* text) override;
     HRESULT ToGARS(BSTR* text) override;
     HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) override;
     HRESULT ToDD(int32_t precision, BSTR* text) override;
     HRESULT ToDDM(int32_t precision, BSTR* text) override;
     HRESULT ToDMS(int32_t precision, BSTR* text) override;
     HRESULT FromUSNG(const char16_t* text) override;
-    HRESULT FromUTM(uint32_t options, const char16_t* text) override;
-    HRESULT FromGARS(uint32_t options, const char16_t* text) override;
+    HRESULT FromUTM(UtmLetter letter, const char16_t* text) override;
+    HRESULT FromGARS(GarsCorner corner, const char16_t* text) override;
     HRESULT FromGEOREF(const char16_t* text) override;
     HRESULT FromDD(const char16_t* text) override;
     HRESULT FromDDM(const char16_t* text) override;
@@ -216,7 +216,7 @@ private:
     static constexpr VertexAttributeRecord kNoAttributes{};
 
     ComPtr<IPoint> Copy() const { return Create<Point>(*this); }
-    void TakePlace(const WKSPoint& place);
+    void TakePosition(const WKSPoint& position);
     const VertexAttributeRecord& ShownAttributes() const { return empty_ ? kNoAttributes : Attributes(); }
     void KeepAttributes(const VertexAttributeRecord& attributes);
     HRESULT ChangeAttributes(const VertexAttributeRecord& attributes);
@@ -229,7 +229,7 @@ private:
     template <class I, class Read>
     HRESULT Locate(const Read& read);
 
-    WKSPoint place_{0, 0};  // kept while the point is empty
+    WKSPoint position_{0, 0};  // kept while the point is empty
     bool empty_ = true;
     std::unique_ptr<VertexAttributeRecord> attributes_;  // none when there is neither a value nor awareness
 };

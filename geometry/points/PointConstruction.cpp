@@ -20,16 +20,16 @@ static constexpr double kStraight = 1e-12;
 
 static WKSPoint Direction(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
-// What the point carried belonged to its old place.
-static void PutPlace(Point& point, const WKSPoint& place) {
+// What the point carried belonged to its old position.
+static void PutPosition(Point& point, const WKSPoint& position) {
     Check(point.DropAttributeBlock());
-    Check(point.PutCoords(place.x, place.y));
+    Check(point.PutCoords(position.x, position.y));
 }
 
 // The same for constructions that may find nothing, which is no failure.
-static HRESULT PutPlaceIfAny(Point& point, const WKSPoint& place) {
-    if (IsEmpty(place)) return point.SetEmpty();
-    PutPlace(point, place);
+static HRESULT PutPositionIfAny(Point& point, const WKSPoint& position) {
+    if (IsEmpty(position)) return point.SetEmpty();
+    PutPosition(point, position);
     return S_OK;
 }
 
@@ -71,8 +71,8 @@ HRESULT Point::ConstrainDistance(double distance, IPoint* anchor) {
     const ToleranceScope tolerances(reference_.Get(), 0);
     const bool hasDirection = present > tolerances.xy;
     if (!hasDirection) return S_OK;
-    const WKSPoint place = start + distance / present * way;
-    return PutCoords(place.x, place.y);
+    const WKSPoint position = start + distance / present * way;
+    return PutCoords(position.x, position.y);
 }
 
 HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDirections) {
@@ -80,9 +80,9 @@ HRESULT Point::ConstrainAngle(double angle, IPoint* anchor, VARIANT_BOOL bothDir
     const WKSPoint start = PositionOf(anchor), direction = Direction(angle);
     if (ZEPH::IsEmpty(start)) return Report<IPoint>(kEmptyGeometry);
     if (empty_) return S_OK;
-    const double along = Dot(place_ - start, direction);
-    const WKSPoint place = along < 0 && !bothDirections ? start : start + along * direction;
-    return PutCoords(place.x, place.y);
+    const double along = Dot(position_ - start, direction);
+    const WKSPoint position = along < 0 && !bothDirections ? start : start + along * direction;
+    return PutCoords(position.x, position.y);
 }
 
 // IConstructPoint
@@ -98,8 +98,8 @@ HRESULT Point::ConstructAlong(ICurve* curve, uint32_t extension, double distance
 HRESULT Point::ConstructAngleDistance(IPoint* start, double angle, double distance) {
     if (!start) return E_POINTER;
     return EmptyUnlessDone(*this, [&] {
-        const WKSPoint from = PositionOf(start), place = from + distance * Direction(angle);
-        return ZEPH::IsEmpty(from) ? Report<IConstructPoint>(kEmptyGeometry) : PutCoords(place.x, place.y);
+        const WKSPoint from = PositionOf(start), position = from + distance * Direction(angle);
+        return ZEPH::IsEmpty(from) ? Report<IConstructPoint>(kEmptyGeometry) : PutCoords(position.x, position.y);
     });
 }
 
@@ -107,8 +107,8 @@ HRESULT Point::ConstructFromCurveOperation(ILine* baseLine, double distance, dou
     if (!baseLine) return E_POINTER;
     return AtBoundary([&] {
         const LineSegment base = EndsOf(*baseLine);
-        PutPlace(*this, PointAtAngle(base.from, base.to, distance, angle));
-        TakeAttributesFrom(*baseLine, Extension::BothCurves, *this);
+        PutPosition(*this, PointAtAngle(base.from, base.to, distance, angle));
+        TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
 }
@@ -127,8 +127,8 @@ HRESULT Point::ConstructFromBaseAngles(ILine* baseLine, double fromAngle, double
         if (!makeTriangle) return Report<IConstructPoint>(kInvalidAngle);
         const auto [from, to] = EndsOf(*baseLine);
         const double along = Angle(to - from), side = otherSide ? -1 : 1;
-        PutPlace(*this, WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
-        TakeAttributesFrom(*baseLine, Extension::BothCurves, *this);
+        PutPosition(*this, WhereDirectionsMeet(from, along + side * fromAngle, to, along + side * (pi - toAngle)));
+        TakeAttributesFrom(*baseLine, ExtendBothCurves, *this);
         return S_OK;
     });
 }
@@ -140,8 +140,8 @@ static WKSPoint CenterOfSight(const WKSPoint& p, const WKSPoint& q, double angle
 }
 
 struct Station {
-    WKSPoint place;
-    double quality;  // the angle at which the two circles cross: near 0, a small error moves the place far
+    WKSPoint position;
+    double quality;  // the angle at which the two circles cross: near 0, a small error moves the point far
 };
 
 // From where a and b are seen under one angle, and b and c under the other.
@@ -155,16 +155,16 @@ static std::optional<Station> Resect(const WKSPoint& a, double angleAB, const WK
     // Counted from b, through which both circles pass; their other common point mirrors it.
     const WKSPoint atA = a - b, atB{0, 0}, atC = c - b;
     const WKSPoint first = CenterOfSight(atA, atB, angleAB), second = CenterOfSight(atB, atC, angleBC);
-    const WKSPoint place = Reflect(atB, first, second);
-    const bool cross = Distance(first, second) > tolerance && Length(place) > tolerance;
+    const WKSPoint position = Reflect(atB, first, second);
+    const bool cross = Distance(first, second) > tolerance && Length(position) > tolerance;
     // From the rest of each circle the angle is another one.
     const auto sees = [&](const WKSPoint& p, const WKSPoint& q, double angle) {
-        return Cross(p - place, q - place) * angle < 0;
+        return Cross(p - position, q - position) * angle < 0;
     };
     if (!cross || !sees(atA, atB, angleAB) || !sees(atB, atC, angleBC)) return std::nullopt;
 
-    const WKSPoint toFirst = first - place, toSecond = second - place;
-    return Station{b + place, std::atan2(std::abs(Cross(toFirst, toSecond)), std::abs(Dot(toFirst, toSecond)))};
+    const WKSPoint toFirst = first - position, toSecond = second - position;
+    return Station{b + position, std::atan2(std::abs(Cross(toFirst, toSecond)), std::abs(Dot(toFirst, toSecond)))};
 }
 
 HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double angleBC, IPoint* c, double* quality) {
@@ -175,7 +175,7 @@ HRESULT Point::ConstructResection(IPoint* a, double angleAB, IPoint* b, double a
         const ToleranceScope tolerances(SpatialReferenceOf(*a).Get(), Distance(atA, atB) + Distance(atB, atC));
         const auto station = Resect(atA, angleAB, atB, angleBC, atC, tolerances.xy);
         if (!station) return Report<IConstructPoint>(kInvalidAngle);
-        PutPlace(*this, station->place);
+        PutPosition(*this, station->position);
         return Give(quality, station->quality);
     });
 }
@@ -201,7 +201,7 @@ HRESULT Point::ConstructParallel(ICurve* curve, uint32_t extension, IPoint* refe
         Check(curve->QueryTangent(extension, along, VARIANT_FALSE, distance, tangent.Get()));
         const LineSegment way = EndsOf(*tangent);
         Become(from + (way.to - way.from), kNoAttributes, SpatialReferenceOf(*reference).Get());
-        TakeAttributesFrom(*curve, Extension::BothTangents, *this);
+        TakeAttributesFrom(*curve, ExtendBothTangents, *this);
         return S_OK;
     });
 }
@@ -210,8 +210,8 @@ HRESULT Point::ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, do
     if (!a || !vertex || !c) return E_POINTER;
     const BisectorSide side = inside ? BisectorSide::Inside : BisectorSide::Right;
     return AtBoundary([&] {
-        return PutPlaceIfAny(*this, PointOnBisector(PositionOf(a), PositionOf(vertex), PositionOf(c), distance, side,
-                                                    CurrentTolerances()));
+        return PutPositionIfAny(*this, PointOnBisector(PositionOf(a), PositionOf(vertex), PositionOf(c), distance, side,
+                                                       CurrentTolerances()));
     });
 }
 
@@ -233,10 +233,10 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
             // On the curve there is no way towards it.
             const auto normal = Create<Line>();
             Check(curve->QueryNormal(extension, ratio, VARIANT_TRUE, distance, normal.Get()));
-            PutPlace(*this, EndsOf(*normal).to);
+            PutPosition(*this, EndsOf(*normal).to);
         } else {
             const double towards = useSide && right ? -distance : distance;
-            PutPlace(*this, PointAtDistance(from, nearest->Position(), towards, Extension::BothCurves));
+            PutPosition(*this, PointAtDistance(from, nearest->Position(), towards, ExtendBothCurves));
         }
         return AttributeAwareness(curve) ? ChangeAttributes(nearest->Attributes()) : S_OK;
     });
@@ -244,8 +244,8 @@ HRESULT Point::ConstructPerpendicular(ICurve* curve, uint32_t extension, IPoint*
 
 HRESULT Point::ConstructAngleIntersection(IPoint* first, double firstAngle, IPoint* second, double secondAngle) {
     if (!first || !second) return E_POINTER;
-    const WKSPoint place = WhereDirectionsMeet(PositionOf(first), firstAngle, PositionOf(second), secondAngle);
-    return AtBoundary([&] { return PutPlaceIfAny(*this, place); });
+    const WKSPoint position = WhereDirectionsMeet(PositionOf(first), firstAngle, PositionOf(second), secondAngle);
+    return AtBoundary([&] { return PutPositionIfAny(*this, position); });
 }
 
 // IConstructPoint2
@@ -308,9 +308,9 @@ HRESULT Point::ConstructWeightedAverage(IPointCollection* points, VertexAttribut
         VertexAttributeRecord attributes;
         if (count > 0) attributes.presence = static_cast<uint8_t>(AttributeAwareness(points));
         if (count > 0 && weight && !(attributes.presence & weight)) return Report<IConstructPoint2>(NotAwareOf(weight));
-        const WKSPoint place = AverageOf(*points, count, weight, attributes);
+        const WKSPoint position = AverageOf(*points, count, weight, attributes);
         KeepAttributes(attributes);
-        TakePlace(place);
+        TakePosition(position);
         return S_OK;
     });
 }

@@ -76,7 +76,7 @@ TEST(PointConstruction, WeightedAverages) {
     }
 }
 
-// Seen from a known place, the angles must lead back to it.
+// Seen from a known point, the angles must lead back to it.
 TEST(PointConstruction, Resection) {
     const auto a = At(100, 900), b = At(700, 1000), c = At(1200, 700), found = Create<Point>();
     for (const WKSPoint station : {WKSPoint{500, 100}, WKSPoint{800, 450}, WKSPoint{600, 2500}}) {

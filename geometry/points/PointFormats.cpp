@@ -37,22 +37,22 @@ static bool IsPointShape(uint32_t word) {
 HRESULT Point::ReadShapeEx(uint32_t, int64_t length, const uint8_t* buffer, int64_t* bytesRead) {
     if (!buffer) return E_POINTER;
     if (bytesRead) *bytesRead = 0;
-    TakePlace(kEmptyPoint);
+    TakePosition(kEmptyPoint);
     if (length < 4) return E_INVALIDARG;
     return AtBoundary([&] {
         ByteReader reader({buffer, static_cast<size_t>(length)});
         if (const auto word = reader.Take<uint32_t>(); word != 0) {  // 0 stands for an empty shape of any kind
-            const WKSPoint place{reader.TakeShapeValue(), reader.TakeShapeValue()};
+            const WKSPoint position{reader.TakeShapeValue(), reader.TakeShapeValue()};
             if (!reader.Good()) return E_INVALIDARG;
             const bool isPoint = IsPointShape(word);
             KeepAttributes(TakeAttributes(reader, isPoint ? kPointShapes.AttributesAnnouncedBy(word) : 0));
             lastWritten_ = {};
             if (!reader.Good()) {
-                TakePlace(kEmptyPoint);
+                TakePosition(kEmptyPoint);
                 return E_INVALIDARG;
             }
-            place_ = place;
-            empty_ = !HasValue(place.x);  // in this form x alone tells
+            position_ = position;
+            empty_ = !HasValue(position.x);  // in this form x alone tells
             if (!isPoint) return Report<IZEPHShape>(kWrongGeometryKind);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
@@ -83,8 +83,8 @@ HRESULT Point::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
     reader.SwapBytes(reader.Take<uint8_t>() == kWkbBigEndian);
     if (WkbType{reader.Take<uint32_t>()} != WkbType::Point) return Report<IWkb>(kNoWkbPoint);
     KeepAttributes(kNoAttributes);
-    place_ = reader.TakePoint();
-    empty_ = !HasValue(place_.x);
+    position_ = reader.TakePoint();
+    empty_ = !HasValue(position_.x);
     changed_ = true;
     return QueryWkbSize(bytesRead);
 }
@@ -98,8 +98,8 @@ HRESULT Point::QueryWin32Shape(ITransformation* display, IGeometry*, uint32_t* s
     if (empty_) return S_OK;
     if (!*buffer) return E_POINTER;
     return AtBoundary([&] {
-        int32_t device[] = {ToInt32(place_.x), ToInt32(place_.y)};
-        if (display) Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &place_.x, device));
+        int32_t device[] = {ToInt32(position_.x), ToInt32(position_.y)};
+        if (display) Check(display->TransformToDevicePoints(TransformDirection::Forward, 1, &position_.x, device));
         std::memcpy(*buffer, device, sizeof device);
         return Give(size, sizeof device);
     });
@@ -125,7 +125,7 @@ void Point::ReadElements(IXMLSerializeData& data) {
         Check(PutAware(type, VARIANT_TRUE));
         Check(PutVertexAttribute(type, value));
     };
-    if (x || y) TakePlace({x.value_or(place_.x), y.value_or(place_.y)});
+    if (x || y) TakePosition({x.value_or(position_.x), y.value_or(position_.y)});
     if (HasValue(m)) take(kVertexM, m);
     if (HasValue(z)) take(kVertexZ, z);
     if (id) take(kVertexID, *id);
@@ -135,9 +135,9 @@ void Point::ReadElements(IXMLSerializeData& data) {
 
 HRESULT Point::CreateYnkShape(IUnknown* factory, const WKSEnvelope* clip, uint32_t, IUnknown*, IUnknown** shape) {
     return GiveMade(shape, [&]() -> ComPtr<IUnknown> {
-        if (empty_ || (clip && !ZEPH::Contains(*clip, place_))) return nullptr;
-        const WKSPointZ place[] = {PositionZ()};
-        return OutlineOfPoints(factory, VertexArrays(place), IsAwareOf(kVertexZ));
+        if (empty_ || (clip && !ZEPH::Contains(*clip, position_))) return nullptr;
+        const WKSPointZ position[] = {PositionZ()};
+        return OutlineOfPoints(factory, VertexArrays(position), IsAwareOf(kVertexZ));
     });
 }
 

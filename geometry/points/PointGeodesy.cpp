@@ -33,16 +33,17 @@ HRESULT Point::GeodeticDistance(IPoint* other, GeodeticType type, double* distan
         Check(other->GetSpatialReference(theirs.Receive()));
         const bool isSame = theirs.Get() == reference_.Get();  // mostly, and comparing takes longer than measuring
         if (!isSame && !SpatialReferencesEqual(reference_.Get(), theirs.Get())) return E_INVALIDARG;
-        WKSPoint places[] = {Position(), PositionOf(other)};
+        WKSPoint positions[] = {Position(), PositionOf(other)};
         const bool isOnMap = !Query<IGeographicCoordinateSystem>(reference_);
-        const bool arrive = !isOnMap ? HasValue(places[0].x + places[0].y + places[1].x + places[1].y)
-                                     : PointProjection(reference_.Get(), geographic.Get()).Run(places) == 2;
+        const bool arrive = !isOnMap ? HasValue(positions[0].x + positions[0].y + positions[1].x + positions[1].y)
+                                     : PointProjection(reference_.Get(), geographic.Get()).Run(positions) == 2;
         if (!arrive) {
             if (distance) *distance = kNoValue;
             return E_INVALIDARG;
         }
         const GeodeticFrame frame = GeodeticFrame::Of(geographic.Get());
-        give(GeodeticInverse(frame.Ellipsoid(), frame.ToRadians(places[0]), frame.ToRadians(places[1]), CurveOf(type)));
+        give(GeodeticInverse(frame.Ellipsoid(), frame.ToRadians(positions[0]), frame.ToRadians(positions[1]),
+                             CurveOf(type)));
         return S_OK;
     });
 }
@@ -72,35 +73,35 @@ HRESULT Point::Describe(BSTR* text, const Write& write) {
     const auto geographic = GeographicSystemOf(reference_.Get());
     if (!geographic) return Report<I>(kNoSpatialReference);
     return AtBoundary([&] {
-        WKSPoint place = Position();
-        if (!PointProjection(reference_.Get(), geographic.Get()).Run({&place, 1})) return Report<I>(kEmptyGeometry);
+        WKSPoint position = Position();
+        if (!PointProjection(reference_.Get(), geographic.Get()).Run({&position, 1})) return Report<I>(kEmptyGeometry);
         const auto longitudes = LongitudesOf(geographic.Get());
-        if (longitudes && std::abs(place.y) > longitudes->halfCircle / 2) return Report<I>(kOutOfBounds);
+        if (longitudes && std::abs(position.y) > longitudes->halfCircle / 2) return Report<I>(kOutOfBounds);
         const auto notations = Query<IGeographicCoordinateSystemImpl>(geographic);
-        return notations ? write(*notations, place) : E_NOINTERFACE;
+        return notations ? write(*notations, position) : E_NOINTERFACE;
     });
 }
 
-// A text that cannot be read, or names a place that the reference does not show, leaves the point as it is.
+// A text that cannot be read, or names a position that the reference does not show, leaves the point as it is.
 template <class I, class Read>
 HRESULT Point::Locate(const Read& read) {
     const auto geographic = GeographicSystemOf(reference_.Get());
     if (!geographic) return Report<I>(kNoSpatialReference);
     return AtBoundary([&] {
-        WKSPoint place = kEmptyPoint;
+        WKSPoint position = kEmptyPoint;
         const auto notations = Query<IGeographicCoordinateSystemImpl>(geographic);
-        Check(notations ? read(*notations, place) : E_NOINTERFACE);
-        if (!PointProjection(geographic.Get(), reference_.Get()).Run({&place, 1})) return Report<I>(kEmptyGeometry);
-        return PutCoords(place.x, place.y);
+        Check(notations ? read(*notations, position) : E_NOINTERFACE);
+        if (!PointProjection(geographic.Get(), reference_.Get()).Run({&position, 1})) return Report<I>(kEmptyGeometry);
+        return PutCoords(position.x, position.y);
     });
 }
 
 using Notations = IGeographicCoordinateSystemImpl;
 
-HRESULT Point::FromMGRS(const char16_t* text, int32_t format) {
+HRESULT Point::FromMGRS(const char16_t* text, MgrsFormat format) {
     return Locate<IConversionMGRS>([&](Notations& n, WKSPoint& p) { return n.FromMGRS(text, format, &p.x, &p.y); });
 }
-HRESULT Point::ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) {
+HRESULT Point::ToMGRS(int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) {
     return Describe<IConversionMGRS>(
         text, [&](Notations& n, WKSPoint p) { return n.ToMGRS(p.x, p.y, precision, round, format, text); });
 }
@@ -108,9 +109,9 @@ HRESULT Point::ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces
     return Describe<IConversionNotation>(
         text, [&](Notations& n, WKSPoint p) { return n.ToUSNG(p.x, p.y, precision, round, spaces, text); });
 }
-HRESULT Point::ToUTM(uint32_t options, BSTR* text) {
+HRESULT Point::ToUTM(UtmLetter letter, BSTR* text) {
     return Describe<IConversionNotation>(text,
-                                         [&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, options, text); });
+                                         [&](Notations& n, WKSPoint p) { return n.ToUTM(p.x, p.y, letter, text); });
 }
 HRESULT Point::ToGARS(BSTR* text) {
     return Describe<IConversionNotation>(text, [&](Notations& n, WKSPoint p) { return n.ToGARS(p.x, p.y, text); });
@@ -134,12 +135,11 @@ HRESULT Point::ToDMS(int32_t precision, BSTR* text) {
 HRESULT Point::FromUSNG(const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUSNG(text, &p.x, &p.y); });
 }
-HRESULT Point::FromUTM(uint32_t options, const char16_t* text) {
-    return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUTM(text, options, &p.x, &p.y); });
+HRESULT Point::FromUTM(UtmLetter letter, const char16_t* text) {
+    return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromUTM(text, letter, &p.x, &p.y); });
 }
-HRESULT Point::FromGARS(uint32_t options, const char16_t* text) {
-    return Locate<IConversionNotation>(
-        [&](Notations& n, WKSPoint& p) { return n.FromGARS(text, options, &p.x, &p.y); });
+HRESULT Point::FromGARS(GarsCorner corner, const char16_t* text) {
+    return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromGARS(text, corner, &p.x, &p.y); });
 }
 HRESULT Point::FromGEOREF(const char16_t* text) {
     return Locate<IConversionNotation>([&](Notations& n, WKSPoint& p) { return n.FromGEOREF(text, &p.x, &p.y); });

@@ -39,7 +39,7 @@ public:
     }
     HRESULT IsEmpty(VARIANT_BOOL* isEmpty) override { return Answer(isEmpty, store_.Count() == 0); }
     HRESULT SetEmpty() override {
-        return ChangePlaces([&] { store_.Assign({}); });
+        return ChangePositions([&] { store_.Assign({}); });
     }
     HRESULT QueryEnvelope(IEnvelope* envelope) override {
         return !envelope ? E_POINTER : Done([&] { store_.QueryEnvelope(*envelope); });
@@ -81,7 +81,7 @@ public:
     HRESULT AddWKSPoints(int32_t count, const WKSPoint* points) override { return InsertRecords(-1, count, points); }
     HRESULT SetWKSPoints(int32_t count, const WKSPoint* points) override { return SetRecords(count, points); }
     HRESULT QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points) override {
-        return QueryRecords<&VertexArrays::Place>(index, count, points);
+        return QueryRecords<&VertexArrays::Position>(index, count, points);
     }
 
     HRESULT InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) override {
@@ -100,7 +100,7 @@ public:
     HRESULT AddWKSPointZs(int32_t count, const WKSPointZ* points) override { return InsertRecords(-1, count, points); }
     HRESULT SetWKSPointZs(int32_t count, const WKSPointZ* points) override { return SetRecords(count, points); }
     HRESULT QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) override {
-        return QueryRecords<&VertexArrays::PlaceZ>(index, count, points);
+        return QueryRecords<&VertexArrays::PositionZ>(index, count, points);
     }
     HRESULT InsertWKSPointZs(int32_t index, int32_t count, const WKSPointZ* points) override {
         return InsertRecords(index, count, points);
@@ -160,7 +160,7 @@ protected:
     // For a class to forget what it knows about its points: before they are edited, before all of them move or go, and
     // before their heights, measures or IDs change.
     void PointsChange() {}
-    void PlacesChange() {}
+    void PositionsChange() {}
     void AttributesChange() {}
 
     // Which points a caller means, and others in their place. Classes whose points stand in parts have their own rules.
@@ -175,8 +175,8 @@ protected:
         return Done(work);
     }
     template <class Work>
-    HRESULT ChangePlaces(Work&& work) {
-        this->Self().PlacesChange();
+    HRESULT ChangePositions(Work&& work) {
+        this->Self().PositionsChange();
         return Done(work);
     }
     template <class Work>
@@ -207,8 +207,8 @@ private:
     HRESULT Add(auto* element, const VARIANT* before, const VARIANT* after) {
         return !element ? E_POINTER : Change([&] {
             if (IsEmptyGeometry(*element)) return;
-            const size_t place = PlaceToAdd(before, after, store_.Count());
-            this->Self().PutPoints({place, 0}, PointsFrom(1, &element));
+            const size_t position = PositionToAdd(before, after, store_.Count());
+            this->Self().PutPoints({position, 0}, PointsFrom(1, &element));
         });
     }
     HRESULT ReplaceBy(int32_t index, int32_t count, int32_t removeCount, auto* const* elements) {

@@ -31,7 +31,7 @@ public:
     // ITransform2D
 
     HRESULT Move(double dx, double dy) override {
-        return this->ChangePlaces([&] { MapPlane([&](const WKSPoint& p) { return p + WKSPoint{dx, dy}; }); });
+        return this->ChangePositions([&] { MapPlane([&](const WKSPoint& p) { return p + WKSPoint{dx, dy}; }); });
     }
     HRESULT MoveVector(ILine* vector) override {
         WKSPointZ way;
@@ -40,13 +40,13 @@ public:
         return inSpace ? Move3D(way.x, way.y, way.z) : Move(way.x, way.y);
     }
     HRESULT Scale(IPoint* origin, double sx, double sy) override {
-        return !origin ? E_POINTER : this->ChangePlaces([&] {
+        return !origin ? E_POINTER : this->ChangePositions([&] {
             const WKSPointZ o = FixedPoint(*origin);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x + sx * (p.x - o.x), o.y + sy * (p.y - o.y)}; });
         });
     }
     HRESULT Rotate(IPoint* origin, double angle) override {
-        return !origin ? E_POINTER : this->ChangePlaces([&] {
+        return !origin ? E_POINTER : this->ChangePositions([&] {
             const WKSPointZ o = FixedPoint(*origin);
             const Affine2 turn = Affine2::Rotate(angle);
             MapPlane([&](const WKSPoint& p) { return WKSPoint{o.x, o.y} + turn.Map({p.x - o.x, p.y - o.y}); });
@@ -57,7 +57,8 @@ public:
             ComPtr<ISpatialReference> end;
             store_.Edit([&](VertexArrays& vertices) {
                 const auto heights = store_.Awareness() & kVertexZ ? std::span(vertices.zs) : std::span<double>();
-                end = TransformPlaces(vertices.places, heights, this->reference_.Get(), direction, *transformation);
+                end =
+                    TransformPositions(vertices.positions, heights, this->reference_.Get(), direction, *transformation);
             });
             if (end) this->Self().PutSpatialReference(end.Get());
         });
@@ -66,7 +67,7 @@ public:
     // ITransform3D
 
     HRESULT Move3D(double dx, double dy, double dz) override {
-        return this->ChangePlaces([&] { MapSpace([&](const WKSPointZ& p) { return p + WKSPointZ{dx, dy, dz}; }); });
+        return this->ChangePositions([&] { MapSpace([&](const WKSPointZ& p) { return p + WKSPointZ{dx, dy, dz}; }); });
     }
     HRESULT MoveVector3D(IVector3D* vector) override {
         if (!vector) return E_POINTER;
@@ -75,7 +76,7 @@ public:
         return Failed(result) ? result : Move3D(way.x, way.y, way.z);
     }
     HRESULT Scale3D(IPoint* origin, double sx, double sy, double sz) override {
-        return !origin ? E_POINTER : this->ChangePlaces([&] {
+        return !origin ? E_POINTER : this->ChangePositions([&] {
             const WKSPointZ o = FixedPoint(*origin);
             if (!HasValue(o.z)) throw FailedCall{GEOMETRY_E_MISSING_Z};
             MapSpace([&](const WKSPointZ& p) {
@@ -84,7 +85,7 @@ public:
         });
     }
     HRESULT RotateVector3D(IVector3D* axis, double angle) override {
-        return !axis ? E_POINTER : this->ChangePlaces([&] {
+        return !axis ? E_POINTER : this->ChangePositions([&] {
             const auto rotation = Create<AffineTransformation3D>();
             Check(rotation->RotateAroundAxis(angle, axis));
             MapSpace([&](const WKSPointZ& p) { return rotation->Forward().Map(p); });

@@ -25,8 +25,8 @@ HRESULT Point::Equals(IGeometry* other, VARIANT_BOOL* result) {
         const WKSPoint theirs = PositionOf(point.Get());
         if (empty_ || ZEPH::IsEmpty(theirs)) return Answer(result, empty_ && ZEPH::IsEmpty(theirs));
         const ToleranceScope tolerances(reference_.Get(), 0);
-        const double apart = std::hypot(place_.x - theirs.x, place_.y - theirs.y);
-        return Answer(result, place_ == theirs || tolerances.xy >= apart);
+        const double apart = std::hypot(position_.x - theirs.x, position_.y - theirs.y);
+        return Answer(result, position_ == theirs || tolerances.xy >= apart);
     });
 }
 
@@ -110,7 +110,7 @@ HRESULT Point::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IP
     if (rightSide) *rightSide = VARIANT_FALSE;
     if (hit) *hit = VARIANT_FALSE;
     if (empty_ || !(hitParts & kHitPartsOfPoints)) return S_FALSE;
-    const WKSPoint way = PositionOf(query) - place_;
+    const WKSPoint way = PositionOf(query) - position_;
     return AnswerHit(std::hypot(way.x, way.y), searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
 }
 
@@ -134,7 +134,7 @@ HRESULT Point::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint* h
         const SightLine line = ReadSightLine(*ray);
         const ToleranceScope tolerances(reference_.Get(), 0, kVertexZ, Enclosing::Replace);
         const auto seen = NearestInSight(line, maxAngle, tolerances.xy, 1, [&](size_t) { return PositionZ(); });
-        return seen ? answers.TellOfRay(seen->place, seen->aside, 0, 0) : S_FALSE;
+        return seen ? answers.TellOfRay(seen->position, seen->aside, 0, 0) : S_FALSE;
     });
 }
 

@@ -10,7 +10,7 @@ namespace ZEPH {
 
 static void CopyInto(VertexArrays& vertices, size_t i, IPoint* point) {
     vertices.PutAttributes(i, AttributesOf(point));
-    vertices.places[i] = PositionOf(point);
+    vertices.positions[i] = PositionOf(point);
 }
 
 VertexArrays VerticesOf(std::span<const ComPtr<IPoint>> points) {
@@ -28,7 +28,7 @@ const VertexArrays& PointStore::Vertices(size_t first, size_t count) {
 }
 
 const WKSEnvelope& PointStore::Extent() {
-    if (!extent_) extent_ = EnvelopeOf(Vertices().places);
+    if (!extent_) extent_ = EnvelopeOf(Vertices().positions);
     return *extent_;
 }
 
@@ -63,13 +63,13 @@ void PointStore::QueryPoint(size_t i, IPoint* point) {
     if (!point) throw FailedCall{E_POINTER};
     if (IPoint* const stored = ObjectAt(i)) return AssignPoint(*point, *stored);
     Point* const own = Own<Point>(point);  // walks over many points then make no object for each
-    if (own) own->Become(vertices_.places[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
+    if (own) own->Become(vertices_.positions[i], vertices_.AttributesAt(i, awareness_), reference_.Get());
     else AssignPoint(*point, *CopyOf(i));
 }
 
 ComPtr<Point> PointStore::CopyOf(size_t i) {
     const VertexArrays& vertices = Vertices(i, 1);
-    return Create<Point>(vertices.places[i], vertices.AttributesAt(i, awareness_), reference_.Get());
+    return Create<Point>(vertices.positions[i], vertices.AttributesAt(i, awareness_), reference_.Get());
 }
 
 ComPtr<IPoint> PointStore::PointAt(size_t i) {
@@ -109,8 +109,9 @@ void PointStore::Publish() {
     for (size_t i = 0; i < objects_.size(); ++i) {
         IPoint* const point = objects_[i].Get();
         if (!point) continue;
-        const WKSPoint place = vertices_.Place(i), before = PositionOf(point);
-        if (place != before && !(IsEmpty(place) && IsEmpty(before))) Check(point->PutCoords(place.x, place.y));
+        const WKSPoint position = vertices_.Position(i), before = PositionOf(point);
+        if (position != before && !(IsEmpty(position) && IsEmpty(before)))
+            Check(point->PutCoords(position.x, position.y));
         const VertexAttributeRecord values = vertices_.AttributesAt(i), known = AttributesOf(point);
         for (const VertexAttributeType type : kVertexAttributes) {
             const double value = ValueOf(values, type);
@@ -160,21 +161,21 @@ void PointStore::Update(size_t i, IPoint& source) {
         AssignPoint(*point, source);
         Adopt(*point);
     } else {
-        const WKSPoint place = PositionOf(&source);
-        vertices_.PutAttributes(i, IsEmpty(place) ? VertexAttributeRecord{} : AttributesOf(&source));
-        vertices_.places[i] = place;
+        const WKSPoint position = PositionOf(&source);
+        vertices_.PutAttributes(i, IsEmpty(position) ? VertexAttributeRecord{} : AttributesOf(&source));
+        vertices_.positions[i] = position;
     }
 }
 
 void PointStore::PutX(size_t i, double x) {
     if (IPoint* const point = ObjectAt(i)) Check(point->PutX(x));
-    else vertices_.places[i].x = x;
+    else vertices_.positions[i].x = x;
     ForgetSummaries();
 }
 
 void PointStore::PutY(size_t i, double y) {
     if (IPoint* const point = ObjectAt(i)) Check(point->PutY(y));
-    else vertices_.places[i].y = y;
+    else vertices_.positions[i].y = y;
     ForgetSummaries();
 }
 
@@ -197,11 +198,11 @@ void PointStore::Keep(std::span<const int32_t> indexes) {
 }
 
 void PointStore::RemoveEmpty() noexcept {
-    const auto& places = vertices_.places;
+    const auto& positions = vertices_.positions;
     const auto closeGaps = [&](auto& column) {
         size_t kept = 0;
         for (size_t i = 0; i < column.size(); ++i) {
-            if (!IsEmpty(places[i])) std::swap(column[kept++], column[i]);
+            if (!IsEmpty(positions[i])) std::swap(column[kept++], column[i]);
         }
         column.resize(kept);
     };
@@ -209,7 +210,7 @@ void PointStore::RemoveEmpty() noexcept {
     closeGaps(vertices_.zs);
     closeGaps(vertices_.ms);
     closeGaps(vertices_.ids);
-    closeGaps(vertices_.places);  // last: the others go by them
+    closeGaps(vertices_.positions);  // last: the others go by them
     ForgetSummaries();
 }
 

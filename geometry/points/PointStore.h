@@ -56,7 +56,7 @@ public:
     void Keep(std::span<const int32_t> indexes);  // these, in this order
     void RemoveEmpty() noexcept;                  // as the arrays have it, so right after an Edit
 
-    // The same vertices with other places or attributes: changed in the arrays, and then in the objects.
+    // The same vertices with other points or attributes: changed in the arrays, and then in the objects.
     template <class Change>
     void Edit(Change&& change) {
         Vertices();

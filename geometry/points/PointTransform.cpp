@@ -26,7 +26,7 @@ static WKSPointZ ComponentsOf(IVector3D* vector) {
 
 HRESULT Point::Move(double dx, double dy) {
     if (dx != 0 || dy != 0) changed_ = true;
-    place_ = place_ + WKSPoint{dx, dy};
+    position_ = position_ + WKSPoint{dx, dy};
     return S_OK;
 }
 
@@ -42,7 +42,7 @@ HRESULT Point::Scale(IPoint* origin, double sx, double sy) {
     const WKSPoint center = PositionOf(origin);
     if (ZEPH::IsEmpty(center)) return GEOMETRY_E_EMPTY;
     changed_ = true;
-    place_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(place_);
+    position_ = Affine2::About(center, Affine2::Scale(sx, sy)).Map(position_);
     return S_OK;
 }
 
@@ -51,7 +51,7 @@ HRESULT Point::Rotate(IPoint* origin, double angle) {
     return AtBoundary([&] {
         const WKSPointZ center = PositionIn(*origin, reference_.Get());
         changed_ = true;
-        place_ = Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(place_);
+        position_ = Affine2::About({center.x, center.y}, Affine2::Rotate(angle)).Map(position_);
         return S_OK;
     });
 }
@@ -63,12 +63,12 @@ HRESULT Point::Transform(TransformDirection direction, ITransformation* transfor
         return Report<ITransformation>(kMissingZ);
     }
     return AtBoundary([&] {
-        WKSPoint place = Position();
+        WKSPoint position = Position();
         double height = Attributes().z;
         const std::span heights(&height, isZAware ? 1 : 0);
-        const auto end = TransformPlaces({&place, 1}, heights, reference_.Get(), direction, *transformation);
+        const auto end = TransformPositions({&position, 1}, heights, reference_.Get(), direction, *transformation);
         if (isZAware) attributes_->z = height;
-        if (!empty_) TakePlace(place);
+        if (!empty_) TakePosition(position);
         changed_ = true;
         return end ? PutSpatialReference(end.Get()) : S_OK;
     });
@@ -84,7 +84,7 @@ HRESULT Point::RequireZ(const GUID& interfaceId) const {
 HRESULT Point::Move3D(double dx, double dy, double dz) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
-    place_ = place_ + WKSPoint{dx, dy};
+    position_ = position_ + WKSPoint{dx, dy};
     attributes_->z += dz;
     changed_ = true;
     return S_OK;
@@ -100,8 +100,8 @@ template <class Mapping>
 HRESULT Point::MapInSpace(const Mapping& mapping) {
     const HRESULT result = RequireZ(ITransform3D::Id);
     if (Failed(result)) return result;
-    const WKSPointZ mapped = mapping.Map(WKSPointZ{place_.x, place_.y, attributes_->z});
-    place_ = {mapped.x, mapped.y};
+    const WKSPointZ mapped = mapping.Map(WKSPointZ{position_.x, position_.y, attributes_->z});
+    position_ = {mapped.x, mapped.y};
     attributes_->z = mapped.z;
     changed_ = true;
     return S_OK;
@@ -168,12 +168,12 @@ HRESULT Point::ConvertToGeocentric() {
         const auto image = Create<Point>(*this);
         Check(image->Project(geographic.Get()));
         if (!image->empty_) {
-            VertexArrays place({image->place_});
-            place.zs = {image->Attributes().z};
-            ToGeocentric(place, frame);
-            Check(image->PutCoords(place.places[0].x, place.places[0].y));
+            VertexArrays position({image->position_});
+            position.zs = {image->Attributes().z};
+            ToGeocentric(position, frame);
+            Check(image->PutCoords(position.positions[0].x, position.positions[0].y));
             Check(image->PutAttributeAwareness(image->Attributes().presence | kVertexZ));
-            Check(image->PutZ(place.zs[0]));
+            Check(image->PutZ(position.zs[0]));
         }
         image->PutSpatialReference(GeocentricReference(frame, *reference_).Get());
         *this = *image;
@@ -187,11 +187,11 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
     return AtBoundary([&] {
         const auto image = Create<Point>(*this);
         if (!empty_ && IsAwareOf(kVertexZ)) {
-            VertexArrays place({place_});
-            place.zs = {attributes_->z};
-            FromGeocentric(place, GeodeticFrame::Of(geographic.Get()));
-            Check(image->PutCoords(place.places[0].x, place.places[0].y));
-            Check(image->PutZ(place.zs[0]));
+            VertexArrays position({position_});
+            position.zs = {attributes_->z};
+            FromGeocentric(position, GeodeticFrame::Of(geographic.Get()));
+            Check(image->PutCoords(position.positions[0].x, position.positions[0].y));
+            Check(image->PutZ(position.zs[0]));
         }
         image->PutSpatialReference(geographic.Get());
         Check(image->Project(target));
@@ -211,12 +211,12 @@ HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction
         if (ProjectsItself(reference_.Get()) || ProjectsItself(target)) {
             return ProjectByOverride(*this, *target, choices);
         }
-        WKSPoint place = place_;
+        WKSPoint position = position_;
         double height = IsAwareOf(kVertexZ) ? attributes_->z : kNoValue;
-        if (ProjectPlaces(*reference_, *target, choices, {&place, 1}, {&height, 1}) == 0) {
+        if (ProjectPositions(*reference_, *target, choices, {&position, 1}, {&height, 1}) == 0) {
             SetEmpty();
         } else {
-            place_ = place;  // the same place on the ground: that counts as no change
+            position_ = position;  // the same point on the ground: that counts as no change
             if (IsAwareOf(kVertexZ)) attributes_->z = height;
         }
         return PutSpatialReference(target);

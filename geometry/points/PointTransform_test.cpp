@@ -32,11 +32,11 @@ ComPtr<IVector3D> Vector(double x, double y, double z) {
     return vector;
 }
 
-void ExpectAt(const Point& point, const WKSPointZ& place, double tolerance = 1e-12) {
+void ExpectAt(const Point& point, const WKSPointZ& position, double tolerance = 1e-12) {
     const WKSPointZ p = point.PositionZ();
-    EXPECT_NEAR(p.x, place.x, tolerance);
-    EXPECT_NEAR(p.y, place.y, tolerance);
-    if (HasValue(place.z)) EXPECT_NEAR(p.z, place.z, tolerance);
+    EXPECT_NEAR(p.x, position.x, tolerance);
+    EXPECT_NEAR(p.y, position.y, tolerance);
+    if (HasValue(position.z)) EXPECT_NEAR(p.z, position.z, tolerance);
     else EXPECT_FALSE(HasValue(p.z));
 }
 
@@ -152,7 +152,8 @@ TEST(PointGeodesy, WritesAndReadsNotationsThroughItsMap) {
     const auto point = At(0, 0, 32633);
     EXPECT_EQ(point->FromDMS(u"52 31 12N 013 24 18E"), S_OK);
     ExpectAt(*point, {391779.259253, 5820072.159211, kNoValue}, 1e-6);  // by GeographicLib, as the next
-    EXPECT_EQ(Text([&](BSTR* text) { return point->ToMGRS(5, VARIANT_FALSE, 0, text); }), u"33UUU9177920072");
+    EXPECT_EQ(Text([&](BSTR* text) { return point->ToMGRS(5, VARIANT_FALSE, MgrsFormat::LettersOfSpheroid, text); }),
+              u"33UUU9177920072");
     EXPECT_EQ(Text([&](BSTR* text) { return point->ToDD(4, text); }), u"52.5200N 013.4050E");
 
     const WKSPoint before = point->Position();

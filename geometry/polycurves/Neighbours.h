@@ -8,7 +8,7 @@
 
 namespace ZEPH {
 
-// Unlike a place between two elements, a neighbour also tells the part: after the last vertex of one part is not before
+// Unlike a point between two elements, a neighbour also tells the part: after the last vertex of one part is not before
 // the first of the next.
 class Neighbour {
 public:
@@ -24,10 +24,10 @@ public:
     // The same neighbour, named by its index within the part: calls add(before, after).
     template <class Add>
     auto InPart(size_t index, Add&& add) const {
-        VARIANT place{};
-        place.vt = VT_I4;
-        place.lVal = static_cast<int32_t>(index);
-        return isBefore_ ? add(&place, nullptr) : add(nullptr, &place);
+        VARIANT position{};
+        position.vt = VT_I4;
+        position.lVal = static_cast<int32_t>(index);
+        return isBefore_ ? add(&position, nullptr) : add(nullptr, &position);
     }
 
 private:

@@ -207,7 +207,7 @@ void PartStore::ShareReference() {
     for (const auto& part : objects_) Check(part->PutSpatialReference(reference_.Get()));
 }
 
-// Counts and places
+// Counts and points
 
 size_t PartStore::PartCount() const { return HasObjects() ? objects_.size() : view_.PartCount(); }
 
@@ -246,21 +246,21 @@ SegmentValue PartStore::SegmentAt(size_t part, size_t segment) const {
 }
 
 // Parts that have none share their start with the next one, to which the element belongs.
-static PartStore::Place PlaceAmong(const std::vector<size_t>& starts, size_t element) {
+static PartStore::Position PositionAmong(const std::vector<size_t>& starts, size_t element) {
     const size_t part = static_cast<size_t>(std::ranges::upper_bound(starts, element) - starts.begin()) - 1;
     return {part, element - starts[part]};
 }
 
-PartStore::Place PartStore::PlaceOfVertex(size_t vertex) const {
+PartStore::Position PartStore::LocateVertex(size_t vertex) const {
     if (objects_.size() == 1) return {0, vertex};
-    if (HasObjects()) return PlaceAmong(StartsOfObjects().vertices, vertex);
+    if (HasObjects()) return PositionAmong(StartsOfObjects().vertices, vertex);
     const size_t part = view_.PartOfVertex(vertex);
     return {part, vertex - view_.PartStart(part)};
 }
 
-PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
+PartStore::Position PartStore::LocateSegment(size_t segment) const {
     if (objects_.size() == 1) return {0, segment};
-    if (HasObjects()) return PlaceAmong(StartsOfObjects().segments, segment);
+    if (HasObjects()) return PositionAmong(StartsOfObjects().segments, segment);
     for (size_t part = 0;; ++part) {
         const size_t count = view_.SegmentCountOfPart(part);
         if (segment < count) return {part, segment};
@@ -270,17 +270,17 @@ PartStore::Place PartStore::PlaceOfSegment(size_t segment) const {
 
 VertexRecord PartStore::VertexAt(size_t vertex) const {
     if (HasObjects()) {
-        const Place place = PlaceOfVertex(vertex);
-        return objects_[place.part]->Store().VertexAt(place.index);
+        const Position position = LocateVertex(vertex);
+        return objects_[position.part]->Store().VertexAt(position.index);
     }
     const VertexAttributeRecord values = view_.AttributesAt(vertex);
     return {view_.points[vertex].x, view_.points[vertex].y, values.z, values.m, values.id};
 }
 
 void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double value) {
-    const Place place = PlaceOfVertex(vertex);
+    const Position position = LocateVertex(vertex);
     if (HasObjects()) {
-        Check(objects_[place.part]->PutVertexAttributeAt(static_cast<int32_t>(place.index), type, value));
+        Check(objects_[position.part]->PutVertexAttributeAt(static_cast<int32_t>(position.index), type, value));
         return PartsEdited(PolycurveChange::Attributes);
     }
     EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {
@@ -291,7 +291,7 @@ void PartStore::PutAttribute(size_t vertex, VertexAttributeType type, double val
         };
         put(vertex);
         const PolycurveView view = data.View();
-        const size_t first = view.PartStart(place.part), last = view.PartEnd(place.part) - 1;
+        const size_t first = view.PartStart(position.part), last = view.PartEnd(position.part) - 1;
         if (!areas_ || !(view.points[first] == view.points[last])) return;
         if (vertex == first) put(last);
         else if (vertex == last) put(first);

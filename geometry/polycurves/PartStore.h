@@ -48,11 +48,11 @@ public:
     size_t SegmentCount() const;
     size_t SegmentCountOfPart(size_t part) const;
     SegmentValue SegmentAt(size_t part, size_t segment) const;
-    struct Place {
+    struct Position {
         size_t part, index;  // within the part
     };
-    Place PlaceOfVertex(size_t vertex) const;
-    Place PlaceOfSegment(size_t segment) const;
+    Position LocateVertex(size_t vertex) const;
+    Position LocateSegment(size_t segment) const;
     VertexRecord VertexAt(size_t vertex) const;
     void PutAttribute(size_t vertex, VertexAttributeType type, double value);  // at both ends of a ring alike
 

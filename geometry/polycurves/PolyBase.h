@@ -8,14 +8,14 @@
 //   PolycurvePoints.cpp      the polycurve as a list of points
 //   PolycurveParts.cpp       as a list of paths or rings
 //   PolycurveSegments.cpp    as a list of segments
-//   PolycurvePlaces.cpp      ends, places along it, subcurves, hits
+//   PolycurvePositions.cpp      ends, points along it, subcurves, hits
 //   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
 //   PolycurveEditing.cpp     cut in two or reshaped by a line
 //   PolylineExtending.cpp    run on to another curve
 //   PolylineChains.cpp       simple but for crossings
 //   PolycurveAttributes.cpp  heights, measures and IDs
 //   PolycurveValues.cpp      the same, from those of neighbours along the way
-//   PolycurveMeasuresAlong.cpp, PolycurveCalibration.cpp    places with a measure, new measures from known ones
+//   PolycurveMeasuresAlong.cpp, PolycurveCalibration.cpp    points with a measure, new measures from known ones
 //   PolycurveConstructions.cpp    offsets, fractal curves, fitted Bezier curves
 //   PolycurveTransform.cpp   moves, transformations, other spatial references
 //   PolycurveOperators.cpp   relations, overlays, buffers
@@ -38,7 +38,7 @@
 #include "geometry/formats/XmlLayer.h"
 #include "geometry/enumerators/CurveSource.h"
 #include "geometry/polycurves/PartStore.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "zeph/Areas.h"
 #include "zeph/Collections.h"
 #include "zeph/Enumerators.h"
@@ -179,7 +179,7 @@ public:
     ComPtr<ISegment> SegmentObject(int32_t part, int32_t segment) override;
     bool HandsOutCopies() override { return !isEditForm_; }
     int32_t VertexCount() override { return static_cast<int32_t>(store_.PointCount()); }
-    VertexPlace PlaceOfVertex(int32_t i) override;
+    VertexLocation LocateVertex(int32_t i) override;
     void ShowVertexIn(int32_t i, IPoint& point) override { ShowVertex(static_cast<size_t>(i), point); }
     VertexRecord ValueOfVertex(int32_t i) override { return store_.VertexAt(static_cast<size_t>(i)); }
     void PutValueOfVertex(int32_t i, const VertexRecord& value) override;
@@ -799,13 +799,13 @@ private:
     HRESULT ReshapeParts(Shape&& shape);
     HRESULT SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart, Measure measure,
                     VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newVertexIndex);
-    std::vector<SplitResult> SplitParts(std::vector<SplitRequest> places, bool createParts);
+    std::vector<SplitResult> SplitParts(std::vector<SplitRequest> positions, bool createParts);
     void MoveVertex(size_t part, size_t vertex, IPoint& target);
-    void MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target);
+    void MoveSplitTo(const SplitResult& position, bool createParts, IPoint& target);
     HRESULT SplitAtAll(IEnumVertex* points, bool projectOnto, bool createParts, double cutoffDistance, Measure measure,
                        IEnumSplitPoint** splitPoints);
 
-    // PolycurvePlaces.cpp
+    // PolycurvePositions.cpp
     HRESULT QueryEnd(bool atTo, IPoint* point);
     template <class I, class Ask>
     HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask);

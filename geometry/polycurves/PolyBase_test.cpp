@@ -16,10 +16,10 @@ static ComPtr<PolyBase> Made(std::string_view text, ISpatialReference* reference
 static ComPtr<Point> At(double x, double y) { return Create<Point>(WKSPoint{x, y}); }
 
 static VARIANT Index(int32_t index) {
-    VARIANT place{};
-    place.vt = VT_I4;
-    place.lVal = index;
-    return place;
+    VARIANT position{};
+    position.vt = VT_I4;
+    position.lVal = index;
+    return position;
 }
 
 TEST(PolyBase, VerticesAreCountedThroughAllParts) {
@@ -301,8 +301,8 @@ TEST(PolyBase, ValuesOutliveAwareness) {
     }
 }
 
-// A place above the start is not the start.
-TEST(PolyBase, NearestPlaceInSpace) {
+// A point above the start is not the start.
+TEST(PolyBase, NearestPositionInSpace) {
     const auto line = Made("LINESTRING Z (0 0 0, 0 0 5, 3 4 5)");
     const auto query = Create<Point>(WKSPoint{1, 0}), nearest = Create<Point>();
     query->PutZAware(VARIANT_TRUE);
@@ -314,7 +314,7 @@ TEST(PolyBase, NearestPlaceInSpace) {
     EXPECT_EQ(distance, 1);
 }
 
-TEST(PolyBase, AllNearestPlaces) {
+TEST(PolyBase, AllNearestPositions) {
     const auto withArc = [](double sweep) {
         PolycurveData data;
         data.StartPart();
@@ -329,7 +329,7 @@ TEST(PolyBase, AllNearestPlaces) {
         WKSPoint query;
         double distance;
         std::vector<double> along;
-        HRESULT isMarked;  // all up to the second place is as near
+        HRESULT isMarked;  // all up to the second point is as near
     } cases[] = {
         {"between two sides", FromText("LINESTRING (0 0, 9 0, 9 4, 0 4)"), {3, 2}, 2, {3, 19}, S_FALSE},
         {"a vertex counts once", FromText("LINESTRING (0 0, 4 0, 4 4)"), {5, -1}, std::sqrt(2), {4}, S_FALSE},
@@ -338,17 +338,17 @@ TEST(PolyBase, AllNearestPlaces) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         double distance = 0;
-        ComPtr<IEnumPointAndDistance> places;
+        ComPtr<IEnumPointAndDistance> positions;
         ASSERT_EQ(Query<ICurve3>(c.line)->QueryPointsAndDistances(0, -1, NewPoint(c.query, nullptr).Get(),
-                                                                  VARIANT_FALSE, &distance, places.Receive()),
+                                                                  VARIANT_FALSE, &distance, positions.Receive()),
                   S_OK);
         EXPECT_DOUBLE_EQ(distance, c.distance);
         std::vector<double> along;
-        ComPtr<IPoint> place;
+        ComPtr<IPoint> position;
         VARIANT_BOOL isMarked = VARIANT_FALSE;
-        for (int32_t part, segment; places->Next(place.Receive(), &part, &segment) == S_OK;) {
-            if (along.empty()) { EXPECT_EQ(places->IsMarked(&isMarked), c.isMarked); }
-            places->GetDistanceAlong(&along.emplace_back());
+        for (int32_t part, segment; positions->Next(position.Receive(), &part, &segment) == S_OK;) {
+            if (along.empty()) { EXPECT_EQ(positions->IsMarked(&isMarked), c.isMarked); }
+            positions->GetDistanceAlong(&along.emplace_back());
         }
         ASSERT_EQ(along.size(), c.along.size());
         for (size_t i = 0; i < along.size(); ++i) EXPECT_NEAR(along[i], c.along[i], 1e-12);

@@ -1,7 +1,7 @@
-// All places of a polycurve that are nearest to a point.
+// All positions of a polycurve that are nearest to a point.
 
 #include "geometry/base/HitAnswers.h"
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/segments/AnySegment.h"
@@ -15,14 +15,14 @@ static constexpr Failure kBadSearchRadius = InvalidArgument(349);
 
 namespace {
 
-struct NearPlace {
+struct NearPoint {
     PolySegment segment;
     WKSPoint point;
     double ratio;         // along the segment; beyond its ends on an extension
     double segmentStart;  // from the start of the polycurve
     double segmentLength;
     bool right;
-    bool marked = false;  // all up to the next place is just as near
+    bool marked = false;  // all up to the next point is just as near
 
     double Along() const { return segmentStart + ratio * segmentLength; }
 };
@@ -31,8 +31,8 @@ struct NearPlace {
 
 // A curve that is nearest where it starts may be as near again later on, or all the way: an arc seen from its centre is.
 // Its own search tells.
-static void AddLaterPlaces(std::vector<NearPlace>& places, const WKSPoint& from, const Tolerances& tolerances) {
-    const NearPlace start = places.back();
+static void AddLaterPoints(std::vector<NearPoint>& positions, const WKSPoint& from, const Tolerances& tolerances) {
+    const NearPoint start = positions.back();
     const auto curve = RequiredInterface<ICurve3>(NewSegment(CoreOf(start.segment, tolerances), nullptr));
     ComPtr<IEnumPointAndDistance> found;
     Check(
@@ -43,17 +43,17 @@ static void AddLaterPlaces(std::vector<NearPlace>& places, const WKSPoint& from,
     VARIANT_BOOL isMarked = VARIANT_FALSE;
     for (bool isFirst = true; found->Next(point.Receive(), &part, &segment) == S_OK; isFirst = false) {
         if (isFirst) {
-            places.back().marked = found->IsMarked(&isMarked) == S_OK;
+            positions.back().marked = found->IsMarked(&isMarked) == S_OK;
             continue;
         }
         double ratio = 0;
         Check(found->GetDistanceAlong(&ratio));
         // A vertex belongs to the segment that starts there.
         if (ratio == 1 && !start.segment.isLast) continue;
-        NearPlace later = start;
+        NearPoint later = start;
         later.point = PositionOf(point.Get());
         later.ratio = ratio;
-        places.push_back(later);
+        positions.push_back(later);
     }
 }
 
@@ -82,18 +82,18 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         }
         const auto beyond = [&](const PolySegment& segment, uint32_t ends) {
             return VisitCore(segment, tolerances, [&](const auto& core) {
-                const NearestPlace place = core.Nearest(from, extension & ends, tolerances);
-                return place.parameter < 0 || place.parameter > 1 ? place : NearestPlace{};
+                const NearestPosition position = core.Nearest(from, extension & ends, tolerances);
+                return position.parameter < 0 || position.parameter > 1 ? position : NearestPosition{};
             });
         };
-        const NearestPlace before = beyond(first, Extension::TangentAtStart | Extension::CurveAtStart);
-        const NearestPlace after = beyond(last, Extension::TangentAtEnd | Extension::CurveAtEnd);
-        for (const NearestPlace& place : {before, after}) {
-            if (place.distance <= ReachOf(searchRadius)) least = std::min(least, place.distance);
+        const NearestPosition before = beyond(first, ExtendTangentAtStart | ExtendCurveAtStart);
+        const NearestPosition after = beyond(last, ExtendTangentAtEnd | ExtendCurveAtEnd);
+        for (const NearestPosition& position : {before, after}) {
+            if (position.distance <= ReachOf(searchRadius)) least = std::min(least, position.distance);
         }
         if (!(least < kNoLimit)) return S_OK;
 
-        std::vector<NearPlace> places;
+        std::vector<NearPoint> positions;
         double length = 0;  // up to the segment
         const WKSEnvelope window = Expanded({from.x, from.y, from.x, from.y}, least + tolerance);
         const std::vector<uint32_t> near = ElementsNear(shape, window);
@@ -101,42 +101,43 @@ HRESULT PolyBase::QueryPointsAndDistances(uint32_t extension, double searchRadiu
         for (const PolySegment& segment : Segments(view)) {
             VisitCore(segment, tolerances, [&](const auto& core) {
                 const double own = core.Length();
-                const auto add = [&](const NearestPlace& place) {
-                    if (!(place.distance <= least + tolerance)) return;
-                    places.push_back({segment, place.point, core.RatioAt(place.parameter), length, own, place.right});
-                    if (place.parameter == 0 && !segment.IsLine()) AddLaterPlaces(places, from, tolerances);
+                const auto add = [&](const NearestPosition& position) {
+                    if (!(position.distance <= least + tolerance)) return;
+                    positions.push_back(
+                        {segment, position.point, core.RatioAt(position.parameter), length, own, position.right});
+                    if (position.parameter == 0 && !segment.IsLine()) AddLaterPoints(positions, from, tolerances);
                 };
                 if (segment.vertex == first.vertex) add(before);
                 if (next != near.end() && *next == segment.vertex) {
                     ++next;
-                    const NearestPlace place = core.Nearest(from, Extension::None, tolerances);
+                    const NearestPosition position = core.Nearest(from, ExtendNowhere, tolerances);
                     // A vertex belongs to the segment that starts there.
-                    if (place.parameter < 1 || segment.isLast) add(place);
+                    if (position.parameter < 1 || segment.isLast) add(position);
                 }
                 if (segment.vertex == last.vertex) add(after);
                 length += own;
             });
         }
-        // Where segments are shorter than the tolerance, several of their places are one.
-        const auto isSame = [&](const NearPlace& a, const NearPlace& b) {
+        // Where segments are shorter than the tolerance, several of their points are one.
+        const auto isSame = [&](const NearPoint& a, const NearPoint& b) {
             return a.segment.part == b.segment.part && 10 * tolerance >= b.Along() - a.Along();
         };
-        places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+        positions.erase(std::unique(positions.begin(), positions.end(), isSame), positions.end());
 
-        std::vector<FoundPlace> found;
-        for (const NearPlace& place : places) {
-            const double ratio = std::clamp(place.ratio, 0.0, 1.0);
+        std::vector<FoundPoint> found;
+        for (const NearPoint& position : positions) {
+            const double ratio = std::clamp(position.ratio, 0.0, 1.0);
             const SegmentAttributeBlock values =
-                AttributesOfStretch(AttributesOf(view, place.segment), ratio, ratio, tolerances);
-            found.push_back({.point = Create<Point>(place.point, values.from, reference_.Get()),
-                             .part = static_cast<int32_t>(place.segment.part),
-                             .segment = static_cast<int32_t>(place.segment.index),
-                             .distanceAlong = asRatio && length > 0 ? place.Along() / length : place.Along(),
-                             .right = place.right,
-                             .marked = place.marked});
+                AttributesOfStretch(AttributesOf(view, position.segment), ratio, ratio, tolerances);
+            found.push_back({.point = Create<Point>(position.point, values.from, reference_.Get()),
+                             .part = static_cast<int32_t>(position.segment.part),
+                             .segment = static_cast<int32_t>(position.segment.index),
+                             .distanceAlong = asRatio && length > 0 ? position.Along() / length : position.Along(),
+                             .right = position.right,
+                             .marked = position.marked});
         }
         if (distanceFrom) *distanceFrom = least;
-        *nearest = EnumeratePlaces(std::move(found)).Detach();
+        *nearest = EnumerateFoundPoints(std::move(found)).Detach();
         return S_OK;
     });
 }

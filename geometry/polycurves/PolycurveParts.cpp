@@ -75,8 +75,8 @@ HRESULT PolyBase::ReplacePartsBy(int32_t index, int32_t removeCount, int32_t cou
 
 HRESULT PolyBase::AddGeometry(IGeometry* geometry, const VARIANT* before, const VARIANT* after) {
     return !geometry ? E_POINTER : Explain<IGeometryCollection>(AtBoundary([&] {
-        const size_t place = PlaceToAdd(before, after, store_.PartCount());
-        return ReplacePartsBy(static_cast<int32_t>(place), 0, 1, &geometry);
+        const size_t position = PositionToAdd(before, after, store_.PartCount());
+        return ReplacePartsBy(static_cast<int32_t>(position), 0, 1, &geometry);
     }));
 }
 HRESULT PolyBase::AddGeometries(int32_t count, IGeometry* const* geometries) {

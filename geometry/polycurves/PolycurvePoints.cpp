@@ -82,7 +82,7 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
     return !point ? E_POINTER : EditParts<IPointCollection>([&] {
         const Neighbour neighbour(before, after);
         if (!neighbour.IsGiven()) return store_.LastPart().AddPoint(point, nullptr, nullptr);
-        const auto [part, inner] = store_.PlaceOfVertex(VertexIndex(neighbour.Index()));
+        const auto [part, inner] = store_.LocateVertex(VertexIndex(neighbour.Index()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
             return store_.PartAt(part).AddPoint(point, innerBefore, innerAfter);
         });
@@ -94,7 +94,7 @@ template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
         if (index == -1 && store_.PartCount() > 0) return edit(store_.LastPart(), -1);
-        const auto [part, inner] = store_.PlaceOfVertex(VertexIndex(index));
+        const auto [part, inner] = store_.LocateVertex(VertexIndex(index));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
@@ -206,7 +206,7 @@ HRESULT PolyBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
 HRESULT PolyBase::RemovePoints(int32_t index, int32_t count) {
     return EditParts<IPointCollection>([&] {
         const size_t first = VertexIndex(index);
-        auto [part, inner] = store_.PlaceOfVertex(first);
+        auto [part, inner] = store_.LocateVertex(first);
         for (size_t left = WantedOf(store_.PointCount() - first, count); left > 0; inner = 0) {
             PathBase& path = store_.PartAt(part);
             const size_t held = path.Store().PointCount(), removed = std::min(left, held - inner);

@@ -21,7 +21,7 @@ HRESULT PolyBase::GetSegment(int32_t index, ISegment** segment) {
     *segment = nullptr;
     isEditForm_ = true;
     return Explain<ISegmentCollection>(AtBoundary([&] {
-        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, store_.SegmentCount()));
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, store_.SegmentCount()));
         return store_.PartAt(part).GetSegment(static_cast<int32_t>(inner), segment);
     }));
 }
@@ -33,7 +33,7 @@ HRESULT PolyBase::QuerySegments(int32_t index, int32_t count, ISegment** segment
     return Explain<ISegmentCollection>(Done([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
         std::vector<ComPtr<ISegment>> found;
-        auto [part, inner] = store_.PlaceOfSegment(first);
+        auto [part, inner] = store_.LocateSegment(first);
         for (size_t left = WantedOf(size - first, count); left > 0; ++part, inner = 0) {
             PathBase& path = store_.PartAt(part);
             for (; inner < path.Store().SegmentCount() && left > 0; ++inner, --left) {
@@ -54,7 +54,7 @@ HRESULT PolyBase::AddSegment(ISegment* segment, const VARIANT* before, const VAR
     return !segment ? E_POINTER : EditParts<ISegmentCollection>([&] {
         const Neighbour neighbour(before, after);
         if (!neighbour.IsGiven()) return store_.LastPart().AddSegment(segment, nullptr, nullptr);
-        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(neighbour.Index(), store_.SegmentCount()));
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(neighbour.Index(), store_.SegmentCount()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
             return store_.PartAt(part).AddSegment(segment, innerBefore, innerAfter);
         });
@@ -75,7 +75,7 @@ HRESULT PolyBase::EditPartWithSegment(int32_t index, Edit&& edit) {
     return EditParts<ISegmentCollection>([&] {
         const size_t count = store_.SegmentCount();
         if (count == 0 || index == -1) return edit(store_.LastPart(), -1);
-        const auto [part, inner] = store_.PlaceOfSegment(SegmentIndex(index, count));
+        const auto [part, inner] = store_.LocateSegment(SegmentIndex(index, count));
         return edit(store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
@@ -141,7 +141,7 @@ HRESULT PolyBase::ReplaceSegmentCollection(int32_t index, int32_t removeCount, I
 HRESULT PolyBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
     return EditParts<ISegmentCollection>([&] {
         const size_t size = store_.SegmentCount(), first = SegmentIndex(index, size);
-        auto [part, inner] = store_.PlaceOfSegment(first);
+        auto [part, inner] = store_.LocateSegment(first);
         for (size_t left = WantedOf(size - first, count); left > 0; inner = 0) {
             PathBase& path = store_.PartAt(part);
             const size_t held = path.Store().SegmentCount(), removed = std::min(left, held - inner);

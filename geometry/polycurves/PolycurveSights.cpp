@@ -14,10 +14,10 @@ namespace ZEPH {
 static constexpr Failure kCurvesInSpace{GEOMETRY_E_CURVES_IN_3D, 500};
 
 // A missing height counts as 0.
-static WKSPointZ PlaceOf(const PolycurveView& view, size_t vertex) {
-    WKSPointZ place = view.PointZ(vertex);
-    if (!HasValue(place.z)) place.z = 0;
-    return place;
+static WKSPointZ PositionOf(const PolycurveView& view, size_t vertex) {
+    WKSPointZ position = view.PointZ(vertex);
+    if (!HasValue(position.z)) position.z = 0;
+    return position;
 }
 
 // Far from zero a short step along the ray would lose its direction to rounding.
@@ -35,7 +35,7 @@ static std::optional<Sighting> SeeVertex(const SightLine& line, double maxAngle,
     }
     const auto vertexAt = [&](size_t i) { return endsOnly ? ends[i] : i; };
     auto seen = NearestInSight(line, maxAngle, tolerance, endsOnly ? ends.size() : view.points.size(),
-                               [&](size_t i) { return PlaceOf(view, vertexAt(i)); });
+                               [&](size_t i) { return PositionOf(view, vertexAt(i)); });
     if (seen) seen->index = vertexAt(seen->index);
     return seen;
 }
@@ -55,7 +55,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         if (hitPart == HitSurface && IsPolygon()) {
             const IndexedSurface surface(*This());
             const auto seen = SeeSurface(line, maxAngle, surface.Tree(), tolerances);
-            if (seen) return answers.TellOfRay(seen->place, seen->aside, INT32_MIN, INT32_MIN);
+            if (seen) return answers.TellOfRay(seen->position, seen->aside, INT32_MIN, INT32_MIN);
             if (hit) *hit = VARIANT_FALSE;
             return S_FALSE;
         }
@@ -65,7 +65,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
             const size_t part = view.PartOfVertex(seen->index), index = seen->index - view.PartStart(part);
             // An end names the segment that it belongs to.
             const bool isLastEnd = hitPart == HitEndpoint && index > 0;
-            return answers.TellOfRay(seen->place, seen->aside, static_cast<int32_t>(part),
+            return answers.TellOfRay(seen->position, seen->aside, static_cast<int32_t>(part),
                                      static_cast<int32_t>(index - isLastEnd));
         }
         if (hitPart != HitBoundary) return S_FALSE;
@@ -74,7 +74,7 @@ HRESULT PolyBase::HitTestRay(IRay* ray, double maxAngle, HitPart hitPart, IPoint
         PolySegment bestSegment;
         const double reach = std::tan(maxAngle);
         for (const PolySegment& segment : Segments(view)) {
-            const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1),
+            const auto seen = HitTestSegment(PositionOf(view, segment.vertex), PositionOf(view, segment.vertex + 1),
                                              line.origin, PointAhead(line), tolerances);
             if (!seen || !(seen->miss <= reach) || (best && !(seen->miss < best->miss))) continue;
             best = seen;
@@ -97,8 +97,8 @@ std::vector<SightHit> HitsOnPolyline(const SightLine& ray, IGeometry& polyline, 
     }
     std::vector<SightHit> hits;
     for (const PolySegment& segment : Segments(view)) {
-        const auto seen = HitTestSegment(PlaceOf(view, segment.vertex), PlaceOf(view, segment.vertex + 1), ray.origin,
-                                         PointAhead(ray), tolerances);
+        const auto seen = HitTestSegment(PositionOf(view, segment.vertex), PositionOf(view, segment.vertex + 1),
+                                         ray.origin, PointAhead(ray), tolerances);
         if (!seen) continue;
         const double distance = Dot(seen->onSegment - ray.origin, ray.direction);
         const SightHit hit{distance, Distance(seen->onSegment, ray.origin + distance * ray.direction), seen->onSegment};

@@ -178,9 +178,9 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
             lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
             view = lines.View();
         }
-        std::vector<WKSPoint> places(view.points.begin(), view.points.end());
-        std::vector<int32_t> order(places.size());
-        const size_t corners = ZEPH::ConvexHull(places, order, std::sqrt(8) * tolerances.xy);
+        std::vector<WKSPoint> positions(view.points.begin(), view.points.end());
+        std::vector<int32_t> order(positions.size());
+        const size_t corners = ZEPH::ConvexHull(positions, order, std::sqrt(8) * tolerances.xy);
         if (corners == 0) throw FailedCall{Report<ITopologicalOperator>(kEmptyGeometry)};
         if (corners == 1) {
             const auto vertex = static_cast<size_t>(order[0]);
@@ -316,7 +316,7 @@ HRESULT PolyBase::CutIntoPieces(IPolyline* cutter, IGeometryCollection** pieces)
 
 // Overlays
 
-// The same places, whatever their vertices and the order of their parts.
+// The same points, whatever their vertices and the order of their parts.
 HRESULT PolyBase::Equals(IGeometry* other, VARIANT_BOOL* equal) {
     if (!other || !equal) return E_POINTER;
     const bool isItself = Query<IUnknown>(other) == Query<IUnknown>(This());

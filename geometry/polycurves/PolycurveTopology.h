@@ -18,7 +18,7 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialRef
 // With true arcs. The view must be simple if it is a polygon.
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference);
 
-// Whether two polygons, or two polylines, cover the same places.
+// Whether two polygons, or two polylines, cover the same points.
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference);
 
 PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,

@@ -43,7 +43,7 @@ static void WithVertexArrays(PolycurveData& data, Edit&& edit) {
     vertices.ms = std::move(data.ms);
     vertices.ids = std::move(data.ids);
     const auto giveBack = [&] {
-        data.points = std::move(vertices.places);
+        data.points = std::move(vertices.positions);
         data.zs = std::move(vertices.zs);
         data.ms = std::move(vertices.ms);
         data.ids = std::move(vertices.ids);
@@ -152,7 +152,7 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
     return TransformAbout(origin, true, [=](AffineTransformation2D& t) { return t.Rotate(angle); });
 }
 
-// An affine mapping between places of another map becomes the same mapping of the ground in this one.
+// An affine mapping between points of another map becomes the same mapping of the ground in this one.
 static ComPtr<ITransformation> InCoordinatesOf(ISpatialReference* reference, ITransformation& transformation) {
     const auto affine = Query<IAffineTransformation2D>(&transformation);
     ComPtr<ISpatialReference> own;
@@ -174,7 +174,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
         const auto transform = [&](PolycurveData& data) {
             const auto heights = IsAwareOf(kVertexZ) ? std::span(data.zs) : std::span<double>();
-            TransformPlaces(data.points, heights, reference_.Get(), direction, *transformation);
+            TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
             if (mirrors && isPolygon_) {
                 const PolycurveData copy = data;
                 data.Clear();

@@ -1,7 +1,7 @@
 // Polylines and polygons as well-known binary, which knows neither heights nor curves.
 //
 // There, exterior rings run counter-clockwise and holes clockwise, the other way round than here. Rings of others are
-// turned by the place that they have in their polygon, as many writers do not care.
+// turned by their position in the polygon, as many writers do not care.
 
 #include "geometry/formats/ShapeBytes.h"
 #include "geometry/polycurves/PolyBase.h"

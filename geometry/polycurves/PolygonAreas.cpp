@@ -9,10 +9,10 @@ namespace ZEPH {
 
 static constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
 
-static void PutPlace(IPoint& point, const WKSPoint& place, ISpatialReference* reference) {
+static void PutPosition(IPoint& point, const WKSPoint& position, ISpatialReference* reference) {
     Check(point.SetEmpty());
     Check(point.PutSpatialReference(reference));
-    if (!IsEmpty(place)) Check(point.PutCoords(place.x, place.y));
+    if (!IsEmpty(position)) Check(point.PutCoords(position.x, position.y));
 }
 
 // Curves need the tolerances of their polygon, which cost more than the area of a parcel.
@@ -39,21 +39,21 @@ HRESULT PolyBase::GetCentroid(IPoint** centroid) {
     return AtBoundary([&] {
         if (!isPolygon_) {
             const auto lines = ExportedCopy(kLinesForCurves);
-            const WKSPoint place = CentroidOfLines((lines ? *lines : *this).View());
-            *centroid = Create<Point>(place, reference_.Get()).Detach();
+            const WKSPoint position = CentroidOfLines((lines ? *lines : *this).View());
+            *centroid = Create<Point>(position, reference_.Get()).Detach();
             return S_OK;
         }
         isEditForm_ = true;
-        const WKSPoint place = MeasuredArea().centroid;
+        const WKSPoint position = MeasuredArea().centroid;
         const bool isEmpty = store_.PointCount() == 0;
-        if (!isEmpty && ZEPH::IsEmpty(place)) return Report<IArea>(kDegenerate);
-        *centroid = Create<Point>(place, reference_.Get()).Detach();
+        if (!isEmpty && ZEPH::IsEmpty(position)) return Report<IArea>(kDegenerate);
+        *centroid = Create<Point>(position, reference_.Get()).Detach();
         return isEmpty ? Report<IArea>(kEmptyGeometry) : S_OK;
     });
 }
 HRESULT PolyBase::QueryCentroid(IPoint* centroid) {
     isEditForm_ = true;
-    return !centroid ? E_POINTER : Done([&] { PutPlace(*centroid, MeasuredArea().centroid, reference_.Get()); });
+    return !centroid ? E_POINTER : Done([&] { PutPosition(*centroid, MeasuredArea().centroid, reference_.Get()); });
 }
 
 HRESULT PolyBase::GetLabelPoint(IPoint** labelPoint) {
@@ -66,9 +66,9 @@ HRESULT PolyBase::GetLabelPoint(IPoint** labelPoint) {
 HRESULT PolyBase::QueryLabelPoint(IPoint* labelPoint) {
     isEditForm_ = true;
     return !labelPoint ? E_POINTER : AtBoundary([&] {
-        const WKSPoint place = LabelPoint();
-        PutPlace(*labelPoint, place, reference_.Get());
-        if (!ZEPH::IsEmpty(place)) return S_OK;
+        const WKSPoint position = LabelPoint();
+        PutPosition(*labelPoint, position, reference_.Get());
+        if (!ZEPH::IsEmpty(position)) return S_OK;
         return Report<IArea>(store_.PointCount() == 0 ? kEmptyGeometry : kDegenerate);
     });
 }

@@ -71,15 +71,15 @@ TEST(PolygonSurface, RaysMeetIt) {
     ray->PutOrigin(Query<IPoint>(FromText("POINT Z (1 1 1005)")).Get());
     ray->PutVector(down.Get());
     const auto roof = FromText("POLYGON Z ((0 0 5, 0 4 5, 4 4 5, 4 0 5, 0 0 5))");
-    const auto place = Create<Point>();
+    const auto position = Create<Point>();
     double distance = 0;
     VARIANT_BOOL hit = VARIANT_FALSE;
-    EXPECT_EQ(Query<IHitTest3D>(roof)->HitTestRay(ray.Get(), 0.01, HitSurface, place.Get(), &distance, nullptr, nullptr,
-                                                  &hit),
+    EXPECT_EQ(Query<IHitTest3D>(roof)->HitTestRay(ray.Get(), 0.01, HitSurface, position.Get(), &distance, nullptr,
+                                                  nullptr, &hit),
               S_OK);
     EXPECT_NEAR(distance, 1000, 1e-9);
-    EXPECT_EQ(ray->QueryFirstIntersection(roof.Get(), place.Get()), S_OK);
-    EXPECT_NEAR(place->PositionZ().z, 5, 1e-9);
+    EXPECT_EQ(ray->QueryFirstIntersection(roof.Get(), position.Get()), S_OK);
+    EXPECT_NEAR(position->PositionZ().z, 5, 1e-9);
 }
 
 TEST(PolycurveDrawing, Records) {

@@ -28,7 +28,7 @@ private:
     const TriangleTree* tree_ = nullptr;
 };
 
-// Where the ray first meets the surface, and how far away; or else the place on an edge that lies least aside, as the
+// Where the ray first meets the surface, and how far away; or else the point on an edge that lies least aside, as the
 // tangent of its angle from the line of sight. The index means nothing.
 std::optional<Sighting> SeeSurface(const SightLine& line, double maxAngle, const TriangleTree& surface,
                                    const Tolerances& tolerances);

@@ -47,18 +47,18 @@ public:
 
 protected:
     // Points of an empty primitive are empty.
-    HRESULT QueryPlace(const WKSPointZ& place, IPoint* point) {
+    HRESULT QueryPosition(const WKSPointZ& position, IPoint* point) {
         return Fill(point, [&] {
-            Check(point->PutCoords(place.x, place.y));
-            Check(point->PutZ(place.z));
+            Check(point->PutCoords(position.x, position.y));
+            Check(point->PutZ(position.z));
         });
     }
-    HRESULT GetPlace(const WKSPointZ& place, IPoint** point) {
+    HRESULT GetPosition(const WKSPointZ& position, IPoint** point) {
         if (!point) return E_POINTER;
         *point = nullptr;
         return AtBoundary([&] {
             auto made = Create<Point>();
-            Check(QueryPlace(place, made.Get()));
+            Check(QueryPosition(position, made.Get()));
             *point = made.Detach();
             return S_OK;
         });

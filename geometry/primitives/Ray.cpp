@@ -25,9 +25,9 @@ WKSEnvelopeZ Ray::Box() const {
 
 HRESULT Ray::PutOrigin(IPoint* origin) {
     if (!origin) return E_POINTER;
-    const WKSPointZ place = PositionZOf(origin);
-    empty_ = ZEPH::IsEmpty(place);
-    if (!empty_) line_.origin = place;
+    const WKSPointZ position = PositionZOf(origin);
+    empty_ = ZEPH::IsEmpty(position);
+    if (!empty_) line_.origin = position;
     return S_OK;
 }
 
@@ -79,40 +79,40 @@ HRESULT Ray::QueryFirstIntersection(IGeometry* geometry, IPoint* point) {
     if (!geometry || !point) return E_POINTER;
     return AtBoundary([&] {
         const std::vector<SightHit> hits = NearHits(*geometry);
-        if (!hits.empty()) return QueryPlace(BestOf(hits).place, point);
+        if (!hits.empty()) return QueryPosition(BestOf(hits).position, point);
         Prepare(*point);
         return S_FALSE;
     });
 }
 
-// Nothing for a miss. A ray that only comes near to parts of the geometry hits it, but in no place.
-std::optional<std::vector<WKSPointZ>> Ray::PlacesHit(IGeometry& geometry) const {
+// Nothing for a miss. A ray that only comes near to parts of the geometry hits it, but at no point.
+std::optional<std::vector<WKSPointZ>> Ray::PointsHit(IGeometry& geometry) const {
     if (HitsNothing()) return std::nullopt;
     const ToleranceScope tolerances(&geometry, kVertexZ);
     if (Misses(line_, BoxAround(geometry), tolerances)) return std::nullopt;
     const std::vector<SightHit> hits = HitsOf(line_, geometry, tolerances);
     if (hits.empty()) return std::nullopt;
 
-    std::vector<WKSPointZ> places;
+    std::vector<WKSPointZ> positions;
     if (Query<IPoint>(&geometry) || Query<IEnvelope>(&geometry)) {
-        for (const SightHit& hit : hits) places.push_back(hit.place);
+        for (const SightHit& hit : hits) positions.push_back(hit.position);
     } else {
-        for (const double distance : ExactDistances(hits, tolerances)) places.push_back(At(distance));
+        for (const double distance : ExactDistances(hits, tolerances)) positions.push_back(At(distance));
     }
-    return places;
+    return positions;
 }
 
 HRESULT Ray::Intersect(IGeometry* geometry, IPointCollection* points) {
     if (!geometry || !points) return E_POINTER;
     return AtBoundary([&] {
-        const auto places = PlacesHit(*geometry);  // first: the collection may be the geometry
+        const auto positions = PointsHit(*geometry);  // first: the collection may be the geometry
         int32_t count = 0;
         Check(points->PointCount(&count));
         if (count > 0) Check(points->RemovePoints(0, count));
-        if (!places) return S_FALSE;
-        for (const WKSPointZ& place : *places) {
+        if (!positions) return S_FALSE;
+        for (const WKSPointZ& position : *positions) {
             ComPtr<IPoint> point;
-            Check(GetPlace(place, point.Receive()));
+            Check(GetPosition(position, point.Receive()));
             Check(points->AddPoint(point.Get(), nullptr, nullptr));
         }
         return S_OK;
@@ -129,9 +129,9 @@ HRESULT Ray::QueryPlaneIntersection(const WKSPointZ* normal, double distance, IP
     const double way = (distance - Dot(*normal, line_.origin)) / approach;
     if (!(way >= 0)) return S_FALSE;
     return AtBoundary([&] {
-        const WKSPointZ place = line_.origin + way * vector_;
-        Check(point->PutCoords(place.x, place.y));
-        Check(point->PutZ(place.z));
+        const WKSPointZ position = line_.origin + way * vector_;
+        Check(point->PutCoords(position.x, position.y));
+        Check(point->PutZ(position.z));
         return point->PutSpatialReference(reference_.Get());
     });
 }

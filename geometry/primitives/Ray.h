@@ -22,14 +22,14 @@ public:
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Ray); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension::Curves); }
 
-    HRESULT QueryOrigin(IPoint* origin) override { return QueryPlace(line_.origin, origin); }
-    HRESULT GetOrigin(IPoint** origin) override { return GetPlace(line_.origin, origin); }
+    HRESULT QueryOrigin(IPoint* origin) override { return QueryPosition(line_.origin, origin); }
+    HRESULT GetOrigin(IPoint** origin) override { return GetPosition(line_.origin, origin); }
     HRESULT PutOrigin(IPoint* origin) override;
     HRESULT QueryVector(IVector3D* direction) override;
     HRESULT GetVector(IVector3D** direction) override;
     HRESULT PutVector(IVector3D* direction) override;
-    HRESULT QueryPointByDistance(double distance, IPoint* point) override { return QueryPlace(At(distance), point); }
-    HRESULT GetPointByDistance(double distance, IPoint** point) override { return GetPlace(At(distance), point); }
+    HRESULT QueryPointByDistance(double distance, IPoint* point) override { return QueryPosition(At(distance), point); }
+    HRESULT GetPointByDistance(double distance, IPoint** point) override { return GetPosition(At(distance), point); }
     HRESULT Intersects(IGeometry* geometry, VARIANT_BOOL* intersects) override;
     HRESULT QueryFirstIntersection(IGeometry* geometry, IPoint* point) override;
     HRESULT Intersect(IGeometry* geometry, IPointCollection* points) override;
@@ -42,7 +42,7 @@ private:
     WKSPointZ At(double distance) const { return line_.origin + distance * line_.direction; }
     bool HitsNothing() const { return empty_ || !(SquaredLength(line_.direction) > 0); }
     std::vector<SightHit> NearHits(IGeometry& geometry) const;
-    std::optional<std::vector<WKSPointZ>> PlacesHit(IGeometry& geometry) const;
+    std::optional<std::vector<WKSPointZ>> PointsHit(IGeometry& geometry) const;
 
     SightLine line_{{0, 0, 0}, {0, 0, 0}};
     WKSPointZ vector_{0, 0, 0};  // the direction, as long as the caller has given it

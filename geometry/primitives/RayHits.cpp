@@ -51,12 +51,12 @@ bool Misses(const SightLine& ray, const WKSEnvelopeZ& box, const Tolerances& tol
     return HasValue(box.zMin) && HasValue(box.zMax) && !MeetBox(ray, box, tolerances).meets;
 }
 
-static void HitPoint(const SightLine& ray, const WKSPointZ& place, const Tolerances& tolerances,
+static void HitPoint(const SightLine& ray, const WKSPointZ& position, const Tolerances& tolerances,
                      std::vector<SightHit>& hits) {
-    const double ahead = Dot(place - ray.origin, ray.direction);
+    const double ahead = Dot(position - ray.origin, ray.direction);
     if (!(ahead >= -tolerances.xy)) return;
     const double distance = std::max(ahead, 0.);
-    const SightHit hit{distance, Distance(place, ray.origin + distance * ray.direction), place};
+    const SightHit hit{distance, Distance(position, ray.origin + distance * ray.direction), position};
     if (hit.IsNear()) hits.push_back(hit);
 }
 
@@ -84,8 +84,8 @@ static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& env
     if (!HasValue(box.zMin) || !HasValue(box.zMax)) box.zMin = box.zMax = 0;
     const BoxHits met = MeetBox(ray, box, tolerances);
     std::vector<SightHit> hits;
-    for (const WKSPointZ& place : std::span(met.points, met.count)) {
-        hits.push_back({Distance(ray.origin, place), 0, place});
+    for (const WKSPointZ& position : std::span(met.points, met.count)) {
+        hits.push_back({Distance(ray.origin, position), 0, position});
     }
     return hits;
 }
@@ -93,8 +93,8 @@ static std::vector<SightHit> HitsOnEnvelope(const SightLine& ray, IGeometry& env
 std::vector<SightHit> HitsOnTriangles(const SightLine& ray, IGeometry& surface, const Tolerances& tolerances) {
     const IndexedSurface indexed(surface);
     std::vector<SightHit> hits;
-    for (const WKSPointZ& place : AllHits(indexed.Tree(), ray.origin, ray.direction, tolerances)) {
-        hits.push_back({Distance(ray.origin, place), 0, place});
+    for (const WKSPointZ& position : AllHits(indexed.Tree(), ray.origin, ray.direction, tolerances)) {
+        hits.push_back({Distance(ray.origin, position), 0, position});
     }
     return hits;
 }

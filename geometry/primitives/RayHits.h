@@ -11,8 +11,8 @@ namespace ZEPH {
 
 struct SightHit {
     double distance;  // along the ray
-    double aside;     // of the place from the ray
-    WKSPointZ place;
+    double aside;     // of the point from the ray
+    WKSPointZ position;
 
     // From the origin, a hit may lie a tenth of a degree aside; an exact one is off by rounding only.
     bool IsNear() const { return aside <= 2e-3 * distance; }
@@ -37,7 +37,7 @@ std::vector<SightHit> HitsOnTriangles(const SightLine& ray, IGeometry& surface, 
 // The nearest of the exact ones, or else the one that lies least aside.
 const SightHit& BestOf(const std::vector<SightHit>& hits);
 
-// Where the ray itself meets the geometry, in order; what lies within the tolerance is one place.
+// Where the ray itself meets the geometry, in order; what lies within the tolerance is one point.
 std::vector<double> ExactDistances(std::vector<SightHit> hits, const Tolerances& tolerances);
 
 }  // namespace ZEPH

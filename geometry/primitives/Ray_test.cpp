@@ -28,10 +28,10 @@ ComPtr<Ray> RayFrom(const WKSPointZ& origin, const WKSPointZ& direction) {
     return ray;
 }
 
-ComPtr<Multipoint> Points(std::vector<WKSPointZ> places) {
+ComPtr<Multipoint> Points(std::vector<WKSPointZ> positions) {
     auto points = Create<Multipoint>();
     points->PutZAware(VARIANT_TRUE);
-    points->Points().Assign(VertexArrays(std::span<const WKSPointZ>(places)));
+    points->Points().Assign(VertexArrays(std::span<const WKSPointZ>(positions)));
     return points;
 }
 
@@ -72,7 +72,7 @@ TEST(Ray, WhatItHits) {
         EXPECT_EQ(ray->Intersect(c.geometry.Get(), hits.Get()), c.result);
         ASSERT_EQ(hits->Points().Count(), c.distances.size());
         for (size_t i = 0; i < c.distances.size(); ++i) {
-            EXPECT_NEAR(hits->Points().Vertices().places[i].x, c.distances[i], kMargin);
+            EXPECT_NEAR(hits->Points().Vertices().positions[i].x, c.distances[i], kMargin);
         }
         const auto first = Create<Point>();
         EXPECT_EQ(ray->QueryFirstIntersection(c.geometry.Get(), first.Get()), c.result);

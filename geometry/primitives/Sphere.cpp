@@ -18,13 +18,13 @@ WKSEnvelopeZ Sphere::Box() const {
 
 HRESULT Sphere::PutCenter(IPoint* center) {
     if (!center) return E_POINTER;
-    const WKSPointZ place = PositionZOf(center);
-    if (ZEPH::IsEmpty(place) || !HasValue(place.z)) {
+    const WKSPointZ position = PositionZOf(center);
+    if (ZEPH::IsEmpty(position) || !HasValue(position.z)) {
         empty_ = true;
         return S_FALSE;
     }
     if (empty_) radius_ = 0;
-    center_ = place;
+    center_ = position;
     empty_ = false;
     return S_OK;
 }

@@ -16,8 +16,8 @@ public:
     HRESULT GeometryType(GeometryTypeCode* type) override { return Give(type, GeometryTypeCode::Sphere); }
     HRESULT Dimension(GeometryDimension* dimension) override { return Give(dimension, GeometryDimension{6}); }
 
-    HRESULT QueryCenter(IPoint* center) override { return QueryPlace(center_, center); }
-    HRESULT GetCenter(IPoint** center) override { return GetPlace(center_, center); }
+    HRESULT QueryCenter(IPoint* center) override { return QueryPosition(center_, center); }
+    HRESULT GetCenter(IPoint** center) override { return GetPosition(center_, center); }
     HRESULT PutCenter(IPoint* center) override;
     HRESULT GetRadius(double* radius) override { return Give(radius, empty_ ? kNoValue : radius_); }
     HRESULT PutRadius(double radius) override;

@@ -66,8 +66,8 @@ void PutSegment(ISegment& made, const AnySegment& segment, const SegmentAttribut
         segment);
 }
 
-std::vector<SegmentPlace> PlacesFollowing(const AnySegment& segment, const Fineness& fineness,
-                                          const Tolerances& tolerances) {
+std::vector<SegmentPosition> PositionsFollowing(const AnySegment& segment, const Fineness& fineness,
+                                                const Tolerances& tolerances) {
     return std::visit(
         [&]<class Core>(const Core& core) {
             return Create<typename ShellOf<Core>::Class>(core)->Follow(fineness, tolerances);

@@ -22,8 +22,8 @@ ComPtr<ISegment> NewSegment(const AnySegment& segment, ISpatialReference* refere
 // For a segment of this very kind that NewSegment has made. It takes no memory.
 void PutSegment(ISegment& made, const AnySegment& segment, const SegmentAttributeBlock& attributes);
 
-// From one of these places to the next, lines follow the segment that finely, as the segment's own densification does.
-std::vector<SegmentPlace> PlacesFollowing(const AnySegment& segment, const Fineness& fineness,
-                                          const Tolerances& tolerances);
+// From one of these points to the next, lines follow the segment that finely, as the segment's own densification does.
+std::vector<SegmentPosition> PositionsFollowing(const AnySegment& segment, const Fineness& fineness,
+                                                const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -35,7 +35,7 @@ HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOO
     if (!point || core_.IsEmpty() || core_.form == Form::Line) {
         return SegmentObject::QueryPoint(extension, distance, asRatio, point);
     }
-    const auto tolerances = PlaceScope();
+    const auto tolerances = PositionScope();
     const double length = core_.Length(), way = asRatio ? distance * length : distance;
     if (tolerances.xy >= std::abs(way)) return SegmentObject::QueryPoint(extension, 0, VARIANT_TRUE, point);
     if (tolerances.xy >= std::abs(way - length)) return SegmentObject::QueryPoint(extension, 1, VARIANT_TRUE, point);
@@ -43,9 +43,9 @@ HRESULT CircularArc::QueryPoint(uint32_t extension, double distance, VARIANT_BOO
 
     // Without length it has no ratios, but still its tangents.
     const double end = way < 0 ? 0 : 1;
-    const bool runsOn = extension & (way < 0 ? Extension::TangentAtStart : Extension::TangentAtEnd);
-    const WKSPoint place = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
-    return PutResult(point, place, reference_.Get(), RecordAt(end, tolerances));
+    const bool runsOn = extension & (way < 0 ? ExtendTangentAtStart : ExtendTangentAtEnd);
+    const WKSPoint position = runsOn ? core_.from + way * core_.DirectionAt(end) : core_.from;
+    return PutResult(point, position, reference_.Get(), RecordAt(end, tolerances));
 }
 
 HRESULT CircularArc::QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
@@ -153,7 +153,7 @@ HRESULT CircularArc::QueryCenterPoint(IPoint* center) {
 HRESULT CircularArc::PutRadius(double radius) {
     if (core_.IsEmpty()) return ReportEmpty();
     if (core_.form == Form::Line) {
-        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, PlaceScope().xy);
+        const auto arc = ArcOfRadius(core_.from, core_.to, true, std::abs(radius), true, PositionScope().xy);
         if (!arc) return Report<ICircularArc>(kUnsuitableParameters);
         core_ = *arc;
         return S_OK;

@@ -1,7 +1,7 @@
 // The circular arc. It can be no more than a line or a point, and then answers what only a circle has with
 // GEOMETRY_S_UNDEFINED.
 //
-//   CircularArc.cpp             places, coordinates and angles
+//   CircularArc.cpp             points, coordinates and angles
 //   CircularArcPieces.cpp       cut into arcs, and followed by lines
 //   CircularArcConstruct.cpp    constructions from measures, points and other segments
 //   CircularArcMapping.cpp      into other coordinates, and onto a screen
@@ -91,20 +91,20 @@ public:
     HRESULT ConstructCircle(IPoint* center, double radius, VARIANT_BOOL counterClockwise) override;
 
     // See CircularArcConstructionLayer.h. `counterClockwise` is the arc's own, also where it ends at the segment.
-    HRESULT PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
-                         VARIANT_BOOL minor);
-    HRESULT PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
-                       VARIANT_BOOL minor);
-    HRESULT PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first,
-                       Measured second, VARIANT_BOOL minor);
-    HRESULT PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
-                         Measured second, VARIANT_BOOL minor);
+    HRESULT PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
+                            VARIANT_BOOL minor);
+    HRESULT PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
+                          VARIANT_BOOL minor);
+    HRESULT PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first,
+                          Measured second, VARIANT_BOOL minor);
+    HRESULT PositionTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
+                            Measured second, VARIANT_BOOL minor);
 
     HRESULT QueryWin32Shape(ITransformation* display, IGeometry* clip, uint32_t* size, uint8_t** buffer,
                             VARIANT_BOOL orient, VARIANT_BOOL* dice) override;
 
-    // Places are told more finely than the spatial reference tells them apart.
-    ToleranceScope PlaceScope() const { return ToleranceScope(nullptr, core_.Size()); }
+    // Points are told more finely than the spatial reference tells them apart.
+    ToleranceScope PositionScope() const { return ToleranceScope(nullptr, core_.Size()); }
     CircularArcCore Between(const WKSPoint& from, const WKSPoint& to) const { return WithEnds(core_, from, to); }
     static CircularArcCore Torn(const WKSPoint& from, const WKSPoint& to) { return StraightArc(from, to); }
 

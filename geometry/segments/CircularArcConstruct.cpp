@@ -38,8 +38,8 @@ static SegmentEnd EndOf(ISegment* segment, bool atFrom) {
 
 // From measures
 
-HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
-                                  VARIANT_BOOL minor) {
+HRESULT CircularArc::PositionBetween(IPoint* from, IPoint* to, VARIANT_BOOL counterClockwise, Measured measured,
+                                     VARIANT_BOOL minor) {
     if (!from || !to) return E_POINTER;
     const WKSPoint p = PositionOf(from), q = PositionOf(to);
     const double value = std::abs(measured.value), chord = Distance(p, q);
@@ -67,8 +67,8 @@ HRESULT CircularArc::PlaceBetween(IPoint* from, IPoint* to, VARIANT_BOOL counter
     return Take(ArcOverChord(p, q, Signed(shape.angle, counterClockwise)), from, to);
 }
 
-HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
-                                VARIANT_BOOL minor) {
+HRESULT CircularArc::PositionAbout(IPoint* center, IPoint* from, VARIANT_BOOL counterClockwise, Measured measured,
+                                   VARIANT_BOOL minor) {
     if (!center || !from) return E_POINTER;
     const WKSPoint c = PositionOf(center), p = PositionOf(from);
     const double radius = Distance(c, p);
@@ -86,8 +86,8 @@ HRESULT CircularArc::PlaceAbout(IPoint* center, IPoint* from, VARIANT_BOOL count
     return Take(ArcAbout(c, p, to, counterClockwise != VARIANT_FALSE, !isFull), from, nullptr);
 }
 
-HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise, Measured first,
-                                Measured second, VARIANT_BOOL minor) {
+HRESULT CircularArc::PositionAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_BOOL counterClockwise,
+                                   Measured first, Measured second, VARIANT_BOOL minor) {
     if (!segment) return E_POINTER;
     return AtBoundary([&] {
         const SegmentEnd end = EndOf(segment, atFrom != VARIANT_FALSE);
@@ -123,8 +123,8 @@ HRESULT CircularArc::PlaceAlong(ISegment* segment, VARIANT_BOOL atFrom, VARIANT_
     });
 }
 
-HRESULT CircularArc::PlaceTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
-                                  Measured second, VARIANT_BOOL minor) {
+HRESULT CircularArc::PositionTowards(IPoint* from, double chordDirection, VARIANT_BOOL counterClockwise, Measured first,
+                                     Measured second, VARIANT_BOOL minor) {
     if (!from) return E_POINTER;
     const WKSPoint p = PositionOf(from);
     if (!std::isfinite(chordDirection)) return Report<IConstructCircularArc>(kInvalidAngle);
@@ -211,8 +211,7 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) 
         }
         // Each end takes the values of the segment that it touches, which run on where the segment does.
         const auto nearestOn = [&](const LineOrArc& segment, const WKSPoint& p) {
-            return std::visit([&](const auto& core) { return core.Nearest(p, Extension::BothCurves, tolerances); },
-                              segment);
+            return std::visit([&](const auto& core) { return core.Nearest(p, ExtendBothCurves, tolerances); }, segment);
         };
         const bool startsOnFirst = nearestOn(*a, arc->from).distance <= nearestOn(*b, arc->from).distance;
         const auto valuesAt = [&](const WKSPoint& end, bool isOnFirst) {

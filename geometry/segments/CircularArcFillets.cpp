@@ -16,27 +16,27 @@ std::array<WKSPoint, 2> EndsOf(const LineOrArc& segment) {
 struct Carrier {
     const LineOrArc& segment;
     bool isCircle;
-    WKSPoint place;               // the centre of a circle
+    WKSPoint position;            // the centre of a circle
     WKSPoint normal{0, 0};        // of a line, to that side
     double radius = 0, side = 0;  // of a circle; 1 outside, -1 inside
 
     double DistanceTo(const WKSPoint& p) const {
-        return isCircle ? side * (Distance(p, place) - radius) : Dot(p - place, normal);
+        return isCircle ? side * (Distance(p, position) - radius) : Dot(p - position, normal);
     }
-    WKSPoint NormalAt(const WKSPoint& p) const { return isCircle ? side * Unit(p - place) : normal; }
+    WKSPoint NormalAt(const WKSPoint& p) const { return isCircle ? side * Unit(p - position) : normal; }
     WKSPoint FootOf(const WKSPoint& p) const { return p - DistanceTo(p) * NormalAt(p); }
 
     // Moved by the distance to that side.
     LineOrArc Parallel(double distance) const {
-        if (isCircle) return ArcOfAngles(place, radius + side * distance, 0, 2 * std::numbers::pi);
+        if (isCircle) return ArcOfAngles(position, radius + side * distance, 0, 2 * std::numbers::pi);
         const auto [from, to] = EndsOf(segment);
         return LineCore{from + distance * normal, to + distance * normal};
     }
     // Whether any of the other one lies on that side. One of both is a circle.
     bool Sees(const Carrier& other) const {
-        if (!other.isCircle) return side > 0 || std::abs(other.DistanceTo(place)) < radius;
-        if (side >= 0) return DistanceTo(other.place) + other.radius > 0;
-        return std::abs(Distance(place, other.place) - other.radius) < radius;
+        if (!other.isCircle) return side > 0 || std::abs(other.DistanceTo(position)) < radius;
+        if (side >= 0) return DistanceTo(other.position) + other.radius > 0;
+        return std::abs(Distance(position, other.position) - other.radius) < radius;
     }
     bool HasRoomFor(double distance) const { return !isCircle || radius + side * distance > 0; }
 
@@ -63,20 +63,20 @@ Carrier CarrierOf(const LineOrArc& segment, const WKSPoint& hint) {
     return {segment, false, from, Dot(hint - from, left) > 0 ? left : -1 * left};
 }
 
-NearestPlace NearestOn(const LineOrArc& segment, const WKSPoint& p, const Tolerances& tolerances) {
-    return std::visit([&](const auto& core) { return core.Nearest(p, Extension::None, tolerances); }, segment);
+NearestPosition NearestOn(const LineOrArc& segment, const WKSPoint& p, const Tolerances& tolerances) {
+    return std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances); }, segment);
 }
 
 // Between the far ends of lines, unless their corner lies within one of them.
 WKSPoint HintBetweenLines(const LineCore& a, const LineCore& b, const Tolerances& tolerances) {
     const LineIntersection corner =
-        IntersectLines(a.from, a.to, Extension::BothCurves, b.from, b.to, Extension::BothCurves, tolerances);
+        IntersectLines(a.from, a.to, ExtendBothCurves, b.from, b.to, ExtendBothCurves, tolerances);
     const auto isWithin = [](double ratio) { return ratio > 0 && ratio < 1; };
     if (corner.word != 1 || isWithin(corner.ratioA) || isWithin(corner.ratioB)) return kEmptyPoint;
     return Midpoint(corner.ratioA > 0.5 ? a.from : a.to, corner.ratioB > 0.5 ? b.from : b.to);
 }
 
-// Between places a little way along both from the one end that they share. Their tangents would not do: in a cusp they
+// Between points a little way along both from the one end that they share. Their tangents would not do: in a cusp they
 // are one.
 WKSPoint HintAtCommonEnd(const auto& a, const auto& b) {
     const double step = 0.01 * std::min(a.Size(), b.Size());
@@ -101,8 +101,8 @@ struct Corner {
     bool IsOfLines() const { return !a.isCircle && !b.isCircle; }
 
     // Where a circle takes part, there is a line through its centre that stands square on both carriers.
-    const WKSPoint& OnAxis() const { return a.isCircle ? a.place : b.place; }
-    WKSPoint Axis() const { return !a.isCircle ? a.normal : !b.isCircle ? b.normal : Unit(b.place - a.place); }
+    const WKSPoint& OnAxis() const { return a.isCircle ? a.position : b.position; }
+    WKSPoint Axis() const { return !a.isCircle ? a.normal : !b.isCircle ? b.normal : Unit(b.position - a.position); }
     // Such carriers have a corner to each side of it.
     bool Holds(const WKSPoint& p) const {
         return IsOfLines() || Cross(Axis(), p - OnAxis()) * Cross(Axis(), hint - OnAxis()) >= 0;
@@ -127,16 +127,16 @@ std::optional<Corner> CornerOf(const LineOrArc& first, const LineOrArc& second, 
     return exists ? std::optional(corner) : std::nullopt;
 }
 
-// Where the parallels of both carriers meet, and of two such places the one nearer to the hint.
+// Where the parallels of both carriers meet, and of two such points the one nearer to the hint.
 WKSPoint CenterIn(const Corner& corner, double radius, const Tolerances& tolerances) {
     const auto& [a, b, hint] = corner;
     if (corner.IsOfLines()) {
-        const WKSPoint start = a.place + radius * a.normal, along = RightNormal(a.normal);
+        const WKSPoint start = a.position + radius * a.normal, along = RightNormal(a.normal);
         return start + (radius - b.DistanceTo(start)) / Dot(along, b.normal) * along;
     }
     if (!a.HasRoomFor(radius) || !b.HasRoomFor(radius)) return kEmptyPoint;
     const SegmentIntersections centers =
-        IntersectAny(a.Parallel(radius), Extension::BothCurves, b.Parallel(radius), Extension::BothCurves, tolerances);
+        IntersectAny(a.Parallel(radius), ExtendBothCurves, b.Parallel(radius), ExtendBothCurves, tolerances);
     if (centers.Count() == 0 || centers.sameCarrier) return kEmptyPoint;
     const auto fromHint = [&](const SegmentIntersection& intersection) {
         return Distance(intersection.point, corner.hint);
@@ -159,9 +159,9 @@ std::optional<CircularArcCore> Between(const Carrier& a, const Carrier& b, const
     return ArcAbout(center, from, to, turn > 0, true);
 }
 
-// The radius of the fillet that starts at a place on the one carrier: its centre lies on the normal there.
+// The radius of the fillet that starts at a point on the one carrier: its centre lies on the normal there.
 double RadiusFrom(const Carrier& near, const WKSPoint& start, const Carrier& far) {
-    const WKSPoint normal = near.NormalAt(start), toStart = start - far.place;
+    const WKSPoint normal = near.NormalAt(start), toStart = start - far.position;
     const double radius = far.isCircle ? far.side * (SquaredLength(toStart) - far.radius * far.radius) /
                                              (2 * (far.radius - far.side * Dot(normal, toStart)))
                                        : Dot(toStart, far.normal) / (1 - Dot(normal, far.normal));
@@ -174,8 +174,8 @@ bool GrowsWithoutEnd(const Corner& corner) {
     const auto& [a, b, hint] = corner;
     if (!(a.side > 0 && b.side > 0)) return false;
     const WKSPoint axis = corner.Axis();
-    const WKSPoint across = Cross(axis, hint - a.place) > 0 ? LeftNormal(axis) : RightNormal(axis);
-    const double cosine = (a.radius - b.radius) / Distance(a.place, b.place);
+    const WKSPoint across = Cross(axis, hint - a.position) > 0 ? LeftNormal(axis) : RightNormal(axis);
+    const double cosine = (a.radius - b.radius) / Distance(a.position, b.position);
     const WKSPoint outwards = cosine * axis + std::sqrt(1 - cosine * cosine) * across;
     return CircleOf(a.segment)->Faces(outwards) && CircleOf(b.segment)->Faces(outwards);
 }
@@ -196,7 +196,8 @@ std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineO
                                              const WKSPoint& hint, const Tolerances& tolerances) {
     const auto corner = CornerOf(first, second, hint, tolerances);
     if (!corner) return std::nullopt;
-    const NearestPlace onFirst = NearestOn(first, point, tolerances), onSecond = NearestOn(second, point, tolerances);
+    const NearestPosition onFirst = NearestOn(first, point, tolerances),
+                          onSecond = NearestOn(second, point, tolerances);
     // From a point that is as near to both, it starts on an arc if it can.
     const bool startsOnFirst =
         onFirst.distance == onSecond.distance ? corner->a.isCircle : onFirst.distance < onSecond.distance;
@@ -233,16 +234,16 @@ std::optional<RadiusRange> FilletRadii(const LineOrArc& first, const LineOrArc& 
     startAtEnds(a, b);
     startAtEnds(b, a);
     // It shrinks to nothing in a corner.
-    const SegmentIntersections tips = IntersectAny(first, Extension::None, second, Extension::None, tolerances);
+    const SegmentIntersections tips = IntersectAny(first, ExtendNowhere, second, ExtendNowhere, tolerances);
     for (const SegmentIntersection& tip : tips.Found()) {
         if (corner->Holds(tip.point)) take(0);
     }
     if (corner->IsOfLines()) return range.largest > 0 ? std::optional(range) : std::nullopt;
 
-    // And where carriers pass one another, the narrowest and the widest place between them count.
+    // And where carriers pass one another, the narrowest and the widest point between them count.
     const auto onAxis = [&](const Carrier& carrier, double side) {
         if (!carrier.isCircle) return carrier.FootOf(corner->OnAxis());
-        return carrier.place + side * carrier.radius * corner->Axis();
+        return carrier.position + side * carrier.radius * corner->Axis();
     };
     for (const WKSPoint& p : {onAxis(a, 1), onAxis(a, -1)}) {
         for (const WKSPoint& q : {onAxis(b, 1), onAxis(b, -1)}) {

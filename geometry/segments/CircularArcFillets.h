@@ -15,7 +15,7 @@ namespace ZEPH {
 std::optional<CircularArcCore> FilletOfRadius(const LineOrArc& first, const LineOrArc& second, double radius,
                                               const WKSPoint& hint, const Tolerances& tolerances);
 
-// Starts on the segment that is nearer to the point, at the place that is nearest to it.
+// Starts on the segment that is nearer to the point, at the position that is nearest to it.
 std::optional<CircularArcCore> FilletThrough(const LineOrArc& first, const LineOrArc& second, const WKSPoint& point,
                                              const WKSPoint& hint, const Tolerances& tolerances);
 

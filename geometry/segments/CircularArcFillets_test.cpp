@@ -41,18 +41,18 @@ TEST(CircularArcFillets, CornersOfEachKind) {
 // It leaves the nearer segment along its own way, whatever the corner.
 TEST(CircularArcFillets, TouchBothSegments) {
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(-1, 1);
-    const auto point = [&] { return WKSPoint{place(random), place(random)}; };
+    std::uniform_real_distribution<double> position(-1, 1);
+    const auto point = [&] { return WKSPoint{position(random), position(random)}; };
     const auto segment = [&]() -> LineOrArc {
         if (random() % 2) return LineCore{point(), point()};
-        return ArcOverChord(point(), point(), 6 * place(random));
+        return ArcOverChord(point(), point(), 6 * position(random));
     };
     int found = 0;
     for (int i = 0; i < 20000; ++i) {
         const LineOrArc first = segment(), second = segment();
         const WKSPoint hint = point(), p = point();
         for (const auto& fillet : {FilletThrough(first, second, p, hint, {}),
-                                   FilletOfRadius(first, second, std::abs(place(random)), hint, {})}) {
+                                   FilletOfRadius(first, second, std::abs(position(random)), hint, {})}) {
             if (!fillet || fillet->radius > 10) continue;
             ++found;
             for (const LineOrArc& touched : {first, second}) {
@@ -62,7 +62,7 @@ TEST(CircularArcFillets, TouchBothSegments) {
                         double off = 1, aslant = 1;
                         for (const double end : {0.0, 1.0}) {
                             const WKSPoint& q = end == 0 ? fillet->from : fillet->to;
-                            const NearestPlace nearest = core.Nearest(q, Extension::BothCurves, {});
+                            const NearestPosition nearest = core.Nearest(q, ExtendBothCurves, {});
                             if (nearest.distance >= off) continue;
                             off = nearest.distance;
                             aslant = std::abs(Cross(core.DirectionAt(nearest.parameter), fillet->DirectionAt(end)));

@@ -21,7 +21,7 @@ HRESULT CircularArc::SnapToSpatialReference() {
     const HRESULT result = SnapVertices(ends);
     if (Failed(result) || ThreadSettings::Current().mSnapInProgress) return result;
     const auto& [from, to] = ends;
-    // A short arc keeps its shape, and the far side of a long one its place.
+    // A short arc keeps its shape, and the far side of a long one its position.
     const bool isLong = core_.form == Form::Arc && !core_.IsMinor() && core_.from != core_.to && from != to;
     const bool moves = from != core_.from || to != core_.to;
     core_ = isLong && moves ? ArcKeeping(from, core_.InteriorPoint(), to) : WithEnds(core_, from, to);

@@ -21,8 +21,8 @@ HRESULT CircularArc::GetSubcurve(double from, double to, VARIANT_BOOL asRatio, I
 }
 
 HRESULT CircularArc::SplitAtDistance(double distance, VARIANT_BOOL asRatio, ISegment** fromPart, ISegment** toPart) {
-    const bool hasNoSuchPlace = !asRatio && distance > 0 && !core_.IsEmpty() && Scope().xy >= core_.Length();
-    if (!fromPart || !toPart || !hasNoSuchPlace) {
+    const bool hasNoSuchPosition = !asRatio && distance > 0 && !core_.IsEmpty() && Scope().xy >= core_.Length();
+    if (!fromPart || !toPart || !hasNoSuchPosition) {
         return SegmentObject::SplitAtDistance(distance, asRatio, fromPart, toPart);
     }
     *fromPart = *toPart = nullptr;

@@ -133,10 +133,10 @@ TEST(CircularArc, WhatLinesAndEmptyArcsLack) {
     EXPECT_EQ(empty->IsEmpty(&answer), S_OK);
 }
 
-TEST(CircularArc, Places) {
+TEST(CircularArc, Positions) {
     const auto arc = Quarter(), full = Create<CircularArc>(ArcOfAngles({0, 0}, 1, 0, 2 * pi));
     const auto tangent = Create<Line>();
-    EXPECT_EQ(arc->QueryTangent(Extension::TangentAtStart, -1, VARIANT_FALSE, 1, tangent.Get()), S_OK);
+    EXPECT_EQ(arc->QueryTangent(ExtendTangentAtStart, -1, VARIANT_FALSE, 1, tangent.Get()), S_OK);
     const LineCore away = tangent->Core();
     EXPECT_LE(Distance(away.from, {1, -1}) + Distance(away.to, {1, -2}), 1e-15);
     EXPECT_EQ(arc->QueryTangent(0, 0, VARIANT_TRUE, 0, tangent.Get()), GEOMETRY_S_UNDEFINED);
@@ -148,7 +148,7 @@ TEST(CircularArc, Places) {
 
     // An arc that is a point still has its tangents.
     const auto point = Create<Point>();
-    for (const auto& [extension, y] : {std::pair{Extension::None, 0.0}, {Extension::TangentAtStart, -2.0}}) {
+    for (const auto& [extension, y] : {std::pair{ExtendNowhere, 0.0}, {ExtendTangentAtStart, -2.0}}) {
         EXPECT_EQ(Create<CircularArc>(PointArc({0, 0}, 0, 1))->QueryPoint(extension, -2, VARIANT_FALSE, point.Get()),
                   S_OK);
         EXPECT_LE(Distance(point->Position(), {0, y}), 1e-15);
@@ -165,11 +165,11 @@ TEST(CircularArc, Places) {
         double distance;
         ASSERT_EQ(full->QueryPointsAndDistances(0, 1, At(c.x, 0).Get(), VARIANT_TRUE, &distance, nearest.Receive()),
                   S_OK);
-        ComPtr<IPoint> place;
+        ComPtr<IPoint> position;
         int32_t part, segment;
         VARIANT_BOOL marked;
         int found = 0;
-        while (nearest->Next(place.Receive(), &part, &segment) == S_OK) {
+        while (nearest->Next(position.Receive(), &part, &segment) == S_OK) {
             const HRESULT isMarked = nearest->IsMarked(&marked);
             EXPECT_EQ(isMarked, found == 0 ? c.isMarked : S_FALSE) << c.x;
             ++found;
@@ -248,19 +248,19 @@ TEST(CircularArc, RunsAlongAnother) {
     const struct {
         const char* name;
         double from, to, otherFrom, otherTo;
-        int32_t overlapCase;
+        OverlapCase overlapCase;
         std::vector<double> cuts;
     } cases[] = {
-        {"the same", 0, 3, 0, 3, 1, {}},
-        {"within the other", 1, 2, 0, 3, 4, {0, 1, 2, 3}},
-        {"beyond the other", 1, 4, 0, 3, 6, {0, 1, 3, 4}},
-        {"the end of the other", 1, 3, 0, 3, 5, {0, 1, 3}},
-        {"the start of most of the circle", 0, 1, 0, 5.5, 2, {0, 1, 5.5}},
+        {"the same", 0, 3, 0, 3, OverlapCase::SameExtent, {}},
+        {"within the other", 1, 2, 0, 3, OverlapCase::WithinOther, {0, 1, 2, 3}},
+        {"beyond the other", 1, 4, 0, 3, OverlapCase::BeyondOther, {0, 1, 3, 4}},
+        {"the end of the other", 1, 3, 0, 3, OverlapCase::CommonEnd, {0, 1, 3}},
+        {"the start of most of the circle", 0, 1, 0, 5.5, OverlapCase::CommonStartOtherLonger, {0, 1, 5.5}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         ISegment* pieces[3];
-        int32_t overlapCase = 0;
+        OverlapCase overlapCase{};
         ASSERT_EQ(part(c.from, c.to)->MergeCollinear(part(c.otherFrom, c.otherTo).Get(), nullptr, pieces, &overlapCase),
                   S_OK);
         EXPECT_EQ(overlapCase, c.overlapCase);
@@ -411,10 +411,10 @@ TEST(CircularArc, SurvivesAnyNumbers) {
         const int i = random() % 4, k = i + 1 + random() % (4 - i);
         const Measured first{CurveMeasure(i), wild()}, second{CurveMeasure(k), wild()};
         switch (round % 12) {
-            case 0: arc->PlaceBetween(p.Get(), q.Get(), left, first, minor); break;
-            case 1: arc->PlaceAbout(p.Get(), q.Get(), left, second, minor); break;
-            case 2: arc->PlaceAlong(line.Get(), minor, left, first, second, VARIANT_TRUE); break;
-            case 3: arc->PlaceTowards(p.Get(), wild(), left, first, second, VARIANT_TRUE); break;
+            case 0: arc->PositionBetween(p.Get(), q.Get(), left, first, minor); break;
+            case 1: arc->PositionAbout(p.Get(), q.Get(), left, second, minor); break;
+            case 2: arc->PositionAlong(line.Get(), minor, left, first, second, VARIANT_TRUE); break;
+            case 3: arc->PositionTowards(p.Get(), wild(), left, first, second, VARIANT_TRUE); break;
             case 4: arc->PutCoordsOfArc(p.Get(), q.Get(), r.Get(), ArcOrientation(random() % 5)); break;
             case 5: arc->PutCoordsByAngle(p.Get(), wild(), wild(), wild()); break;
             case 6:

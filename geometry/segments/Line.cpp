@@ -62,13 +62,14 @@ HRESULT Line::PutToPoint(IPoint* point) {
 HRESULT Line::QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) {
     if (!curvature) return E_POINTER;
     *curvature = 0;
-    return unitNormal ? QueryNormal(Extension::BothCurves, distance, asRatio, 1, unitNormal) : S_OK;
+    return unitNormal ? QueryNormal(ExtendBothCurves, distance, asRatio, 1, unitNormal) : S_OK;
 }
 
 HRESULT Line::Densify(int32_t count, double, int32_t* outCount, ILine** lines) {
     if (!outCount || !lines) return E_POINTER;
     *outCount = 0;
-    return core_.IsEmpty() ? ReportEmpty() : PutLines([&] { return EvenPlaces(std::max(1, count)); }, outCount, lines);
+    return core_.IsEmpty() ? ReportEmpty()
+                           : PutLines([&] { return EvenPositions(std::max(1, count)); }, outCount, lines);
 }
 
 // However near: a line always tells its distance.

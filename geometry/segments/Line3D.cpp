@@ -38,12 +38,12 @@ HRESULT Line::QueryPoint3D(uint32_t extension, double distance, VARIANT_BOOL asR
     if (!point) return E_POINTER;
     if (!HasZs()) return Report<ICurve3D>(kNotZAware);
     const Tolerances tolerances = Scope();
-    const WKSPointZ place = asRatio ? PointAtRatio(FromZ(), ToZ(), distance, extension, tolerances)
-                                    : PointAtDistance(FromZ(), ToZ(), distance, extension, tolerances);
+    const WKSPointZ position = asRatio ? PointAtRatio(FromZ(), ToZ(), distance, extension, tolerances)
+                                       : PointAtDistance(FromZ(), ToZ(), distance, extension, tolerances);
     const double ratio = asRatio || distance == 0 ? distance : distance / LengthInSpace();
     VertexAttributeRecord record = RecordAt(HeldBack(ratio, extension), tolerances);
-    record.z = place.z;
-    return PutResult(point, {place.x, place.y}, reference_.Get(), record);
+    record.z = position.z;
+    return PutResult(point, {position.x, position.y}, reference_.Get(), record);
 }
 
 HRESULT Line::GetSubcurve3D(double from, double to, VARIANT_BOOL asRatio, ICurve3D** subcurve) {
@@ -100,7 +100,7 @@ HRESULT Line::QueryMaxOffsetFromLine3D(const WKSPointZ* a, const WKSPointZ* b, d
     *distance = 0;
     if (core_.IsEmpty()) return S_OK;
     if (!HasZs()) return Report<ISegmentZ2>(kNotZAware);
-    *distance = std::sqrt(ProjectPointOnLine(FromZ(), *a, *b, Extension::None, Scope()).squaredDistance);
+    *distance = std::sqrt(ProjectPointOnLine(FromZ(), *a, *b, ExtendNowhere, Scope()).squaredDistance);
     *position = 0;
     *farthest = FromZ();
     return S_OK;

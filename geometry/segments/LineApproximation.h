@@ -11,12 +11,12 @@
 namespace ZEPH {
 
 // The joint of two segments counts as the start of the second.
-struct ChainPlace {
+struct ChainPosition {
     size_t segment;
     double parameter;
     WKSPointZ point;  // z is NaN without heights
 
-    bool IsAt(const ChainPlace& other) const { return segment == other.segment && parameter == other.parameter; }
+    bool IsAt(const ChainPosition& other) const { return segment == other.segment && parameter == other.parameter; }
 };
 
 struct LineApproximation {
@@ -28,9 +28,9 @@ struct LineApproximation {
 };
 
 // Where lines begin and end that stay within the deviation of the chain, from its start to its end. None when that
-// takes too many; no places at all for an empty chain, or when a closed one comes down to a single line.
-std::optional<std::vector<ChainPlace>> ApproximateByLines(std::span<const AnySegment> chain,
-                                                          const LineApproximation& wanted,
-                                                          const Tolerances& tolerances);
+// takes too many; no points at all for an empty chain, or when a closed one comes down to a single line.
+std::optional<std::vector<ChainPosition>> ApproximateByLines(std::span<const AnySegment> chain,
+                                                             const LineApproximation& wanted,
+                                                             const Tolerances& tolerances);
 
 }  // namespace ZEPH

@@ -42,8 +42,8 @@ TEST(LineApproximation, Cases) {
         {"that is too short", step, {.maxDeviation = 1e-6, .mostLines = 9, .joinsShortLines = true}, 2},
     };
     for (const auto& c : cases) {
-        const auto places = ApproximateByLines(c.chain, c.wanted, {.xy = 0.001, .xyInForce = true});
-        EXPECT_EQ(places ? std::max<int>(std::ssize(*places) - 1, 0) : kTooMany, c.lines) << c.name;
+        const auto positions = ApproximateByLines(c.chain, c.wanted, {.xy = 0.001, .xyInForce = true});
+        EXPECT_EQ(positions ? std::max<int>(std::ssize(*positions) - 1, 0) : kTooMany, c.lines) << c.name;
     }
 }
 
@@ -56,15 +56,15 @@ TEST(LineApproximation, StaysWithinTheDeviation) {
         const CircularArcCore arcs[] = {ArcOverChord(a, b, any(random)), ArcOverChord(b, last, any(random))};
         const AnySegment chain[] = {arcs[0], arcs[1]};
         const double deviation = std::exp(any(random) / 2);
-        const std::vector<ChainPlace> places = ApproximateByLines(chain, {deviation, 1000}, {}).value();
-        for (size_t i = 1; i < places.size(); ++i) {
-            const ChainPlace &from = places[i - 1], &to = places[i];
+        const std::vector<ChainPosition> positions = ApproximateByLines(chain, {deviation, 1000}, {}).value();
+        for (size_t i = 1; i < positions.size(); ++i) {
+            const ChainPosition &from = positions[i - 1], &to = positions[i];
             const LineCore line{{from.point.x, from.point.y}, {to.point.x, to.point.y}};
             const double start = from.segment + from.parameter, end = to.segment + to.parameter;
             ASSERT_LT(start, end);
-            for (double place = start; place < end && place < 2; place += (end - start) / 16) {
-                const WKSPoint p = place < 1 ? arcs[0].PointAt(place) : arcs[1].PointAt(place - 1);
-                ASSERT_LE(line.Nearest(p, Extension::None, {}).distance, deviation) << round;
+            for (double parameter = start; parameter < end && parameter < 2; parameter += (end - start) / 16) {
+                const WKSPoint p = parameter < 1 ? arcs[0].PointAt(parameter) : arcs[1].PointAt(parameter - 1);
+                ASSERT_LE(line.Nearest(p, ExtendNowhere, {}).distance, deviation) << round;
             }
         }
     }

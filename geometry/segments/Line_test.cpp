@@ -24,25 +24,26 @@ static LineCore CoreOf(IUnknown* line) {
 
 static bool operator==(const LineCore& a, const LineCore& b) { return a.from == b.from && a.to == b.to; }
 
-TEST(Line, Places) {
+TEST(Line, Positions) {
     const struct {
         const char* name;
         WKSPoint to;
         uint32_t extension;
-        double place;
+        double position;
         bool asRatio;
         WKSPoint expected;
     } cases[] = {
-        {"held back at the end", {10, 0}, Extension::None, 1.5, true, {10, 0}},
-        {"on past the end", {10, 0}, Extension::CurveAtEnd, 1.5, true, {15, 0}},
-        {"along the tangent", {10, 0}, Extension::TangentAtEnd, 15, false, {15, 0}},
-        {"held back at the start", {10, 0}, Extension::CurveAtEnd, -1, false, {0, 0}},
-        {"before the start", {10, 0}, Extension::CurveAtStart, -1, false, {-1, 0}},
-        {"the start of a line without length", {0, 0}, Extension::None, 0, false, {0, 0}},
+        {"held back at the end", {10, 0}, ExtendNowhere, 1.5, true, {10, 0}},
+        {"on past the end", {10, 0}, ExtendCurveAtEnd, 1.5, true, {15, 0}},
+        {"along the tangent", {10, 0}, ExtendTangentAtEnd, 15, false, {15, 0}},
+        {"held back at the start", {10, 0}, ExtendCurveAtEnd, -1, false, {0, 0}},
+        {"before the start", {10, 0}, ExtendCurveAtStart, -1, false, {-1, 0}},
+        {"the start of a line without length", {0, 0}, ExtendNowhere, 0, false, {0, 0}},
     };
     for (const auto& c : cases) {
         const auto point = Create<Point>();
-        EXPECT_EQ(MakeLine({0, 0}, c.to)->QueryPoint(c.extension, c.place, ToVariantBool(c.asRatio), point.Get()), S_OK)
+        EXPECT_EQ(MakeLine({0, 0}, c.to)->QueryPoint(c.extension, c.position, ToVariantBool(c.asRatio), point.Get()),
+                  S_OK)
             << c.name;
         EXPECT_EQ(point->Position(), c.expected) << c.name;
     }
@@ -194,19 +195,19 @@ TEST(Line, MergesWithWhatLiesOnIt) {
     const struct {
         const char* name;
         double from, to, otherFrom, otherTo;
-        int32_t overlapCase;
+        OverlapCase overlapCase;
         std::vector<double> cuts;
     } cases[] = {
-        {"the same", 0, 10, 0, 10, 1, {}},
-        {"the start of the other", 0, 4, 0, 10, 2, {0, 4, 10}},
-        {"the other is its start", 0, 10, 0, 4, 3, {0, 4, 10}},
-        {"inside the other", 2, 5, 0, 10, 4, {0, 2, 5, 10}},
-        {"the end of the other", 2, 10, 0, 10, 5, {0, 2, 10}},
-        {"beyond the other", 2, 10, 0, 6, 6, {0, 2, 6, 10}},
-        {"against the other", 2, 5, 10, 0, 4, {0, 2, 5, 10}},
+        {"the same", 0, 10, 0, 10, OverlapCase::SameExtent, {}},
+        {"the start of the other", 0, 4, 0, 10, OverlapCase::CommonStartOtherLonger, {0, 4, 10}},
+        {"the other is its start", 0, 10, 0, 4, OverlapCase::CommonStartLonger, {0, 4, 10}},
+        {"inside the other", 2, 5, 0, 10, OverlapCase::WithinOther, {0, 2, 5, 10}},
+        {"the end of the other", 2, 10, 0, 10, OverlapCase::CommonEnd, {0, 2, 10}},
+        {"beyond the other", 2, 10, 0, 6, OverlapCase::BeyondOther, {0, 2, 6, 10}},
+        {"against the other", 2, 5, 10, 0, OverlapCase::WithinOther, {0, 2, 5, 10}},
     };
     ISegment* pieces[3];
-    int32_t overlapCase = 0;
+    OverlapCase overlapCase{};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto line = MakeLine({c.from, 0}, {c.to, 0}), other = MakeLine({c.otherFrom, 0}, {c.otherTo, 0});
@@ -254,7 +255,7 @@ TEST(Line, RunsOnToTheEdgeOfItsDomain) {
     EXPECT_EQ(Create<Line>()->ConstructExtendedToDomain(line.Get(), 0), GEOMETRY_E_NO_SPATIAL_REFERENCE);
     line->PutSpatialReference(reference.Get());
     line->PutZs(0, 2);
-    EXPECT_EQ(line->ConstructExtendedToDomain(line.Get(), Extension::CurveAtEnd), S_OK);
+    EXPECT_EQ(line->ConstructExtendedToDomain(line.Get(), ExtendCurveAtEnd), S_OK);
     EXPECT_EQ(line->Core(), (LineCore{{0, 5}, {domain.xMax, 5}}));
     EXPECT_DOUBLE_EQ(line->Attributes().to.z, 2 * domain.xMax);
 }

@@ -65,7 +65,7 @@ HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t 
     });
 }
 
-HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
+HRESULT PutResult(IPoint* result, const WKSPoint& position, ISpatialReference* reference,
                   const VertexAttributeRecord& attributes) {
     return AtBoundary([&] {
         if (Point* own = Own<Point>(result)) {
@@ -77,7 +77,7 @@ HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* refe
             if (attributes.id != 0) Check(result->PutID(attributes.id));
         }
         Check(result->PutSpatialReference(reference));
-        Check(result->PutCoords(place.x, place.y));
+        Check(result->PutCoords(position.x, position.y));
         return S_OK;
     });
 }
@@ -93,10 +93,10 @@ HRESULT CollectPointsAt(ISegment* segment, std::span<const double> ratios, Verte
         for (const double ratio : ratios) {
             const auto point = Create<Point>();
             if (lateralOffset == 0) {
-                Check(segment->QueryPoint(Extension::None, ratio, VARIANT_TRUE, point.Get()));
+                Check(segment->QueryPoint(ExtendNowhere, ratio, VARIANT_TRUE, point.Get()));
             } else {
                 const auto normal = Create<Line>();
-                Check(segment->QueryNormal(Extension::None, ratio, VARIANT_TRUE, lateralOffset, normal.Get()));
+                Check(segment->QueryNormal(ExtendNowhere, ratio, VARIANT_TRUE, lateralOffset, normal.Get()));
                 Check(normal->QueryToPoint(point.Get()));
                 Check(point->PutVertexAttribute(type, value));
             }

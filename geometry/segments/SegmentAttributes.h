@@ -43,11 +43,11 @@ SegmentAttributeBlock AttributesOf(ISegment* segment);
 // Empties the geometry, and makes it aware and placed like the segment.
 HRESULT PrepareResult(IGeometry* result, ISpatialReference* reference, uint32_t awareness);
 
-// An empty place makes the point empty; it stays aware.
-HRESULT PutResult(IPoint* result, const WKSPoint& place, ISpatialReference* reference,
+// An empty position makes the point empty; it stays aware.
+HRESULT PutResult(IPoint* result, const WKSPoint& position, ISpatialReference* reference,
                   const VertexAttributeRecord& attributes);
 
-// A new multipoint of the places at the ratios, or beside them to the right. Beside the segment, the points get the
+// A new multipoint of the positions at the ratios, or beside them to the right. Beside the segment, the points get the
 // value that was asked for.
 HRESULT CollectPointsAt(ISegment* segment, std::span<const double> ratios, VertexAttributeType type, double value,
                         double lateralOffset, IPointCollection** points);

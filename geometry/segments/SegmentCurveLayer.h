@@ -1,4 +1,4 @@
-// What all segments answer about themselves, over the core of their kind: ends, places, measures and relations.
+// What all segments answer about themselves, over the core of their kind: ends, points, measures and relations.
 
 #pragma once
 
@@ -6,7 +6,7 @@
 #include <limits>
 #include <vector>
 
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 #include "geometry/points/Point.h"
 #include "geometry/segments/SegmentAttributeLayer.h"
 #include "math/curves/SegmentCore.h"
@@ -65,18 +65,18 @@ public:
 
     HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) override {
         if (!point) return E_POINTER;
-        const auto& tolerances = this->Self().PlaceScope();
+        const auto& tolerances = this->Self().PositionScope();
         const double ratio =
             core_.IsEmpty() ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio != VARIANT_FALSE), extension);
-        const WKSPoint place = PointAtRatio(core_, ratio, extension);
-        return GivePlace(place, this->RecordAt(ratio, tolerances), point);
+        const WKSPoint position = PointAtRatio(core_, ratio, extension);
+        return GivePosition(position, this->RecordAt(ratio, tolerances), point);
     }
 
     HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                   double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) override {
         if (!query) return E_POINTER;
-        const auto& tolerances = this->Self().PlaceScope();
-        NearestPlace found;
+        const auto& tolerances = this->Self().PositionScope();
+        NearestPosition found;
         if (!core_.IsEmpty()) found = core_.Nearest(PositionOf(query), extension, tolerances);
         const double ratio = core_.RatioAt(found.parameter);
         if (distanceAlong) *distanceAlong = asRatio ? ratio : ratio == 0 ? 0 : ratio * core_.Length();
@@ -123,24 +123,25 @@ public:
                 this->QueryPointAndDistance(extension, query, asRatio, point.Get(), &along, &from, &right);
             if (Failed(result) || !(from <= searchRadius + tolerance)) return result;
             if (distanceFrom) *distanceFrom = from;
-            std::vector<FoundPlace> places{{.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
+            std::vector<FoundPoint> positions{
+                {.point = point, .distanceAlong = along, .right = right != VARIANT_FALSE}};
             const SecondNearest second =
                 along == 0 ? this->Self().AsNearAsStart(PositionOf(query), from, extension, tolerances)
                            : SecondNearest{};
             if (HasValue(second.ratio)) {
-                places[0].marked = second.isAllAsNear;
-                const auto place = Create<Point>();
-                Check(this->QueryPoint(extension, second.ratio, VARIANT_TRUE, place.Get()));
-                places.push_back({.point = place,
-                                  .distanceAlong = second.ratio * (asRatio ? 1 : core_.Length()),
-                                  .right = right != VARIANT_FALSE});
+                positions[0].marked = second.isAllAsNear;
+                const auto position = Create<Point>();
+                Check(this->QueryPoint(extension, second.ratio, VARIANT_TRUE, position.Get()));
+                positions.push_back({.point = position,
+                                     .distanceAlong = second.ratio * (asRatio ? 1 : core_.Length()),
+                                     .right = right != VARIANT_FALSE});
             }
-            *nearest = EnumeratePlaces(std::move(places)).Detach();
+            *nearest = EnumerateFoundPoints(std::move(positions)).Detach();
             return S_OK;
         });
     }
 
-    // A kind may hide it: another place that lies at the distance from p, as the from point does.
+    // A kind may hide it: another position that lies at the distance from p, as the from point does.
     SecondNearest AsNearAsStart(const WKSPoint& p, double distance, uint32_t, const Tolerances& tolerances) const {
         const double tolerance = tolerances.XYInForceOr(0);
         const auto isAsNear = [&](double parameter) {
@@ -161,7 +162,7 @@ public:
         if (!(std::abs(*curvature) <= std::numeric_limits<double>::max())) return ReportUndefined();
         if (!unitNormal) return S_OK;
         // Normals point to the right, the centre of a left turn lies to the left.
-        return this->QueryNormal(Extension::BothCurves, distance, asRatio, *curvature > 0 ? -1 : 1, unitNormal);
+        return this->QueryNormal(ExtendBothCurves, distance, asRatio, *curvature > 0 ? -1 : 1, unitNormal);
     }
     HRESULT QueryTurnCode(ISegment* next, uint32_t* turnCode) override {
         return operators::TurnCode(this, next, turnCode);
@@ -205,11 +206,11 @@ public:
         if (!a || !b || !distance || !position || !farthest) return E_POINTER;
         *distance = 0;
         if (core_.IsEmpty()) return S_OK;
-        const FarthestPlace found = core_.FarthestFromLine(*a, *b, start, end);
+        const FarthestPoint found = core_.FarthestFromLine(*a, *b, start, end);
         if (threshold >= found.distance) return S_OK;
         *distance = found.distance;
-        *position = found.place.parameter;
-        *farthest = found.place.point;
+        *position = found.position.parameter;
+        *farthest = found.position.point;
         return S_OK;
     }
     HRESULT ParameterToLengthRatio(double parameter, double* ratio) override {
@@ -245,10 +246,10 @@ public:
         return operators::Distance(AsGeometry(), other, operators::Space::Plane, distance);
     }
 
-    // A kind may hide these: the tolerances of an operation, those of a search for a place on the segment, and what a
+    // A kind may hide these: the tolerances of an operation, those of a search for a point on the segment, and what a
     // point that does not exist is answered with.
     ToleranceScope Scope() const { return ToleranceScope(reference_.Get(), core_.Size(), attributes_.from.presence); }
-    auto PlaceScope() const { return this->Self().Scope(); }
+    auto PositionScope() const { return this->Self().Scope(); }
     HRESULT NoPoint() const { return core_.IsEmpty() ? ReportEmpty() : ReportUndefined(); }
 
 protected:
@@ -281,12 +282,12 @@ private:
     // The interface in whose name a segment says that it has nothing to measure.
     using MeasuringInterface = std::conditional_t<SomeCore::kType == GeometryTypeCode::Line, ILine, ICurve>;
 
-    HRESULT GivePlace(const WKSPoint& place, const VertexAttributeRecord& attributes, IPoint* point) {
-        const HRESULT result = PutResult(point, place, reference_.Get(), attributes);
-        return Succeeded(result) && ZEPH::IsEmpty(place) ? this->Self().NoPoint() : result;
+    HRESULT GivePosition(const WKSPoint& position, const VertexAttributeRecord& attributes, IPoint* point) {
+        const HRESULT result = PutResult(point, position, reference_.Get(), attributes);
+        return Succeeded(result) && ZEPH::IsEmpty(position) ? this->Self().NoPoint() : result;
     }
     HRESULT QueryEnd(const WKSPoint& end, const VertexAttributeRecord& attributes, IPoint* point) {
-        return point ? GivePlace(core_.IsEmpty() ? kEmptyPoint : end, attributes, point) : E_POINTER;
+        return point ? GivePosition(core_.IsEmpty() ? kEmptyPoint : end, attributes, point) : E_POINTER;
     }
     // All is read before anything is written: a line may be asked for its own tangent.
     HRESULT QueryOffshoot(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length, bool square,
@@ -297,7 +298,7 @@ private:
         const bool isEmpty = core_.IsEmpty();
         const double ownLength = isEmpty ? 0 : core_.Length(),
                      ratio = isEmpty ? kNoValue : HeldBack(RatioOf(core_, distance, asRatio), extension);
-        const auto [start, direction] = PlaceAtRatio(core_, ratio, extension);
+        const auto [start, direction] = PositionAtRatio(core_, ratio, extension);
         const WKSPoint end = start + length * (square ? RightNormal(direction) : direction);
         const auto& tolerances = this->Self().Scope();
         const VertexAttributeRecord from = this->RecordAt(ratio, tolerances);

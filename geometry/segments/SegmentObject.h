@@ -79,7 +79,7 @@ public:
             const double fromRatio = RatioWithin(from, asRatio, tolerances),
                          toRatio = RatioWithin(to, asRatio, tolerances);
             auto made = core_.IsEmpty() ? Create<Class>(SomeCore{}, reference_.Get())
-                                        : Cut(PlaceAt(fromRatio), PlaceAt(toRatio),
+                                        : Cut(PositionAt(fromRatio), PositionAt(toRatio),
                                               AttributesOfStretch(attributes_, fromRatio, toRatio, tolerances));
             *subcurve = static_cast<ISegment*>(made.Detach());
             return core_.IsEmpty() ? this->ReportEmpty() : S_OK;
@@ -92,7 +92,7 @@ public:
         return AtBoundary([&] {
             const auto& tolerances = this->Self().Scope();
             const double ratio = RatioWithin(distance, asRatio, tolerances);
-            const SegmentPlace cut = PlaceAt(ratio);
+            const SegmentPosition cut = PositionAt(ratio);
             SegmentAttributeBlock first, second;
             if (HasAttributeValues(attributes_)) {
                 first = AttributesOfStretch(attributes_, 0, ratio, tolerances);
@@ -117,12 +117,12 @@ public:
             const auto division = DivideByLength(length, first, step, asRatio, tolerances.XYInForceOr(length * 1e-8));
             if (!division || division->count > room) return this->template Report<ISegment>(kUnsuitableParameters);
             std::vector<ComPtr<Class>> made;
-            SegmentPlace start{0, core_.from};
+            SegmentPosition start{0, core_.from};
             double startRatio = 0;
             for (int i = 0; i < division->count; ++i) {
                 const bool last = i == division->count - 1;
                 const double ratio = last ? 1 : division->first + i * division->step;
-                const SegmentPlace end = last ? SegmentPlace{1, core_.to} : PlaceAt(ratio);
+                const SegmentPosition end = last ? SegmentPosition{1, core_.to} : PositionAt(ratio);
                 made.push_back(Cut(start, end,
                                    HasAttributeValues(attributes_) ? AttributesOfPiece(attributes_, startRatio, ratio)
                                                                    : SegmentAttributeBlock{}));
@@ -144,11 +144,11 @@ public:
         (byAngle ? fineness.maxTurn : fineness.maxDeviation) =
             std::max(maxDeviation, byAngle ? 0 : tolerances.XYInForceOr(0));
         return PutLines(
-            [&] { return maxDeviation > 0 ? this->Self().Follow(fineness, tolerances) : EvenPlaces(maxCount); }, count,
-            lines);
+            [&] { return maxDeviation > 0 ? this->Self().Follow(fineness, tolerances) : EvenPositions(maxCount); },
+            count, lines);
     }
     HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                           int32_t* overlapCase) override {
+                           OverlapCase* overlapCase) override {
         return operators::MergeCollinear(this, other, attributeSource, pieces, overlapCase);
     }
     HRESULT QueryMonotoneParts(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed) override {
@@ -171,8 +171,8 @@ public:
         return AtBoundary([&] {
             std::vector<ComPtr<Class>> made;
             for (int i = 0; i <= cuts.count; ++i) {
-                const SegmentPlace start = i > 0 ? cuts.places[i - 1] : PlaceAt(0);
-                const SegmentPlace end = i < cuts.count ? cuts.places[i] : PlaceAt(1);
+                const SegmentPosition start = i > 0 ? cuts.positions[i - 1] : PositionAt(0);
+                const SegmentPosition end = i < cuts.count ? cuts.positions[i] : PositionAt(1);
                 const bool turn = LexicographicLess(end.point, start.point);
                 reversed[made.size()] = ToVariantBool(turn);
                 made.push_back(turn ? Cut(end, start, {}) : Cut(start, end, {}));
@@ -285,11 +285,11 @@ public:
 
     // A kind may hide it: where to cut, so that no part turns back along x.
     SegmentTurns MonotoneCuts() const { return core_.Turns(Axis::X); }
-    // A kind may hide it: from one of these places to the next, lines follow the segment that finely.
-    std::vector<SegmentPlace> Follow(const Fineness& fineness, const Tolerances&) const {
-        std::vector<SegmentPlace> places;
-        ZEPH::Densify(core_, fineness, [&](const SegmentPlace& place) { places.push_back(place); });
-        return places;
+    // A kind may hide it: from one of these points to the next, lines follow the segment that finely.
+    std::vector<SegmentPosition> Follow(const Fineness& fineness, const Tolerances&) const {
+        std::vector<SegmentPosition> positions;
+        ZEPH::Densify(core_, fineness, [&](const SegmentPosition& position) { positions.push_back(position); });
+        return positions;
     }
 
 protected:
@@ -306,46 +306,46 @@ protected:
 
     // Where to cut. On a segment without length, all is at its start. What would leave less of a curve than the
     // tolerance lies at its end, so that pieces join even when the distances between them were summed up.
-    double RatioWithin(double place, VARIANT_BOOL asRatio, const Tolerances& tolerances) const {
-        const double ratio = RatioOf(core_, place, asRatio != VARIANT_FALSE);
+    double RatioWithin(double position, VARIANT_BOOL asRatio, const Tolerances& tolerances) const {
+        const double ratio = RatioOf(core_, position, asRatio != VARIANT_FALSE);
         if (!(ratio > 0 && ratio < 1)) return ratio >= 1 ? 1 : 0;
         if (SomeCore::kType == GeometryTypeCode::Line) return ratio;
         const double shortest = tolerances.XYInForceOr(0) / core_.Length();
         if (!(shortest < 1)) return ratio;
         return shortest >= ratio ? 0 : shortest >= 1 - ratio ? 1 : ratio;
     }
-    SegmentPlace PlaceAt(double ratio) const {
+    SegmentPosition PositionAt(double ratio) const {
         if (ratio <= 0) return {0, core_.from};
         if (ratio >= 1) return {1, core_.to};
         const double parameter = core_.ParameterAt(ratio);
         return {parameter, core_.PointAt(parameter)};
     }
-    ComPtr<Class> Cut(const SegmentPlace& start, const SegmentPlace& end,
+    ComPtr<Class> Cut(const SegmentPosition& start, const SegmentPosition& end,
                       const SegmentAttributeBlock& attributes) const {
         return Create<Class>(core_.Stretch(start, end), reference_.Get(), attributes);
     }
 
     // The ends of so many lines of one length along the segment.
-    std::vector<SegmentPlace> EvenPlaces(int32_t lines) const {
-        std::vector<SegmentPlace> places;
-        for (int64_t i = 0; i <= lines; ++i) places.push_back(PlaceAt(static_cast<double>(i) / lines));
-        return places;
+    std::vector<SegmentPosition> EvenPositions(int32_t lines) const {
+        std::vector<SegmentPosition> positions;
+        for (int64_t i = 0; i <= lines; ++i) positions.push_back(PositionAt(static_cast<double>(i) / lines));
+        return positions;
     }
-    // Lines from each of the places that findPlaces() answers to the next.
-    template <class FindPlaces>
-    HRESULT PutLines(FindPlaces&& findPlaces, int32_t* count, ILine** out) {
+    // Lines from each of the points that findPositions() answers to the next.
+    template <class FindPositions>
+    HRESULT PutLines(FindPositions&& findPositions, int32_t* count, ILine** out) {
         return AtBoundary([&] {
-            const std::vector<SegmentPlace> places = findPlaces();
+            const std::vector<SegmentPosition> positions = findPositions();
             std::vector<ComPtr<ILine>> made;
             double startRatio = 0;
-            for (size_t i = 1; i < places.size(); ++i) {
+            for (size_t i = 1; i < positions.size(); ++i) {
                 SegmentAttributeBlock attributes;
                 if (HasAttributeValues(attributes_)) {
-                    const double ratio = core_.RatioAt(places[i].parameter);
+                    const double ratio = core_.RatioAt(positions[i].parameter);
                     attributes = AttributesOfPiece(attributes_, startRatio, ratio);
                     startRatio = ratio;
                 }
-                made.push_back(NewLine({places[i - 1].point, places[i].point}, reference_.Get(), attributes));
+                made.push_back(NewLine({positions[i - 1].point, positions[i].point}, reference_.Get(), attributes));
             }
             for (ComPtr<ILine>& line : made) out[(*count)++] = line.Detach();
             return S_OK;

@@ -13,28 +13,27 @@ namespace ZEPH {
 
 // Turns
 
-// From the place `end` on the first segment into the place `start` on the next.
+// From the point `end` on the first segment into the point `start` on the next.
 template <class First, class Next>
 static uint32_t ClassifyTurnAt(const First& first, double end, const Next& next, double start,
                                const Tolerances& tolerances) {
-    const Turn turn =
+    const SegmentTurn turn =
         ClassifyTurn(-first.Size() * first.DirectionAt(end), {0, 0}, next.Size() * next.DirectionAt(start), tolerances);
-    if (turn == Turn::Left || turn == Turn::Right) return static_cast<uint32_t>(turn);
+    if (turn == TurnLeft || turn == TurnRight) return turn;
 
     // Seen along the first segment, how much further left the next one bends away. Going back, its left is the right.
     const double firstCurvature = first.CurvatureAt(end), nextCurvature = next.CurvatureAt(start);
-    const double left = turn == Turn::Straight ? nextCurvature - firstCurvature : -(nextCurvature + firstCurvature);
+    const double left = turn == TurnStraight ? nextCurvature - firstCurvature : -(nextCurvature + firstCurvature);
     const double reach = first.Size() + next.Size(), tolerance = tolerances.XYInForceOr(reach * 1e-12);
-    if (!(std::abs(left) * reach * reach / 8 > tolerance)) return static_cast<uint32_t>(turn);
-    return static_cast<uint32_t>(turn) | static_cast<uint32_t>(left > 0 ? Turn::Left : Turn::Right);
+    if (!(std::abs(left) * reach * reach / 8 > tolerance)) return turn;
+    return turn | (left > 0 ? TurnLeft : TurnRight);
 }
 
 std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& next, const Tolerances& tolerances) {
     return std::visit(
         [&](const auto& a, const auto& b) -> std::optional<uint32_t> {
             if (a.to == b.from) return ClassifyTurnAt(a, 1, b, 0, tolerances);
-            const SegmentIntersections met =
-                IntersectAny(first, Extension::BothCurves, next, Extension::BothCurves, tolerances);
+            const SegmentIntersections met = IntersectAny(first, ExtendBothCurves, next, ExtendBothCurves, tolerances);
             if (met.Count() == 0 && a.kType == GeometryTypeCode::Line && b.kType == a.kType) return std::nullopt;
             if (met.Count() == 0 || met.sameCarrier) return ClassifyTurnAt(a, 1, b, 0, tolerances);
             const auto fromGap = [&](const SegmentIntersection& intersection) {
@@ -49,8 +48,8 @@ std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& ne
 // Overlaps
 
 template <class S>
-static SegmentPlace PlaceOn(const S& curve, const WKSPoint& p, const Tolerances& tolerances) {
-    NearestPlace nearest = curve.Nearest(p, Extension::None, tolerances);
+static SegmentPosition PositionOn(const S& curve, const WKSPoint& p, const Tolerances& tolerances) {
+    NearestPosition nearest = curve.Nearest(p, ExtendNowhere, tolerances);
     // The pieces of an upright or level line stay so to the last digit.
     if constexpr (std::same_as<S, LineCore>) {
         if (curve.from.x == curve.to.x) nearest.point.x = curve.from.x;
@@ -61,7 +60,7 @@ static SegmentPlace PlaceOn(const S& curve, const WKSPoint& p, const Tolerances&
 
 // Makes both run the same way. The chords of curves may point anywhere: what counts is where they lie on one another.
 static void RunAlike(auto& segment, auto& other, double tolerance, const Tolerances& tolerances) {
-    const double common = other.Nearest(segment.from, Extension::BothCurves, tolerances).parameter;
+    const double common = other.Nearest(segment.from, ExtendBothCurves, tolerances).parameter;
     if (!(Dot(segment.DirectionAt(0), other.DirectionAt(common)) < 0)) return;
     const auto isUpright = [&](const auto& curve) { return tolerance >= std::abs(curve.from.x - curve.to.x); };
     if (isUpright(segment) && !isUpright(other)) segment.Reverse();
@@ -78,24 +77,25 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     RunAlike(segment, other, tolerance, tolerances);
 
     CutOverlap cut;
-    const auto add = [&](const auto& curve, const SegmentPlace& start, const SegmentPlace& end, Owner owner) {
+    const auto add = [&](const auto& curve, const SegmentPosition& start, const SegmentPosition& end, Owner owner) {
         cut.pieces[cut.count++] = {curve.Stretch(start, end), owner};
     };
     const auto near = [&](const WKSPoint& a, const WKSPoint& b) { return tolerance >= Distance(a, b); };
 
-    const SegmentPlace start = PlaceOn(other, segment.from, tolerances), end = PlaceOn(other, segment.to, tolerances);
-    const SegmentPlace otherEnd = PlaceOn(segment, other.to, tolerances);
+    const SegmentPosition start = PositionOn(other, segment.from, tolerances),
+                          end = PositionOn(other, segment.to, tolerances);
+    const SegmentPosition otherEnd = PositionOn(segment, other.to, tolerances);
     const WKSPoint commonFrom = Midpoint(segment.from, other.from), commonTo = Midpoint(segment.to, other.to);
     if (near(segment.from, other.from) || near(start.point, other.from)) {
         const bool isLonger = length > otherLength;
         const bool endAlike = isLonger ? near(otherEnd.point, segment.to) : near(end.point, other.to);
         if (endAlike || near(segment.to, other.to)) return cut;
         if (isLonger) {
-            cut.overlapCase = CutOverlap::CommonStartLonger;
+            cut.overlapCase = OverlapCase::CommonStartLonger;
             add(segment, {0, commonFrom}, otherEnd, Owner::Both);
             add(segment, otherEnd, {1, segment.to}, Owner::Segment);
         } else {
-            cut.overlapCase = CutOverlap::CommonStartOtherLonger;
+            cut.overlapCase = OverlapCase::CommonStartOtherLonger;
             add(other, {0, commonFrom}, end, Owner::Both);
             add(other, end, {1, other.to}, Owner::Other);
         }
@@ -104,14 +104,14 @@ static std::optional<CutOverlap> CutOverlapOf(S segment, Other other, const Tole
     const double segmentEnd = other.RatioAt(start.parameter) * otherLength + length;
     add(other, {0, other.from}, start, Owner::Other);
     if (tolerance >= std::abs(segmentEnd - otherLength) || near(segment.to, other.to)) {
-        cut.overlapCase = CutOverlap::CommonEnd;
+        cut.overlapCase = OverlapCase::CommonEnd;
         add(other, start, {1, commonTo}, Owner::Both);
     } else if (segmentEnd < otherLength) {
-        cut.overlapCase = CutOverlap::WithinOther;
+        cut.overlapCase = OverlapCase::WithinOther;
         add(other, start, end, Owner::Both);
         add(other, end, {1, other.to}, Owner::Other);
     } else {
-        cut.overlapCase = CutOverlap::BeyondOther;
+        cut.overlapCase = OverlapCase::BeyondOther;
         add(other, start, {1, other.to}, Owner::Both);
         add(segment, {otherEnd.parameter, other.to}, {1, segment.to}, Owner::Segment);
     }
@@ -139,7 +139,7 @@ HRESULT TurnCode(ISegment* first, ISegment* next, uint32_t* code) {
 
 // A Bezier curve runs on only along its tangents.
 static bool Refuses(const AnySegment& segment, uint32_t extension) {
-    return std::holds_alternative<BezierCore>(segment) && extension & Extension::BothCurves;
+    return std::holds_alternative<BezierCore>(segment) && extension & ExtendBothCurves;
 }
 
 // Two elliptic arcs are always asked in one order, so that their points are the same whichever comes first.
@@ -173,11 +173,11 @@ static SegmentIntersections PointsOnOneCircle(const SegmentIntersections& inters
         return HeldBack(parameter, extension) == parameter;
     };
     const auto isOnTangent = [&](double parameter, uint32_t extension) {
-        return !isWithin(parameter, Extension::None) && isWithin(parameter, extension & Extension::BothTangents);
+        return !isWithin(parameter, ExtendNowhere) && isWithin(parameter, extension & ExtendBothTangents);
     };
     for (const SegmentIntersection& intersection : intersections.Found()) {
         const bool isOnBoth =
-            isWithin(intersection.parameterA, Extension::None) && isWithin(intersection.parameterB, Extension::None);
+            isWithin(intersection.parameterA, ExtendNowhere) && isWithin(intersection.parameterB, ExtendNowhere);
         if (intersections.overlap ? IsJoint(intersection, a, b) : isOnBoth) points.Add(intersection);
     }
     if (points.Count() == 1) points.Found()[0].touches = true;
@@ -257,11 +257,11 @@ HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point
         const auto shape = ReadSegment(Query<ISegment>(curve).Get());
         if (!shape) return GEOMETRY_E_WRONG_KIND;
         const ToleranceScope tolerances(curve);
-        const TangentPlaces tangents =
+        const TangentPoints tangents =
             std::visit([&](const auto& core) { return core.TangentsFrom(from, tolerances); }, *shape);
         const auto points = Query<IPointCollection>(target);
         for (int i = 0; i < tangents.count; ++i) {
-            Check(points->AddPoint(Create<Point>(tangents.places[i].point).Get(), nullptr, nullptr));
+            Check(points->AddPoint(Create<Point>(tangents.positions[i].point).Get(), nullptr, nullptr));
         }
         return S_OK;
     });
@@ -274,8 +274,8 @@ static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& 
     const SegmentAttributeBlock attributes = AttributesOf(source);
     return std::visit(
         [&](const auto& core, const auto& cut) {
-            const auto ratioAt = [&](double place) {
-                return core.RatioAt(core.Nearest(cut.PointAt(place), Extension::None, tolerances).parameter);
+            const auto ratioAt = [&](double parameter) {
+                return core.RatioAt(core.Nearest(cut.PointAt(parameter), ExtendNowhere, tolerances).parameter);
             };
             // Where a closed source starts it also ends; the middle of the piece tells which is meant.
             const bool isClosed = core.from == core.to;
@@ -288,7 +288,7 @@ static SegmentAttributeBlock AttributesFrom(ISegment* source, const AnySegment& 
 }
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                       int32_t* overlapCase) {
+                       OverlapCase* overlapCase) {
     if (!segment || !other || !pieces || !overlapCase) return E_POINTER;
     return AtBoundary([&] {
         const auto a = ReadSegment(segment), b = ReadSegment(other);

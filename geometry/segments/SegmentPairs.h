@@ -17,21 +17,13 @@ std::optional<uint32_t> ClassifyTurn(const LineOrArc& first, const LineOrArc& ne
 // Two segments on one curve, cut where either of them ends. `other` starts first; when the two run against one another,
 // one of them is taken the other way round.
 struct CutOverlap {
-    enum Case : int32_t {
-        SameExtent = 1,  // nothing to cut
-        CommonStartOtherLonger,
-        CommonStartLonger,
-        WithinOther,
-        CommonEnd,
-        BeyondOther
-    };
     enum class Owner : uint8_t { Segment, Other, Both };
     struct Piece {
         AnySegment shape;
         Owner owner;
     };
 
-    Case overlapCase = SameExtent;
+    OverlapCase overlapCase = OverlapCase::SameExtent;
     int count = 0;
     Piece pieces[3];
 };
@@ -56,7 +48,7 @@ HRESULT IntersectSegments(ISegment* a, uint32_t extensionA, ISegment* b, uint32_
 HRESULT ConstructTangentPoints(IMultipoint* target, ICurve* curve, IPoint* point);
 
 HRESULT MergeCollinear(ISegment* segment, ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                       int32_t* overlapCase);
+                       OverlapCase* overlapCase);
 
 }  // namespace operators
 

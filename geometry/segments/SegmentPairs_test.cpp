@@ -56,15 +56,15 @@ static WKSPoint PointAt(const AnySegment& any, double parameter) {
 static WKSPoint DirectionAt(const AnySegment& any, double parameter) {
     return std::visit([&](const auto& segment) { return segment.DirectionAt(parameter); }, any);
 }
-static NearestPlace NearestOn(const AnySegment& any, const WKSPoint& p) {
-    return std::visit([&](const auto& segment) { return segment.Nearest(p, Extension::None, {}); }, any);
+static NearestPosition NearestOn(const AnySegment& any, const WKSPoint& p) {
+    return std::visit([&](const auto& segment) { return segment.Nearest(p, ExtendNowhere, {}); }, any);
 }
 
 static constexpr Tolerances kFine{.xy = 1e-6, .xyInForce = true};
 
 // Wherever they are said to meet, they do.
 static SegmentIntersections CheckedIntersections(const AnySegment& a, const AnySegment& b) {
-    const SegmentIntersections found = IntersectAny(a, Extension::None, b, Extension::None, kFine);
+    const SegmentIntersections found = IntersectAny(a, ExtendNowhere, b, ExtendNowhere, kFine);
     for (const SegmentIntersection& intersection : found.Found()) {
         for (const auto& [segment, parameter] : {std::pair{a, intersection.parameterA}, {b, intersection.parameterB}}) {
             EXPECT_LE(NearestOn(segment, intersection.point).distance, kFine.xy);
@@ -104,7 +104,7 @@ TEST(MixedRings, ContainTheirInside) {
             outline.insert(outline.end(), fine.begin(), fine.end() - 1);
             heights.push_back(a.y);
             const SegmentTurns turns = std::visit([](const auto& s) { return s.Turns(Axis::Y); }, ring.back());
-            for (int k = 0; k < turns.count; ++k) heights.push_back(turns.places[k].point.y);
+            for (int k = 0; k < turns.count; ++k) heights.push_back(turns.positions[k].point.y);
         }
         for (const double y : heights) {
             const WKSPoint p{Between(random, -1, 8), y};
@@ -113,7 +113,7 @@ TEST(MixedRings, ContainTheirInside) {
             for (size_t i = 0; i < outline.size(); ++i) {
                 const LineCore edge{outline[i], outline[(i + 1) % outline.size()]};
                 expected ^= CrossRay(edge, p, {}).count == 1;
-                nearest = std::min(nearest, edge.Nearest(p, Extension::None, {}).distance);
+                nearest = std::min(nearest, edge.Nearest(p, ExtendNowhere, {}).distance);
             }
             if (nearest < 0.01) continue;
             int crossings = 0;
@@ -180,7 +180,7 @@ TEST(SegmentPairs, MeetWhereTheyNearlyTouch) {
         if (std::abs(gap) < 2 * kFine.xy) continue;
         // Where it is on the other side a little further on, it has crossed on the way.
         for (const double further : {t - 0.01, t + 0.01}) {
-            const NearestPlace there = NearestOn(a, PointAt(b, further));
+            const NearestPosition there = NearestOn(a, PointAt(b, further));
             const bool isBeside = there.distance > 2 * kFine.xy && std::abs(there.parameter - s) < 0.05;
             if (!isBeside || there.right != (gap > 0)) continue;
             ++crossings;
@@ -248,8 +248,8 @@ TEST(SegmentPairs, FillThePointsOfTheCaller) {
     EXPECT_EQ(operators::IntersectSegments(a.Get(), 0, b.Get(), 0, 1, &count, points, &ratioA, &ratioB, &touches),
               S_FALSE);
     EXPECT_EQ(count, 0);
-    EXPECT_EQ(operators::IntersectSegments(a.Get(), 0, b.Get(), Extension::TangentAtEnd, 1, &count, points, &ratioA,
-                                           &ratioB, &touches),
+    EXPECT_EQ(operators::IntersectSegments(a.Get(), 0, b.Get(), ExtendTangentAtEnd, 1, &count, points, &ratioA, &ratioB,
+                                           &touches),
               S_OK);
     EXPECT_EQ(count, 1);
     EXPECT_EQ(point->Position(), (WKSPoint{4, 0}));
@@ -413,7 +413,8 @@ TEST(Segments, SurviveAnyNumbers) {
 
         ISegment* pieces[5] = {};
         ILine* lines[5] = {};
-        int32_t count = 5, overlapCase;
+        int32_t count = 5;
+        OverlapCase overlapCase;
         double along, from;
         ComPtr<ICurve> part;
         segment->QueryPointAndDistance(extension, point.Get(), asRatio, point.Get(), &along, &from, nullptr);

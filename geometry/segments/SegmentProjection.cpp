@@ -14,7 +14,7 @@ namespace ZEPH {
 
 namespace {
 
-constexpr HRESULT kHasNoPlace = GEOMETRY_E_EMPTY;
+constexpr HRESULT kHasNoPosition = GEOMETRY_E_EMPTY;
 
 // A projection in the form in which segments are transformed.
 class WayOfSegments final : public PlainObject<WayOfSegments, ITransformation> {
@@ -27,11 +27,11 @@ public:
 
     HRESULT TransformCoordinates(TransformDirection, int32_t count, const double* in, double* out) override {
         return AtBoundary([&] {
-            const auto* const places = reinterpret_cast<const WKSPoint*>(in);
-            std::vector<WKSPoint> images(places, places + count);
-            if (projection_.Run(images) < images.size()) return kHasNoPlace;
+            const auto* const positions = reinterpret_cast<const WKSPoint*>(in);
+            std::vector<WKSPoint> images(positions, positions + count);
+            if (projection_.Run(images) < images.size()) return kHasNoPosition;
             for (size_t i = 1; i < images.size(); ++i) {
-                images[i].x += TurnsBetween(places[0], places[i], images[0].x, images[i].x);
+                images[i].x += TurnsBetween(positions[0], positions[i], images[0].x, images[i].x);
             }
             std::ranges::copy(images, reinterpret_cast<WKSPoint*>(out));
             return S_OK;
@@ -50,9 +50,9 @@ private:
         if (!(turn > 0) || !(std::abs(toLongitude - fromLongitude) > kSuspicious * halfCircle_)) return 0;
         double reached = fromLongitude;
         for (int i = 1; i < kSteps; ++i) {
-            WKSPoint place = from + (static_cast<double>(i) / kSteps) * (to - from);
-            const bool isOnMap = projection_.Run({&place, 1}) == 1;
-            if (isOnMap) reached += std::remainder(place.x - reached, turn);
+            WKSPoint position = from + (static_cast<double>(i) / kSteps) * (to - from);
+            const bool isOnMap = projection_.Run({&position, 1}) == 1;
+            if (isOnMap) reached += std::remainder(position.x - reached, turn);
         }
         return turn * std::round((reached - toLongitude) / turn);
     }
@@ -72,7 +72,7 @@ HRESULT ProjectSegment(ITransform2D& segment, ISpatialReference* from, ISpatialR
     return AtBoundary([&] {
         const auto way = ComPtr<WayOfSegments>::Adopt(new WayOfSegments(from, to));
         const HRESULT result = segment.Transform(TransformDirection::Forward, way.Get());
-        return result == kHasNoPlace ? S_FALSE : result;
+        return result == kHasNoPosition ? S_FALSE : result;
     });
 }
 

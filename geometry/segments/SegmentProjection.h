@@ -11,7 +11,7 @@ namespace ZEPH {
 bool ChangesCoordinates(ISpatialReference* from, ISpatialReference* to);
 
 // The segment transforms itself from one reference into the other, by the points that stand for it. It does not change
-// its reference. S_FALSE: one of the points has no place there, and the segment is as it was.
+// its reference. S_FALSE: one of the points has no position there, and the segment is as it was.
 HRESULT ProjectSegment(ITransform2D& segment, ISpatialReference* from, ISpatialReference* to);
 
 }  // namespace ZEPH

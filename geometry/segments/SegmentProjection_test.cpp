@@ -51,14 +51,14 @@ TEST(SegmentProjection, ArcsStayArcs) {
     const auto arc =
         Create<CircularArc>(ArcThrough({500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}), Reference(32632).Get());
     EXPECT_EQ(arc->Project(Reference(32633).Get()), S_OK);
-    WKSPoint places[] = {{500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}}, middle;
-    PointProjection(Reference(32632).Get(), Reference(32633).Get()).Run(places);
+    WKSPoint positions[] = {{500e3, 5600e3}, {501e3, 5601e3}, {502e3, 5600e3}}, middle;
+    PointProjection(Reference(32632).Get(), Reference(32633).Get()).Run(positions);
     const auto point = Create<Point>();
     arc->QueryPoint(0, 0.5, VARIANT_TRUE, point.Get());
     middle = point->Position();
-    EXPECT_LT(Distance(middle, places[1]), 0.1);  // half the way is elsewhere on another map
+    EXPECT_LT(Distance(middle, positions[1]), 0.1);  // half the way is elsewhere on another map
     arc->QueryToWKSPoint(&middle);
-    EXPECT_LT(Distance(middle, places[2]), 1e-9);
+    EXPECT_LT(Distance(middle, positions[2]), 1e-9);
 }
 
 // In degrees the circle through the same three points is quite another one.

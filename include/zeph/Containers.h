@@ -21,7 +21,7 @@ struct IObjectSet : Interface<IObjectSet> {
     static constexpr GUID Id = Uuid("33848E02-983B-11D1-8463-0000F875B9C6");
 
     virtual HRESULT Add(IUnknown* object) = 0;
-    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
+    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT GetCount(int32_t* count) = 0;
     virtual HRESULT Next(IUnknown** object) = 0;  // S_FALSE and null at the end

@@ -51,19 +51,20 @@ struct IGeographicCoordinateSystemEdit : Interface<IGeographicCoordinateSystemEd
 struct IGeographicCoordinateSystemImpl : Interface<IGeographicCoordinateSystemImpl> {
     static constexpr GUID Id = Uuid("2C63F232-B325-4B11-9B65-A97CA6849F70");
 
-    virtual HRESULT FromMGRS(const char16_t* text, int32_t format, double* x, double* y) = 0;  // format 1: USNG
-    virtual HRESULT ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
+    virtual HRESULT FromMGRS(const char16_t* text, MgrsFormat format, double* x, double* y) = 0;
+    virtual HRESULT ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, MgrsFormat format,
+                           BSTR* text) = 0;
     virtual HRESULT ToUSNG(double x, double y, int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces,
                            BSTR* text) = 0;
-    virtual HRESULT ToUTM(double x, double y, uint32_t options, BSTR* text) = 0;
+    virtual HRESULT ToUTM(double x, double y, UtmLetter letter, BSTR* text) = 0;
     virtual HRESULT ToGARS(double x, double y, BSTR* text) = 0;
     virtual HRESULT ToGEOREF(double x, double y, int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
     virtual HRESULT ToDD(double x, double y, int32_t precision, BSTR* text) = 0;   // decimal degrees
     virtual HRESULT ToDDM(double x, double y, int32_t precision, BSTR* text) = 0;  // and minutes
     virtual HRESULT ToDMS(double x, double y, int32_t precision, BSTR* text) = 0;  // and seconds
     virtual HRESULT FromUSNG(const char16_t* text, double* x, double* y) = 0;
-    virtual HRESULT FromUTM(const char16_t* text, uint32_t options, double* x, double* y) = 0;
-    virtual HRESULT FromGARS(const char16_t* text, uint32_t options, double* x, double* y) = 0;
+    virtual HRESULT FromUTM(const char16_t* text, UtmLetter letter, double* x, double* y) = 0;
+    virtual HRESULT FromGARS(const char16_t* text, GarsCorner corner, double* x, double* y) = 0;
     virtual HRESULT FromGEOREF(const char16_t* text, double* x, double* y) = 0;
     virtual HRESULT FromDD(const char16_t* text, double* x, double* y) = 0;
     virtual HRESULT FromDDM(const char16_t* text, double* x, double* y) = 0;
@@ -145,7 +146,7 @@ struct ProjectedSystem : Interface<Itself, ISpatialReference> {
 
     // Longitudes come back within one turn from the left one.
     virtual HRESULT InverseFromLongitude(double leftLongitude, Points... points) = 0;
-    // The same places on the ground in other units; null keeps a unit.
+    // The same points on the ground in other units; null keeps a unit.
     virtual HRESULT ChangeUnits(ILinearUnit* linearUnit, IAngularUnit* angularUnit) = 0;
     virtual HRESULT GetLatitudeOfOrigin(double* latitude) = 0;
     virtual HRESULT PutLatitudeOfOrigin(double latitude) = 0;
@@ -212,7 +213,7 @@ struct IProjectedCoordinateSystem5 : Interface<IProjectedCoordinateSystem5, IPro
 struct IProjectedCoordinateSystemEdit : Interface<IProjectedCoordinateSystemEdit> {
     static constexpr GUID Id = Uuid("228D7220-D335-11D1-BC9B-0000F875BCCE");
 
-    // `parameters` holds 24 places, each a parameter or null; without it a new projection brings its defaults.
+    // `parameters` has 24 slots, each a parameter or null; without it a new projection brings its defaults.
     virtual HRESULT Define(const char16_t* name, const char16_t* alias, const char16_t* abbreviation,
                            const char16_t* remarks, const char16_t* usage, IGeographicCoordinateSystem* system,
                            ILinearUnit* unit, IProjection* projection, IParameter** parameters) = 0;

@@ -57,12 +57,41 @@ constexpr bool IsEmpty(const WKSEnvelopeZ& e) {
     return !(HasValue(e.xMin) && HasValue(e.yMin) && HasValue(e.xMax) && HasValue(e.yMax));
 }
 
-// What a vertex may carry besides its place. The values are bits, so that they join to a mask.
+// What a vertex may carry besides its position. The values are bits, so that they join to a mask.
 enum VertexAttributeType : uint32_t {
     kVertexID = 0x10,
     kVertexM = 0x40,
     kVertexZ = 0x80,
 };
+
+// How a curve runs on past its ends; the bits join. The tangent counts when both are given for one end.
+enum CurveExtension : uint32_t {
+    ExtendNowhere = 0,
+    ExtendTangentAtStart = 1,
+    ExtendCurveAtStart = 2,  // along its own circle or ellipse; Bezier curves refuse it
+    ExtendTangentAtEnd = 4,
+    ExtendCurveAtEnd = 8,
+    ExtendBothTangents = ExtendTangentAtStart | ExtendTangentAtEnd,
+    ExtendBothCurves = ExtendCurveAtStart | ExtendCurveAtEnd,
+};
+
+// How one segment goes on from another. Where curves leave along the same tangent, the side to which the second one
+// bends away joins the direction.
+enum SegmentTurn : uint32_t { TurnStraight = 1, TurnBack = 2, TurnLeft = 4, TurnRight = 8 };
+
+// What grid references are written like. The letters of the grid follow the spheroid (old ones on the figures of Bessel
+// and Clarke) or are given; the 180th meridian lies in zone 60 or in zone 1.
+enum class MgrsFormat : int32_t {
+    LettersOfSpheroid = 0,
+    Usng = 1,
+    NewLetters = 2,
+    OldLetters = 3,
+    NewLettersZone1 = 11,
+    OldLettersZone1 = 12,
+};
+// What the letter behind a UTM zone means: a band of latitude, or N and S for the hemispheres.
+enum class UtmLetter : uint32_t { Band = 0, Hemisphere = 1 };
+enum class GarsCorner : uint32_t { LowerLeft = 0, Center = 1 };  // of a cell, the point that stands for it
 
 struct VertexAttributeRecord {
     double z = kNoValue;

@@ -1,6 +1,6 @@
-// What every curve answers, from a single segment to a polygon's outline: its ends, its length, and places along it.
+// What every curve answers, from a single segment to a polygon's outline: its ends, its length, and points along it.
 //
-// A place is a distance from the start, or with `asRatio` a fraction of the length.
+// A position is a distance from the start, or with `asRatio` a fraction of the length.
 
 #pragma once
 
@@ -10,15 +10,6 @@ namespace ZEPH {
 
 struct IEnumPointAndDistance;
 struct ILine;
-
-// How a curve runs on past its ends; the bits join. The tangent counts when both are given for one end.
-enum CurveExtension : uint32_t {
-    ExtendNowhere = 0,
-    ExtendTangentAtStart = 1,
-    ExtendCurveAtStart = 2,  // along its own circle or ellipse; Bezier curves refuse it
-    ExtendTangentAtEnd = 4,
-    ExtendCurveAtEnd = 8,
-};
 
 struct ICurve : Interface<ICurve, IGeometry> {
     static constexpr GUID Id = Uuid("1B077916-38C5-11D0-92D2-00805F7C28B0");
@@ -31,7 +22,7 @@ struct ICurve : Interface<ICurve, IGeometry> {
     virtual HRESULT PutToPoint(IPoint* point) = 0;
     virtual HRESULT QueryToPoint(IPoint* point) = 0;
     virtual HRESULT QueryPoint(uint32_t extension, double distance, VARIANT_BOOL asRatio, IPoint* point) = 0;
-    // The place nearest to `query`. Outputs may be null.
+    // The point nearest to `query`. Outputs may be null.
     virtual HRESULT QueryPointAndDistance(uint32_t extension, IPoint* query, VARIANT_BOOL asRatio, IPoint* nearest,
                                           double* distanceAlong, double* distanceFrom, VARIANT_BOOL* rightSide) = 0;
     virtual HRESULT QueryTangent(uint32_t extension, double distance, VARIANT_BOOL asRatio, double length,
@@ -53,7 +44,7 @@ struct ICurve2 : Interface<ICurve2, ICurve> {
 struct ICurve3 : Interface<ICurve3, ICurve2> {
     static constexpr GUID Id = Uuid("EA7AB50B-1A9D-11D6-9FA9-00C04F6BDF0D");
 
-    // All places that are equally near to `query`, within a radius; -1: however far.
+    // All points that are equally near to `query`, within a radius; -1: however far.
     virtual HRESULT QueryPointsAndDistances(uint32_t extension, double searchRadius, IPoint* query,
                                             VARIANT_BOOL asRatio, double* distanceFrom,
                                             IEnumPointAndDistance** nearest) = 0;

@@ -57,7 +57,7 @@ struct IEnumSplitPoint : Interface<IEnumSplitPoint, IEnumVertex> {
     virtual HRESULT GetID(int32_t* id) = 0;
 };
 
-// The places on a curve that are nearest to a point. A marked one tells that all up to the next place is just as near.
+// The positions on a curve that are nearest to a point. A marked one tells that all up to the next position is just as near.
 struct IEnumPointAndDistance : Interface<IEnumPointAndDistance, IEnumVertex> {
     static constexpr GUID Id = Uuid("B5F38EF1-563E-5A4A-B8B1-0C3CB8310EFB");
 

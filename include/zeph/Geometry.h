@@ -51,7 +51,7 @@ enum class GeometryDimension : int32_t {
 
 enum class TransformDirection : int32_t { Forward = 0, Reverse = 1 };
 
-// The line between two places on the globe that a geodetic measure follows.
+// The line between two points on the globe that a geodetic measure follows.
 enum class GeodeticType : int32_t { Geodesic, RhumbLine, GreatEllipse, NormalSection };
 
 // How a projection treats what the target cannot hold. The plain forms of Project use ProjectionHintDefault.

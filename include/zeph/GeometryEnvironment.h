@@ -153,7 +153,7 @@ struct IGeometryBridge2 : Interface<IGeometryBridge2, IGeometryBridge> {
     virtual HRESULT SetSegments(ISegmentCollection* target, SAFEARRAY** segments) = 0;
     // Room for as many lines as there may be.
     virtual HRESULT DensifySegment(ISegment* target, double maxDeviation, int32_t* count, SAFEARRAY** lines) = 0;
-    virtual HRESULT Unused23() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
+    virtual HRESULT Unused23() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused24() { return E_NOTIMPL; }
     virtual HRESULT Unused25() { return E_NOTIMPL; }
     virtual HRESULT AddWKSPoints(IPointCollection* target, SAFEARRAY** points) = 0;
@@ -318,7 +318,7 @@ struct IConstructClothoid : Interface<IConstructClothoid> {
     virtual HRESULT ConstructClothoidByAngle(IPoint* from, IPoint* towards, VARIANT_BOOL toRight, double fromCurvature,
                                              double toCurvature, double angle, ClothoidSampling sampling, double step,
                                              IPolyline** clothoid) = 0;
-    // At the place that is nearest to a point. The spiral angle counts from where the curvature is 0. The tangent has the
+    // At the position that is nearest to a point. The spiral angle counts from where the curvature is 0. The tangent has the
     // length 1.
     virtual HRESULT QueryClothoidByLength(IPoint* query, IPoint* from, IPoint* towards, VARIANT_BOOL toRight,
                                           double fromCurvature, double toCurvature, double length, double* curvature,

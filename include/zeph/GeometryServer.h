@@ -104,7 +104,7 @@ struct IGeometryServer2 : Interface<IGeometryServer2, IGeometryServer> {
                               IGeometryArray** results) = 0;
     virtual HRESULT Difference(ISpatialReference* reference, IGeometryArray* geometries, IGeometry* other,
                                IGeometryArray** results) = 0;
-    // For each piece, `indexes` holds the place of its target.
+    // For each piece, `indexes` holds the index of its target.
     virtual HRESULT Cut(ISpatialReference* reference, IGeometryArray* targets, IPolyline* cutter,
                         IIntegerList** indexes, IGeometryArray** pieces) = 0;
     // What lies left of the target stays; a polyline with nothing there is extended to it. `extendHow`: see ExtendHow.

@@ -21,19 +21,30 @@ inline constexpr GUID CLSID_JSONWriter = Uuid("BEC303DC-37AE-4EB3-92F5-397E5B6E7
 inline constexpr GUID CLSID_JSONObject = Uuid("DB25E387-8D9F-4D79-B1DF-8F65694465F0");
 inline constexpr GUID CLSID_JSONArray = Uuid("7F763998-814E-45BD-9EBD-28CDA2A10FC6");
 
+enum class JsonToken : int32_t {
+    Undefined = 0,  // the text has ended, or a call has failed
+    String = 1,     // a text or the name of a member
+    Number = 2,
+    Boolean = 3,
+    Null = 4,
+    StartOfObject = 5,
+    EndOfObject = 6,
+    StartOfArray = 7,
+    EndOfArray = 8,
+    PropertyValueDelimiter = 9,  // the reader passes over both delimiters; errors name them
+    ValueDelimiter = 10,
+};
+
 // Reads a text token by token. Each call that reads or skips consumes what it reads and makes the next token current.
 // After the first failure all further calls fail. A failure's error information says what stands where in the text.
-//
-// The kinds of tokens: 0 none, 1 a text or the name of a member, 2 a number, 3 true or false, 4 null, 5 and 6 the start
-// and end of an object, 7 and 8 those of an array.
 struct IJSONReader : Interface<IJSONReader> {
     static constexpr GUID Id = Uuid("2C573605-C449-47E3-A483-F441192840FA");
 
     virtual HRESULT SetText(const char16_t* text) = 0;
-    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
+    virtual HRESULT Unused4() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT SkipToken() = 0;
-    virtual HRESULT PeekToken(int32_t* kind) = 0;  // without consuming it
+    virtual HRESULT PeekToken(JsonToken* token) = 0;  // without consuming it
     virtual HRESULT IsArrayStart(VARIANT_BOOL* isStart) = 0;
     virtual HRESULT Unused9() { return E_NOTIMPL; }
     virtual HRESULT IsObjectStart(VARIANT_BOOL* isStart) = 0;

@@ -56,7 +56,7 @@ struct IMultiPatch2 : Interface<IMultiPatch2, IMultiPatch> {
     virtual HRESULT PutFootprint(IGeometry* polygon) = 0;  // it loses its vertex attributes
 };
 
-// Without a place in the geometry, each answers zeros.
+// Without a position in the geometry, each answers zeros.
 struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     static constexpr GUID Id = Uuid("69656158-701D-408C-8B6A-A0B4C012C843");
 
@@ -71,7 +71,7 @@ struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     virtual HRESULT GetPartType(int32_t part, MultiPatchPartType* type) = 0;
     virtual HRESULT GetPartPriority(int32_t part, int32_t* priority) = 0;
     virtual HRESULT GetPartMaterial(int32_t part, int32_t* material) = 0;  // -1: none
-    virtual HRESULT QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* place) = 0;
+    virtual HRESULT QueryPartVertex(int32_t part, int32_t vertex, WKSPointZ* position) = 0;
     virtual HRESULT GetPartVertexM(int32_t part, int32_t vertex, double* m) = 0;
     virtual HRESULT QueryPartNormal(int32_t part, int32_t vertex, IVector3D* normal) = 0;
     virtual HRESULT GetPartTextureCoordinateCount(int32_t part, int32_t* count) = 0;

@@ -65,7 +65,7 @@ struct IConstructPoint : Interface<IConstructPoint> {
                                        double* quality) = 0;
     virtual HRESULT ConstructOffset(ICurve* curve, uint32_t extension, double distance, VARIANT_BOOL asRatio,
                                     double offset) = 0;  // positive to the right
-    // From the reference point, along the curve's tangent at the place nearest to it.
+    // From the reference point, along the curve's tangent at the position nearest to it.
     virtual HRESULT ConstructParallel(ICurve* curve, uint32_t extension, IPoint* reference, double distance) = 0;
     // On the line that halves the angle a, vertex, c: inside the angle, or to the right of the way from a to c.
     virtual HRESULT ConstructFromThreePoints(IPoint* a, IPoint* vertex, IPoint* c, double distance,
@@ -98,23 +98,23 @@ struct IGeodeticMeasurement : Interface<IGeodeticMeasurement> {
 struct IConversionMGRS : Interface<IConversionMGRS> {
     static constexpr GUID Id = Uuid("0F1DD0EE-3C25-5773-9B8B-9C46652230FF");
 
-    virtual HRESULT FromMGRS(const char16_t* text, int32_t format) = 0;  // format 1: USNG
-    virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) = 0;
+    virtual HRESULT FromMGRS(const char16_t* text, MgrsFormat format) = 0;
+    virtual HRESULT ToMGRS(int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) = 0;
 };
 
 struct IConversionNotation : Interface<IConversionNotation, IConversionMGRS> {
     static constexpr GUID Id = Uuid("AEDE032E-D1DC-553A-B5DB-C1C21D1A4A34");
 
     virtual HRESULT ToUSNG(int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) = 0;
-    virtual HRESULT ToUTM(uint32_t options, BSTR* text) = 0;
+    virtual HRESULT ToUTM(UtmLetter letter, BSTR* text) = 0;
     virtual HRESULT ToGARS(BSTR* text) = 0;
     virtual HRESULT ToGEOREF(int32_t precision, VARIANT_BOOL round, BSTR* text) = 0;
     virtual HRESULT ToDD(int32_t precision, BSTR* text) = 0;   // decimal degrees
     virtual HRESULT ToDDM(int32_t precision, BSTR* text) = 0;  // and minutes
     virtual HRESULT ToDMS(int32_t precision, BSTR* text) = 0;  // and seconds
     virtual HRESULT FromUSNG(const char16_t* text) = 0;
-    virtual HRESULT FromUTM(uint32_t options, const char16_t* text) = 0;
-    virtual HRESULT FromGARS(uint32_t options, const char16_t* text) = 0;
+    virtual HRESULT FromUTM(UtmLetter letter, const char16_t* text) = 0;
+    virtual HRESULT FromGARS(GarsCorner corner, const char16_t* text) = 0;
     virtual HRESULT FromGEOREF(const char16_t* text) = 0;
     virtual HRESULT FromDD(const char16_t* text) = 0;
     virtual HRESULT FromDDM(const char16_t* text) = 0;

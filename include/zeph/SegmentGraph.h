@@ -35,7 +35,7 @@ struct ISegmentGraphCursor : Interface<ISegmentGraphCursor> {
 struct ISegmentGraph : Interface<ISegmentGraph> {
     static constexpr GUID Id = Uuid("74DC4BCD-FE42-5331-B48E-0228EC2A62C5");
 
-    virtual HRESULT CreateCursor(IPoint* point, ISegmentGraphCursor** cursor) = 0;  // at the nearest place
+    virtual HRESULT CreateCursor(IPoint* point, ISegmentGraphCursor** cursor) = 0;  // at the nearest point
     // Polylines and polygons, cut wherever they meet. They stay as they are: the graph has lines of its own, whatever
     // keepSegments says. These have no areas to label.
     virtual HRESULT Load(IEnumGeometry* geometries, VARIANT_BOOL labelAreas, VARIANT_BOOL keepSegments) = 0;

@@ -41,7 +41,7 @@ struct ISegment : Interface<ISegment, ICurve> {
     virtual HRESULT ReconcileJoinAttributes(ISegment* next) = 0;
     // Positive for a left turn. `unitNormal` may be null; it points to the centre of curvature.
     virtual HRESULT QueryCurvature(double distance, VARIANT_BOOL asRatio, double* curvature, ILine* unitNormal) = 0;
-    virtual HRESULT QueryTurnCode(ISegment* next, uint32_t* turnCode) = 0;
+    virtual HRESULT QueryTurnCode(ISegment* next, uint32_t* turn) = 0;  // a mask of SegmentTurn
     // Where the segment meets the envelope's boundary: ratios along the segment and, clockwise from the lower left,
     // distances along the boundary; -1 for an end inside.
     virtual HRESULT RelateToEnvelopeInScope(IEnvelope* envelope, uint16_t capacity, double* ratios,
@@ -57,13 +57,23 @@ struct ISegment : Interface<ISegment, ICurve> {
                                         ISegment** pieces) = 0;
     // Lines along the segment, at most `maxCount`. With no deviation allowed, so many of one length.
     virtual HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) = 0;
-    // How far the stretch between two places strays from the line from a to b, when that is more than the threshold.
-    // Places are ratios, on a Bezier curve parameters.
+    // How far the stretch between two points strays from the line from a to b, when that is more than the threshold.
+    // Points are ratios, on a Bezier curve parameters.
     virtual HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start,
                                            double end, double* distance, double* position, WKSPoint* farthest) = 0;
     virtual HRESULT ParameterToLengthRatio(double parameter, double* ratio) = 0;
     virtual HRESULT QueryFromWKSPoint(WKSPoint* point) = 0;
     virtual HRESULT QueryToWKSPoint(WKSPoint* point) = 0;
+};
+
+// How a segment lies on another one, which it runs along.
+enum class OverlapCase : int32_t {
+    SameExtent = 1,  // nothing to cut
+    CommonStartOtherLonger,
+    CommonStartLonger,
+    WithinOther,
+    CommonEnd,
+    BeyondOther
 };
 
 struct ITopologicalSegment : Interface<ITopologicalSegment, ISegment> {
@@ -73,7 +83,7 @@ struct ITopologicalSegment : Interface<ITopologicalSegment, ISegment> {
     virtual HRESULT QueryYAtX(const WKSPoint* point, double* y) = 0;
     // Cuts two segments that lie on one another into up to three pieces, shared or not. The other one starts first.
     virtual HRESULT MergeCollinear(ISegment* other, ISegment* attributeSource, ISegment** pieces,
-                                   int32_t* overlapCase) = 0;
+                                   OverlapCase* overlapCase) = 0;
     // Up to five pieces that run towards +X; `reversed` tells which had to be turned round.
     virtual HRESULT QueryMonotoneParts(int32_t* count, ISegment** parts, VARIANT_BOOL* reversed) = 0;
 };

@@ -148,7 +148,7 @@ struct IParameter : Interface<IParameter, ISpatialReferenceInfo> {
 
     virtual HRESULT PutValue(double value) = 0;
     virtual HRESULT GetValue(double* value) = 0;
-    virtual HRESULT GetIndex(int32_t* index) = 0;  // its place among the 24; -1 for an unknown name
+    virtual HRESULT GetIndex(int32_t* index) = 0;  // its index among the 24; -1 for an unknown name
 };
 
 struct IParameterEdit : Interface<IParameterEdit, IParameter> {

@@ -19,7 +19,7 @@ struct SAFEARRAY;
 struct ITransformation : Interface<ITransformation> {
     static constexpr GUID Id = Uuid("6F2CF924-7E00-11D0-82F4-0000F8034032");
 
-    virtual HRESULT Unused3() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
+    virtual HRESULT Unused3() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused4() { return E_NOTIMPL; }
     virtual HRESULT Unused5() { return E_NOTIMPL; }
     virtual HRESULT Unused6() { return E_NOTIMPL; }

@@ -20,7 +20,7 @@ struct IXMLSerializeData : Interface<IXMLSerializeData> {
     virtual HRESULT GetTypeNamespace(BSTR* typeNamespace) = 0;  // before one is put: the document's
     virtual HRESULT PutTypeName(const char16_t* typeName) = 0;
     virtual HRESULT PutTypeNamespace(const char16_t* typeNamespace) = 0;
-    virtual HRESULT Unused7() { return E_NOTIMPL; }  // unused places keep the others where callers expect them
+    virtual HRESULT Unused7() { return E_NOTIMPL; }  // unused slots keep the others where callers expect them
     virtual HRESULT Unused8() { return E_NOTIMPL; }
 
     // Reading. Find answers S_OK only when the child exists.

@@ -95,7 +95,7 @@ private:
         }
     }
 
-    // Up to the end of the route, or to where somebody has been. Answers that place.
+    // Up to the end of the route, or to where somebody has been. Answers that point.
     Way Follow(Way way) {
         const size_t part = routes_.PartOfVertex(way.vertex);
         const size_t first = routes_.PartStart(part), last = routes_.PartEnd(part) - 1;
@@ -119,7 +119,7 @@ private:
     const std::span<const double> steps_;
     std::vector<double> measures_;
     std::vector<bool> isWalked_;                    // by step, counted by the vertex that it starts at
-    const std::vector<uint32_t> joints_;            // all vertices where a route ends, by place
+    const std::vector<uint32_t> joints_;            // all vertices where a route ends, by point
     std::vector<std::span<const uint32_t>> nodes_;  // by vertex: those at the same joint
     std::vector<RouteEnd> ends_;                    // of the routes, in their order
     RemainingPoints looseEnds_, otherEnds_;         // to start from

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "zeph/VertexAttributes.h"
 
 namespace ZEPH {

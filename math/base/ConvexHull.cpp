@@ -41,7 +41,7 @@ std::vector<IndexedPoint> HullOf(std::vector<IndexedPoint>& points) {
     return hull;
 }
 
-// When all vertices lie along a line, or at one place, only the ends stay.
+// When all vertices lie along a line, or at one point, only the ends stay.
 void Flatten(std::vector<IndexedPoint>& hull, double tolerance) {
     const auto farthestFrom = [&](const WKSPoint& from) {
         return *std::max_element(hull.begin(), hull.end(), [&](const IndexedPoint& a, const IndexedPoint& b) {

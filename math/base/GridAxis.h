@@ -1,7 +1,7 @@
 // One axis of the grid on which coordinates are stored.
 //
 // A grid point is known by its index, a whole number held in a double, and is always one and the same double: the one
-// nearest to its true place. So all coordinates of one cell become equal, and snapping twice changes nothing.
+// nearest to its true position. So all coordinates of one cell become equal, and snapping twice changes nothing.
 
 #pragma once
 

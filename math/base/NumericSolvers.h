@@ -13,7 +13,7 @@
 namespace ZEPH {
 
 // The roots of a x^2 + b x + c, not sorted. `count` is -1 when every x is one. Where there is none, the first is the
-// place of the vertex. Coefficients and the discriminant count as 0 within the tolerance.
+// position of the vertex. Coefficients and the discriminant count as 0 within the tolerance.
 struct QuadraticRoots {
     int count = 0;
     double roots[2] = {kNoValue, kNoValue};
@@ -106,7 +106,7 @@ double SolveBracketed(double x1, double x2, bool rises, Function&& function, dou
 }
 
 // The value at x of the polynomial through up to ten samples, and how far the last of them moved it. Empty samples
-// or two at one place give NaN.
+// or two at one point give NaN.
 struct Interpolated {
     double value, error;
 };

@@ -33,7 +33,7 @@ struct BernsteinPolynomial {
         }
     }
 
-    // Calls visit(t, rises) for each place within (0, 1) where the sign changes, in order.
+    // Calls visit(t, rises) for each point within (0, 1) where the sign changes, in order.
     template <class Visit>
     void ForEachSignChange(Visit&& visit) const {
         double largest = 0;

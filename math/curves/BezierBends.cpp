@@ -10,8 +10,8 @@ static SegmentTurns CuspsOf(const BezierCore& curve) {
     for (const Axis axis : {Axis::X, Axis::Y}) {
         const SegmentTurns turns = curve.Turns(axis);
         for (int i = 0; i < turns.count; ++i) {
-            const double speed = Length(curve.VelocityAt(turns.places[i].parameter));
-            if (speed <= 1e-9 * curve.Size()) cusps.places[cusps.count++] = turns.places[i];
+            const double speed = Length(curve.VelocityAt(turns.positions[i].parameter));
+            if (speed <= 1e-9 * curve.Size()) cusps.positions[cusps.count++] = turns.positions[i];
         }
         if (cusps.count > 0) break;
     }
@@ -32,9 +32,9 @@ static double TurnOf(const BezierCore& bend) {
 BezierBends BendsOf(const BezierCore& curve) {
     const SegmentTurns cusps = CuspsOf(curve), cuts = cusps.count > 0 ? cusps : curve.Inflections();
     BezierBends found;
-    SegmentPlace start{0, curve.from};
+    SegmentPosition start{0, curve.from};
     for (int i = 0; i <= cuts.count; ++i) {
-        const SegmentPlace end = i < cuts.count ? cuts.places[i] : SegmentPlace{1, curve.to};
+        const SegmentPosition end = i < cuts.count ? cuts.positions[i] : SegmentPosition{1, curve.to};
         BezierCore shape = curve.Stretch(start, end);
         // What is left of the velocity at a cusp points anywhere.
         if (cusps.count > 0 && i > 0) shape.fromControl = shape.from;
@@ -55,7 +55,7 @@ static double LinesAlong(const BezierBend& bend, double maxTurn) {
     return std::fmax(1, std::ceil(std::abs(bend.turn) / maxTurn));
 }
 
-std::vector<SegmentPlace> PlacesAtEqualTurns(const BezierCore& curve, double maxTurn, int mostLines) {
+std::vector<SegmentPosition> PositionsAtEqualTurns(const BezierCore& curve, double maxTurn, int mostLines) {
     const BezierBends bends = BendsOf(curve);
     double needed = 0;
     for (const BezierBend& bend : bends.All()) needed += LinesAlong(bend, maxTurn);
@@ -64,7 +64,7 @@ std::vector<SegmentPlace> PlacesAtEqualTurns(const BezierCore& curve, double max
         maxTurn = bends.TotalTurn() / (mostLines - bends.count);  // each bend may round up
     }
 
-    std::vector<SegmentPlace> places{{0, curve.from}};
+    std::vector<SegmentPosition> positions{{0, curve.from}};
     for (const BezierBend& bend : bends.All()) {
         const int lines = static_cast<int>(LinesAlong(bend, maxTurn));
         const WKSPoint leaving = bend.shape.DirectionAt(0);
@@ -72,15 +72,15 @@ std::vector<SegmentPlace> PlacesAtEqualTurns(const BezierCore& curve, double max
         for (int i = 1; i < lines; ++i) {
             // Half a turn before or after, the curve runs that way backwards.
             const SegmentTurns along = bend.shape.TurnsAcross(LeftNormal(Rotate(leaving, bend.turn * i / lines)));
-            const SegmentPlace* const next = std::find_if(along.places, along.places + along.count,
-                                                          [&](const auto& at) { return at.parameter > reached; });
-            if (next == along.places + along.count) continue;
+            const SegmentPosition* const next = std::find_if(along.positions, along.positions + along.count,
+                                                             [&](const auto& at) { return at.parameter > reached; });
+            if (next == along.positions + along.count) continue;
             reached = next->parameter;
-            places.push_back({bend.start + reached * (bend.end - bend.start), next->point});
+            positions.push_back({bend.start + reached * (bend.end - bend.start), next->point});
         }
-        places.push_back({bend.end, bend.shape.to});
+        positions.push_back({bend.end, bend.shape.to});
     }
-    return places;
+    return positions;
 }
 
 SegmentTurns SelfCrossingOf(const BezierCore& curve) {

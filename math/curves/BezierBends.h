@@ -25,9 +25,9 @@ BezierBends BendsOf(const BezierCore& curve);
 
 // The ends of lines along which the tangent turns by no more than the angle, and by the same within each bend. Where
 // that takes too many lines, the angle grows; none when there are not even enough for the bends.
-std::vector<SegmentPlace> PlacesAtEqualTurns(const BezierCore& curve, double maxTurn, int mostLines);
+std::vector<SegmentPosition> PositionsAtEqualTurns(const BezierCore& curve, double maxTurn, int mostLines);
 
-// Both places of the point where a loop closes, or none.
+// Both positions of the point where a loop closes, or none.
 SegmentTurns SelfCrossingOf(const BezierCore& curve);
 
 }  // namespace ZEPH

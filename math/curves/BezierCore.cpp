@@ -1,4 +1,4 @@
-// Measures, places and changes. Lengths stand in BezierLength.cpp, what it meets in BezierIntersections.cpp.
+// Measures, points and changes. Lengths stand in BezierLength.cpp, what it meets in BezierIntersections.cpp.
 
 #include "math/curves/BezierCore.h"
 
@@ -6,7 +6,7 @@
 
 #include "math/curves/BernsteinPolynomial.h"
 #include "math/curves/BezierBends.h"
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/base/Numbers.h"
 
 namespace ZEPH {
@@ -49,7 +49,7 @@ bool BezierCore::Equals(const BezierCore& other, const Tolerances& tolerances) c
            near(to, other.to);
 }
 
-// Places
+// Points
 
 WKSPoint BezierCore::PointAt(double t) const {
     if (t == 0) return from;
@@ -93,10 +93,10 @@ static SegmentTurns SignChanges(const BezierCore& curve, double c0, double c1, d
     if (!(discriminant > 0)) return turns;
     // With u = t / (1 - t), its roots are those of c2 u^2 + 2 c1 u + c0, and t lies within when u is positive.
     const double sum = -(c1 + std::copysign(std::sqrt(discriminant), c1));
-    double places[] = {sum / (sum + c2), c0 / (c0 + sum)};
-    if (places[1] < places[0]) std::swap(places[0], places[1]);
-    for (const double t : places) {
-        if (t > 0 && t < 1) turns.places[turns.count++] = {t, curve.PointAt(t)};
+    double positions[] = {sum / (sum + c2), c0 / (c0 + sum)};
+    if (positions[1] < positions[0]) std::swap(positions[0], positions[1]);
+    for (const double t : positions) {
+        if (t > 0 && t < 1) turns.positions[turns.count++] = {t, curve.PointAt(t)};
     }
     return turns;
 }
@@ -129,15 +129,15 @@ static void ForEachExtremeDistance(const BezierCore& curve, const WKSPoint& p, V
     ProductFrom<Dot>(p, curve).ForEachSignChange(visit);
 }
 
-NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
+NearestPosition BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
     double squared = SquaredDistance(p, from), parameter = 0;
-    WKSPoint place = from;
+    WKSPoint position = from;
     const auto consider = [&](double t, const WKSPoint& candidate) {
         const double distance = SquaredDistance(p, candidate);
         if (!(distance < squared)) return;
         squared = distance;
         parameter = t;
-        place = candidate;
+        position = candidate;
     };
     consider(1, to);
     ForEachExtremeDistance(*this, p, [&](double t, bool rises) {
@@ -148,28 +148,28 @@ NearestPlace BezierCore::Nearest(const WKSPoint& p, uint32_t extension, const To
         for (const double end : {0.0, 1.0}) {
             const WKSPoint& endPoint = end == 0 ? from : to;
             // A loop may come by the end without ending there.
-            if (!(tolerance >= Distance(place, endPoint) && tolerance >= std::abs(Length(end, parameter)))) continue;
+            if (!(tolerance >= Distance(position, endPoint) && tolerance >= std::abs(Length(end, parameter)))) continue;
             parameter = end;
-            place = endPoint;
-            squared = SquaredDistance(p, place);
+            position = endPoint;
+            squared = SquaredDistance(p, position);
         }
     }
-    const bool right = Cross(DirectionAt(parameter), p - place) < 0;
-    return OrOnTangents({place, parameter, std::sqrt(squared), right}, *this, p, extension);
+    const bool right = Cross(DirectionAt(parameter), p - position) < 0;
+    return OrOnTangents({position, parameter, std::sqrt(squared), right}, *this, p, extension);
 }
 
-TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
-    TangentPlaces tangents;
+TangentPoints BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPoints tangents;
     const double tolerance = tolerances.XYInForceOr(Size() * 1e-12);
-    const auto add = [&](double t, const WKSPoint& place) {
+    const auto add = [&](double t, const WKSPoint& position) {
         const int last = tangents.count - 1;
-        if (last == 3 || (last >= 0 && tolerance >= Distance(tangents.places[last].point, place))) return;
-        tangents.places[tangents.count++] = {t, place};
+        if (last == 3 || (last >= 0 && tolerance >= Distance(tangents.positions[last].point, position))) return;
+        tangents.positions[tangents.count++] = {t, position};
     };
-    const auto isOnTangent = [&](double end, const WKSPoint& place) {
-        return tolerance >= std::abs(Cross(DirectionAt(end), p - place));
+    const auto isOnTangent = [&](double end, const WKSPoint& position) {
+        return tolerance >= std::abs(Cross(DirectionAt(end), p - position));
     };
-    const NearestPlace nearest = Nearest(p, Extension::None, tolerances);
+    const NearestPosition nearest = Nearest(p, ExtendNowhere, tolerances);
     const bool isOnCurve = tolerance >= nearest.distance;
 
     if (!isOnCurve && isOnTangent(0, from)) add(0, from);
@@ -179,11 +179,11 @@ TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tole
         last = next;
     };
     ProductFrom<Cross>(p, *this).ForEachSignChange([&](double t, bool) {
-        const WKSPoint place = PointAt(t);
+        const WKSPoint position = PointAt(t);
         // Seen from a point beside the curve, it turns away on both sides close by.
-        if (isOnCurve && tolerance >= Nearest(Midpoint(p, place), Extension::None, tolerances).distance) return;
+        if (isOnCurve && tolerance >= Nearest(Midpoint(p, position), ExtendNowhere, tolerances).distance) return;
         addOnCurve(t);
-        add(t, place);
+        add(t, position);
     });
     addOnCurve(2);
     if (!isOnCurve && isOnTangent(1, to)) add(1, to);
@@ -191,7 +191,7 @@ TangentPlaces BezierCore::TangentsFrom(const WKSPoint& p, const Tolerances& tole
 }
 
 // Where the stretch, which only rises or only falls, is level with p.
-bool BezierCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
+bool BezierCore::PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const {
     const auto [left, right] = std::minmax({from.x, fromControl.x, toControl.x, to.x});
     if (p.x < left || p.x >= right) return p.x < left;
     const BernsteinPolynomial<3> height{{from.y - p.y, fromControl.y - p.y, toControl.y - p.y, to.y - p.y}};
@@ -205,28 +205,28 @@ double BezierCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
     if (tolerance >= std::abs(p.x - from.x)) return from.y;
     if (tolerance >= std::abs(p.x - to.x)) return to.y;
     double y = std::numeric_limits<double>::infinity();
-    ForEachPlaceAt(*this, Axis::X, p.x, tolerance, [&](const SegmentPlace& place) {
-        if (std::isinf(y)) y = place.point.y;
+    ForEachPositionAt(*this, Axis::X, p.x, tolerance, [&](const SegmentPosition& position) {
+        if (std::isinf(y)) y = position.point.y;
     });
     return y;
 }
 
-FarthestPlace BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
-    FarthestPlace farthest;
+FarthestPoint BezierCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
+    FarthestPoint farthest;
     if (IsEmpty()) return farthest;
     start = Clamp(start, 0, 1);
     end = Clamp(end, start, 1);
     const BezierCore part = Stretch({start, PointAt(start)}, {end, PointAt(end)});
-    const auto consider = [&](double t, const WKSPoint& place) {
-        const double distance = std::sqrt(ProjectPointOnLine(place, a, b, Extension::None, {}).squaredDistance);
-        if (distance > farthest.distance) farthest = {distance, {start + t * (end - start), place}};
+    const auto consider = [&](double t, const WKSPoint& position) {
+        const double distance = std::sqrt(ProjectPointOnLine(position, a, b, ExtendNowhere, {}).squaredDistance);
+        if (distance > farthest.distance) farthest = {distance, {start + t * (end - start), position}};
     };
     consider(0, part.from);
     consider(1, part.to);
     // Between its ends, it turns back to the line, or to an end of that when it comes by there.
     const WKSPoint along = b - a;
     const SegmentTurns turns = part.TurnsAcross(RightNormal(along));
-    for (int i = 0; i < turns.count; ++i) consider(turns.places[i].parameter, turns.places[i].point);
+    for (int i = 0; i < turns.count; ++i) consider(turns.positions[i].parameter, turns.positions[i].point);
     for (const auto& [tip, inwards] : {std::pair{a, along}, {b, -1 * along}}) {
         const auto isBeside = [&](const WKSPoint& p) { return Dot(p - tip, inwards) >= 0; };
         const WKSPoint hull[] = {part.from, part.fromControl, part.toControl, part.to};
@@ -276,7 +276,7 @@ int BezierCore::LineCount(const Fineness& fineness) const {
 
 // Changes
 
-BezierCore BezierCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
+BezierCore BezierCore::Stretch(const SegmentPosition& start, const SegmentPosition& end) const {
     const bool keepsFrom = keepsFromTangent && start.parameter == 0, keepsTo = keepsToTangent && end.parameter == 1;
     if (start.parameter == 0 && end.parameter == 1) {
         return {start.point, fromControl, toControl, end.point, keepsFrom, keepsTo};

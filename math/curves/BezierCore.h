@@ -6,7 +6,7 @@
 
 namespace ZEPH {
 
-// It does not run on along itself: places beyond an end are held back there. Only tangents lead on, and on them the
+// It does not run on along itself: points beyond an end are held back there. Only tangents lead on, and on them the
 // parameter goes on as the ratio does.
 struct BezierCore {
     static constexpr GeometryTypeCode kType = GeometryTypeCode::BezierCurve;
@@ -44,20 +44,20 @@ struct BezierCore {
     WKSPoint VelocityAt(double parameter) const;  // how the point moves with the parameter
     WKSPoint DirectionAt(double parameter) const;
     double CurvatureAt(double parameter) const;  // infinite at a cusp
-    NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
-    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // of an end, else of the first place there
-    TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
+    NearestPosition Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
+    double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // of an end, else of the first point there
+    TangentPoints TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const { return TurnsAcross(axis == Axis::X ? WKSPoint{1, 0} : WKSPoint{0, 1}); }
     // Where it neither advances nor falls back along the direction.
     SegmentTurns TurnsAcross(const WKSPoint& direction) const;
     SegmentTurns Inflections() const;  // where a left turn becomes a right one, or the other way
-    bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
+    bool PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const;
 
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
+    FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 
-    BezierCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const;
+    BezierCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const;
     void Reverse() {
         std::swap(from, to);
         std::swap(fromControl, toControl);

@@ -6,7 +6,7 @@
 #include <random>
 #include <vector>
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 
 namespace ZEPH {
 
@@ -97,8 +97,7 @@ TEST(BezierCore, DirectionsWhereItStandsStill) {
     }
 }
 
-TEST(BezierCore, NearestPlaces) {
-    using namespace Extension;
+TEST(BezierCore, NearestPointPairs) {
     const struct {
         const char* name;
         WKSPoint p;
@@ -106,16 +105,16 @@ TEST(BezierCore, NearestPlaces) {
         double parameter, distance;
         bool right;
     } cases[] = {
-        {"over the top", {5, 5}, None, 0.5, 2, false},
-        {"under it", {5, 1}, None, 0.5, 2, true},
-        {"behind the start", {-1, -1}, None, 0, std::sqrt(2), false},
-        {"back along the tangent", {-1, -1}, TangentAtStart, -1 / kBow.Length(), 1, false},
-        {"on along the tangent", {11, -3}, BothTangents, 1 + 3 / kBow.Length(), 1, false},
-        {"within the tolerance of the end", {10, 0.0005}, None, 1, 0.0005, false},
+        {"over the top", {5, 5}, ExtendNowhere, 0.5, 2, false},
+        {"under it", {5, 1}, ExtendNowhere, 0.5, 2, true},
+        {"behind the start", {-1, -1}, ExtendNowhere, 0, std::sqrt(2), false},
+        {"back along the tangent", {-1, -1}, ExtendTangentAtStart, -1 / kBow.Length(), 1, false},
+        {"on along the tangent", {11, -3}, ExtendBothTangents, 1 + 3 / kBow.Length(), 1, false},
+        {"within the tolerance of the end", {10, 0.0005}, ExtendNowhere, 1, 0.0005, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const NearestPlace nearest = kBow.Nearest(c.p, c.extension, InForce(0.001));
+        const NearestPosition nearest = kBow.Nearest(c.p, c.extension, InForce(0.001));
         EXPECT_NEAR(nearest.parameter, c.parameter, 1e-14);
         EXPECT_NEAR(nearest.distance, c.distance, 1e-14);
         EXPECT_EQ(nearest.right, c.right);
@@ -123,16 +122,16 @@ TEST(BezierCore, NearestPlaces) {
 
     // Whatever the curve, no sample of it is nearer.
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(0, 10);
-    const auto point = [&] { return WKSPoint{place(random), place(random)}; };
+    std::uniform_real_distribution<double> position(0, 10);
+    const auto point = [&] { return WKSPoint{position(random), position(random)}; };
     for (int i = 0; i < 3000; ++i) {
         const BezierCore curve{point(), point(), point(), point()};
         const WKSPoint p = point();
-        const NearestPlace nearest = curve.Nearest(p, None, {});
+        const NearestPosition nearest = curve.Nearest(p, ExtendNowhere, {});
         EXPECT_NEAR(Distance(p, curve.PointAt(nearest.parameter)), nearest.distance, 1e-14);
         for (int k = 0; k <= 100; ++k) ASSERT_LE(nearest.distance, Distance(p, curve.PointAt(k / 100.0)) + 1e-14) << i;
         for (int k = 0; k < curve.TangentsFrom(p, {}).count; ++k) {
-            const SegmentPlace& tangent = curve.TangentsFrom(p, {}).places[k];
+            const SegmentPosition& tangent = curve.TangentsFrom(p, {}).positions[k];
             ASSERT_NEAR(Cross(Unit(tangent.point - p), curve.DirectionAt(tangent.parameter)), 0, 1e-9) << i;
         }
     }
@@ -153,9 +152,9 @@ TEST(BezierCore, TangentsFromAPoint) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const TangentPlaces tangents = kBow.TangentsFrom(c.p, InForce(0.001));
+        const TangentPoints tangents = kBow.TangentsFrom(c.p, InForce(0.001));
         ASSERT_EQ(tangents.count, static_cast<int>(c.parameters.size()));
-        for (int i = 0; i < tangents.count; ++i) EXPECT_NEAR(tangents.places[i].parameter, c.parameters[i], 1e-14);
+        for (int i = 0; i < tangents.count; ++i) EXPECT_NEAR(tangents.positions[i].parameter, c.parameters[i], 1e-14);
     }
 }
 
@@ -178,7 +177,7 @@ TEST(BezierCore, HeightsAtAnX) {
 
 TEST(BezierCore, PiecesJoin) {
     for (const BezierCore& curve : {kBow, kS}) {
-        const SegmentPlace first{0.3, curve.PointAt(0.3)}, second{0.8, curve.PointAt(0.8)};
+        const SegmentPosition first{0.3, curve.PointAt(0.3)}, second{0.8, curve.PointAt(0.8)};
         const BezierCore piece = curve.Stretch(first, second), back = curve.Stretch(second, first);
         EXPECT_TRUE(piece.from == first.point && piece.to == second.point && back.from == second.point);
         for (const double t : {0.1, 0.5, 0.9}) {

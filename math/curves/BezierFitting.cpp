@@ -11,8 +11,8 @@ namespace {
 
 struct Vertex {
     WKSPoint point;
-    double place = 0;    // along the line, by the roots of its edges: corners take more room than that
-    WKSPoint tangent{};  // how the point moves with the place
+    double parameter = 0;  // along the line, by the roots of its edges: corners take more room than that
+    WKSPoint tangent{};    // how the point moves with the position
 };
 
 std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance) {
@@ -22,12 +22,13 @@ std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance)
     }
     if (vertices.size() > 1) vertices.back().point = line.back();
     for (size_t i = 1; i < vertices.size(); ++i) {
-        vertices[i].place = vertices[i - 1].place + std::sqrt(Distance(vertices[i - 1].point, vertices[i].point));
+        vertices[i].parameter =
+            vertices[i - 1].parameter + std::sqrt(Distance(vertices[i - 1].point, vertices[i].point));
     }
     // On average, an edge counts 1.
     if (vertices.size() > 1) {
-        const double mean = vertices.back().place / static_cast<double>(vertices.size() - 1);
-        for (Vertex& vertex : vertices) vertex.place /= mean;
+        const double mean = vertices.back().parameter / static_cast<double>(vertices.size() - 1);
+        for (Vertex& vertex : vertices) vertex.parameter /= mean;
     }
     return vertices;
 }
@@ -36,9 +37,9 @@ std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance)
 bool AddTangents(std::vector<Vertex>& vertices, bool isClosed, double tolerance) {
     const size_t last = vertices.size() - 1;
     const auto slope = [&](size_t i) {
-        return (1 / (vertices[i + 1].place - vertices[i].place)) * (vertices[i + 1].point - vertices[i].point);
+        return (1 / (vertices[i + 1].parameter - vertices[i].parameter)) * (vertices[i + 1].point - vertices[i].point);
     };
-    const auto extent = [&](size_t i) { return vertices[i + 1].place - vertices[i].place; };
+    const auto extent = [&](size_t i) { return vertices[i + 1].parameter - vertices[i].parameter; };
     const auto between = [&](size_t before, size_t after) {
         const double weight = extent(before) / (extent(before) + extent(after));
         return weight * slope(after) + (1 - weight) * slope(before);
@@ -60,7 +61,7 @@ double DeviationFromEdge(const BezierCore& curve, const WKSPoint& a, const WKSPo
     double deviation = 0;
     const SegmentTurns turns = curve.TurnsAcross(RightNormal(b - a));
     for (int i = 0; i < turns.count; ++i) {
-        const Projection foot = ProjectOnLine(turns.places[i].point, a, b);
+        const Projection foot = ProjectOnLine(turns.positions[i].point, a, b);
         if (foot.ratio >= 0 && foot.ratio <= 1) deviation = std::max(deviation, std::sqrt(foot.squaredDistance));
     }
     return deviation;
@@ -85,7 +86,7 @@ std::optional<BezierCore> CurveAlongTangents(std::span<const Vertex> run) {
     double firstArms = 0, lastArms = 0;
     int count = 0;
     for (const Vertex& vertex : run.subspan(1, run.size() - 2)) {
-        const double t = (vertex.place - first.place) / (last.place - first.place), s = 1 - t;
+        const double t = (vertex.parameter - first.parameter) / (last.parameter - first.parameter), s = 1 - t;
         const double nearFirst = 3 * s * s * t, nearLast = 3 * s * t * t;
         const WKSPoint rest = vertex.point - first.point - (nearLast + t * t * t) * chord, way = Unit(vertex.tangent);
         std::array<double, 3> equations[] = {{nearFirst * leaving.x, -nearLast * arriving.x, rest.x},
@@ -108,7 +109,7 @@ bool IsCalm(const BezierCore& curve, double tolerance) {
     const WKSPoint chord = curve.to - curve.from;
     const SegmentTurns along = curve.TurnsAcross(RightNormal(chord));
     for (int i = 0; i < along.count; ++i) {
-        const double t = along.places[i].parameter, curvature = std::abs(curve.CurvatureAt(t));
+        const double t = along.positions[i].parameter, curvature = std::abs(curve.CurvatureAt(t));
         if (!(Dot(curve.VelocityAt(t), chord) > 0) || tolerance * curvature > 1) return false;
         if (along.count == 2 && (t < 0.2 || t > 0.8 || curvature > 1)) return false;
     }
@@ -123,14 +124,14 @@ std::optional<BezierCore> CurveOver(std::span<const Vertex> run, double maxDevia
     const auto inner = run.subspan(1, run.size() - 2);
     const LineCore straight{first.point, last.point};
     const auto isOnChord = [&](const Vertex& vertex) {
-        return tolerances.xy >= straight.Nearest(vertex.point, Extension::None, {}).distance;
+        return tolerances.xy >= straight.Nearest(vertex.point, ExtendNowhere, {}).distance;
     };
     if (std::ranges::all_of(inner, isOnChord)) return BezierCore::Straight(first.point, last.point);
 
     const auto curve = CurveAlongTangents(run);
     if (!curve || !IsCalm(*curve, tolerances.XYInForceOr(0))) return std::nullopt;
     for (size_t i = 1; i < run.size(); ++i) {
-        if (!(maxDeviation >= curve->Nearest(run[i].point, Extension::None, tolerances).distance)) return std::nullopt;
+        if (!(maxDeviation >= curve->Nearest(run[i].point, ExtendNowhere, tolerances).distance)) return std::nullopt;
         if (!(maxDeviation >= DeviationFromEdge(*curve, run[i - 1].point, run[i].point))) return std::nullopt;
     }
     return curve;

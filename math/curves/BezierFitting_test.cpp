@@ -8,9 +8,9 @@ namespace ZEPH {
 
 static Tolerances InForce(double xy) { return {.xy = xy, .xyInForce = true}; }
 
-static std::vector<WKSPoint> Along(int lines, WKSPoint (*place)(double)) {
+static std::vector<WKSPoint> Along(int lines, WKSPoint (*parameter)(double)) {
     std::vector<WKSPoint> points;
-    for (int i = 0; i <= lines; ++i) points.push_back(place(1.0 * i / lines));
+    for (int i = 0; i <= lines; ++i) points.push_back(parameter(1.0 * i / lines));
     return points;
 }
 
@@ -52,7 +52,7 @@ TEST(BezierFitting, StaysNearTheLine) {
         const auto distance = [](const WKSPoint& p, const auto& segments) {
             double nearest = 1e9;
             for (const auto& segment : segments)
-                nearest = std::min(nearest, segment.Nearest(p, Extension::None, {}).distance);
+                nearest = std::min(nearest, segment.Nearest(p, ExtendNowhere, {}).distance);
             return nearest;
         };
         std::vector<LineCore> edges;

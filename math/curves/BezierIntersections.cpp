@@ -1,7 +1,7 @@
 // What Bezier curves meet.
 
 #include "math/curves/BezierCore.h"
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/curves/CurveRelations.h"
 
 namespace ZEPH {

@@ -1,7 +1,7 @@
-// The length of a Bezier curve, and the place at a length.
+// The length of a Bezier curve, and the point at a length.
 //
 // Taken as a complex number, the velocity is a quadratic polynomial a (t - r1) (t - r2), and the speed the product of
-// the distances from its roots. They tell how well a piece can be integrated at once: 16 places give all digits as long
+// the distances from its roots. They tell how well a piece can be integrated at once: 16 points give all digits as long
 // as both roots keep away from it.
 
 #include "math/curves/BezierCore.h"
@@ -65,7 +65,7 @@ private:
     // Gauss and Legendre's rule.
     double Sum(double start, double end) const {
         static constexpr struct {
-            double place, weight;
+            double position, weight;
         } kRule[] = {
             {0.09501250983763744, 0.18945061045506850}, {0.28160355077925891, 0.18260341504492359},
             {0.45801677765722739, 0.16915651939500254}, {0.61787624440264375, 0.14959598881657673},
@@ -74,8 +74,8 @@ private:
         };
         const double middle = (start + end) / 2, half = (end - start) / 2;
         double sum = 0;
-        for (const auto& [place, weight] : kRule) {
-            sum += weight * (At(middle - half * place) + At(middle + half * place));
+        for (const auto& [position, weight] : kRule) {
+            sum += weight * (At(middle - half * position) + At(middle + half * position));
         }
         return half * sum;
     }

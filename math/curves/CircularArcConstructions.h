@@ -8,7 +8,7 @@
 
 namespace ZEPH {
 
-// Any two of these fix the shape of an arc; only its place is left open. A tangent length runs from an end to where the
+// Any two of these fix the shape of an arc; only its position is left open. A tangent length runs from an end to where the
 // tangents of both ends meet.
 enum class CurveMeasure : uint8_t { Radius, Angle, Length, Chord, TangentLength };
 struct Measured {

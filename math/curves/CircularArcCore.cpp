@@ -1,4 +1,4 @@
-// Measures and places. The ways to an arc stand in CircularArcShapes.cpp, what it meets in CircularArcIntersections.cpp.
+// Measures and points. The ways to an arc stand in CircularArcShapes.cpp, what it meets in CircularArcIntersections.cpp.
 
 #include "math/curves/CircularArcCore.h"
 
@@ -12,7 +12,7 @@ using std::numbers::pi;
 static constexpr double kAngleRounding = 1e-12;
 static constexpr double kRatioRounding = 1e-14;
 
-// Seen from the centre of such an arc, its places would be too coarse.
+// Seen from the centre of such an arc, its points would be too coarse.
 static bool IsFlat(const CircularArcCore& arc) { return !(arc.height > 0.001 * arc.radius); }
 
 bool CircularArcCore::IsFullCircle() const { return form == Form::Arc && std::abs(sweep) > 2 * pi - kAngleRounding; }
@@ -86,13 +86,13 @@ bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tol
            std::abs(sweep - other.sweep) < pi;
 }
 
-// Places
+// Points
 
 WKSPoint CircularArcCore::PointAt(double parameter) const {
-    // So that pieces join, although their places were summed up.
+    // So that pieces join, although their points were summed up.
     if (std::abs(parameter) < kRatioRounding) return from;
     if (std::abs(parameter - 1) < kRatioRounding) return to;
-    if (form == Form::Line) return PointAtRatio(from, to, parameter, Extension::BothCurves);
+    if (form == Form::Line) return PointAtRatio(from, to, parameter, ExtendBothCurves);
     const double halfAngle = (parameter - 0.5) * sweep / 2, s = std::sin(halfAngle), c = std::cos(halfAngle);
     return Midpoint(from, to) + 2 * radius * s * c * LeftNormal(axis) + (height - 2 * radius * s * s) * axis;
 }
@@ -135,25 +135,25 @@ double CircularArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) 
     if (sweep == 0) return 0;
     const WKSPoint v = FromCenter(p);
     const double parameter = 0.5 + std::atan2(v.x, v.y) / sweep, turn = 2 * pi / std::abs(sweep);
-    const bool mayLead = extension & Extension::CurveAtStart, mayFollow = extension & Extension::CurveAtEnd;
+    const bool mayLead = extension & ExtendCurveAtStart, mayFollow = extension & ExtendCurveAtEnd;
     if (parameter < 0 && !mayLead) return mayFollow ? parameter + turn : kNoValue;
     if (parameter > 1 && !mayFollow) return mayLead ? parameter - turn : kNoValue;
     return parameter;
 }
 
-NearestPlace CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
+NearestPosition CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
     if (form == Form::Line) return LineCore{from, to}.Nearest(p, extension, tolerances);
     // Where both may run on from an end, the tangent does.
-    const bool leads = extension & Extension::TangentAtStart, follows = extension & Extension::TangentAtEnd;
-    if (leads) extension &= ~Extension::CurveAtStart;
-    if (follows) extension &= ~Extension::CurveAtEnd;
+    const bool leads = extension & ExtendTangentAtStart, follows = extension & ExtendTangentAtEnd;
+    if (leads) extension &= ~ExtendCurveAtStart;
+    if (follows) extension &= ~ExtendCurveAtEnd;
 
-    NearestPlace nearest = NearestOnCircle(p, extension, tolerances.XYInForceOr(Size() * 1e-15));
+    NearestPosition nearest = NearestOnCircle(p, extension, tolerances.XYInForceOr(Size() * 1e-15));
     const auto tryTangent = [&](const WKSPoint& end, const WKSPoint& outwards, double endParameter, double sign) {
         const double along = Dot(p - end, outwards);
-        const WKSPoint place = end + along * outwards;
-        if (!(along > 0) || !(Distance(p, place) < nearest.distance)) return;
-        nearest = {place, endParameter + sign * along / Length(), Distance(p, place),
+        const WKSPoint position = end + along * outwards;
+        if (!(along > 0) || !(Distance(p, position) < nearest.distance)) return;
+        nearest = {position, endParameter + sign * along / Length(), Distance(p, position),
                    sign * Cross(outwards, p - end) < 0};
     };
     if (leads) tryTangent(from, -1 * DirectionAt(0), 0, -1);
@@ -161,27 +161,28 @@ NearestPlace CircularArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
     return nearest;
 }
 
-NearestPlace CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const {
+NearestPosition CircularArcCore::NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const {
     // The outside of a left turn lies to the right. At an end, it begins at the tangent.
     const auto atEnd = [&](double end) {
-        const WKSPoint &place = end == 0 ? from : to, way = p - place;
-        const double outwards = radius == 0 ? Cross(way, DirectionAt(end)) : Dot(way, place - center);
-        return NearestPlace{place, end, ZEPH::Length(way),
-                            outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
+        const WKSPoint &position = end == 0 ? from : to, way = p - position;
+        const double outwards = radius == 0 ? Cross(way, DirectionAt(end)) : Dot(way, position - center);
+        return NearestPosition{position, end, ZEPH::Length(way),
+                               outwards != 0 && (outwards > 0) == (radius == 0 || IsCounterClockwise())};
     };
     if (sweep == 0 || radius == 0) return atEnd(0);
     const WKSPoint fromCenter = FromCenter(p);
     const double toCenter = ZEPH::Length(fromCenter);
-    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};  // every place is equally near
+    if (tolerance >= toCenter) return {from, 0, radius, !IsCounterClockwise()};  // every point is equally near
     const double parameter = ParameterTowards(p, extension);
     if (!HasValue(parameter)) return atEnd(fromCenter.x * sweep < 0 ? 0 : 1);
 
     const double distance = PowerOf(p) / (toCenter + radius), back = distance / toCenter;
-    const WKSPoint place = p - back * (fromCenter.x * LeftNormal(axis) + fromCenter.y * axis);
-    NearestPlace nearest{place, parameter, std::abs(distance), distance != 0 && (distance > 0) == IsCounterClockwise()};
+    const WKSPoint position = p - back * (fromCenter.x * LeftNormal(axis) + fromCenter.y * axis);
+    NearestPosition nearest{position, parameter, std::abs(distance),
+                            distance != 0 && (distance > 0) == IsCounterClockwise()};
     const double end = parameter < 0.5 || from == to ? 0 : 1;
     const WKSPoint& endPoint = end == 0 ? from : to;
-    if (tolerance * tolerance >= SquaredDistance(place, endPoint)) {
+    if (tolerance * tolerance >= SquaredDistance(position, endPoint)) {
         nearest.point = endPoint;
         nearest.parameter = end;
         nearest.distance = Distance(p, endPoint);
@@ -193,7 +194,7 @@ double CircularArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) co
     if (form == Form::Line) return LineYAtX(from, to, p, tolerances);
     if (tolerances.xy >= std::abs(p.x - from.x)) return from.y;
     if (tolerances.xy >= std::abs(p.x - to.x)) return to.y;
-    const NearestPlace nearest = Nearest(p, Extension::None, tolerances);
+    const NearestPosition nearest = Nearest(p, ExtendNowhere, tolerances);
     if (tolerances.xy >= nearest.distance) return nearest.point.y;
     // From the middle of the arc along its half of the circle, upper or lower.
     const WKSPoint middle = PointAt(0.5);
@@ -211,15 +212,15 @@ SegmentTurns CircularArcCore::Turns(Axis along) const {
         if (!Faces(direction)) continue;
         const double parameter = ParameterFacing(direction);
         const bool isWithin = parameter > kAngleRounding && parameter < 1 - kAngleRounding;
-        if (isWithin) turns.places[turns.count++] = {parameter, PointFacing(direction)};
+        if (isWithin) turns.positions[turns.count++] = {parameter, PointFacing(direction)};
     }
-    auto& [first, second] = turns.places;
+    auto& [first, second] = turns.positions;
     if (turns.count == 2 && second.parameter < first.parameter) std::swap(first, second);
     return turns;
 }
 
-TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
-    TangentPlaces tangents;
+TangentPoints CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPoints tangents;
     const double distance = DistanceFromCircle(p);
     const bool isOnCircle = tolerances.XYInForceOr(0) >= std::abs(distance);
     if (form != Form::Arc || (distance < 0 && !isOnCircle)) return tangents;
@@ -228,17 +229,17 @@ TangentPlaces CircularArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     const WKSPoint along = (power / squared) * toCenter,
                    across = (radius * std::sqrt(power) / squared) * RightNormal(toCenter);
     for (const WKSPoint& step : {along - across, along + across}) {  // the right one first; this frame is mirrored
-        const WKSPoint place = p + step.x * LeftNormal(axis) + step.y * axis;
-        const double parameter = ParameterTowards(place), slack = kAngleRounding / std::abs(sweep);
+        const WKSPoint position = p + step.x * LeftNormal(axis) + step.y * axis;
+        const double parameter = ParameterTowards(position), slack = kAngleRounding / std::abs(sweep);
         const bool isOnArc = parameter >= -slack && parameter <= 1 + slack;
-        if (isOnArc) tangents.places[tangents.count++] = {Clamp(parameter, 0, 1), place};
+        if (isOnArc) tangents.positions[tangents.count++] = {Clamp(parameter, 0, 1), position};
     }
     return tangents;
 }
 
 // The stretch bulges to one side of its own chord. A point on the other side is told by the chord, so that neighbours
 // agree at their common end; one within the bulge by the circle.
-bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
+bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const {
     const int side = Orientation(start.point, end.point, p);
     const bool rises = start.point.y < end.point.y;
     if (form == Form::Line) return rises ? side > 0 : side < 0;
@@ -247,19 +248,19 @@ bool CircularArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start
     return isLeftOfArc == rises;
 }
 
-FarthestPlace CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
-    FarthestPlace farthest;
+FarthestPoint CircularArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
+    FarthestPoint farthest;
     const auto consider = [&](double parameter) {
-        const SegmentPlace place{parameter, PointAt(parameter)};
-        const double distance = std::sqrt(ProjectPointOnLine(place.point, a, b, Extension::None, {}).squaredDistance);
-        if (distance > farthest.distance) farthest = {distance, place};
+        const SegmentPosition position{parameter, PointAt(parameter)};
+        const double distance = std::sqrt(ProjectPointOnLine(position.point, a, b, ExtendNowhere, {}).squaredDistance);
+        if (distance > farthest.distance) farthest = {distance, position};
     };
     if (IsEmpty()) return farthest;
     if (form != Form::Arc || sweep == 0) {
         if (form == Form::Line) consider(0);
         return farthest;
     }
-    // The way from the farthest place to the line passes the centre, and ends square on the line or at one of its ends.
+    // The way from the farthest point to the line passes the centre, and ends square on the line or at one of its ends.
     for (const WKSPoint& outwards : {LeftNormal(b - a), RightNormal(b - a), center - a, center - b}) {
         const double parameter = ParameterFacing(outwards);
         if (parameter > start && parameter < end - 1e-9) consider(parameter);

@@ -51,23 +51,23 @@ struct CircularArcCore {
     WKSPoint DirectionAt(double parameter) const;
     WKSPoint VelocityAt(double parameter) const { return Length() * DirectionAt(parameter); }
     double CurvatureAt(double) const { return form == Form::Line ? 0 : (IsCounterClockwise() ? 1 : -1) / radius; }
-    NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
+    NearestPosition Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;
     SegmentTurns Turns(Axis axis) const;
-    TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
-    bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
+    TangentPoints TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
+    bool PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const;
 
-    // Callers count from the first place, and leave the last one to what follows.
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
+    // Callers count from the first point, and leave the last one to what follows.
+    FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const;
 
-    CircularArcCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const;
+    CircularArcCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const;
     void Reverse() {
         std::swap(from, to);
         sweep = -sweep;
     }
-    void Complement() {  // the rest of the circle, from the same place to the same place
+    void Complement() {  // the rest of the circle, from the same point to the same point
         axis = -1 * axis;
         height = 2 * radius - height;
         sweep = std::copysign(2 * std::numbers::pi - std::abs(sweep), -sweep);
@@ -77,7 +77,7 @@ struct CircularArcCore {
         from = newFrom;
         to = newTo;
     }
-    void InheritInterior(const CircularArcCore& older);  // its nearest place, unless that is an end
+    void InheritInterior(const CircularArcCore& older);  // its nearest point, unless that is an end
     void Move(double dx, double dy);
     void Map(const Affine2& mapping);
 
@@ -87,7 +87,7 @@ struct CircularArcCore {
     static CircularArcCore FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                       const Tolerances& tolerances);
 
-    NearestPlace NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const;  // tangents apart
+    NearestPosition NearestOnCircle(const WKSPoint& p, uint32_t extension, double tolerance) const;  // tangents apart
 
     // For what meets the circle that the arc lies on. The power of a point is its squared distance from the centre less
     // that of the circle; both are negative inside.
@@ -98,9 +98,9 @@ struct CircularArcCore {
     bool Faces(const WKSPoint& direction) const;              // the arc passes it
     double ParameterFacing(const WKSPoint& direction) const;  // on the whole circle
     WKSPoint PointFacing(const WKSPoint& direction) const;
-    // The place in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
+    // The point in the direction of p from the centre. Where the arc does not reach, it runs on from the end that is
     // nearer, or from the one that the extension lets; NaN when neither may.
-    double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
+    double ParameterTowards(const WKSPoint& p, uint32_t extension = ExtendBothCurves) const;
     CircularArcCore Whole() const;  // the circle from its own start on
 };
 
@@ -141,12 +141,12 @@ CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from,
 static_assert(SegmentCore<CircularArcCore>);
 
 // Tangents before the start point away from the arc.
-inline PointAndDirection PlaceAtRatio(const CircularArcCore& arc, double ratio, uint32_t extension) {
-    PointAndDirection place = PlaceAtRatio<CircularArcCore>(arc, ratio, extension);
-    if (ratio < 0 && extension & Extension::TangentAtStart && arc.form != CircularArcCore::Form::Line) {
-        place.direction = -1 * place.direction;
+inline PointAndDirection PositionAtRatio(const CircularArcCore& arc, double ratio, uint32_t extension) {
+    PointAndDirection position = PositionAtRatio<CircularArcCore>(arc, ratio, extension);
+    if (ratio < 0 && extension & ExtendTangentAtStart && arc.form != CircularArcCore::Form::Line) {
+        position.direction = -1 * position.direction;
     }
-    return place;
+    return position;
 }
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const CircularArcCore& b, uint32_t extensionB,
@@ -160,7 +160,7 @@ SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore&
 SegmentDistance DistanceBetween(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances);
 bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& tolerances);
 
-// Of two segments that start at one place and run towards greater x without turning back: 1 when a lies above b, -1
+// Of two segments that start at one point and run towards greater x without turning back: 1 when a lies above b, -1
 // below, 0 when they cannot be told apart.
 int OrderFromCommonStart(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances);
 int OrderFromCommonStart(const CircularArcCore& a, const CircularArcCore& b, const Tolerances& tolerances);

@@ -62,7 +62,7 @@ TEST(CircularArcCore, NearlyStraight) {
     EXPECT_NEAR(arc.height / height, 1, 1e-13);
     EXPECT_NEAR(arc.Envelope().yMin, 5.5e6 - height, 1e-9);
     EXPECT_NEAR(-arc.Moments().area / (2.0 / 3 * 100 * height), 1, 1e-7);
-    EXPECT_NEAR(arc.Nearest({4.5e6 + 50, 5.5e6 + 1}, Extension::None, {}).distance, 1 + height, 1e-9);
+    EXPECT_NEAR(arc.Nearest({4.5e6 + 50, 5.5e6 + 1}, ExtendNowhere, {}).distance, 1 + height, 1e-9);
 
     uint8_t record[CircularArcCore::kRecordSize];
     arc.WriteRecord(record);
@@ -104,9 +104,8 @@ TEST(CircularArcCore, Measures) {
     }
 }
 
-TEST(CircularArcCore, NearestPlaces) {
+TEST(CircularArcCore, NearestPointPairs) {
     const CircularArcCore quarter = ArcOfAngles({0, 0}, 1, 0, pi / 2);
-    using namespace Extension;
     const struct {
         const char* name;
         WKSPoint p;
@@ -114,19 +113,19 @@ TEST(CircularArcCore, NearestPlaces) {
         double parameter, distance;
         bool right;
     } cases[] = {
-        {"outside", {2, 2}, None, 0.5, std::sqrt(8) - 1, true},
-        {"inside", {0.5, 0.5}, None, 0.5, 1 - std::sqrt(0.5), false},
-        {"at the centre", {0, 0}, None, 0, 1, false},
-        {"beyond the end", {-1, 1}, None, 1, 1, false},
-        {"on past the end", {-1, 0}, CurveAtEnd, 2, 0, false},
-        {"round from the start", {0, -2}, CurveAtStart, -1, 1, true},
-        {"all the way round", {0, -2}, CurveAtEnd, 3, 1, true},
-        {"along the tangent", {-3, 2}, TangentAtEnd, 1 + 3 / (pi / 2), 1, true},
-        {"back along the tangent", {1.5, -2}, TangentAtStart, -2 / (pi / 2), 0.5, true},
+        {"outside", {2, 2}, ExtendNowhere, 0.5, std::sqrt(8) - 1, true},
+        {"inside", {0.5, 0.5}, ExtendNowhere, 0.5, 1 - std::sqrt(0.5), false},
+        {"at the centre", {0, 0}, ExtendNowhere, 0, 1, false},
+        {"beyond the end", {-1, 1}, ExtendNowhere, 1, 1, false},
+        {"on past the end", {-1, 0}, ExtendCurveAtEnd, 2, 0, false},
+        {"round from the start", {0, -2}, ExtendCurveAtStart, -1, 1, true},
+        {"all the way round", {0, -2}, ExtendCurveAtEnd, 3, 1, true},
+        {"along the tangent", {-3, 2}, ExtendTangentAtEnd, 1 + 3 / (pi / 2), 1, true},
+        {"back along the tangent", {1.5, -2}, ExtendTangentAtStart, -2 / (pi / 2), 0.5, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const NearestPlace nearest = quarter.Nearest(c.p, c.extension, {});
+        const NearestPosition nearest = quarter.Nearest(c.p, c.extension, {});
         EXPECT_NEAR(nearest.parameter, c.parameter, 1e-15);
         EXPECT_NEAR(nearest.distance, c.distance, 1e-15);
         EXPECT_EQ(nearest.right, c.right);
@@ -157,7 +156,7 @@ TEST(CircularArcCore, Changes) {
     undone.Map(Affine2::Scale(0.25, 1));
     EXPECT_TRUE(undone.Equals(quarter, InForce(1e-14)));
 
-    const SegmentPlace start{0.75, quarter.PointAt(0.75)}, end{0.25, quarter.PointAt(0.25)};
+    const SegmentPosition start{0.75, quarter.PointAt(0.75)}, end{0.25, quarter.PointAt(0.25)};
     const CircularArcCore back = quarter.Stretch(start, end);
     EXPECT_TRUE(back.from == start.point && back.to == end.point && back.center == quarter.center);
     EXPECT_NEAR(back.sweep, -pi / 4, 1e-15);

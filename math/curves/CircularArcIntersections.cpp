@@ -10,7 +10,7 @@
 #include <span>
 
 #include "math/curves/CircularArcCore.h"
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/curves/CurveRelations.h"
 
 namespace ZEPH {
@@ -20,7 +20,7 @@ namespace {
 bool IsLine(const CircularArcCore& arc) { return arc.form == CircularArcCore::Form::Line; }
 LineCore ChordOf(const CircularArcCore& arc) { return {arc.from, arc.to}; }
 
-// On what two carriers have in common lies a line; on it, places are distances from `origin`.
+// On what two carriers have in common lies a line; on it, points are distances from `origin`.
 struct CommonLine {
     WKSPoint origin, direction;  // of unit length
     double bend;                 // how far apart carriers come along the line: s * s / (2 * bend) after s
@@ -41,7 +41,7 @@ CommonPoints MeetCircle(const CircularArcCore& arc, const CommonLine& line, bool
         -Dot(fromCenter, {Dot(line.direction, LeftNormal(arc.axis)), Dot(line.direction, arc.axis)});
     const double power = originIsCommon ? 0 : arc.PowerOf(line.origin);
     const double squared = toMiddle * toMiddle - power;  // of half the way between both points
-    const auto at = [&](double place) { return line.origin + place * line.direction; };
+    const auto at = [&](double position) { return line.origin + position * line.direction; };
     const double apart = 2 * std::sqrt(std::max(squared, 0.0));
     if (-squared > 2 * tolerance * line.bend) return {};
     const bool onlyTouch = tolerance >= apart || (2 * line.touchingDepth * line.bend >= squared && apart < arc.radius);
@@ -60,21 +60,20 @@ double DistanceFromCarrier(const CircularArcCore& arc, const WKSPoint& p) {
     return std::abs(arc.DistanceFromCircle(p));
 }
 
-WKSPoint OnCarrier(const auto& curve, const WKSPoint& p) { return curve.Nearest(p, Extension::BothCurves, {}).point; }
+WKSPoint OnCarrier(const auto& curve, const WKSPoint& p) { return curve.Nearest(p, ExtendBothCurves, {}).point; }
 
 // NaN where the curve does not reach.
 double ParameterOf(const LineCore& line, const WKSPoint& p, uint32_t extension, double) {
     const double ratio = ProjectOnLine(p, line.from, line.to).ratio;
-    return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension)) ? ratio
-                                                                                                        : kNoValue;
+    return (ratio >= 0 || ExtendsAtStart(extension)) && (ratio <= 1 || ExtendsAtEnd(extension)) ? ratio : kNoValue;
 }
 double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t extension, double tolerance) {
     // Of its circle, an arc is what lies beyond the chord.
-    if (extension == Extension::None && Dot(p - arc.from, arc.axis) < -tolerance) return kNoValue;
+    if (extension == ExtendNowhere && Dot(p - arc.from, arc.axis) < -tolerance) return kNoValue;
     return arc.ParameterTowards(p, extension);
 }
 
-// Of the two, the one that tells places on the common line most exactly.
+// Of the two, the one that tells points on the common line most exactly.
 const CircularArcCore& MoreCurved(const LineCore&, const CircularArcCore& arc) { return arc; }
 const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCore& b) {
     return a.radius < b.radius ? a : b;
@@ -108,7 +107,7 @@ public:
             for (const double endB : {0.0, 1.0}) MeetEnds(endA, endB);
         }
         for (const double end : {0.0, 1.0}) {
-            const auto onB = PlaceOf(a_, end, b_, extensionB_), onA = PlaceOf(b_, end, a_, extensionA_);
+            const auto onB = PositionOf(a_, end, b_, extensionB_), onA = PositionOf(b_, end, a_, extensionA_);
             if (onB) AddContact({onB->point, end, onB->parameter, false}, onB->distance);
             if (onA) AddContact({onA->point, onA->parameter, end, false}, onA->distance);
         }
@@ -137,10 +136,11 @@ private:
 
     // Where the end of a curve lies on the other curve.
     template <class Other>
-    std::optional<NearestPlace> PlaceOf(const auto& curve, double end, const Other& other, uint32_t extension) const {
+    std::optional<NearestPosition> PositionOf(const auto& curve, double end, const Other& other,
+                                              uint32_t extension) const {
         const WKSPoint& p = EndOf(curve, end);
         if (!(within_.xy >= DistanceFromCarrier(other, p))) return std::nullopt;
-        const NearestPlace nearest = other.Nearest(p, extension, within_);
+        const NearestPosition nearest = other.Nearest(p, extension, within_);
         return within_.xy >= nearest.distance ? std::optional(nearest) : std::nullopt;
     }
 
@@ -154,19 +154,19 @@ private:
 
     // Whether they stay within the tolerance of one another from one contact to the next.
     bool RunTogether() const {
-        double places[SegmentIntersections::kMost + 1];
+        double positions[SegmentIntersections::kMost + 1];
         int count = 0;
         for (const SegmentIntersection& contact : found_.Found()) {
-            places[count++] = contact.parameterA;
-            if (contact.parameterA == 0 && a_.IsClosed(within_)) places[count++] = 1;
+            positions[count++] = contact.parameterA;
+            if (contact.parameterA == 0 && a_.IsClosed(within_)) positions[count++] = 1;
         }
-        std::sort(places, places + count);
+        std::sort(positions, positions + count);
         for (int i = 1; i < count; ++i) {
-            const double start = places[i - 1], length = places[i] - start;
+            const double start = positions[i - 1], length = positions[i] - start;
             const auto isNear = [&](double part) {
                 const WKSPoint p = a_.PointAt(start + part * length);
                 return within_.xy >= DistanceFromCarrier(b_, p) &&
-                       within_.xy >= b_.Nearest(p, Extension::None, within_).distance;
+                       within_.xy >= b_.Nearest(p, ExtendNowhere, within_).distance;
             };
             if (length * a_.Length() > within_.xy && isNear(0.5) && isNear(0.25) && isNear(0.75)) return true;
         }
@@ -199,8 +199,8 @@ private:
         return Cross(b.center - a.center, p.point - q.point) > 0;
     }
 
-    // Whether the carriers stay within the tolerance of one another from one of their common places to another.
-    bool AreOnePlace(const WKSPoint& p, const WKSPoint& q) const {
+    // Whether the carriers stay within the tolerance of one another from one of their common points to another.
+    bool AreOnePoint(const WKSPoint& p, const WKSPoint& q) const {
         const WKSPoint between = OnCarrier(a_, Midpoint(p, q));
         return Distance(p, q) < MoreCurved(a_, b_).radius && within_.xy >= DistanceFromCarrier(b_, between);
     }
@@ -209,7 +209,7 @@ private:
         const std::optional<CommonLine> line = LineInCommon(a_, b_);
         if (!line) return;
         CommonPoints common = MeetCircle(MoreCurved(a_, b_), *line, commonContacts_ > 0, within_.xy);
-        // Carriers that pass one another without touching have the place between them in common.
+        // Carriers that pass one another without touching have the point between them in common.
         if (common.touch) common.points[0] = Midpoint(OnCarrier(a_, common.points[0]), OnCarrier(b_, common.points[0]));
         const std::span<const WKSPoint> points(common.points, common.count);
         const std::span<SegmentIntersection> contacts = found_.Found();
@@ -227,7 +227,7 @@ private:
             if (!HasValue(crossing.parameterA) || !HasValue(crossing.parameterB)) continue;
             // At a shallow angle, an end is within the tolerance well beyond the crossing. That is no second intersection.
             known = std::ranges::find_if(contacts, [&](const auto& contact) {
-                return !isAt(contact, points.front()) && !isAt(contact, points.back()) && AreOnePlace(contact.point, p);
+                return !isAt(contact, points.front()) && !isAt(contact, points.back()) && AreOnePoint(contact.point, p);
             });
             if (known == contacts.end()) found_.Add(crossing);
             else if (IsCommonEnd(*known)) known->touches |= common.touch;
@@ -235,7 +235,7 @@ private:
         }
     }
 
-    // The line itself, seen from its place that is nearest to the arc.
+    // The line itself, seen from its point that is nearest to the arc.
     std::optional<CommonLine> LineInCommon(const LineCore& line, const CircularArcCore& arc) {
         if (line.from == line.to) return std::nullopt;
         const WKSPoint near = ProjectOnLine(Midpoint(arc.from, arc.to), line.from, line.to).point;
@@ -292,19 +292,19 @@ SegmentIntersections Intersect(const CircularArcCore& a, uint32_t extensionA, co
 
 // Distances
 
-// Nearest places lie at an end of one of them, or in line with the centre of an arc.
+// Nearest points lie at an end of one of them, or in line with the centre of an arc.
 static SegmentDistance DistanceOf(const auto& a, const auto& b, std::initializer_list<WKSPoint> waysFromCenterOfB,
                                   const SegmentIntersections& common, const Tolerances& tolerances) {
     if (common.Count() > 0) return {0, common.Found()[0].point, common.Found()[0].point};
     SegmentDistance best{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
     const auto tryOnB = [&](const WKSPoint& p) {
-        const NearestPlace onA = a.Nearest(p, Extension::None, tolerances);
+        const NearestPosition onA = a.Nearest(p, ExtendNowhere, tolerances);
         if (onA.distance < best.distance) best = {onA.distance, onA.point, p};
     };
     tryOnB(b.from);
     tryOnB(b.to);
     for (const WKSPoint& p : {a.from, a.to}) {
-        const NearestPlace onB = b.Nearest(p, Extension::None, tolerances);
+        const NearestPosition onB = b.Nearest(p, ExtendNowhere, tolerances);
         if (onB.distance < best.distance) best = {onB.distance, p, onB.point};
     }
     for (const WKSPoint& way : waysFromCenterOfB) {
@@ -317,7 +317,7 @@ static SegmentDistance DistanceOf(const auto& a, const auto& b, std::initializer
 SegmentDistance DistanceBetween(const LineCore& a, const CircularArcCore& b, const Tolerances& tolerances) {
     if (IsLine(b)) return DistanceLineSegments(a.from, a.to, b.from, b.to, tolerances);
     const WKSPoint across = LeftNormal(a.to - a.from);
-    return DistanceOf(a, b, {across, -1 * across}, Intersect(a, Extension::None, b, Extension::None, tolerances),
+    return DistanceOf(a, b, {across, -1 * across}, Intersect(a, ExtendNowhere, b, ExtendNowhere, tolerances),
                       tolerances);
 }
 
@@ -328,7 +328,7 @@ SegmentDistance DistanceBetween(const CircularArcCore& a, const CircularArcCore&
         return {found.distance, found.onB, found.onA};
     }
     const WKSPoint between = a.center - b.center;
-    return DistanceOf(a, b, {between, -1 * between}, Intersect(a, Extension::None, b, Extension::None, tolerances),
+    return DistanceOf(a, b, {between, -1 * between}, Intersect(a, ExtendNowhere, b, ExtendNowhere, tolerances),
                       tolerances);
 }
 
@@ -363,7 +363,7 @@ bool Disjoint(const WKSEnvelope& a, const CircularArcCore& b, const Tolerances& 
     if (Disjoint(a, b.Envelope())) return true;
     if (Contains(a, b.from) || Contains(a, b.to)) return false;
     for (int side = 0; side < 4; ++side) {
-        const SegmentIntersections found = Intersect(SideOf(a, side), Extension::None, b, Extension::None, tolerances);
+        const SegmentIntersections found = Intersect(SideOf(a, side), ExtendNowhere, b, ExtendNowhere, tolerances);
         if (found.Count() > 0 || found.overlap) return false;
     }
     return true;

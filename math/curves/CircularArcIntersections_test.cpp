@@ -19,7 +19,6 @@ static Tolerances InForce(double xy) {
 
 TEST(CircularArcIntersections, Lines) {
     const CircularArcCore upper = ArcOfAngles({0, 0}, 5, 0, pi);
-    using namespace Extension;
     const struct {
         const char* name;
         LineCore line;
@@ -27,20 +26,20 @@ TEST(CircularArcIntersections, Lines) {
         std::vector<SegmentIntersection> expected;
         // clang-format off
     } cases[] = {
-        {"through the arc", {{-6, 3}, {6, 3}}, None, None,
+        {"through the arc", {{-6, 3}, {6, 3}}, ExtendNowhere, ExtendNowhere,
          {{{-4, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false}, {{4, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
-        {"from end to end", {{5, 0}, {-5, 0}}, None, None, {{{5, 0}, 0, 0, false}, {{-5, 0}, 1, 1, false}}},
-        {"past the top", {{-6, 5}, {6, 5}}, None, None, {{{0, 5}, 0.5, 0.5, true}}},
-        {"past it within the tolerance", {{-6, 5.0005}, {6, 5.0005}}, None, None, {{{0, 5.0005}, 0.5, 0.5, true}}},
-        {"on along the tangent", {{-5, 0}, {-5, -9}}, None, None, {{{-5, 0}, 0, 1, true}}},
-        {"ends on the arc", {{0, 9}, {3, 4.0005}}, None, None, {{{3, 4}, 1, std::asin(0.8) / pi, false}}},
-        {"stops before it", {{0, 9}, {3, 4.1}}, None, None, {}},
-        {"below it", {{-6, -3}, {6, -3}}, None, None, {}},
-        {"crosses once at a shallow angle, and ends close by", {{-2, 4.99}, {-0.31, 4.99}}, None, None,
+        {"from end to end", {{5, 0}, {-5, 0}}, ExtendNowhere, ExtendNowhere, {{{5, 0}, 0, 0, false}, {{-5, 0}, 1, 1, false}}},
+        {"past the top", {{-6, 5}, {6, 5}}, ExtendNowhere, ExtendNowhere, {{{0, 5}, 0.5, 0.5, true}}},
+        {"past it within the tolerance", {{-6, 5.0005}, {6, 5.0005}}, ExtendNowhere, ExtendNowhere, {{{0, 5.0005}, 0.5, 0.5, true}}},
+        {"on along the tangent", {{-5, 0}, {-5, -9}}, ExtendNowhere, ExtendNowhere, {{{-5, 0}, 0, 1, true}}},
+        {"ends on the arc", {{0, 9}, {3, 4.0005}}, ExtendNowhere, ExtendNowhere, {{{3, 4}, 1, std::asin(0.8) / pi, false}}},
+        {"stops before it", {{0, 9}, {3, 4.1}}, ExtendNowhere, ExtendNowhere, {}},
+        {"below it", {{-6, -3}, {6, -3}}, ExtendNowhere, ExtendNowhere, {}},
+        {"crosses once at a shallow angle, and ends close by", {{-2, 4.99}, {-0.31, 4.99}}, ExtendNowhere, ExtendNowhere,
          {{{-0.31607, 4.99}, 0.99641, 0.52014, false}}},
-        {"below it, but the circle runs on", {{0, -3}, {6, -3}}, None, CurveAtEnd,
+        {"below it, but the circle runs on", {{0, -3}, {6, -3}}, ExtendNowhere, ExtendCurveAtEnd,
          {{{4, -3}, 2 / 3.0, 2 - std::asin(0.6) / pi, false}}},
-        {"below it, where its tangents run", {{-6, -3}, {6, -3}}, None, BothTangents,
+        {"below it, where its tangents run", {{-6, -3}, {6, -3}}, ExtendNowhere, ExtendBothTangents,
          {{{5, -3}, 11 / 12.0, -3 / (5 * pi), false}, {{-5, -3}, 1 / 12.0, 1 + 3 / (5 * pi), false}}},
     };
     // clang-format on
@@ -90,7 +89,7 @@ TEST(CircularArcIntersections, Arcs) {
             for (const SegmentIntersection& intersection : found.Found()) {
                 touches += intersection.touches;
                 for (const CircularArcCore& arc : {c.a, c.b})
-                    EXPECT_LE(arc.Nearest(intersection.point, Extension::None, {}).distance, 0.001);
+                    EXPECT_LE(arc.Nearest(intersection.point, ExtendNowhere, {}).distance, 0.001);
             }
             EXPECT_EQ(found.Count(), c.count);
             EXPECT_EQ(touches, c.touches);
@@ -110,15 +109,15 @@ TEST(CircularArcIntersections, ThePointToTheLeftComesFirst) {
 // almost whole circles.
 TEST(CircularArcIntersections, AgreeWithFineSubdivision) {
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(-1, 1), power(-4, 0);
+    std::uniform_real_distribution<double> position(-1, 1), power(-4, 0);
     const auto arc = [&] {
         const double sweep = 2 * pi * std::pow(10, power(random));
-        return ArcOverChord({place(random), place(random)}, {place(random), place(random)},
-                            place(random) < 0 ? sweep : -sweep);
+        return ArcOverChord({position(random), position(random)}, {position(random), position(random)},
+                            position(random) < 0 ? sweep : -sweep);
     };
     const auto lines = [](const CircularArcCore& arc) {
         std::vector<LineCore> lines;
-        Densify(arc, {.maxDeviation = 1e-5}, [&](const SegmentPlace& p) {
+        Densify(arc, {.maxDeviation = 1e-5}, [&](const SegmentPosition& p) {
             if (!lines.empty()) lines.back().to = p.point;
             if (p.parameter < 1) lines.push_back({p.point, p.point});
         });

@@ -114,7 +114,7 @@ CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAn
     if (std::abs(fromAngle) > 4 * pi) fromAngle = Angle({std::cos(fromAngle), std::sin(fromAngle)});
     CircularArcCore arc = PointArc(center, fromAngle, sweep);
     if (radius == 0) return arc;
-    // No double is a quarter turn, and what it misses it by is no part of the place.
+    // No double is a quarter turn, and what it misses it by is no part of the position.
     const auto exact = [](double part) { return std::abs(part) < 4.5e-16 ? 0 : part; };
     const auto at = [&](double angle) {
         return center + radius * WKSPoint{exact(std::cos(angle)), exact(std::sin(angle))};
@@ -181,7 +181,7 @@ CircularArcCore ArcLeavingAlong(const WKSPoint& direction, const WKSPoint& from,
 
 // Changes
 
-CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
+CircularArcCore CircularArcCore::Stretch(const SegmentPosition& start, const SegmentPosition& end) const {
     if (form == Form::Line) return StraightArc(start.point, end.point);
     const double part = (end.parameter - start.parameter) * sweep;
     if (form == Form::Point || part == 0) {
@@ -199,7 +199,7 @@ CircularArcCore CircularArcCore::Stretch(const SegmentPlace& start, const Segmen
 
 void CircularArcCore::InheritInterior(const CircularArcCore& older) {
     if (form != Form::Arc || !HasValue(older.interior.x)) return;
-    const NearestPlace nearest = Nearest(older.interior, Extension::None, {});
+    const NearestPosition nearest = Nearest(older.interior, ExtendNowhere, {});
     if (nearest.parameter > 0 && nearest.parameter < 1) interior = nearest.point;
 }
 
@@ -237,46 +237,46 @@ constexpr uint32_t kEmpty = 1, kCounterClockwise = 8, kMinor = 0x10, kLine = 0x2
 }  // namespace
 
 void CircularArcCore::WriteRecord(uint8_t* record, bool withInteriorPoint) const {
-    WKSPoint place{0, 0};
+    WKSPoint position{0, 0};
     uint32_t bits = (IsCounterClockwise() ? kCounterClockwise : 0) | (IsMinor() ? kMinor : 0);
     if (IsEmpty()) {
         bits = kEmpty;
     } else if (form == Form::Line) {
         bits |= kLine;
     } else if (form == Form::Point) {
-        place = {FromAngle(), sweep};
+        position = {FromAngle(), sweep};
         bits |= kPoint;
     } else if (withInteriorPoint && sweep != 0) {
-        place = InteriorPoint();
+        position = InteriorPoint();
         bits |= kInteriorPoint;
     } else {
-        place = center;
+        position = center;
     }
     std::memcpy(record, &kRecordKind, sizeof kRecordKind);
-    std::memcpy(record + 4, &place, sizeof place);
+    std::memcpy(record + 4, &position, sizeof position);
     std::memcpy(record + 20, &bits, sizeof bits);
 }
 
 CircularArcCore CircularArcCore::FromRecord(const WKSPoint& from, const WKSPoint& to, const uint8_t* record,
                                             const Tolerances&) {
-    WKSPoint place;
+    WKSPoint position;
     uint32_t bits;
-    std::memcpy(&place, record + 4, sizeof place);
+    std::memcpy(&position, record + 4, sizeof position);
     std::memcpy(&bits, record + 20, sizeof bits);
     if (bits & kEmpty || (bits & kLine && bits & kPoint) || !std::isfinite(from.x + from.y + to.x + to.y)) return {};
     if (bits & kLine) return StraightArc(from, to);
-    if (!std::isfinite(place.x) || !std::isfinite(place.y)) return {};
+    if (!std::isfinite(position.x) || !std::isfinite(position.y)) return {};
 
     const bool isCounterClockwise = bits & kCounterClockwise, isMinor = bits & kMinor;
     if (bits & kPoint) {
-        CircularArcCore arc = PointArc(from, place.x, Clamp(place.y, -2 * pi, 2 * pi));
-        if (place.y == 0) arc.sweep = isCounterClockwise ? 0.0 : -0.0;
+        CircularArcCore arc = PointArc(from, position.x, Clamp(position.y, -2 * pi, 2 * pi));
+        if (position.y == 0) arc.sweep = isCounterClockwise ? 0.0 : -0.0;
         arc.to = to;
         return arc;
     }
-    if (!(bits & kInteriorPoint)) return ArcAbout(place, from, to, isCounterClockwise, isMinor);
-    return from == to ? ArcAbout(Midpoint(from, place), from, to, isCounterClockwise, isMinor)
-                      : ArcKeeping(from, place, to);
+    if (!(bits & kInteriorPoint)) return ArcAbout(position, from, to, isCounterClockwise, isMinor);
+    return from == to ? ArcAbout(Midpoint(from, position), from, to, isCounterClockwise, isMinor)
+                      : ArcKeeping(from, position, to);
 }
 
 }  // namespace ZEPH

@@ -15,8 +15,8 @@ double Clothoid::DistanceOfTurn(double radians) const {
 
 // Ten points integrate a stretch that turns by no more than one radian exactly, as far as doubles go.
 WKSPoint Clothoid::Way(double start, double end) const {
-    constexpr double kPlaces[] = {0.1488743389816312108848, 0.4333953941292471907993, 0.6794095682990244062343,
-                                  0.8650633666889845107321, 0.9739065285171717200780};
+    constexpr double kPositions[] = {0.1488743389816312108848, 0.4333953941292471907993, 0.6794095682990244062343,
+                                     0.8650633666889845107321, 0.9739065285171717200780};
     constexpr double kWeights[] = {0.2955242247147528701739, 0.2692667193099963550912, 0.2190863625159820439955,
                                    0.1494513491505805931458, 0.0666713443086881375936};
     const double pieces = std::ceil(std::abs(TurnAt(end) - TurnAt(start)));
@@ -27,7 +27,8 @@ WKSPoint Clothoid::Way(double start, double end) const {
             i >= pieces ? end : DistanceOfTurn(TurnAt(start) + i / pieces * (TurnAt(end) - TurnAt(start)));
         const double middle = (from + to) / 2, half = (to - from) / 2;
         for (int k = 0; k < 5; ++k) {
-            const WKSPoint sum = DirectionAt(middle - half * kPlaces[k]) + DirectionAt(middle + half * kPlaces[k]);
+            const WKSPoint sum =
+                DirectionAt(middle - half * kPositions[k]) + DirectionAt(middle + half * kPositions[k]);
             way = way + half * kWeights[k] * sum;
         }
         from = to;
@@ -56,7 +57,7 @@ std::vector<WKSPoint> PointsByTurn(const Clothoid& clothoid, double step) {
     return PointsAtSteps(clothoid, turn / step, [&](double ratio) { return clothoid.DistanceOfTurn(ratio * turn); });
 }
 
-// The curve strays most from a chord where it runs parallel to it, which is one place as long as it turns by less than pi.
+// The curve strays most from a chord where it runs parallel to it, which is one point as long as it turns by less than pi.
 std::vector<WKSPoint> PointsByDeviation(const Clothoid& clothoid, double maxDeviation) {
     for (double limit = maxDeviation;; limit *= 4) {
         std::vector<WKSPoint> points{clothoid.from};
@@ -91,15 +92,15 @@ double NearestDistanceAlong(const Clothoid& clothoid, const WKSPoint& p) {
     const double turn = clothoid.TurnAt(clothoid.length);
     const double pieces = std::max(4.0, std::ceil(turn / (std::numbers::pi / 8)));
     double best = 0, leastSquared = SquaredDistance(clothoid.from, p);
-    const auto consider = [&](double distance, const WKSPoint& place) {
-        const double squared = SquaredDistance(place, p);
+    const auto consider = [&](double distance, const WKSPoint& position) {
+        const double squared = SquaredDistance(position, p);
         if (squared >= leastSquared) return;
         leastSquared = squared;
         best = distance;
     };
     // Positive as long as the point lies ahead.
-    const auto ahead = [&](double distance, const WKSPoint& place) {
-        return Dot(p - place, clothoid.DirectionAt(distance));
+    const auto ahead = [&](double distance, const WKSPoint& position) {
+        return Dot(p - position, clothoid.DirectionAt(distance));
     };
     double start = 0;
     WKSPoint from = clothoid.from;

@@ -40,7 +40,7 @@ struct Comparison {
     double Distance() const { return std::abs(gap) / std::sqrt(1 + slopeA * slopeA); }
 };
 
-// The gap from one place to another as the cubic that has their values and slopes.
+// The gap from one point to another as the cubic that has their values and slopes.
 struct Cubic {
     double low, high;  // it stays between these
     double bendAtStart, bendAtEnd;
@@ -116,11 +116,11 @@ private:
         for (const double end : {0.0, 1.0}) {
             const WKSPoint &p = end == 0 ? a_.from : a_.to, &q = end == 0 ? b_.from : b_.to;
             if (Contains(extentB, p)) {
-                const NearestPlace nearest = b_.Nearest(p);
+                const NearestPosition nearest = b_.Nearest(p);
                 if (tolerance_ >= nearest.distance) AddEnd(end, nearest.parameter, nearest.point);
             }
             if (Contains(extentA, q)) {
-                const NearestPlace nearest = a_.Nearest(q);
+                const NearestPosition nearest = a_.Nearest(q);
                 if (tolerance_ >= nearest.distance) AddEnd(nearest.parameter, end, nearest.point);
             }
         }
@@ -128,7 +128,7 @@ private:
 
     WKSEnvelope ExtentOf(const CurveView& curve) const {
         WKSEnvelope extent = EnvelopeOf(curve.from, curve.to);
-        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.places[i].point);
+        for (int i = 1; i + 1 < curve.breakCount; ++i) extent = Union(extent, curve.positions[i].point);
         return Expanded(extent, tolerance_);
     }
 
@@ -169,7 +169,7 @@ private:
 
     bool IsNear(double s, double distance) const { return distance >= b_.Nearest(a_.At(s).point).distance; }
 
-    // Whether the first curve stays that near to the second between two places.
+    // Whether the first curve stays that near to the second between two points.
     bool StaysNear(double s0, double s1, double distance) const {
         for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
             if (!IsNear(s0 + part * (s1 - s0), distance)) return false;
@@ -183,10 +183,10 @@ private:
     template <class Visit>
     void ForEachTipNear(const CurveView& curve, const CurveView& other, Visit&& visit) const {
         for (int i = 1; i + 1 < curve.breakCount; ++i) {
-            const CurveView::Place& tip = curve.places[i];
+            const CurveView::Position& tip = curve.positions[i];
             if (Length(tip.velocity) > 0.01 * curve.size) continue;
-            const NearestPlace nearest = other.Nearest(tip.point);
-            if (tolerance_ >= nearest.distance) visit(SegmentPlace{curve.breaks[i], tip.point}, nearest);
+            const NearestPosition nearest = other.Nearest(tip.point);
+            if (tolerance_ >= nearest.distance) visit(SegmentPosition{curve.breaks[i], tip.point}, nearest);
         }
     }
 
@@ -196,7 +196,7 @@ private:
             AddNearMiss(NearMiss{onA.parameter, onB.parameter, onA.point, onB.point});
         };
         ForEachTipNear(a_, b_, add);
-        ForEachTipNear(b_, a_, [&](const SegmentPlace& onB, const NearestPlace& onA) { add(onA, onB); });
+        ForEachTipNear(b_, a_, [&](const SegmentPosition& onB, const NearestPosition& onA) { add(onA, onB); });
     }
 
     // Pieces
@@ -232,7 +232,7 @@ private:
 
     double X(const WKSPoint& p) const { return Dot(p - origin_, along_); }
 
-    Comparison Compare(double s, const CurveView::Place& a, double t, const CurveView::Place& b) const {
+    Comparison Compare(double s, const CurveView::Position& a, double t, const CurveView::Position& b) const {
         const WKSPoint up = LeftNormal(along_);
         const double speedA = Dot(a.velocity, along_), speedB = Dot(b.velocity, along_);
         const double slopeA = Dot(a.velocity, up) / speedA, slopeB = Dot(b.velocity, up) / speedB;
@@ -241,22 +241,22 @@ private:
         return {s, t, a.point, b.point, X(a.point), speedA, speedB, gap, slopeA, slopeB};
     }
 
-    // Where the curve has reached x, from a place at lower to one at higher x.
+    // Where the curve has reached x, from a point at lower to one at higher x.
     double ParameterAtX(const CurveView& curve, double x, double low, double xLow, double high, double xHigh) const {
         const double guess = low + (x - xLow) / (xHigh - xLow) * (high - low);
         return SolveBracketed(
             std::min(low, high), std::max(low, high), low < high,
             [&](double parameter) {
-                const CurveView::Place place = curve.At(parameter);
-                return ValueAndSlope{X(place.point) - x, Dot(place.velocity, along_)};
+                const CurveView::Position position = curve.At(parameter);
+                return ValueAndSlope{X(position.point) - x, Dot(position.velocity, along_)};
             },
             guess);
     }
 
     Comparison CompareAt(double s, const Comparison& l, const Comparison& r) const {
-        const CurveView::Place place = a_.At(s);
-        const double t = l.t == r.t ? l.t : ParameterAtX(b_, X(place.point), l.t, l.x, r.t, r.x);
-        return Compare(s, place, t, b_.At(t));
+        const CurveView::Position position = a_.At(s);
+        const double t = l.t == r.t ? l.t : ParameterAtX(b_, X(position.point), l.t, l.x, r.t, r.x);
+        return Compare(s, position, t, b_.At(t));
     }
 
     void CompareHeights(const CurvePiece& a, const CurvePiece& b) {
@@ -264,17 +264,17 @@ private:
         const bool opposite = Dot(directionA, directionB) < 0;
         along_ = Unit(opposite ? directionA - directionB : directionA + directionB);
         origin_ = a.first.point;
-        const CurveView::Place &leftOfB = opposite ? b.last : b.first, &rightOfB = opposite ? b.first : b.last;
+        const CurveView::Position &leftOfB = opposite ? b.last : b.first, &rightOfB = opposite ? b.first : b.last;
         const double startOfB = opposite ? b.end : b.start, endOfB = opposite ? b.start : b.end;
         const double leftA = X(a.first.point), rightA = X(a.last.point);
         const double leftB = X(leftOfB.point), rightB = X(rightOfB.point);
         if (!(std::max(leftA, leftB) < std::min(rightA, rightB))) return;
 
-        const auto compareWithB = [&](double s, const CurveView::Place& onA) {
+        const auto compareWithB = [&](double s, const CurveView::Position& onA) {
             const double t = ParameterAtX(b_, X(onA.point), startOfB, leftB, endOfB, rightB);
             return Compare(s, onA, t, b_.At(t));
         };
-        const auto compareWithA = [&](const CurveView::Place& onB, double t) {
+        const auto compareWithA = [&](const CurveView::Position& onB, double t) {
             const double s = ParameterAtX(a_, X(onB.point), a.start, leftA, a.end, rightA);
             return Compare(s, a_.At(s), t, onB);
         };
@@ -370,7 +370,7 @@ private:
     bool ChangesSide(double s) const {
         const auto sideFrom = [&](double way) {
             for (double step = way * tolerance_ / a_.size; s + step > 0 && s + step < 1; step *= 2) {
-                const NearestPlace nearest = b_.Nearest(a_.At(s + step).point);
+                const NearestPosition nearest = b_.Nearest(a_.At(s + step).point);
                 if (nearest.distance > 8 * rounding_) return nearest.right ? -1 : 1;
             }
             return 0;
@@ -380,7 +380,7 @@ private:
 
     void AddNearMiss(const Comparison& at) {
         if (!IsContact(at)) return;
-        // The place square across from the second curve is nearer than the one over it, unless the way bends sharply.
+        // The point square across from the second curve is nearer than the one over it, unless the way bends sharply.
         const WKSPoint velocity = a_.At(at.s).velocity;
         const double s = std::clamp(at.s + Dot(at.onB - at.onA, velocity) / SquaredLength(velocity), 0.0, 1.0);
         AddNearMiss(std::min(NearMiss{at.s, at.t, at.onA, at.onB}, NearMiss{s, at.t, a_.At(s).point, at.onB}));
@@ -389,7 +389,7 @@ private:
         if (2 * tolerance_ >= Distance(miss.onA, miss.onB) && missCount_ < kMost) misses_[missCount_++] = miss;
     }
 
-    // Of each stretch along which they are near without touching, the nearest place.
+    // Of each stretch along which they are near without touching, the nearest point.
     void KeepNearMisses() {
         std::sort(misses_, misses_ + missCount_);
         for (const NearMiss& miss : std::span(misses_, missCount_)) {
@@ -415,7 +415,7 @@ private:
 
     Found found_[kMost];
     NearMiss misses_[kMost];
-    double endsOnA_[kMostEnds], endsOnB_[kMostEnds];  // places where an end of either lies on the other curve
+    double endsOnA_[kMostEnds], endsOnB_[kMostEnds];  // points where an end of either lies on the other curve
     struct {
         double start, end;
     } overlaps_[kMostEnds];

@@ -8,7 +8,7 @@
 //     VelocityAt(parameter)                the derivative of PointAt, unless its parameter is the ratio
 //     Inflections()                        where a left turn becomes a right one, if it can
 //     Whole()                              the closed curve that it runs on along, from its own from point on, if any;
-//     ParameterTowards(p, extension)       then also the place of a point on that curve, NaN where it may not run on
+//     ParameterTowards(p, extension)       then also the position of a point on that curve, NaN where it may not run on
 
 #pragma once
 
@@ -31,7 +31,7 @@ inline Tolerances InForceFor(Tolerances tolerances, double sizes) {
 
 // As far as the curve runs on along itself. Where both may run on from an end, the tangent does.
 constexpr uint32_t CurvesAlone(uint32_t extension) {
-    return extension & Extension::BothCurves & ~((extension & Extension::BothTangents) << 1);
+    return extension & ExtendBothCurves & ~((extension & ExtendBothTangents) << 1);
 }
 
 // A line runs on until it has left the rectangle.
@@ -40,8 +40,8 @@ inline LineCore RunOn(const LineCore& line, uint32_t extension, const WKSEnvelop
     double start = 0, end = 1;
     for (const WKSPoint& corner : Corners(reach)) {
         const double ratio = Dot(corner - line.from, way) / SquaredLength(way);
-        if (Extension::AtStart(extension)) start = std::min(start, ratio - 1);
-        if (Extension::AtEnd(extension)) end = std::max(end, ratio + 1);
+        if (ExtendsAtStart(extension)) start = std::min(start, ratio - 1);
+        if (ExtendsAtEnd(extension)) end = std::max(end, ratio + 1);
     }
     return {start == 0 ? line.from : line.from + start * way, end == 1 ? line.to : line.from + end * way};
 }
@@ -51,7 +51,7 @@ Curve RunOn(const Curve& curve, uint32_t extension, const WKSEnvelope&) {
     else return curve;
 }
 
-// The parameter on the curve as it was given of a place on what it runs on along.
+// The parameter on the curve as it was given of a point on what it runs on along.
 template <class Curve>
 double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, double onWhole,
                    const Tolerances& tolerances) {
@@ -67,14 +67,14 @@ double ParameterOn(const Curve& curve, uint32_t extension, const WKSPoint& p, do
 template <class A, class Other>
 void AddOnTangents(SegmentIntersections& found, const A& a, uint32_t extensionA, const Other& other,
                    uint32_t extensionOther, bool isSecond, const Tolerances& tolerances) {
-    if (!(extensionA & Extension::BothTangents)) return;
+    if (!(extensionA & ExtendBothTangents)) return;
     const double length = a.Length();
     for (const double end : {0.0, 1.0}) {
-        if (!(extensionA & (end == 0 ? Extension::TangentAtStart : Extension::TangentAtEnd)) || !(length > 0)) continue;
+        if (!(extensionA & (end == 0 ? ExtendTangentAtStart : ExtendTangentAtEnd)) || !(length > 0)) continue;
         const double sign = end == 0 ? -1 : 1;
         const WKSPoint& start = end == 0 ? a.from : a.to;
         const LineCore tangent{start, start + sign * length * a.DirectionAt(end)};
-        const SegmentIntersections met = Intersect(tangent, Extension::CurveAtEnd, other, extensionOther, tolerances);
+        const SegmentIntersections met = Intersect(tangent, ExtendCurveAtEnd, other, extensionOther, tolerances);
         found.overlap |= met.overlap;
         for (const SegmentIntersection& intersection : met.Found()) {
             if (tolerances.xy >= Distance(intersection.point, start)) continue;  // the curve itself has met it there

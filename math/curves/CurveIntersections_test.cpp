@@ -24,15 +24,15 @@ static WKSPoint PointAt(const AnySegment& any, double parameter) {
 static WKSPoint DirectionAt(const AnySegment& any, double parameter) {
     return std::visit([&](const auto& curve) { return curve.DirectionAt(parameter); }, any);
 }
-static NearestPlace NearestOn(const AnySegment& any, const WKSPoint& p) {
-    return std::visit([&](const auto& curve) { return curve.Nearest(p, Extension::None, {}); }, any);
+static NearestPosition NearestOn(const AnySegment& any, const WKSPoint& p) {
+    return std::visit([&](const auto& curve) { return curve.Nearest(p, ExtendNowhere, {}); }, any);
 }
 static AnySegment Mapped(AnySegment any, const Affine2& mapping) {
     std::visit([&](auto& curve) { curve.Map(mapping); }, any);
     return any;
 }
 static AnySegment StretchOf(const AnySegment& any, double start, double end) {
-    const SegmentPlace first{start, PointAt(any, start)}, last{end, PointAt(any, end)};
+    const SegmentPosition first{start, PointAt(any, start)}, last{end, PointAt(any, end)};
     return std::visit([&](const auto& curve) { return AnySegment(curve.Stretch(first, last)); }, any);
 }
 
@@ -54,7 +54,7 @@ static AnySegment SomeSegment(Random& random, int kinds) {
     }
 }
 
-// Turned and moved so that it runs along the other one at one place, that far beside it.
+// Turned and moved so that it runs along the other one at one point, that far beside it.
 static AnySegment Beside(const AnySegment& other, double distance, Random& random) {
     const AnySegment curve = SomeSegment(random, kAllKinds);
     const double s = Between(random, 0, 1), t = Between(random, 0, 1);
@@ -85,7 +85,7 @@ static std::vector<double> Approaches(const AnySegment& a, const AnySegment& b) 
     return found;
 }
 
-// Whether the way along one of the two, from that place to the intersection, keeps near to the other.
+// Whether the way along one of the two, from that point to the intersection, keeps near to the other.
 static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const SegmentIntersection& intersection,
                     double tolerance) {
     const auto keepsNear = [&](const AnySegment& one, double start, double end, const AnySegment& other) {
@@ -102,7 +102,7 @@ static bool LeadsTo(const AnySegment& a, double s, const AnySegment& b, const Se
 
 // Every returned point lies on both, none is returned twice, and none that fine steps find is missed.
 static void ExpectAllIntersections(const AnySegment& a, const AnySegment& b, double tolerance, int& contacts) {
-    const SegmentIntersections found = IntersectAny(a, Extension::None, b, Extension::None, InForce(tolerance));
+    const SegmentIntersections found = IntersectAny(a, ExtendNowhere, b, ExtendNowhere, InForce(tolerance));
     for (const SegmentIntersection& intersection : found.Found()) {
         EXPECT_LE(Distance(intersection.point, PointAt(a, intersection.parameterA)), 1.01 * tolerance);
         EXPECT_LE(Distance(intersection.point, PointAt(b, intersection.parameterB)), 1.01 * tolerance);
@@ -163,7 +163,7 @@ TEST(CurveIntersections, TouchesNearAStandstill) {
 
 TEST(CurveIntersections, OfCurvesTooSmallToMeasure) {
     const AnySegment speck = Mapped(ArcOfEllipse({{1, 2}, 3, 0.2, 1}, 1, 5), Affine2::Scale(1e-300, 1e-300));
-    EXPECT_EQ(IntersectAny(speck, Extension::None, speck, Extension::None, {}).Count(), 1);
+    EXPECT_EQ(IntersectAny(speck, ExtendNowhere, speck, ExtendNowhere, {}).Count(), 1);
 }
 
 TEST(CurveIntersections, StretchesOfOneCurveOverlap) {
@@ -173,7 +173,7 @@ TEST(CurveIntersections, StretchesOfOneCurveOverlap) {
         const AnySegment whole = Mapped(SomeSegment(random, kCurveKinds), Affine2::Move(0, round % 2 * 5.5e6));
         const AnySegment a = StretchOf(whole, Between(random, 0, 0.3), Between(random, 0.5, 0.8));
         const AnySegment b = StretchOf(whole, 1, Between(random, 0, 0.45));
-        EXPECT_TRUE(IntersectAny(a, Extension::None, b, Extension::None, InForce(1e-6)).overlap) << round;
+        EXPECT_TRUE(IntersectAny(a, ExtendNowhere, b, ExtendNowhere, InForce(1e-6)).overlap) << round;
     }
 }
 
@@ -183,7 +183,6 @@ TEST(CurveIntersections, KindsOfIntersections) {
     back.Reverse();
     longer = bow.Stretch({0.25, bow.PointAt(0.25)}, {1, bow.to});
     const double left = 0.5 - std::sqrt(1 / 12.0);  // where the bow is 2 high
-    using namespace Extension;
     const struct {
         const char* name;
         SegmentIntersections found;
@@ -191,50 +190,56 @@ TEST(CurveIntersections, KindsOfIntersections) {
         bool overlap;
     } cases[] = {
         {"a line through both sides",
-         Intersect(LineCore{{-1, 2}, {11, 2}}, None, bow, None, InForce(0.001)),
+         Intersect(LineCore{{-1, 2}, {11, 2}}, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, (bow.PointAt(left).x + 1) / 12, left, false},
           {{0, 0}, (11 - bow.PointAt(left).x) / 12, 1 - left, false}},
          false},
         {"a line that touches the top",
-         Intersect(LineCore{{0, 3}, {10, 3}}, None, bow, None, InForce(0.001)),
+         Intersect(LineCore{{0, 3}, {10, 3}}, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, 0.5, 0.5, true}},
          false},
         {"a line just over it",
-         Intersect(LineCore{{0, 3.0005}, {10, 3.0005}}, None, bow, None, InForce(0.001)),
+         Intersect(LineCore{{0, 3.0005}, {10, 3.0005}}, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, 0.5, 0.5, true}},
          false},
         {"a line that ends on it",
-         Intersect(LineCore{{5, 9}, {5, 3}}, None, bow, None, InForce(0.001)),
+         Intersect(LineCore{{5, 9}, {5, 3}}, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, 1, 0.5, false}},
          false},
-        {"a line too short", Intersect(LineCore{{5, 9}, {5, 6}}, None, bow, None, InForce(0.001)), {}, false},
+        {"a line too short",
+         Intersect(LineCore{{5, 9}, {5, 6}}, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
+         {},
+         false},
         {"a line that runs on",
-         Intersect(LineCore{{5, 9}, {5, 6}}, CurveAtEnd, bow, None, InForce(0.001)),
+         Intersect(LineCore{{5, 9}, {5, 6}}, ExtendCurveAtEnd, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, 2, 0.5, false}},
          false},
         {"a line below, where its tangent runs",
-         Intersect(LineCore{{-1, -2}, {1, -2}}, None, bow, BothTangents, InForce(0.001)),
+         Intersect(LineCore{{-1, -2}, {1, -2}}, ExtendNowhere, bow, ExtendBothTangents, InForce(0.001)),
          {{{0, 0}, 0.5, -2 / bow.Length(), false}},
          false},
         {"a circle that runs on",
-         Intersect(ArcOfAngles({5, 4}, 1, 0, -1), CurveAtEnd, bow, None, InForce(0.001)),
+         Intersect(ArcOfAngles({5, 4}, 1, 0, -1), ExtendCurveAtEnd, bow, ExtendNowhere, InForce(0.001)),
          {{{0, 0}, std::numbers::pi / 2, 0.5, true}},
          false},
-        {"itself", Intersect(bow, None, bow, None, InForce(0.001)), {{{0, 0}, 0, 0, true}, {{0, 0}, 1, 1, true}}, true},
+        {"itself",
+         Intersect(bow, ExtendNowhere, bow, ExtendNowhere, InForce(0.001)),
+         {{{0, 0}, 0, 0, true}, {{0, 0}, 1, 1, true}},
+         true},
         {"itself, the other way round",
-         Intersect(bow, None, back, None, {}),
+         Intersect(bow, ExtendNowhere, back, ExtendNowhere, {}),
          {{{0, 0}, 0, 1, true}, {{0, 0}, 1, 0, true}},
          true},
         {"a stretch of itself",
-         Intersect(bow, None, longer, None, {}),
+         Intersect(bow, ExtendNowhere, longer, ExtendNowhere, {}),
          {{{0, 0}, 0.25, 0, true}, {{0, 0}, 1, 1, true}},
          true},
         {"one after the other",
-         Intersect(bow, None, BezierCore{{10, 0}, {10, -4}, {15, -4}, {15, 0}}, None, {}),
+         Intersect(bow, ExtendNowhere, BezierCore{{10, 0}, {10, -4}, {15, -4}, {15, 0}}, ExtendNowhere, {}),
          {{{0, 0}, 1, 0, false}},
          false},
         {"a point on it",
-         Intersect(BezierCore{{5, 3}, {5, 3}, {5, 3}, {5, 3}}, None, bow, None, {}),
+         Intersect(BezierCore{{5, 3}, {5, 3}, {5, 3}, {5, 3}}, ExtendNowhere, bow, ExtendNowhere, {}),
          {{{0, 0}, 0, 0.5, true}},
          false},
     };

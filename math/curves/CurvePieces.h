@@ -31,7 +31,7 @@ private:
 
 // A curve without its kind. It refers to the curve.
 struct CurveView {
-    struct Place {
+    struct Position {
         WKSPoint point, velocity;
     };
 
@@ -41,7 +41,7 @@ struct CurveView {
           to(curve.to),
           size(curve.Size()),
           curve_(&curve),
-          placeAt_(&PlaceOf<Curve>),
+          positionAt_(&PositionOf<Curve>),
           directionAt_(&DirectionOf<Curve>),
           nearest_(&NearestOf<Curve>) {
         AddBreaks(curve.Turns(Axis::X));
@@ -49,26 +49,28 @@ struct CurveView {
         if constexpr (requires { curve.Inflections(); }) AddBreaks(curve.Inflections());
         breaks[breakCount++] = 1;
         std::sort(breaks, breaks + breakCount);
-        for (int i = 0; i < breakCount; ++i) places[i] = PlaceOf<Curve>(&curve, breaks[i]);
+        for (int i = 0; i < breakCount; ++i) positions[i] = PositionOf<Curve>(&curve, breaks[i]);
     }
 
-    Place At(double parameter) const { return placeAt_(curve_, parameter); }
+    Position At(double parameter) const { return positionAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    // Without a tolerance: an end that stands for the places near it would seem farther away than these are.
-    NearestPlace Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
+    // Without a tolerance: an end that stands for the points near it would seem farther away than these are.
+    NearestPosition Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
     // Up to the break with this index, from the one before it.
-    WKSEnvelope ExtentOfPiece(int index) const { return EnvelopeOf(places[index - 1].point, places[index].point); }
+    WKSEnvelope ExtentOfPiece(int index) const {
+        return EnvelopeOf(positions[index - 1].point, positions[index].point);
+    }
 
     WKSPoint from, to;
     double size;
     // From 0 to 1. Between neighbours, the curve only rises or only falls along both axes, and turns to one side.
     double breaks[8] = {0};
-    Place places[8];  // at the breaks
+    Position positions[8];  // at the breaks
     int breakCount = 1;
 
 private:
     template <class Curve>
-    static Place PlaceOf(const void* view, double parameter) {
+    static Position PositionOf(const void* view, double parameter) {
         const Curve& curve = *static_cast<const Curve*>(view);
         if constexpr (requires { curve.VelocityAt(parameter); }) {
             return {curve.PointAt(parameter), curve.VelocityAt(parameter)};
@@ -81,34 +83,34 @@ private:
         return static_cast<const Curve*>(view)->DirectionAt(parameter);
     }
     template <class Curve>
-    static NearestPlace NearestOf(const void* view, const WKSPoint& p) {
-        return static_cast<const Curve*>(view)->Nearest(p, Extension::None, {});
+    static NearestPosition NearestOf(const void* view, const WKSPoint& p) {
+        return static_cast<const Curve*>(view)->Nearest(p, ExtendNowhere, {});
     }
     void AddBreaks(const SegmentTurns& turns) {
-        for (int i = 0; i < turns.count; ++i) breaks[breakCount++] = turns.places[i].parameter;
+        for (int i = 0; i < turns.count; ++i) breaks[breakCount++] = turns.positions[i].parameter;
     }
 
     const void* curve_;
-    Place (*placeAt_)(const void*, double);
+    Position (*positionAt_)(const void*, double);
     WKSPoint (*directionAt_)(const void*, double);
-    NearestPlace (*nearest_)(const void*, const WKSPoint&);
+    NearestPosition (*nearest_)(const void*, const WKSPoint&);
 };
 
 // From one break to the next, or less. It lies in the rectangle of its ends, and in the triangle between its chord and
 // its tangents there.
 struct CurvePiece {
     double start, end;
-    CurveView::Place first, last;
+    CurveView::Position first, last;
     WKSPoint leaving, arriving;  // directions at both ends
 
-    CurvePiece(const CurveView& curve, double start, double end, const CurveView::Place& first,
-               const CurveView::Place& last);
+    CurvePiece(const CurveView& curve, double start, double end, const CurveView::Position& first,
+               const CurveView::Position& last);
     // Up to the break with this index, from the one before it.
     CurvePiece(const CurveView& curve, int index)
-        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.places[index - 1],
-                     curve.places[index]) {}
+        : CurvePiece(curve, curve.breaks[index - 1], curve.breaks[index], curve.positions[index - 1],
+                     curve.positions[index]) {}
 
-    // Both halves share their place. None when the piece is too short.
+    // Both halves share their point. None when the piece is too short.
     std::optional<std::pair<CurvePiece, CurvePiece>> Halves(const CurveView& curve) const;
 
     WKSEnvelope Extent() const { return EnvelopeOf(first.point, last.point); }

@@ -6,7 +6,7 @@ namespace ZEPH {
 
 namespace {
 
-// Pairs of pieces are halved as long as they may hold places that are nearer than the best known ones.
+// Pairs of pieces are halved as long as they may hold points that are nearer than the best known ones.
 class Approach {
 public:
     Approach(const CurveView& a, const CurveView& b)
@@ -14,11 +14,11 @@ public:
 
     SegmentDistance Find() {
         for (const WKSPoint& p : {a_.from, a_.to}) {
-            const NearestPlace onB = b_.Nearest(p);
+            const NearestPosition onB = b_.Nearest(p);
             Consider({onB.distance, p, onB.point});
         }
         for (const WKSPoint& p : {b_.from, b_.to}) {
-            const NearestPlace onA = a_.Nearest(p);
+            const NearestPosition onA = a_.Nearest(p);
             Consider({onA.distance, onA.point, p});
         }
         for (int i = 1; i < a_.breakCount; ++i) {
@@ -45,7 +45,7 @@ private:
         if (!(chords.distance - bulgeA - bulgeB < enough)) return;
         if (bulgeA + bulgeB < negligible_ / 4) {
             // As good as straight, but their parameters need not run evenly: halving would get no further.
-            const NearestPlace onA = a_.Nearest(chords.onA), onB = b_.Nearest(onA.point);
+            const NearestPosition onA = a_.Nearest(chords.onA), onB = b_.Nearest(onA.point);
             if (Consider({onB.distance, onA.point, onB.point})) s_ = onA.parameter;
             return;
         }
@@ -67,10 +67,10 @@ private:
     void Refine() {
         double s = s_, slant = 0, lastS = kNoValue, lastSlant = kNoValue;
         for (int i = 0; i < 8; ++i) {
-            const CurveView::Place place = a_.At(s);
-            const NearestPlace onB = b_.Nearest(place.point);
-            Consider({onB.distance, place.point, onB.point});
-            slant = Dot(place.point - onB.point, place.velocity);
+            const CurveView::Position position = a_.At(s);
+            const NearestPosition onB = b_.Nearest(position.point);
+            Consider({onB.distance, position.point, onB.point});
+            slant = Dot(position.point - onB.point, position.velocity);
             const double next = i == 0 ? s + 1e-6 : s - slant * (s - lastS) / (slant - lastSlant);
             if (!(next > 0 && next < 1) || next == s) return;
             lastS = s;
@@ -82,7 +82,7 @@ private:
     const CurveView &a_, &b_;
     const double negligible_;
     SegmentDistance best_{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
-    double s_ = kNoValue;  // of the best places, when they are no ends
+    double s_ = kNoValue;  // of the best points, when they are no ends
     Halvings halvings_;
 };
 
@@ -96,12 +96,12 @@ static int SideOfShorter(const CurveView& shorter, const CurveView& longer, Segm
     intersections.Add({shorter.to, 1, kNoValue, false});
     std::ranges::sort(intersections.Found(), {}, &SegmentIntersection::parameterA);
     // Either may start on the other.
-    const NearestPlace otherStart = shorter.Nearest(longer.from);
+    const NearestPosition otherStart = shorter.Nearest(longer.from);
     double start = tolerance >= otherStart.distance ? otherStart.parameter : 0;
     for (const SegmentIntersection& intersection : intersections.Found()) {
         if (!(intersection.parameterA > start)) continue;
         for (const double part : {0.5, 0.25, 0.75, 1.0}) {
-            const NearestPlace nearest =
+            const NearestPosition nearest =
                 longer.Nearest(shorter.At(start + part * (intersection.parameterA - start)).point);
             if (nearest.distance > tolerance) return nearest.right ? -1 : 1;
         }

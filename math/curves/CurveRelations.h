@@ -11,12 +11,12 @@ SegmentDistance DistanceApart(const CurveView& a, const CurveView& b);
 
 template <class A, class B>
 SegmentDistance DistanceBetweenCurves(const A& a, const B& b, const Tolerances& tolerances) {
-    const SegmentIntersections common = Intersect(a, Extension::None, b, Extension::None, tolerances);
+    const SegmentIntersections common = Intersect(a, ExtendNowhere, b, ExtendNowhere, tolerances);
     if (common.Count() > 0) return {0, common.Found()[0].point, common.Found()[0].point};
     return DistanceApart(CurveView(a), CurveView(b));
 }
 
-// Of two curves that start at one place and run towards greater x without turning back: 1 when a lies above b, -1 when
+// Of two curves that start at one point and run towards greater x without turning back: 1 when a lies above b, -1 when
 // it lies below, 0 when they cannot be told apart. Where they meet again, the first stretch that parts them counts.
 int OrderByIntersections(const CurveView& a, const CurveView& b, const SegmentIntersections& intersections,
                          double tolerance);
@@ -24,7 +24,7 @@ int OrderByIntersections(const CurveView& a, const CurveView& b, const SegmentIn
 template <class A, class B>
 int OrderCurvesFromCommonStart(const A& a, const B& b, const Tolerances& tolerances) {
     const Tolerances within = InForceFor(tolerances, a.Size() + b.Size());
-    const SegmentIntersections intersections = Intersect(a, Extension::None, b, Extension::None, within);
+    const SegmentIntersections intersections = Intersect(a, ExtendNowhere, b, ExtendNowhere, within);
     return OrderByIntersections(CurveView(a), CurveView(b), intersections, within.xy);
 }
 

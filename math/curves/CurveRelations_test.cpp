@@ -36,16 +36,16 @@ TEST(CurveRelations, Distances) {
 
     // No sample is nearer, also where both run side by side.
     std::mt19937_64 random(1);
-    std::uniform_real_distribution<double> place(0, 10);
-    const auto point = [&] { return WKSPoint{place(random), place(random)}; };
+    std::uniform_real_distribution<double> position(0, 10);
+    const auto point = [&] { return WKSPoint{position(random), position(random)}; };
     for (int i = 0; i < 300; ++i) {
         const BezierCore a{point(), point(), point(), point()};
         BezierCore b = i % 5 == 0 ? a : BezierCore{point(), point(), point(), point()};
-        b.Move(place(random), 1);
+        b.Move(position(random), 1);
         const SegmentDistance found = DistanceBetween(a, b, {});
         EXPECT_NEAR(Distance(found.onA, found.onB), found.distance, 1e-14);
         for (int k = 0; k <= 200; ++k) {
-            ASSERT_LE(found.distance, b.Nearest(a.PointAt(k / 200.0), Extension::None, {}).distance + 1e-13) << i;
+            ASSERT_LE(found.distance, b.Nearest(a.PointAt(k / 200.0), ExtendNowhere, {}).distance + 1e-13) << i;
         }
     }
 }

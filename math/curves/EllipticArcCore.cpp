@@ -1,4 +1,4 @@
-// Measures and places. How arcs are made stands in EllipticArcShapes.cpp.
+// Measures and points. How arcs are made stands in EllipticArcShapes.cpp.
 
 #include "math/curves/EllipticArcCore.h"
 
@@ -10,7 +10,7 @@ namespace ZEPH {
 
 using std::numbers::pi;
 
-// Nearer to an end than this share of the arc, a place is the end.
+// Nearer to an end than this share of the arc, a point is the end.
 static constexpr double kRounding = 1e-12;
 
 // Measures
@@ -55,7 +55,7 @@ bool EllipticArcCore::IsNoLongerThan(double tolerance) const {
     return IsPoint() || tolerance >= (IsMinor() ? Distance(from, to) : Length());
 }
 
-// Five places tell one ellipse from another.
+// Five points tell one ellipse from another.
 bool EllipticArcCore::Equals(const EllipticArcCore& other, const Tolerances& tolerances) const {
     for (const double parameter : {0.0, 1.0, 0.25, 0.5, 0.75}) {
         if (!(tolerances.xy >= Distance(PointAt(parameter), other.PointAt(parameter)))) return false;
@@ -63,7 +63,7 @@ bool EllipticArcCore::Equals(const EllipticArcCore& other, const Tolerances& tol
     return true;
 }
 
-// Places
+// Points
 
 WKSPoint EllipticArcCore::PointAt(double parameter) const {
     if (parameter == 0) return from;
@@ -101,7 +101,7 @@ SegmentTurns EllipticArcCore::Turns(Axis along) const {
     for (const double turn : {std::min(angle, WrapAngle(angle + pi)), std::max(angle, WrapAngle(angle + pi))}) {
         const double parameter = 0.5 + turn / std::abs(sweep);
         if (parameter > kRounding && parameter < 1 - kRounding) {
-            turns.places[turns.count++] = {parameter, PointAt(parameter)};
+            turns.positions[turns.count++] = {parameter, PointAt(parameter)};
         }
     }
     return turns;
@@ -109,7 +109,7 @@ SegmentTurns EllipticArcCore::Turns(Axis along) const {
 
 // The stretch bulges to one side of its own chord. A point on the other side is told by the chord, so that neighbours
 // agree at their common end; one within the bulge by the ellipse.
-bool EllipticArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
+bool EllipticArcCore::PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const {
     const int side = Orientation(start.point, end.point, p);
     const bool rises = start.point.y < end.point.y;
     if (IsLine()) return rises ? side > 0 : side < 0;
@@ -121,7 +121,7 @@ bool EllipticArcCore::PassesRightOf(const WKSPoint& p, const SegmentPlace& start
 double EllipticArcCore::Reach(double angle, uint32_t extension) const {
     if (sweep == 0) return 0;
     const double parameter = 0.5 + WrapAngle(angle) / std::abs(sweep), turn = 2 * pi / std::abs(sweep);
-    const bool mayLead = extension & Extension::CurveAtStart, mayFollow = extension & Extension::CurveAtEnd;
+    const bool mayLead = extension & ExtendCurveAtStart, mayFollow = extension & ExtendCurveAtEnd;
     if (parameter < 0 && !mayLead) return mayFollow ? parameter + turn : kNoValue;
     if (parameter > 1 && !mayFollow) return mayLead ? parameter - turn : kNoValue;
     return parameter;
@@ -160,28 +160,28 @@ int EllipticArcCore::LineCount(const Fineness& fineness) const {
 // An arc is farthest from its chord at its middle, unless it reaches beyond that at a sharp end of the ellipse.
 static bool StaysWithin(const EllipticArcCore& arc, double start, double end, double maxDeviation) {
     const LineCore chord{arc.PointAt(start), arc.PointAt(end)};
-    const double places[] = {(start + end) / 2, arc.Reach(arc.OnWay(0)), arc.Reach(arc.OnWay(pi))};
-    return std::ranges::none_of(places, [&](double parameter) {
+    const double positions[] = {(start + end) / 2, arc.Reach(arc.OnWay(0)), arc.Reach(arc.OnWay(pi))};
+    return std::ranges::none_of(positions, [&](double parameter) {
         return parameter > start && parameter < end &&
-               chord.Nearest(arc.PointAt(parameter), Extension::None, {}).distance > maxDeviation;
+               chord.Nearest(arc.PointAt(parameter), ExtendNowhere, {}).distance > maxDeviation;
     });
 }
 
-std::vector<SegmentPlace> PlacesWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines) {
+std::vector<SegmentPosition> PointsWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines) {
     const auto parameterOf = [&](int step) { return static_cast<double>(step) / mostLines; };
-    std::vector<SegmentPlace> places{{0, arc.from}};
+    std::vector<SegmentPosition> positions{{0, arc.from}};
     std::vector<int> ahead{mostLines};
     for (int reached = 0; !ahead.empty();) {
         const int next = ahead.back(), steps = next - reached;
         if (steps > 1 && !StaysWithin(arc, parameterOf(reached), parameterOf(next), maxDeviation)) {
             ahead.push_back(next - steps / 2);
         } else {
-            places.push_back({parameterOf(next), arc.PointAt(parameterOf(next))});
+            positions.push_back({parameterOf(next), arc.PointAt(parameterOf(next))});
             reached = next;
             ahead.pop_back();
         }
     }
-    return places;
+    return positions;
 }
 
 }  // namespace ZEPH

@@ -1,11 +1,11 @@
 // The elliptic arc as a plain value.
 //
-// An ellipse is a circle seen askew: its place at the angle u from the middle of the arc is
+// An ellipse is a circle seen askew: its point at the angle u from the middle of the arc is
 //
 //     centre + cos u * outwards + sin u * onwards
 //
 // Counted from the chord instead of the centre, that stays exact for a piece of a huge ellipse, too. Angles are
-// parametric, counted from the major axis; the parameter of a place is its share of the swept angle.
+// parametric, counted from the major axis; the parameter of a point is its share of the swept angle.
 
 #pragma once
 
@@ -39,7 +39,7 @@ struct EllipticArcCore {
 
     WKSPoint axis{1, 0};      // of unit length, along the major axis
     WKSPoint outwards{0, 0};  // from the centre to the middle of the arc
-    WKSPoint onwards{0, 0};   // how the place moves with the angle there
+    WKSPoint onwards{0, 0};   // how the point moves with the angle there
     WKSPoint drift{0, 0};     // by what the ellipse misses the to point, and the from point the other way
     double height = 0;        // from the middle of the chord to the middle of the arc, in units of `outwards`
 
@@ -67,7 +67,7 @@ struct EllipticArcCore {
     WKSPoint DirectionAt(double parameter) const;
     double CurvatureAt(double parameter) const;  // infinite where a line turns back
     SegmentTurns Turns(Axis axis) const;
-    bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const;
+    bool PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const;
 
     // As if the ellipse were the circle about (0, 0) with radius 1, and the middle of the arc lay at (1, 0). The power
     // of a point is its squared distance from there less 1.
@@ -77,24 +77,24 @@ struct EllipticArcCore {
     // Angles from the middle of the arc, along the way there. Where the arc does not reach, it runs on from the end
     // that is nearer, or from the one that the extension lets; the parameter is NaN when neither may.
     double OnWay(double angle) const { return std::copysign(1.0, sweep) * (angle - middle); }
-    double Reach(double angle, uint32_t extension = Extension::BothCurves) const;
+    double Reach(double angle, uint32_t extension = ExtendBothCurves) const;
 
     // EllipticArcNearest.cpp
-    NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
-    // Of a place on the ellipse.
-    double ParameterTowards(const WKSPoint& p, uint32_t extension = Extension::BothCurves) const;
+    NearestPosition Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const;
+    FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const;
+    // Of a point on the ellipse.
+    double ParameterTowards(const WKSPoint& p, uint32_t extension = ExtendBothCurves) const;
 
     // EllipticArcIntersections.cpp
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const;  // the lowest
-    TangentPlaces TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
+    TangentPoints TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const;
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
 
     int LineCount(const Fineness& fineness) const;  // a turn is one of the parametric angle
 
     // EllipticArcShapes.cpp
     EllipticArcCore Whole() const;  // the full ellipse from the from point on
-    EllipticArcCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const;
+    EllipticArcCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const;
     void PutEnds(const WKSPoint& newFrom, const WKSPoint& newTo);  // that differ by no more than a tolerance
     void Complement();                                             // the rest of the ellipse, the other way round
     void Reverse();
@@ -111,9 +111,9 @@ struct EllipticArcCore {
 static_assert(SegmentCore<EllipticArcCore>);
 
 // Where both may continue the arc, the ellipse does, not the tangent.
-inline PointAndDirection PlaceAtRatio(const EllipticArcCore& arc, double ratio, uint32_t extension) {
-    const uint32_t tangentsBesideCurves = (extension & Extension::BothCurves) >> 1;
-    return PlaceAtRatio<EllipticArcCore>(arc, ratio, extension & ~tangentsBesideCurves);
+inline PointAndDirection PositionAtRatio(const EllipticArcCore& arc, double ratio, uint32_t extension) {
+    const uint32_t tangentsBesideCurves = (extension & ExtendBothCurves) >> 1;
+    return PositionAtRatio<EllipticArcCore>(arc, ratio, extension & ~tangentsBesideCurves);
 }
 
 // Questions to a whole ellipse.
@@ -123,7 +123,7 @@ WKSPoint PointOnEllipse(const Ellipse& ellipse, double angle);
 
 // The ends of lines that stay within the deviation of the arc. They are chosen among those of `mostLines` equal steps
 // of the angle: a stretch is halved until its chord will do.
-std::vector<SegmentPlace> PlacesWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines);
+std::vector<SegmentPosition> PointsWithin(const EllipticArcCore& arc, double maxDeviation, int mostLines);
 
 // Ways to an arc
 

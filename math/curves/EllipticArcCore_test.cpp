@@ -72,13 +72,12 @@ TEST(EllipticArcCore, Measures) {
     }
 }
 
-TEST(EllipticArcCore, NearestPlaces) {
+TEST(EllipticArcCore, NearestPointPairs) {
     const EllipticArcCore upper = ArcOfEllipse({{0, 0}, 2, 0.5, 0}, 0, pi),
                           lower = ArcOfEllipse({{0, 0}, 2, 0.5, 0}, 0, -pi);
     const EllipticArcCore circle = ArcOfEllipse({{0, 0}, 2, 1, 0}, 1, 2 * pi),
                           line = ArcOfEllipse({{0, 0}, 2, 0, 0}, pi / 2, pi);
     const EllipticArcCore needle = ArcOfEllipse({{0, 0}, 1, 1e-6, 0}, -pi, 2 * pi);
-    using namespace Extension;
     const struct {
         const char* name;
         const EllipticArcCore& arc;
@@ -92,21 +91,21 @@ TEST(EllipticArcCore, NearestPlaces) {
         {"on the major axis",
          upper,
          {1.3, 0},
-         None,
+         ExtendNowhere,
          std::acos(2.6 / 3) / pi,
          std::hypot(5.2 / 3 - 1.3, std::sqrt(1 - 6.76 / 9)),
          false},
-        {"under the other half", upper, {1.3, -0.01}, None, 0.162417659303606549, 0.668312044324332315, false},
-        {"seen from the other half", lower, {0, 0.2}, None, 0.5, 1.2, true},
-        {"beyond the end", upper, {-3, -1}, None, 1, std::sqrt(2), true},
-        {"on round the ellipse", upper, {0, -3}, CurveAtEnd, 1.5, 2, true},
-        {"back along the tangent", upper, {2.5, -3}, TangentAtStart, -3 / upper.Length(), 0.5, true},
-        {"at the centre of a circle", circle, {0, 0}, None, 0, 2, false},
-        {"beside a line that turns back", line, {-1.5, 1}, None, (std::acos(-0.75) - pi / 2) / pi, 1, true},
+        {"under the other half", upper, {1.3, -0.01}, ExtendNowhere, 0.162417659303606549, 0.668312044324332315, false},
+        {"seen from the other half", lower, {0, 0.2}, ExtendNowhere, 0.5, 1.2, true},
+        {"beyond the end", upper, {-3, -1}, ExtendNowhere, 1, std::sqrt(2), true},
+        {"on round the ellipse", upper, {0, -3}, ExtendCurveAtEnd, 1.5, 2, true},
+        {"back along the tangent", upper, {2.5, -3}, ExtendTangentAtStart, -3 / upper.Length(), 0.5, true},
+        {"at the centre of a circle", circle, {0, 0}, ExtendNowhere, 0, 2, false},
+        {"beside a line that turns back", line, {-1.5, 1}, ExtendNowhere, (std::acos(-0.75) - pi / 2) / pi, 1, true},
         {"over a needle",
          needle,
          {0.5, 0.1},
-         None,
+         ExtendNowhere,
          0.5 + std::acos(0.5) / (2 * pi),
          0.1 - 1e-6 * std::sqrt(0.75),
          true,
@@ -114,7 +113,7 @@ TEST(EllipticArcCore, NearestPlaces) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const NearestPlace nearest = c.arc.Nearest(c.p, c.extension, {});
+        const NearestPosition nearest = c.arc.Nearest(c.p, c.extension, {});
         EXPECT_NEAR(nearest.parameter, c.parameter, c.precision);
         EXPECT_NEAR(nearest.distance, c.distance, c.precision);
         EXPECT_EQ(nearest.right, c.right);
@@ -123,7 +122,6 @@ TEST(EllipticArcCore, NearestPlaces) {
 
 TEST(EllipticArcCore, MeetsLines) {
     const EllipticArcCore upper = ArcOfEllipse({{0, 0}, 10, 0.5, 0}, 0, pi);
-    using namespace Extension;
     const struct {
         const char* name;
         LineCore line;
@@ -132,22 +130,30 @@ TEST(EllipticArcCore, MeetsLines) {
     } cases[] = {
         {"through the arc",
          {{-12, 3}, {12, 3}},
-         None,
-         None,
+         ExtendNowhere,
+         ExtendNowhere,
          {{{-8, 3}, 1 / 6.0, 1 - std::asin(0.6) / pi, false}, {{8, 3}, 5 / 6.0, std::asin(0.6) / pi, false}}},
-        {"from end to end", {{10, 0}, {-10, 0}}, None, None, {{{10, 0}, 0, 0, false}, {{-10, 0}, 1, 1, false}}},
-        {"past the top within the tolerance", {{-9, 5.0005}, {9, 5.0005}}, None, None, {{{0, 5}, 0.5, 0.5, true}}},
-        {"stops before it", {{0, 9}, {0, 5.1}}, None, None, {}},
-        {"below it", {{0, -3}, {12, -3}}, None, None, {}},
+        {"from end to end",
+         {{10, 0}, {-10, 0}},
+         ExtendNowhere,
+         ExtendNowhere,
+         {{{10, 0}, 0, 0, false}, {{-10, 0}, 1, 1, false}}},
+        {"past the top within the tolerance",
+         {{-9, 5.0005}, {9, 5.0005}},
+         ExtendNowhere,
+         ExtendNowhere,
+         {{{0, 5}, 0.5, 0.5, true}}},
+        {"stops before it", {{0, 9}, {0, 5.1}}, ExtendNowhere, ExtendNowhere, {}},
+        {"below it", {{0, -3}, {12, -3}}, ExtendNowhere, ExtendNowhere, {}},
         {"below it, but the ellipse runs on",
          {{0, -3}, {12, -3}},
-         None,
-         CurveAtEnd,
+         ExtendNowhere,
+         ExtendCurveAtEnd,
          {{{8, -3}, 2 / 3.0, 2 - std::asin(0.6) / pi, false}}},
         {"below it, where a tangent runs",
          {{0, -3}, {12, -3}},
-         None,
-         TangentAtStart,
+         ExtendNowhere,
+         ExtendTangentAtStart,
          {{{10, -3}, 5 / 6.0, -3 / upper.Length(), false}}},
     };
     for (const auto& c : cases) {
@@ -163,7 +169,7 @@ TEST(EllipticArcCore, MeetsLines) {
         }
     }
     const EllipticArcCore flat = ArcOfEllipse({{0, 0}, 10, 1e-5, 0}, 0.1, 3);
-    EXPECT_TRUE(Intersect(LineCore{{-20, 0}, {20, 0}}, None, flat, None, InForce(0.001)).overlap);
+    EXPECT_TRUE(Intersect(LineCore{{-20, 0}, {20, 0}}, ExtendNowhere, flat, ExtendNowhere, InForce(0.001)).overlap);
 }
 
 TEST(EllipticArcCore, MeetsArcsOfItsEllipse) {
@@ -197,7 +203,7 @@ TEST(EllipticArcCore, AtTheBorder) {
     ASSERT_EQ(crossings.count, 4);
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(crossings.ratios[i], expected[i], 1e-14);
 
-    // Of two places at one x the lower, even if the other is an end.
+    // Of two points at one x the lower, even if the other is an end.
     EXPECT_NEAR(ArcOfEllipse(upper.ellipse, pi / 2, 4).YAtX({0, 0}, InForce(0.001)), -5, 1e-14);
 }
 
@@ -266,7 +272,7 @@ TEST(EllipticArcCore, TangentsFromAPoint) {
         const char* name;
         double start, sweep;
         WKSPoint p;
-        std::vector<WKSPoint> places;
+        std::vector<WKSPoint> positions;
     } cases[] = {
         {"the left one first, seen from the centre", -1, 3, {2, 1}, {{0, 1}, {2, 0}}},
         {"clockwise too", 2, -3, {2, 1}, {{0, 1}, {2, 0}}},
@@ -275,9 +281,9 @@ TEST(EllipticArcCore, TangentsFromAPoint) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const TangentPlaces found = ArcOfEllipse(ellipse, c.start, c.sweep).TangentsFrom(c.p, InForce(0.001));
-        ASSERT_EQ(found.count, static_cast<int>(c.places.size()));
-        for (int i = 0; i < found.count; ++i) EXPECT_LE(Distance(found.places[i].point, c.places[i]), 1e-14);
+        const TangentPoints found = ArcOfEllipse(ellipse, c.start, c.sweep).TangentsFrom(c.p, InForce(0.001));
+        ASSERT_EQ(found.count, static_cast<int>(c.positions.size()));
+        for (int i = 0; i < found.count; ++i) EXPECT_LE(Distance(found.positions[i].point, c.positions[i]), 1e-14);
     }
 }
 
@@ -334,7 +340,7 @@ TEST(FitEllipticArc, FivePointsInAnyOrder) {
         ASSERT_NEAR(fit.arc.ellipse.semiMajor, 30, 1e-6);
         ASSERT_NEAR(fit.arc.ellipse.ratio, 0.4, 1e-7);
         ASSERT_TRUE(fit.arc.from == points[0] && fit.arc.to == points[1]);
-        ASSERT_LE(fit.arc.Nearest(points[2], Extension::None, {}).distance, 1e-7);
+        ASSERT_LE(fit.arc.Nearest(points[2], ExtendNowhere, {}).distance, 1e-7);
     } while (std::next_permutation(order.begin(), order.end()));
 }
 
@@ -363,7 +369,7 @@ TEST(FitEllipticArc, WhatPointsTell) {
         const EllipticArcFit fit = FitEllipticArc(c.points, false, false);
         EXPECT_EQ(fit.points, c.mask);
         for (size_t i = 0; i < c.points.size(); ++i) {
-            const bool isOn = fit.arc.Nearest(c.points[i], Extension::BothCurves, {}).distance < 1e-13;
+            const bool isOn = fit.arc.Nearest(c.points[i], ExtendBothCurves, {}).distance < 1e-13;
             EXPECT_TRUE(isOn || !(fit.points & 1u << i)) << i;
         }
         if (IsEmpty(c.center)) continue;
@@ -378,7 +384,7 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
     constexpr double kWild[] = {0, 1, -1, 3, 0.5, 1e-9, 1e8, 1e-300, 1e300, kInfinity, -kInfinity, kNoValue};
     std::mt19937 random(5);
     const auto wild = [&] { return kWild[random() % std::size(kWild)]; };
-    const auto place = [&] { return WKSPoint{wild(), wild()}; };
+    const auto position = [&] { return WKSPoint{wild(), wild()}; };
     int givenUp = 0;
     for (int i = 0; i < 5000; ++i) {
         uint8_t record[EllipticArcCore::kRecordSize];
@@ -387,22 +393,22 @@ TEST(EllipticArcCore, SurvivesAnyNumbers) {
         std::memcpy(record + 4, values, sizeof values);
         std::memcpy(record + 44, &bits, sizeof bits);
         const Tolerances tolerances = InForce(wild());
-        const WKSPoint points[] = {place(), place(), place(), place(), place()};
-        for (EllipticArcCore arc :
-             {EllipticArcCore::FromRecord(place(), place(), record, tolerances),
-              FitEllipticArc(points, i & 1, i & 2).arc,
-              EllipticArcWithin({wild(), wild(), wild(), wild()}, place(), place(), ArcOrientation::Minor, wild())}) {
-            if (i % 3 == 0) arc = WithEndAt(arc, place(), i & 4, wild());
+        const WKSPoint points[] = {position(), position(), position(), position(), position()};
+        for (EllipticArcCore arc : {EllipticArcCore::FromRecord(position(), position(), record, tolerances),
+                                    FitEllipticArc(points, i & 1, i & 2).arc,
+                                    EllipticArcWithin({wild(), wild(), wild(), wild()}, position(), position(),
+                                                      ArcOrientation::Minor, wild())}) {
+            if (i % 3 == 0) arc = WithEndAt(arc, position(), i & 4, wild());
             if (i % 5 == 0) arc.Map({wild(), wild(), wild(), wild(), wild(), wild()});
             arc.PointAt(arc.ParameterAt(wild()));
-            arc.Nearest(place(), random() % 16, tolerances);
-            arc.FarthestFromLine(place(), place(), wild(), wild());
+            arc.Nearest(position(), random() % 16, tolerances);
+            arc.FarthestFromLine(position(), position(), wild(), wild());
             arc.CrossBorder({wild(), wild(), wild(), wild()}, i & 1, tolerances);
             EXPECT_LE(arc.LineCount({wild(), wild(), wild(), 100}), 100);
-            CrossRay(arc, place(), tolerances);
+            CrossRay(arc, position(), tolerances);
             try {
-                Intersect(LineCore{place(), place()}, random() % 16, arc, random() % 16, tolerances);
-                Intersect(arc, random() % 16, ArcOfEllipse({place(), 3, 0.5, 1}, 1, 4), random() % 16, tolerances);
+                Intersect(LineCore{position(), position()}, random() % 16, arc, random() % 16, tolerances);
+                Intersect(arc, random() % 16, ArcOfEllipse({position(), 3, 0.5, 1}, 1, 4), random() % 16, tolerances);
             } catch (const Halvings::TooMany&) { ++givenUp; }
         }
     }

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/base/Numbers.h"
 
 namespace ZEPH {
@@ -121,7 +121,7 @@ EllipticArcCore ThroughThree(const WKSPoint& from, const WKSPoint& to, const WKS
 EllipticArcFit FitEllipticArc(std::span<const WKSPoint> given, bool isFull, bool turnsLeft) {
     EllipticArcFit fit;
     WKSPoint points[5];
-    uint32_t givenAs[5];  // the bits of all given points at the same place
+    uint32_t givenAs[5];  // the bits of all given points at the same position
     size_t count = 0;
     for (size_t i = 0; i < std::min<size_t>(given.size(), 5); ++i) {
         if (IsEmpty(given[i])) continue;
@@ -195,7 +195,7 @@ static EllipticArcCore ScaledAround(Ellipse ellipse, const WKSPoint& p, bool isC
     return ArcOfEllipse(ellipse, p, p, OrientationOf(isCounterClockwise));
 }
 
-// Moved and stretched along its axes until its nearest places to the points have come to lie there. None where that
+// Moved and stretched along its axes until its nearest positions to the points have come to lie there. None where that
 // would leave nothing of an axis, or take endless stretching.
 static std::optional<Ellipse> StretchedThrough(const WKSPoint& center, WKSPoint radii, double rotation,
                                                const WKSPoint& from, const WKSPoint& to, double tolerance) {

@@ -21,7 +21,7 @@ struct EllipticArcFit {
     static constexpr uint32_t kAlongAxes = 0x8000;  // found through four points
 
     EllipticArcCore arc;
-    uint32_t points = 0;  // bit i: passes point i; bit 5 + i: another point lies at the same place
+    uint32_t points = 0;  // bit i: passes point i; bit 5 + i: another point lies at the same position
 };
 // `turnsLeft` decides what the points leave open. At most five points.
 EllipticArcFit FitEllipticArc(std::span<const WKSPoint> points, bool isFull, bool turnsLeft);

@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/curves/EllipticArcCore.h"
 #include "math/base/Numbers.h"
 
@@ -10,18 +10,18 @@ namespace ZEPH {
 
 double EllipticArcCore::YAtX(const WKSPoint& p, const Tolerances& tolerances) const {
     double lowest = std::numeric_limits<double>::infinity();
-    ForEachPlaceAt(*this, Axis::X, p.x, tolerances.XYInForceOr(0),
-                   [&](const SegmentPlace& place) { lowest = std::min(lowest, place.point.y); });
+    ForEachPositionAt(*this, Axis::X, p.x, tolerances.XYInForceOr(0),
+                      [&](const SegmentPosition& position) { lowest = std::min(lowest, position.point.y); });
     return lowest;
 }
 
-TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
-    TangentPlaces tangents;
+TangentPoints EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances& tolerances) const {
+    TangentPoints tangents;
     if (IsEmpty() || IsLine() || IsPoint() || sweep == 0) return tangents;
     const auto add = [&](double parameter) {
-        if (HasValue(parameter)) tangents.places[tangents.count++] = {parameter, PointAt(parameter)};
+        if (HasValue(parameter)) tangents.positions[tangents.count++] = {parameter, PointAt(parameter)};
     };
-    const NearestPlace nearest = Nearest(p, Extension::BothCurves, tolerances);
+    const NearestPosition nearest = Nearest(p, ExtendBothCurves, tolerances);
     const double tolerance = tolerances.XYInForceOr(Size() * 1e-15);
     if (tolerance >= nearest.distance) {
         add(nearest.parameter >= 0 && nearest.parameter <= 1 ? nearest.parameter : kNoValue);
@@ -32,7 +32,7 @@ TangentPlaces EllipticArcCore::TangentsFrom(const WKSPoint& p, const Tolerances&
     const WKSPoint v = OnCircle(p);
     const double towards = std::atan2(v.y, v.x), aside = std::copysign(std::atan(std::sqrt(power)), sweep);
     for (const double angle : {towards + aside, towards - aside}) {
-        // A place just beyond an end is that end.
+        // A point just beyond an end is that end.
         const double parameter = Reach(angle), within = Clamp(parameter, 0, 1);
         if (tolerance >= Distance(PointAt(parameter), PointAt(within))) add(within);
     }
@@ -52,7 +52,7 @@ BorderCrossings EllipticArcCore::CrossBorder(const WKSEnvelope& rectangle, bool 
 namespace {
 
 // Where an arc meets an endless line, as far as the extension lets it run on.
-struct LinePlaces {
+struct LineCrossings {
     int count = 0;
     double parameters[2];
     bool touch = false;  // without crossing, or so that the arc is back within the tolerance
@@ -63,9 +63,9 @@ struct LinePlaces {
 };
 
 // `normal` has unit length.
-LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoint& onLine, const WKSPoint& normal,
-                    double tolerance) {
-    LinePlaces places;
+LineCrossings MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoint& onLine, const WKSPoint& normal,
+                       double tolerance) {
+    LineCrossings positions;
     // How far the middle of the arc lies from the line, and how that changes with the angle from there. Over the
     // tangent of half the angle, it is a parabola.
     const double out = Dot(normal, arc.outwards), on = Dot(normal, arc.onwards);
@@ -73,14 +73,14 @@ LinePlaces MeetLine(const EllipticArcCore& arc, uint32_t extension, const WKSPoi
     const double square = on * on - start * (start - 2 * out),
                  depth = square / (std::abs(center) + std::hypot(out, on));
     if (tolerance >= std::abs(depth)) {
-        places.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
-        places.touch = places.count > 0;
+        positions.Add(arc.Reach(center > 0 ? std::atan2(-on, -out) : std::atan2(on, out), extension));
+        positions.touch = positions.count > 0;
     }
-    if (places.touch || !(square >= 0)) return places;
+    if (positions.touch || !(square >= 0)) return positions;
     const double sum = -(on + std::copysign(std::sqrt(square), on));
-    places.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
-    places.Add(arc.Reach(2 * std::atan2(start, sum), extension));
-    return places;
+    positions.Add(arc.Reach(2 * std::atan2(sum, start - 2 * out), extension));
+    positions.Add(arc.Reach(2 * std::atan2(start, sum), extension));
+    return positions;
 }
 
 class LineEllipseIntersection {
@@ -92,17 +92,17 @@ public:
     SegmentIntersections Find() {
         for (const double end : {0.0, 1.0}) {
             const WKSPoint& p = end == 0 ? arc_.from : arc_.to;
-            const NearestPlace nearest = line_.Nearest(p, lineExtension_, {});
+            const NearestPosition nearest = line_.Nearest(p, lineExtension_, {});
             if (within_.xy >= nearest.distance) AddContact({p, RatioOnLine(p, nearest.parameter), end, false});
         }
         for (const double end : {0.0, 1.0}) {
             // Where the line runs on, its end means nothing.
-            if (end == 0 ? Extension::AtStart(lineExtension_) : Extension::AtEnd(lineExtension_)) continue;
+            if (end == 0 ? ExtendsAtStart(lineExtension_) : ExtendsAtEnd(lineExtension_)) continue;
             const WKSPoint& p = end == 0 ? line_.from : line_.to;
             // The ellipse is nowhere narrower than its minor axis, which tells most points without a search.
             const double power = std::abs(arc_.PowerOf(p)), apart = power / (1 + std::sqrt(1 + power));
             if (apart * arc_.ellipse.SemiMinor() > within_.xy) continue;
-            const NearestPlace nearest = arc_.Nearest(p, arcExtension_, {});
+            const NearestPosition nearest = arc_.Nearest(p, arcExtension_, {});
             if (within_.xy >= nearest.distance) AddContact({nearest.point, end, nearest.parameter, false});
         }
         if (line_.from == line_.to) return found_;
@@ -112,8 +112,8 @@ public:
             return found_;
         }
         const WKSPoint normal = LeftNormal(Unit(line_.to - line_.from));
-        const LinePlaces places = MeetLine(arc_, arcExtension_, line_.from, normal, within_.xy);
-        for (int i = 0; i < places.count; ++i) AddCrossing(places.parameters[i], places.touch);
+        const LineCrossings positions = MeetLine(arc_, arcExtension_, line_.from, normal, within_.xy);
+        for (int i = 0; i < positions.count; ++i) AddCrossing(positions.parameters[i], positions.touch);
         return found_;
     }
 
@@ -141,7 +141,7 @@ private:
         found_.Add({p, ratio, parameter, touches});
     }
 
-    // An arc bends to one side. If it is near the line at two places and farthest between them, it is near all along.
+    // An arc bends to one side. If it is near the line at two points and farthest between them, it is near all along.
     bool RunTogether() const {
         const auto contacts = found_.Found();
         for (size_t i = 1; i < contacts.size(); ++i) {

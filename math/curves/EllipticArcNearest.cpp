@@ -1,6 +1,6 @@
-// Nearest and farthest places.
+// Nearest and farthest points.
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 #include "math/curves/EllipticArcCore.h"
 #include "math/base/Numbers.h"
 
@@ -31,7 +31,7 @@ double SolveFoot(double product, double sine, double cosine, double low, double 
     return angle;
 }
 
-// Feet are the places of an ellipse with the half axes 1 and `ratio` where the distance from a point has a minimum or a
+// Feet are the positions of an ellipse with the half axes 1 and `ratio` where the distance from a point has a minimum or a
 // maximum. They are found for |x| and |y|, and turned back from there.
 double Turned(double angle, const WKSPoint& v, bool isAcrossMajorAxis) {
     if (v.x < 0) angle = pi - angle;
@@ -100,26 +100,26 @@ double EllipticArcCore::ParameterTowards(const WKSPoint& p, uint32_t extension) 
     return !HasValue(there) || (isWithin && !(there >= 0 && there <= 1)) ? back : there;
 }
 
-NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
+NearestPosition EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
     if (IsEmpty()) return {};
-    NearestPlace nearest{from, 0, Distance(p, from), false};
-    const auto consider = [&](double parameter, const WKSPoint& place) {
-        const double distance = Distance(p, place);
-        if (distance < nearest.distance) nearest = {place, parameter, distance, false};
+    NearestPosition nearest{from, 0, Distance(p, from), false};
+    const auto consider = [&](double parameter, const WKSPoint& position) {
+        const double distance = Distance(p, position);
+        if (distance < nearest.distance) nearest = {position, parameter, distance, false};
     };
     consider(1, to);
     const double tolerance = tolerances.XYInForceOr(Size() * 1e-15);
     const bool isAtCenter =
         IsCircular(tolerances) && tolerance >= ellipse.semiMajor * ZEPH::Length(FromCenter(*this, p));
-    if (!IsPoint() && sweep != 0 && !isAtCenter) {  // every place is as near to the centre of a circle
+    if (!IsPoint() && sweep != 0 && !isAtCenter) {  // every point is as near to the centre of a circle
         for (const auto foot : {NearestFoot, SecondNearestFoot}) {
             double parameter = Reach(OnWay(foot(ellipse.ratio, FromCenter(*this, p))), CurvesAlone(extension));
             if (!HasValue(parameter)) continue;
-            // Seen from a centre far away, the place is coarse. One more step, seen from the arc, makes it exact.
-            const WKSPoint place = PointAt(parameter), velocity = VelocityAt(parameter);
-            const WKSPoint fromCenter = place - Midpoint(from, to) + (1 - height) * outwards;
+            // Seen from a centre far away, the point is coarse. One more step, seen from the arc, makes it exact.
+            const WKSPoint position = PointAt(parameter), velocity = VelocityAt(parameter);
+            const WKSPoint fromCenter = position - Midpoint(from, to) + (1 - height) * outwards;
             const double step =
-                Dot(p - place, velocity) / (SquaredLength(velocity) + sweep * sweep * Dot(p - place, fromCenter));
+                Dot(p - position, velocity) / (SquaredLength(velocity) + sweep * sweep * Dot(p - position, fromCenter));
             if (std::abs(step) < 1e-6) parameter += step;
             consider(parameter, PointAt(parameter));
             break;
@@ -135,15 +135,15 @@ NearestPlace EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, con
     return OrOnTangents(nearest, *this, p, extension);
 }
 
-FarthestPlace EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
-    FarthestPlace farthest;
+FarthestPoint EllipticArcCore::FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double start, double end) const {
+    FarthestPoint farthest;
     if (IsEmpty()) return farthest;
     const double first = Clamp(start, 0, 1), last = Clamp(end, 0, 1);
-    farthest.place = {first, PointAt(first)};
+    farthest.position = {first, PointAt(first)};
     const auto consider = [&](double parameter) {
-        const SegmentPlace place{parameter, PointAt(parameter)};
-        const double distance = std::sqrt(ProjectOnLine(place.point, a, b).squaredDistance);
-        if (distance > farthest.distance) farthest = {distance, place};
+        const SegmentPosition position{parameter, PointAt(parameter)};
+        const double distance = std::sqrt(ProjectOnLine(position.point, a, b).squaredDistance);
+        if (distance > farthest.distance) farthest = {distance, position};
     };
     consider(first);
     consider(last);

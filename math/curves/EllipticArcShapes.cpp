@@ -12,7 +12,7 @@ WKSPoint PointOnEllipse(const Ellipse& ellipse, double angle) {
     return ellipse.center + Rotate(local, ellipse.rotation);
 }
 
-// What places start from, by the ends, the ellipse and the angles.
+// What points start from, by the ends, the ellipse and the angles.
 static EllipticArcCore Settled(EllipticArcCore arc) {
     const double half = std::abs(arc.sweep) / 2, s = std::sin(arc.middle), c = std::cos(arc.middle);
     const double direction = std::copysign(arc.ellipse.semiMajor, arc.sweep), ratio = arc.ellipse.ratio;
@@ -60,7 +60,7 @@ EllipticArcCore ArcOfEllipse(const Ellipse& ellipse, double fromAngle, double sw
 EllipticArcCore ArcOfEllipse(const Ellipse& ellipse, const WKSPoint& from, const WKSPoint& to,
                              ArcOrientation orientation) {
     double start = AngleOfNearest(ellipse, from), end = AngleOfNearest(ellipse, to);
-    // A line passes each place twice: on its way there, and back.
+    // A line passes each point twice: on its way there, and back.
     if (ellipse.ratio == 0) {
         const bool isDirect = (orientation != ArcOrientation::Clockwise) == (std::abs(start) <= std::abs(end));
         start = std::copysign(start, isDirect ? 1 : -1);
@@ -139,7 +139,7 @@ EllipticArcCore EllipticArcCore::Whole() const {
     return MakeArc(ellipse, from, from, AngleAt(0), std::copysign(2 * pi, sweep));
 }
 
-EllipticArcCore EllipticArcCore::Stretch(const SegmentPlace& start, const SegmentPlace& end) const {
+EllipticArcCore EllipticArcCore::Stretch(const SegmentPosition& start, const SegmentPosition& end) const {
     return MakeArc(ellipse, start.point, end.point, AngleAt(start.parameter),
                    (end.parameter - start.parameter) * sweep);
 }

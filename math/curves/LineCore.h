@@ -31,26 +31,26 @@ struct LineCore {
 
     double ParameterAt(double ratio) const { return ratio; }
     double RatioAt(double parameter) const { return parameter; }
-    WKSPoint PointAt(double parameter) const { return PointAtRatio(from, to, parameter, Extension::BothCurves); }
+    WKSPoint PointAt(double parameter) const { return PointAtRatio(from, to, parameter, ExtendBothCurves); }
     WKSPoint DirectionAt(double) const { return Unit(to - from); }
     double CurvatureAt(double) const { return 0; }
-    NearestPlace Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
+    NearestPosition Nearest(const WKSPoint& p, uint32_t extension, const Tolerances& tolerances) const {
         const NearestOnLine nearest = ProjectPointOnLine(p, from, to, extension, tolerances);
         return {nearest.point, nearest.ratio, std::sqrt(nearest.squaredDistance), nearest.right};
     }
     double YAtX(const WKSPoint& p, const Tolerances& tolerances) const { return LineYAtX(from, to, p, tolerances); }
     SegmentTurns Turns(Axis) const { return {}; }
-    TangentPlaces TangentsFrom(const WKSPoint&, const Tolerances&) const { return {}; }
+    TangentPoints TangentsFrom(const WKSPoint&, const Tolerances&) const { return {}; }
 
-    bool PassesRightOf(const WKSPoint& p, const SegmentPlace& start, const SegmentPlace& end) const {
+    bool PassesRightOf(const WKSPoint& p, const SegmentPosition& start, const SegmentPosition& end) const {
         return start.point.y < end.point.y ? Orientation(start.point, end.point, p) > 0
                                            : Orientation(end.point, start.point, p) > 0;
     }
 
     // Seen from the whole line: it strays most at an end, and callers count from the first.
-    FarthestPlace FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double, double) const {
+    FarthestPoint FarthestFromLine(const WKSPoint& a, const WKSPoint& b, double, double) const {
         if (IsEmpty()) return {};
-        return {std::sqrt(ProjectPointOnLine(from, a, b, Extension::None, {}).squaredDistance), {0, from}};
+        return {std::sqrt(ProjectPointOnLine(from, a, b, ExtendNowhere, {}).squaredDistance), {0, from}};
     }
     BorderCrossings CrossBorder(const WKSEnvelope& rectangle, bool keepsBorder, const Tolerances& tolerances) const;
     int LineCount(const Fineness& fineness) const {
@@ -58,7 +58,9 @@ struct LineCore {
         return lines >= fineness.mostLines ? fineness.mostLines : lines >= 1 ? static_cast<int>(lines) : 1;
     }
 
-    LineCore Stretch(const SegmentPlace& start, const SegmentPlace& end) const { return {start.point, end.point}; }
+    LineCore Stretch(const SegmentPosition& start, const SegmentPosition& end) const {
+        return {start.point, end.point};
+    }
     void Reverse() {
         if (!IsEmpty()) std::swap(from, to);
     }
@@ -91,7 +93,7 @@ inline RayCrossings CrossRay(const LineCore& line, const WKSPoint& p, const Tole
     const bool crosses =
         (a.y > p.y) != (b.y > p.y) && p.x <= xMax && (p.x < xMin || line.PassesRightOf(p, {0, a}, {1, b}));
     return {crosses,
-            near && tolerance * tolerance >= ProjectPointOnLine(p, a, b, Extension::None, tolerances).squaredDistance};
+            near && tolerance * tolerance >= ProjectPointOnLine(p, a, b, ExtendNowhere, tolerances).squaredDistance};
 }
 
 SegmentIntersections Intersect(const LineCore& a, uint32_t extensionA, const LineCore& b, uint32_t extensionB,

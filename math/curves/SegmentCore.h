@@ -4,7 +4,7 @@
 // BezierCore. They know no interface and no thread settings, allocate nothing and never fail: what cannot be computed
 // is empty or NaN. The concept SegmentCore below lists what they must have.
 //
-// Two numbers tell a place on a segment. Both are 0 at the from point and 1 at the to point, and only grow between:
+// Two numbers tell a position on a segment. Both are 0 at the from point and 1 at the to point, and only grow between:
 //   ratio        the share of the length; this is what callers speak of
 //   parameter    what the mathematics of the kind runs on. For lines and circular arcs it is the ratio, for Bezier
 //                curves t, for elliptic arcs the share of the swept parametric angle
@@ -24,26 +24,26 @@
 
 namespace ZEPH {
 
-struct SegmentPlace {
+struct SegmentPosition {
     double parameter;
     WKSPoint point;
 };
 
-// Places strictly between the ends where the segment turns round along one axis, in order.
+// Points strictly between the ends where the segment turns round along one axis, in order.
 enum class Axis : uint8_t { X, Y };
 struct SegmentTurns {
     int count = 0;
-    SegmentPlace places[2];
+    SegmentPosition positions[2];
 };
 
-// Places whose tangents pass through a point.
-struct TangentPlaces {
+// Positions whose tangents pass through a point.
+struct TangentPoints {
     int count = 0;
-    SegmentPlace places[4];
+    SegmentPosition positions[4];
 };
 
-struct NearestPlace {
-    WKSPoint point = kEmptyPoint;  // empty: there is no such place
+struct NearestPosition {
+    WKSPoint point = kEmptyPoint;  // empty: there is no such point
     double parameter = kNoValue;
     double distance = kNoValue;
     bool right = false;  // the asking point lies to the right of the way
@@ -55,9 +55,9 @@ struct ChordMoments {
     double area = 0, x = 0, y = 0;
 };
 
-struct FarthestPlace {
+struct FarthestPoint {
     double distance = 0;
-    SegmentPlace place{0, kEmptyPoint};
+    SegmentPosition position{0, kEmptyPoint};
 };
 
 // How finely lines must follow a curve. All that is set must hold; NaN asks for nothing.
@@ -86,8 +86,8 @@ struct BorderCrossings {
 template <class S>
 concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
     requires(const S s, S changed, double parameter, double ratio, uint32_t extension, const WKSPoint& p,
-             const SegmentPlace& place, const WKSEnvelope& rectangle, const Tolerances& tolerances, uint8_t* record,
-             const Affine2& mapping) {
+             const SegmentPosition& position, const WKSEnvelope& rectangle, const Tolerances& tolerances,
+             uint8_t* record, const Affine2& mapping) {
     { S::kType } -> std::convertible_to<GeometryTypeCode>;
     { s.from } -> std::convertible_to<WKSPoint>;
     { s.to } -> std::convertible_to<WKSPoint>;
@@ -102,31 +102,31 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
     { s.IsNoLongerThan(ratio) } -> std::same_as<bool>;  // degenerate, for that tolerance
     { s.Equals(s, tolerances) } -> std::same_as<bool>;  // the same way within the tolerance
 
-    // Places. The ends come back bit for bit at 0 and 1. The direction has unit length.
+    // Points. The ends come back bit for bit at 0 and 1. The direction has unit length.
     { s.ParameterAt(ratio) } -> std::same_as<double>;
     { s.RatioAt(parameter) } -> std::same_as<double>;
     { s.PointAt(parameter) } -> std::same_as<WKSPoint>;
     { s.DirectionAt(parameter) } -> std::same_as<WKSPoint>;
     { s.CurvatureAt(parameter) } -> std::same_as<double>;  // positive for a left turn
-    { s.Nearest(p, extension, tolerances) } -> std::same_as<NearestPlace>;
+    { s.Nearest(p, extension, tolerances) } -> std::same_as<NearestPosition>;
     { s.YAtX(p, tolerances) } -> std::same_as<double>;  // infinite where there is none
     { s.Turns(Axis::X) } -> std::same_as<SegmentTurns>;
-    { s.TangentsFrom(p, tolerances) } -> std::same_as<TangentPlaces>;  // in the order that callers get them in
+    { s.TangentsFrom(p, tolerances) } -> std::same_as<TangentPoints>;  // in the order that callers get them in
 
     // For the ray rule below: p is level with the inside of a stretch that only rises or only falls. Whether the
     // stretch passes p on the side of greater x.
-    { s.PassesRightOf(p, place, place) } -> std::same_as<bool>;
+    { s.PassesRightOf(p, position, position) } -> std::same_as<bool>;
 
-    // Between two places, how far the segment strays from the line that ends at two points.
-    { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPlace>;
+    // Between two positions, how far the segment strays from the line that ends at two points.
+    { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPoint>;
     // `keepsBorder`: what runs along the border counts as inside.
     { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;
     // Equal steps of the parameter that are fine enough, from 1 to mostLines.
     { s.LineCount(Fineness{}) } -> std::same_as<int>;
 
-    // The stretch between two places, whose points become its ends bit for bit; from a later to an earlier place
+    // The stretch between two positions, whose points become its ends bit for bit; from a later to an earlier position
     // it runs backwards.
-    { s.Stretch(place, place) } -> std::same_as<S>;
+    { s.Stretch(position, position) } -> std::same_as<S>;
     { changed.Reverse() } -> std::same_as<void>;
     { changed.Move(ratio, ratio) } -> std::same_as<void>;
     { changed.Map(mapping) } -> std::same_as<void>;  // what is not of this kind afterwards becomes the nearest
@@ -140,12 +140,12 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
 };
 // How it meets the other kinds stands in SegmentIntersections.h.
 
-// Places, with extensions
+// Points, with extensions
 
 // Where the segment does not run on, what lies beyond an end lies at the end.
 inline double HeldBack(double ratio, uint32_t extension) {
-    if (ratio < 0 && !Extension::AtStart(extension)) return 0;
-    if (ratio > 1 && !Extension::AtEnd(extension)) return 1;
+    if (ratio < 0 && !ExtendsAtStart(extension)) return 0;
+    if (ratio > 1 && !ExtendsAtEnd(extension)) return 1;
     return ratio;
 }
 
@@ -161,15 +161,15 @@ struct PointAndDirection {
     WKSPoint point, direction;
 };
 
-// The place at a ratio. Where both the tangent and the curve may continue the segment, the tangent does.
+// The point at a ratio. Where both the tangent and the curve may continue the segment, the tangent does.
 template <class S>
-PointAndDirection PlaceAtRatio(const S& s, double ratio, uint32_t extension) {
+PointAndDirection PositionAtRatio(const S& s, double ratio, uint32_t extension) {
     if (!HasValue(ratio)) return {kEmptyPoint, kEmptyPoint};
     ratio = HeldBack(ratio, extension);
     const bool before = ratio < 0;
     if (before || ratio > 1) {
         const double end = before ? 0 : 1;
-        if (extension & (before ? Extension::TangentAtStart : Extension::TangentAtEnd)) {
+        if (extension & (before ? ExtendTangentAtStart : ExtendTangentAtEnd)) {
             const WKSPoint direction = s.DirectionAt(end);
             return {(before ? s.from : s.to) + (ratio - end) * s.Length() * direction, direction};
         }
@@ -179,9 +179,9 @@ PointAndDirection PlaceAtRatio(const S& s, double ratio, uint32_t extension) {
 }
 
 template <class S>
-WKSPoint PointAtRatio(const S& s, double ratio, uint32_t extension = Extension::None) {
+WKSPoint PointAtRatio(const S& s, double ratio, uint32_t extension = ExtendNowhere) {
     if (ratio >= 0 && ratio <= 1) return s.PointAt(s.ParameterAt(ratio));
-    return PlaceAtRatio(s, ratio, extension).point;
+    return PositionAtRatio(s, ratio, extension).point;
 }
 
 // Rectangles and pieces
@@ -192,22 +192,22 @@ WKSEnvelope EnvelopeOfTurns(const S& s) {
     WKSEnvelope e = EnvelopeOf(s.from, s.to);
     for (const Axis axis : {Axis::X, Axis::Y}) {
         const SegmentTurns turns = s.Turns(axis);
-        for (int i = 0; i < turns.count; ++i) e = Union(e, turns.places[i].point);
+        for (int i = 0; i < turns.count; ++i) e = Union(e, turns.positions[i].point);
     }
     return e;
 }
 
 // Calls visit(start, end) for each stretch that only rises or only falls along the axis, in order. Neighbours share
-// their place bit for bit.
+// their position bit for bit.
 template <class S, class Visit>
 void ForEachMonotoneStretch(const S& s, Axis axis, Visit&& visit) {
     const SegmentTurns turns = s.Turns(axis);
-    SegmentPlace start{0, s.from};
+    SegmentPosition start{0, s.from};
     for (int i = 0; i < turns.count; ++i) {
-        visit(start, turns.places[i]);
-        start = turns.places[i];
+        visit(start, turns.positions[i]);
+        start = turns.positions[i];
     }
-    visit(start, SegmentPlace{1, s.to});
+    visit(start, SegmentPosition{1, s.to});
 }
 
 // Rays
@@ -230,10 +230,10 @@ RayCrossings CrossRay(const S& s, const WKSPoint& p, const Tolerances& tolerance
     const double tolerance = tolerances.XYInForceOr(s.Size() * 1e-8);
     const WKSEnvelope extent = s.Envelope();
     if (Contains(Expanded(extent, tolerance), p)) {
-        result.onSegment = tolerance >= s.Nearest(p, Extension::None, tolerances).distance;
+        result.onSegment = tolerance >= s.Nearest(p, ExtendNowhere, tolerances).distance;
     }
     if (p.x > extent.xMax || p.y < extent.yMin || p.y > extent.yMax) return result;
-    ForEachMonotoneStretch(s, Axis::Y, [&](const SegmentPlace& start, const SegmentPlace& end) {
+    ForEachMonotoneStretch(s, Axis::Y, [&](const SegmentPosition& start, const SegmentPosition& end) {
         const bool crosses = (start.point.y > p.y) != (end.point.y > p.y);
         if (crosses && (p.x < extent.xMin || s.PassesRightOf(p, start, end))) ++result.count;
     });
@@ -242,16 +242,16 @@ RayCrossings CrossRay(const S& s, const WKSPoint& p, const Tolerances& tolerance
 
 // Lines
 
-// Calls visit(place) for the ends of lines that follow the segment, `from` and `to` among them.
+// Calls visit(point) for the ends of lines that follow the segment, `from` and `to` among them.
 template <class S, class Visit>
 void Densify(const S& s, const Fineness& fineness, Visit&& visit) {
     const int lines = s.LineCount(fineness);
-    visit(SegmentPlace{0, s.from});
+    visit(SegmentPosition{0, s.from});
     for (int i = 1; i < lines; ++i) {
         const double parameter = static_cast<double>(i) / lines;
-        visit(SegmentPlace{parameter, s.PointAt(parameter)});
+        visit(SegmentPosition{parameter, s.PointAt(parameter)});
     }
-    visit(SegmentPlace{1, s.to});
+    visit(SegmentPosition{1, s.to});
 }
 
 }  // namespace ZEPH

@@ -14,8 +14,8 @@ static constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
 WKSPointZ PointAtRatio(const WKSPointZ& a, const WKSPointZ& b, double ratio, uint32_t extension,
                        const Tolerances& tolerances) {
-    if (ratio < 0 && !Extension::AtStart(extension)) return a;
-    if (ratio > 1 && !Extension::AtEnd(extension)) return b;
+    if (ratio < 0 && !ExtendsAtStart(extension)) return a;
+    if (ratio > 1 && !ExtendsAtEnd(extension)) return b;
     const WKSPointZ along = b - a;
     const double length = Length(along), tolerance = DirectionalTolerance(along, tolerances.xy, tolerances.z);
     if (ratio == 0 || tolerance > std::abs(ratio) * length) return a;
@@ -25,7 +25,7 @@ WKSPointZ PointAtRatio(const WKSPointZ& a, const WKSPointZ& b, double ratio, uin
 
 WKSPointZ PointAtDistance(const WKSPointZ& a, const WKSPointZ& b, double distance, uint32_t extension,
                           const Tolerances& tolerances) {
-    if (distance == 0 || (distance < 0 && !Extension::AtStart(extension))) return a;
+    if (distance == 0 || (distance < 0 && !ExtendsAtStart(extension))) return a;
     const double length = Distance(a, b);
     return length > 0 ? PointAtRatio(a, b, distance / length, extension, tolerances) : kEmptyPointZ;
 }

@@ -20,11 +20,11 @@ static const Triangle3D kFloor{{{0, 0, 0}, {4, 0, 0}, {0, 4, 0}}};
 
 TEST(Distances3D, Positions) {
     const WKSPointZ a{0, 0, 0}, b{0, 0, 10};
-    EXPECT_TRUE(IsEmpty(PointAtDistance(a, a, 1, Extension::None, kFine)));
-    EXPECT_EQ(PointAtDistance(a, b, 12, Extension::None, kFine), b);
-    EXPECT_EQ(PointAtDistance(a, b, 9.5, Extension::None, Set(1e-9, 1)), b);  // the tolerance of heights holds
-    EXPECT_EQ(PointAtDistance(a, b, 9.5, Extension::None, Set(1, 1e-9)), (WKSPointZ{0, 0, 9.5}));
-    EXPECT_EQ(ProjectPointOnLine({3, 4, 12}, a, b, Extension::CurveAtEnd, kFine).squaredDistance, 25);
+    EXPECT_TRUE(IsEmpty(PointAtDistance(a, a, 1, ExtendNowhere, kFine)));
+    EXPECT_EQ(PointAtDistance(a, b, 12, ExtendNowhere, kFine), b);
+    EXPECT_EQ(PointAtDistance(a, b, 9.5, ExtendNowhere, Set(1e-9, 1)), b);  // the tolerance of heights holds
+    EXPECT_EQ(PointAtDistance(a, b, 9.5, ExtendNowhere, Set(1, 1e-9)), (WKSPointZ{0, 0, 9.5}));
+    EXPECT_EQ(ProjectPointOnLine({3, 4, 12}, a, b, ExtendCurveAtEnd, kFine).squaredDistance, 25);
     EXPECT_EQ(NearestPointOnBox({0.5, 0.5, 0.5}, kCube), (WKSPointZ{0.5, 0.5, 0}));
     EXPECT_EQ(NearestPointOnBox({0.5, 0.5, 2}, kCube), (WKSPointZ{0.5, 0.5, 1}));
     EXPECT_TRUE(IsEmpty(NearestOf({}, a)));

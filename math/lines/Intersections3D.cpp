@@ -183,8 +183,8 @@ BoxHits IntersectSegmentBox(const WKSPointZ& s0, const WKSPointZ& s1, const WKSE
     double entry = -kInfinity, exit = kInfinity;
     for (const auto& axis : axes) {
         if (axis.tolerance >= std::abs(axis.step)) {
-            const double place = axis.start + axis.step;
-            if (!(axis.min - axis.tolerance <= place && place <= axis.max + axis.tolerance)) return {};
+            const double position = axis.start + axis.step;
+            if (!(axis.min - axis.tolerance <= position && position <= axis.max + axis.tolerance)) return {};
             continue;
         }
         const double toMin = (axis.min - axis.start) / axis.step, toMax = (axis.max - axis.start) / axis.step;

@@ -15,8 +15,8 @@ LineSegment TangentAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, d
     const WKSPoint along = b - a;
     const double lineLength = Length(along);
     if (lineLength == 0) return {kEmptyPoint, kEmptyPoint};
-    if (ratio < 0 && !Extension::AtStart(extension)) ratio = 0;
-    if (ratio > 1 && !Extension::AtEnd(extension)) ratio = 1;
+    if (ratio < 0 && !ExtendsAtStart(extension)) ratio = 0;
+    if (ratio > 1 && !ExtendsAtEnd(extension)) ratio = 1;
     return {a + ratio * along, a + (ratio + length / lineLength) * along};
 }
 
@@ -55,7 +55,7 @@ WKSPoint Reflect(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b) {
 
 WKSPoint PointAtAngle(const WKSPoint& a, const WKSPoint& b, double distance, double radians) {
     const LineSegment along =
-        TangentAtDistance(a, b, distance * std::cos(radians), -(distance * std::sin(radians)), Extension::BothCurves);
+        TangentAtDistance(a, b, distance * std::cos(radians), -(distance * std::sin(radians)), ExtendBothCurves);
     return IsEmpty(along.to) ? kEmptyPoint : along.from + RightNormal(along.to - along.from);
 }
 
@@ -65,8 +65,8 @@ ClippedLine ClipLineToEnvelope(const WKSPoint& p0, const WKSPoint& p1, uint32_t 
                                const WKSEnvelope& envelope) {
     const WKSPoint along = p1 - p0;
     if (along == WKSPoint{0, 0}) return {Contains(envelope, p0), p0, p1, 0, 0};
-    const double start = Extension::AtStart(extension) ? -kInfinity : 0;
-    const double end = Extension::AtEnd(extension) ? kInfinity : 1;
+    const double start = ExtendsAtStart(extension) ? -kInfinity : 0;
+    const double end = ExtendsAtEnd(extension) ? kInfinity : 1;
     double from = start, to = end;
     const struct {
         double speed, gap;
@@ -99,7 +99,7 @@ EnvelopeCrossings RelateLineEnvelope(const WKSPoint& p0, const WKSPoint& p1, con
     if (!keepsBorder && Disjoint(box, inner)) return result;
     const bool inside0 = Contains(inner, p0), inside1 = Contains(inner, p1);
     if (inside0 && inside1) return result;
-    const ClippedLine clipped = ClipLineToEnvelope(p0, p1, Extension::None, envelope);
+    const ClippedLine clipped = ClipLineToEnvelope(p0, p1, ExtendNowhere, envelope);
     if (!clipped.meets) return result;
 
     if (inside0 || inside1) {

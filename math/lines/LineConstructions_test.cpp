@@ -18,10 +18,10 @@ static void ExpectNear(const WKSPoint& found, const WKSPoint& expected) {
 }
 
 TEST(LineConstructions, Points) {
-    const LineSegment tangent = TangentAtDistance({0, 0}, {10, 0}, 12, 5, Extension::None);
+    const LineSegment tangent = TangentAtDistance({0, 0}, {10, 0}, 12, 5, ExtendNowhere);
     EXPECT_EQ(tangent.from, (WKSPoint{10, 0}));
     EXPECT_EQ(tangent.to, (WKSPoint{15, 0}));
-    EXPECT_TRUE(IsEmpty(TangentAtRatio({1, 1}, {1, 1}, 0, 5, Extension::None).from));
+    EXPECT_TRUE(IsEmpty(TangentAtRatio({1, 1}, {1, 1}, 0, 5, ExtendNowhere).from));
 
     const double h = std::numbers::sqrt2 / 2;
     // clang-format off
@@ -49,16 +49,16 @@ TEST(LineConstructions, Points) {
 
 TEST(LineConstructions, Clipping) {
     const WKSEnvelope square{0, 0, 1, 1};
-    const ClippedLine across = ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, Extension::None, square);
+    const ClippedLine across = ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, ExtendNowhere, square);
     EXPECT_TRUE(across.meets);
     EXPECT_EQ(across.from, (WKSPoint{0, 0.5}));
     EXPECT_EQ(across.to, (WKSPoint{1, 0.5}));
     EXPECT_EQ(across.ratioFrom, 1 / 3.0);
     EXPECT_EQ(across.ratioTo, 2 / 3.0);
-    EXPECT_FALSE(ClipLineToEnvelope({-1, 1.5}, {2, 1.5}, Extension::None, square).meets);
-    EXPECT_FALSE(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, Extension::None, square).meets);
-    EXPECT_EQ(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, Extension::CurveAtEnd, square).to, (WKSPoint{1, 0.5}));
-    EXPECT_FALSE(ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, Extension::None, kEmptyEnvelope).meets);
+    EXPECT_FALSE(ClipLineToEnvelope({-1, 1.5}, {2, 1.5}, ExtendNowhere, square).meets);
+    EXPECT_FALSE(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, ExtendNowhere, square).meets);
+    EXPECT_EQ(ClipLineToEnvelope({-3, 0.5}, {-2, 0.5}, ExtendCurveAtEnd, square).to, (WKSPoint{1, 0.5}));
+    EXPECT_FALSE(ClipLineToEnvelope({-1, 0.5}, {2, 0.5}, ExtendNowhere, kEmptyEnvelope).meets);
 
     EXPECT_TRUE(LineMissesEnvelope({0, 2}, {1, 2}, square, Set(0.1)));
     EXPECT_FALSE(LineMissesEnvelope({0, 1.05}, {1, 1.05}, square, Set(0.1)));

@@ -9,15 +9,15 @@ namespace ZEPH {
 // Positions
 
 WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension) {
-    if (ratio < 0 && !Extension::AtStart(extension)) return a;
-    if (ratio > 1 && !Extension::AtEnd(extension)) return b;
+    if (ratio < 0 && !ExtendsAtStart(extension)) return a;
+    if (ratio > 1 && !ExtendsAtEnd(extension)) return b;
     if (std::abs(ratio) < 1e-10) return a;
     if (std::abs(1 - ratio) < 1e-10) return b;
     return a + ratio * (b - a);
 }
 
 WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension) {
-    if (distance == 0 || (distance < 0 && !Extension::AtStart(extension))) return a;
+    if (distance == 0 || (distance < 0 && !ExtendsAtStart(extension))) return a;
     const double length = Distance(a, b);
     return length > 0 ? PointAtRatio(a, b, distance / length, extension) : kEmptyPoint;
 }
@@ -29,8 +29,8 @@ double RatioOfPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& 
     const double toA = Distance(p, a), toB = Distance(p, b);
     if (tolerances.xy >= std::min(toA, toB)) return toA <= toB ? 0 : 1;
     const double ratio = std::abs(along.x) > std::abs(along.y) ? (p.x - a.x) / along.x : (p.y - a.y) / along.y;
-    if (ratio < 0 && !Extension::AtStart(extension)) return 0;
-    if (ratio > 1 && !Extension::AtEnd(extension)) return 1;
+    if (ratio < 0 && !ExtendsAtStart(extension)) return 0;
+    if (ratio > 1 && !ExtendsAtEnd(extension)) return 1;
     return ratio;
 }
 
@@ -87,12 +87,13 @@ uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b,
     return a == b ? LocateAtPoint(p, a) : PositionOf(ProjectOnLine(p, a, b), a, b, tolerances);
 }
 
-Turn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to, const Tolerances& tolerances) {
+SegmentTurn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to,
+                         const Tolerances& tolerances) {
     const double arms = Distance(to, vertex) + Distance(from, vertex);
     const double tolerance = tolerances.xyInForce ? tolerances.xy * arms : arms * arms * 1e-10;
     const double cross = Cross(to - from, vertex - from);
-    if (cross != 0 && !(tolerance >= std::abs(cross))) return cross < 0 ? Turn::Left : Turn::Right;
-    return Dot(to - vertex, from - vertex) < 0 ? Turn::Straight : Turn::Back;
+    if (cross != 0 && !(tolerance >= std::abs(cross))) return cross < 0 ? TurnLeft : TurnRight;
+    return Dot(to - vertex, from - vertex) < 0 ? TurnStraight : TurnBack;
 }
 
 // Two segments
@@ -112,7 +113,7 @@ struct Operand {
     double Offset(const WKSPoint& p) const { return Cross(along, p - from); }
     const WKSPoint& End(double ratio) const { return ratio == 0 ? from : to; }
     bool Reaches(double ratio) const {
-        return (ratio >= 0 || Extension::AtStart(extension)) && (ratio <= 1 || Extension::AtEnd(extension));
+        return (ratio >= 0 || ExtendsAtStart(extension)) && (ratio <= 1 || ExtendsAtEnd(extension));
     }
     WKSPoint Nearest(const WKSPoint& p, const Tolerances& within) const {
         return ProjectPointOnLine(p, from, to, extension, within).point;
@@ -140,7 +141,7 @@ EndContacts FindEndContacts(const Operand& a, const Operand& b, const Tolerances
         if (!(found.distance < within.xy || found.distance == 0)) return 0;
         const uint32_t sharedEnd = found.location & (LineLocation::AtStart | LineLocation::AtEnd);
         const double onOther = sharedEnd ? sharedEnd == LineLocation::AtEnd
-                                         : RatioOfPointOnLine(p, other.from, other.to, Extension::BothCurves, within);
+                                         : RatioOfPointOnLine(p, other.from, other.to, ExtendBothCurves, within);
         ++contacts.count;
         contacts.ratioA = &own == &a ? end : onOther;
         contacts.ratioB = &own == &a ? onOther : end;
@@ -190,14 +191,14 @@ LineIntersection IntersectLines(const WKSPoint& a0, const WKSPoint& a1, uint32_t
 
 SegmentDistance DistanceLineSegments(const WKSPoint& a0, const WKSPoint& a1, const WKSPoint& b0, const WKSPoint& b1,
                                      const Tolerances& tolerances) {
-    const LineIntersection common = IntersectLines(a0, a1, Extension::None, b0, b1, Extension::None, tolerances);
+    const LineIntersection common = IntersectLines(a0, a1, ExtendNowhere, b0, b1, ExtendNowhere, tolerances);
     if (common.word & IntersectionWord::CountMask) return {0, common.point, common.point};
     if (common.word & IntersectionWord::Overlap) {
         const WKSPoint shared = PointAtRatio(a0, a1, common.ratioA);
         return {0, shared, shared};
     }
     const auto nearestOn = [&](const WKSPoint& p, const WKSPoint& s0, const WKSPoint& s1) {
-        return ProjectPointOnLine(p, s0, s1, Extension::None, tolerances);
+        return ProjectPointOnLine(p, s0, s1, ExtendNowhere, tolerances);
     };
     NearestOnLine nearest = nearestOn(b0, a0, a1);
     SegmentDistance best{nearest.squaredDistance, nearest.point, b0};
@@ -231,7 +232,7 @@ int CompareLinesVertically(const WKSPoint& a0, const WKSPoint& a1, const WKSPoin
                            const Tolerances& tolerances) {
     const double tolerance = tolerances.xy;
     const auto near = [&](const WKSPoint& p, const WKSPoint& s0, const WKSPoint& s1) {
-        return tolerance * tolerance >= ProjectPointOnLine(p, s0, s1, Extension::None, tolerances).squaredDistance;
+        return tolerance * tolerance >= ProjectPointOnLine(p, s0, s1, ExtendNowhere, tolerances).squaredDistance;
     };
     const auto yOfB = [&](const WKSPoint& p) { return LineYAtX(b0, b1, p, tolerances); };
     const bool uprightA = tolerance >= std::abs(a1.x - a0.x), uprightB = tolerance >= std::abs(b1.x - b0.x);

@@ -11,16 +11,9 @@
 
 namespace ZEPH {
 
-// How a curve runs on past its ends; the bits join. For a straight segment its tangent and the curve itself are one.
-namespace Extension {
-inline constexpr uint32_t None = 0;
-inline constexpr uint32_t TangentAtStart = 1, CurveAtStart = 2;
-inline constexpr uint32_t TangentAtEnd = 4, CurveAtEnd = 8;
-inline constexpr uint32_t BothTangents = 5, BothCurves = 10;
-
-constexpr bool AtStart(uint32_t extension) { return extension & 3; }
-constexpr bool AtEnd(uint32_t extension) { return extension & 12; }
-}  // namespace Extension
+// Extensions are masks of CurveExtension. For a straight segment its tangent and the curve itself are one.
+constexpr bool ExtendsAtStart(uint32_t extension) { return extension & (ExtendTangentAtStart | ExtendCurveAtStart); }
+constexpr bool ExtendsAtEnd(uint32_t extension) { return extension & (ExtendTangentAtEnd | ExtendCurveAtEnd); }
 
 // Where a point lies, seen from a segment.
 namespace LineLocation {
@@ -51,8 +44,8 @@ template <class Point, class SquaredTolerance>
                                                             uint32_t extension, SquaredTolerance squaredTolerance) {
     const Point along = b - a;
     const double advance = Dot(p - a, along), squaredLength = SquaredLength(along);
-    if (squaredLength == 0 || (advance <= 0 && !Extension::AtStart(extension))) return {a, 0};
-    if (advance >= squaredLength && !Extension::AtEnd(extension)) return {b, 1};
+    if (squaredLength == 0 || (advance <= 0 && !ExtendsAtStart(extension))) return {a, 0};
+    if (advance >= squaredLength && !ExtendsAtEnd(extension)) return {b, 1};
     const double ratio = advance / squaredLength, reach = squaredTolerance(along);
     const Point foot = (1 - ratio) * a + ratio * b;
     if (reach >= SquaredDistance(foot, a)) return {a, 0};
@@ -78,8 +71,8 @@ inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, co
 
 // The point at a ratio or a distance, held back at an end where the segment does not run on. Empty for a
 // distance along a segment without length.
-WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension = Extension::None);
-WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension = Extension::None);
+WKSPoint PointAtRatio(const WKSPoint& a, const WKSPoint& b, double ratio, uint32_t extension = ExtendNowhere);
+WKSPoint PointAtDistance(const WKSPoint& a, const WKSPoint& b, double distance, uint32_t extension = ExtendNowhere);
 
 // The distance from the nearest point of the segment, and where the point lies: with the tolerance in force, else
 // exactly.
@@ -101,8 +94,8 @@ uint32_t PositionOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b,
 double RatioOfPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,
                           const Tolerances& tolerances);
 
-enum class Turn { Straight = 1, Back = 2, Left = 4, Right = 8 };
-Turn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to, const Tolerances& tolerances);
+SegmentTurn ClassifyTurn(const WKSPoint& from, const WKSPoint& vertex, const WKSPoint& to,
+                         const Tolerances& tolerances);
 
 struct LineIntersection {
     uint32_t word;          // IntersectionWord

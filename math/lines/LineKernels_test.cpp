@@ -20,12 +20,12 @@ TEST(LineKernels, NearestPoint) {
         WKSPoint nearest;
         double ratio;
     } cases[] = {
-        {{4, 3}, Extension::None, kNoValue, {4, 0}, 0.4},
-        {{12, 3}, Extension::None, kNoValue, b, 1},
-        {{12, 3}, Extension::TangentAtEnd, kNoValue, {12, 0}, 1.2},
-        {{10.5, 3}, Extension::CurveAtEnd, 1, b, 1},  // an end within the tolerance is meant
-        {{-5, 3}, Extension::TangentAtEnd, kNoValue, a, 0},
-        {{-5, 3}, Extension::CurveAtStart, kNoValue, {-5, 0}, -0.5},
+        {{4, 3}, ExtendNowhere, kNoValue, {4, 0}, 0.4},
+        {{12, 3}, ExtendNowhere, kNoValue, b, 1},
+        {{12, 3}, ExtendTangentAtEnd, kNoValue, {12, 0}, 1.2},
+        {{10.5, 3}, ExtendCurveAtEnd, 1, b, 1},  // an end within the tolerance is meant
+        {{-5, 3}, ExtendTangentAtEnd, kNoValue, a, 0},
+        {{-5, 3}, ExtendCurveAtStart, kNoValue, {-5, 0}, -0.5},
     };
     for (const auto& c : cases) {
         const NearestOnLine found =
@@ -34,15 +34,15 @@ TEST(LineKernels, NearestPoint) {
         EXPECT_EQ(found.ratio, c.ratio);
         EXPECT_FALSE(found.right);
     }
-    EXPECT_EQ(ProjectPointOnLine({3, 4}, a, a, Extension::BothCurves, {}).squaredDistance, 25);
+    EXPECT_EQ(ProjectPointOnLine({3, 4}, a, a, ExtendBothCurves, {}).squaredDistance, 25);
 }
 
 TEST(LineKernels, PointAlong) {
     const WKSPoint a{0, 0}, b{3, 4};
     EXPECT_EQ(PointAtDistance(a, b, 2.5), (WKSPoint{1.5, 2}));
     EXPECT_EQ(PointAtDistance(a, b, 10), b);
-    EXPECT_EQ(PointAtDistance(a, b, 10, Extension::CurveAtEnd), (WKSPoint{6, 8}));
-    EXPECT_EQ(PointAtDistance(a, b, -5, Extension::TangentAtEnd), a);
+    EXPECT_EQ(PointAtDistance(a, b, 10, ExtendCurveAtEnd), (WKSPoint{6, 8}));
+    EXPECT_EQ(PointAtDistance(a, b, -5, ExtendTangentAtEnd), a);
     EXPECT_TRUE(IsEmpty(PointAtDistance(a, a, 1)));
     EXPECT_EQ(PointAtDistance(a, a, 0), a);
     EXPECT_EQ(PointAtRatio(a, b, 0.99999999999), b);
@@ -60,23 +60,23 @@ TEST(LineKernels, Locations) {
     // clang-format on
     for (const auto& c : cases) {
         SCOPED_TRACE(c.p.x);
-        EXPECT_EQ(DistancePointToLine(c.p, a, b, Extension::None, XY(0.1)).location, c.byDistance);
+        EXPECT_EQ(DistancePointToLine(c.p, a, b, ExtendNowhere, XY(0.1)).location, c.byDistance);
         EXPECT_EQ(LocatePointOnLine(c.p, a, b, XY(0.1)), c.all);
         EXPECT_EQ(SideOfLine(c.p, a, b, XY(0.1)), c.side);
         EXPECT_EQ(PositionOnLine(c.p, a, b, XY(0.1)), c.position);
     }
     EXPECT_EQ(LocatePointOnLine(a, a, a, {}), 265u);
     EXPECT_EQ(SideOfLine(b, a, a, {}), 256u);
-    EXPECT_EQ(DistancePointToLine(a, a, a, Extension::None, {}).location, 257u);
+    EXPECT_EQ(DistancePointToLine(a, a, a, ExtendNowhere, {}).location, 257u);
 }
 
 TEST(LineKernels, Turns) {
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {1, 1}, {}), Turn::Left);
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {1, -1}, {}), Turn::Right);
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0}, {}), Turn::Straight);
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {0, 0}, {}), Turn::Back);
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0.1}, XY(0.2)), Turn::Straight);
-    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0.1}, XY(kNoValue)), Turn::Left);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {1, 1}, {}), TurnLeft);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {1, -1}, {}), TurnRight);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0}, {}), TurnStraight);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {0, 0}, {}), TurnBack);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0.1}, XY(0.2)), TurnStraight);
+    EXPECT_EQ(ClassifyTurn({0, 0}, {1, 0}, {2, 0.1}, XY(kNoValue)), TurnLeft);
 }
 
 TEST(LineKernels, Intersections) {
@@ -111,13 +111,13 @@ TEST(LineKernels, Intersections) {
         }
     }
     const LineIntersection beyond =
-        IntersectLines({0, 0}, {4, 0}, Extension::CurveAtEnd, {5, 1}, {5, 2}, Extension::TangentAtStart, {});
+        IntersectLines({0, 0}, {4, 0}, ExtendCurveAtEnd, {5, 1}, {5, 2}, ExtendTangentAtStart, {});
     EXPECT_EQ(beyond.point, (WKSPoint{5, 0}));
     EXPECT_EQ(beyond.ratioB, -1);
 
     // Without any length there is no tolerance either.
     EXPECT_EQ(IntersectLines({1, 2}, {1, 2}, 0, {1, 2}, {1, 2}, 0, {}).word, 0xC000000u);
-    constexpr uint32_t kEndless = Extension::BothCurves;
+    constexpr uint32_t kEndless = ExtendBothCurves;
     EXPECT_EQ(IntersectLines({0, 0}, kEmptyPoint, kEndless, {1, 1}, {2, 3}, kEndless, {}).word, 0u);
 }
 

@@ -56,9 +56,9 @@ private:
 
     template <class Core>
     void Add(const PolySegment& segment, const Core& core, double from, double to) {
-        const auto placeAt = [&](double ratio) {
+        const auto positionAt = [&](double ratio) {
             const double parameter = core.ParameterAt(ratio);
-            return SegmentPlace{parameter, core.PointAt(parameter)};
+            return SegmentPosition{parameter, core.PointAt(parameter)};
         };
         const SegmentAttributeBlock ends = AttributesOf(view_, segment);
         const auto valuesAt = [&](double ratio) {
@@ -68,9 +68,9 @@ private:
         };
         if (!isOpen_) {
             result_.StartPart();
-            result_.Add(placeAt(from).point, valuesAt(from));
+            result_.Add(positionAt(from).point, valuesAt(from));
         }
-        result_.AddCurve(from == 0 && to == 1 ? core : core.Stretch(placeAt(from), placeAt(to)), valuesAt(to));
+        result_.AddCurve(from == 0 && to == 1 ? core : core.Stretch(positionAt(from), positionAt(to)), valuesAt(to));
         isOpen_ = to == 1;
     }
 

@@ -104,8 +104,8 @@ private:
         }
     }
 
-    // A place on the border, in the direction in which clockwise rings follow it.
-    struct Place {
+    // A point on the border, in the direction in which clockwise rings follow it.
+    struct Position {
         double along;
         size_t stretch;
         bool isExit;
@@ -114,24 +114,24 @@ private:
     bool Connect() {
         const bool runsUp = half_.side == HalfPlane::RightOf || half_.side == HalfPlane::Below;
         const auto along = [&](const WKSPoint& p) { return (runsUp ? 1 : -1) * (half_.IsUpright() ? p.y : p.x); };
-        std::vector<Place> places;
+        std::vector<Position> positions;
         for (size_t i = 0; i < stretches_.size(); ++i) {
-            places.push_back({along(stretches_[i].entry.point), i, false});
-            places.push_back({along(stretches_[i].exit.point), i, true});
+            positions.push_back({along(stretches_[i].entry.point), i, false});
+            positions.push_back({along(stretches_[i].exit.point), i, true});
         }
-        std::ranges::sort(places, {}, [](const Place& p) { return std::tuple(p.along, p.stretch, p.isExit); });
+        std::ranges::sort(positions, {}, [](const Position& p) { return std::tuple(p.along, p.stretch, p.isExit); });
         std::vector<size_t> next(stretches_.size());
-        for (size_t i = 0; i < places.size(); ++i) {
+        for (size_t i = 0; i < positions.size(); ++i) {
             // Where rings touch the border in one point, exits and entries take turns.
             const bool wantsExit = i % 2 == 0;
             size_t found = i;
-            while (found < places.size() && places[found].along == places[i].along &&
-                   places[found].isExit != wantsExit) {
+            while (found < positions.size() && positions[found].along == positions[i].along &&
+                   positions[found].isExit != wantsExit) {
                 ++found;
             }
-            if (found == places.size() || places[found].along != places[i].along) return false;
-            std::swap(places[i], places[found]);
-            if (!wantsExit) next[places[i - 1].stretch] = places[i].stretch;
+            if (found == positions.size() || positions[found].along != positions[i].along) return false;
+            std::swap(positions[i], positions[found]);
+            if (!wantsExit) next[positions[i - 1].stretch] = positions[i].stretch;
         }
         for (size_t first = 0; first < stretches_.size(); ++first) {
             if (!stretches_[first].isUsed) AddLoop(first, next);

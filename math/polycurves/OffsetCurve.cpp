@@ -47,9 +47,9 @@ struct Step {
     bool isLink = false;
 };
 
-// From a place on one parallel to a place on the next; these may lie beyond their ends.
+// From a point on one parallel to a point on the next; these may lie beyond their ends.
 struct Join {
-    SegmentPlace end, start;
+    SegmentPosition end, start;
     int count = 0;
     Step steps[4]{};
 
@@ -107,14 +107,14 @@ private:
     void AddLines(const Core& curve, const SegmentAttributeBlock& ends) {
         WKSPoint from = curve.from;
         VertexAttributeRecord valuesAtFrom = ends.from;
-        Densify(curve, Fineness{.maxDeviation = 0.01 * reach_, .mostLines = 128}, [&](const SegmentPlace& place) {
-            if (place.parameter == 0) return;
+        Densify(curve, Fineness{.maxDeviation = 0.01 * reach_, .mostLines = 128}, [&](const SegmentPosition& position) {
+            if (position.parameter == 0) return;
             const VertexAttributeRecord values =
-                place.parameter == 1
+                position.parameter == 1
                     ? ends.to
-                    : Interpolate(ends, curve.RatioAt(place.parameter), view_.Attributes(), tolerances_);
-            AddPiece(LineCore{from, place.point}, valuesAtFrom, values);
-            from = place.point;
+                    : Interpolate(ends, curve.RatioAt(position.parameter), view_.Attributes(), tolerances_);
+            AddPiece(LineCore{from, position.point}, valuesAtFrom, values);
+            from = position.point;
             valuesAtFrom = values;
         });
     }
@@ -151,8 +151,8 @@ private:
         const auto add = [&](const WKSPoint& center) {
             const WKSPoint end = ToOf(a.parallel), start = FromOf(b.parallel);
             const bool runsOnA = a.IsLine() && !a.hasCollapsed, runsOnB = b.IsLine() && !b.hasCollapsed;
-            join.end = runsOnA ? SegmentPlace{2, p} : SegmentPlace{1, end};
-            join.start = runsOnB ? SegmentPlace{-1, q} : SegmentPlace{0, start};
+            join.end = runsOnA ? SegmentPosition{2, p} : SegmentPosition{1, end};
+            join.start = runsOnB ? SegmentPosition{-1, q} : SegmentPosition{0, start};
             if (!runsOnA && p != end) join.Add({p});
             if (p != q) join.Add({q, center});
             if (!runsOnB && q != start) join.Add({start});
@@ -185,8 +185,8 @@ private:
     // The intersection nearest to a point. Those that run on meet beyond the end of a and before the start of b.
     std::optional<SegmentIntersection> Meet(const LineOrArc& a, const LineOrArc& b, bool runOn,
                                             const WKSPoint& p) const {
-        const SegmentIntersections met = IntersectAny(a, runOn ? Extension::CurveAtEnd : Extension::None, b,
-                                                      runOn ? Extension::CurveAtStart : Extension::None, tolerances_);
+        const SegmentIntersections met = IntersectAny(a, runOn ? ExtendCurveAtEnd : ExtendNowhere, b,
+                                                      runOn ? ExtendCurveAtStart : ExtendNowhere, tolerances_);
         std::optional<SegmentIntersection> nearest;
         for (const SegmentIntersection& intersection : met.Found()) {
             if (runOn && !(LeadsOn(a, intersection.parameterA - 1) && LeadsOn(b, -intersection.parameterB))) continue;
@@ -222,8 +222,8 @@ private:
                 return std::visit([&](const auto& core) { return core.Nearest(center, extension, tolerances_); },
                                   segment);
             };
-            const NearestPlace end = touch(parallel, Extension::CurveAtEnd),
-                               start = touch(b.parallel, Extension::CurveAtStart);
+            const NearestPosition end = touch(parallel, ExtendCurveAtEnd),
+                                  start = touch(b.parallel, ExtendCurveAtStart);
             join.end = {end.parameter, end.point};
             join.start = {start.parameter, start.point};
             join.Add({start.point, center});
@@ -296,7 +296,7 @@ private:
 
     void OffsetPart(bool isClosed) {
         result_.StartPart();
-        SegmentPlace start{0, FromOf(pieces_.front().parallel)};
+        SegmentPosition start{0, FromOf(pieces_.front().parallel)};
         if (isClosed) start = JoinPieces(pieces_.back(), pieces_.back().parallel, pieces_.front()).start;
         result_.Add(start.point, pieces_.front().valuesAtFrom);
         for (size_t i = 0; i < pieces_.size(); ++i) {
@@ -310,7 +310,7 @@ private:
             const Piece& next = pieces_[isLast ? 0 : i + 1];
             Join join = JoinPieces(piece, rest, next);
             if (isLast) CloseAt(result_.points[static_cast<size_t>(result_.partStarts.back())], join);
-            // Places on the rest of the parallel, as places on the whole.
+            // Parameters on the rest of the parallel, as parameters on the whole.
             if (join.end.parameter != 1)
                 join.end.parameter = start.parameter + join.end.parameter * (1 - start.parameter);
             const bool runsStraightOn = join.count == 0 && !isLast && !result_.attributes && piece.IsLine() &&
@@ -329,7 +329,7 @@ private:
         if (tolerance_ >= Distance(end, start)) end = start;
     }
 
-    static LineOrArc Between(const Piece& piece, const SegmentPlace& start, const SegmentPlace& end) {
+    static LineOrArc Between(const Piece& piece, const SegmentPosition& start, const SegmentPosition& end) {
         return std::visit(
             [&](const auto& core) -> LineOrArc {
                 if (start.parameter == 0 && end.parameter == 1) return core;
@@ -338,7 +338,7 @@ private:
             piece.parallel);
     }
 
-    void AddParallel(const Piece& piece, const SegmentPlace& start, const SegmentPlace& end) {
+    void AddParallel(const Piece& piece, const SegmentPosition& start, const SegmentPosition& end) {
         if (piece.hasCollapsed) {
             AddStep({std::get<CircularArcCore>(piece.source).center, kEmptyPoint, true}, piece.valuesAtFrom);
             return AddStep({end.point, kEmptyPoint, true}, piece.valuesAtTo);

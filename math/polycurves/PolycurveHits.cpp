@@ -40,20 +40,22 @@ static WKSPointZ WithHeight(const WKSPoint& p, const VertexAttributeRecord& attr
     return {p.x, p.y, attributes.z};
 }
 
-PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& place, const Tolerances& tolerances) {
-    const auto attributes = Interpolate(AttributesOf(view, place.segment), place.ratio, view.Attributes(), tolerances);
-    return {WithHeight(place.point, attributes),
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position,
+                           const Tolerances& tolerances) {
+    const auto attributes =
+        Interpolate(AttributesOf(view, position.segment), position.ratio, view.Attributes(), tolerances);
+    return {WithHeight(position.point, attributes),
             attributes,
-            place.distance,
-            place.segment.part,
-            place.segment.index,
-            place.right};
+            position.distance,
+            position.segment.part,
+            position.segment.index,
+            position.right};
 }
 
 std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget target, const WKSPointZ& p, double radius,
                                         Measure measure, const Tolerances& tolerances) {
     if (target == HitTarget::Boundary) {
-        const auto found = NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+        const auto found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
         if (!found || !(found->distance <= radius)) return std::nullopt;
         return HitOnBoundary(view, *found, tolerances);
     }

@@ -1,10 +1,10 @@
-// What lies nearest to a point: a vertex, the middle of a segment, any place of a polycurve, or the end of a part.
+// What lies nearest to a point: a vertex, the middle of a segment, any position of a polycurve, or the end of a part.
 
 #pragma once
 
 #include <optional>
 
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 
 namespace ZEPH {
 
@@ -17,7 +17,7 @@ struct PolycurveHit {
     uint32_t part, index;  // of the vertex, or the segment, within the part
     bool right = false;    // of the segment that was hit, as far as the boundary is asked for
 };
-PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& place, const Tolerances& tolerances);
+PolycurveHit HitOnBoundary(const PolycurveView& view, const NearestOnPolycurve& position, const Tolerances& tolerances);
 
 // The first of several that are equally near, no farther away than the radius.
 std::optional<PolycurveHit> FindNearest(const PolycurveView& view, HitTarget target, const WKSPointZ& p, double radius,

@@ -22,9 +22,9 @@ bool AreEqual(const PolycurveView& a, const PolycurveView& b, const Tolerances& 
     };
     for (size_t i = 0; i < a.points.size(); ++i) {
         const WKSPoint &p = a.points[i], &q = b.points[i];
-        const bool samePlace =
+        const bool samePosition =
             IsEmpty(p) || IsEmpty(q) ? IsEmpty(p) && IsEmpty(q) : p == q || tolerances.xy >= Distance(p, q);
-        if (!samePlace) return false;
+        if (!samePosition) return false;
         if (common && !EqualsTolerant(masked(a.AttributesAt(i)), masked(b.AttributesAt(i)), tolerances)) return false;
     }
     if (!a.HasCurves() && !b.HasCurves()) return true;

@@ -5,33 +5,33 @@
 
 namespace ZEPH {
 
-std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> places, bool createParts,
+std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> positions, bool createParts,
                                  double tolerance, const Tolerances& tolerances) {
     // The end of a segment is the start of the next one, where there is one.
     const PolycurveView view = data.View();
-    for (SplitRequest& place : places) {
-        if (tolerance >= place.distance) place.distance = 0;
-        else if (tolerance >= place.length - place.distance) place.distance = place.length;
-        const bool isLast = place.segment + 1 == view.SegmentCountOfPart(place.part);
-        if (place.distance == place.length && !isLast && place.length > 0) {
-            ++place.segment;
-            place.distance = 0;
-            place.length = 0;  // no longer asked for
+    for (SplitRequest& position : positions) {
+        if (tolerance >= position.distance) position.distance = 0;
+        else if (tolerance >= position.length - position.distance) position.distance = position.length;
+        const bool isLast = position.segment + 1 == view.SegmentCountOfPart(position.part);
+        if (position.distance == position.length && !isLast && position.length > 0) {
+            ++position.segment;
+            position.distance = 0;
+            position.length = 0;  // no longer asked for
         }
     }
-    std::vector<size_t> order(places.size());
+    std::vector<size_t> order(positions.size());
     std::iota(order.begin(), order.end(), size_t{0});
     std::ranges::stable_sort(order, [&](size_t a, size_t b) {
-        const SplitRequest &first = places[a], &second = places[b];
+        const SplitRequest &first = positions[a], &second = positions[b];
         return std::tie(first.part, first.segment, first.distance) <
                std::tie(second.part, second.segment, second.distance);
     });
 
-    std::vector<SplitResult> results(places.size());
+    std::vector<SplitResult> results(positions.size());
     PolycurveData split{.attributes = data.attributes, .areas = data.areas};
-    split.points.reserve(view.points.size() + places.size());
+    split.points.reserve(view.points.size() + positions.size());
     auto next = order.begin();
-    // Each new place becomes the last vertex of what is there so far.
+    // Each new point becomes the last vertex of what is there so far.
     const auto answer = [&](size_t request, bool isNewVertex, bool isInside) {
         SplitResult& result = results[request];
         const auto start = static_cast<size_t>(split.partStarts.back());
@@ -53,9 +53,10 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
         split.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const auto isHere = [&] {
-                return next != order.end() && places[*next].part == part && places[*next].segment == segment.index;
+                return next != order.end() && positions[*next].part == part &&
+                       positions[*next].segment == segment.index;
             };
-            for (; isHere() && places[*next].distance == 0; ++next) answer(*next, false, segment.index > 0);
+            for (; isHere() && positions[*next].distance == 0; ++next) answer(*next, false, segment.index > 0);
             if (!isHere()) {
                 if (segment.curve) {
                     split.curves.push_back({static_cast<int32_t>(split.points.size()) - 1, segment.curve->content});
@@ -65,19 +66,19 @@ std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> 
             }
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
             VisitCore(segment, tolerances, [&](const auto& core) {
-                SegmentPlace start{0, core.from};
+                SegmentPosition start{0, core.from};
                 double last = 0;
                 for (; isHere(); ++next) {
-                    const SplitRequest& place = places[*next];
-                    if (place.distance == place.length) break;
-                    const bool isNew = place.distance - last > tolerance;
+                    const SplitRequest& position = positions[*next];
+                    if (position.distance == position.length) break;
+                    const bool isNew = position.distance - last > tolerance;
                     if (isNew) {
-                        const double ratio = place.distance / place.length, parameter = core.ParameterAt(ratio);
-                        const SegmentPlace end{parameter, core.PointAt(parameter)};
+                        const double ratio = position.distance / position.length, parameter = core.ParameterAt(ratio);
+                        const SegmentPosition end{parameter, core.PointAt(parameter)};
                         split.AddCurve(core.Stretch(start, end),
                                        Interpolate(attributes, ratio, view.Attributes(), tolerances));
                         start = end;
-                        last = place.distance;
+                        last = position.distance;
                     }
                     answer(*next, isNew, true);
                 }

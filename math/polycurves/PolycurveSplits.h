@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 
 namespace ZEPH {
 
@@ -17,12 +17,12 @@ struct SplitRequest {
 
 struct SplitResult {
     bool happened = false;  // there is a new vertex or a new part
-    uint32_t part, vertex;  // where the place is now; a new part begins there
+    uint32_t part, vertex;  // where the point is now; a new part begins there
 };
 
-// Splits at all places in one pass. Those within the tolerance of a vertex count as the vertex. The answers come in the
-// order of the places.
-std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> places, bool createParts,
+// Splits at all points in one pass. Those within the tolerance of a vertex count as the vertex. The answers come in the
+// order of the points.
+std::vector<SplitResult> SplitAt(PolycurveData& data, std::vector<SplitRequest> positions, bool createParts,
                                  double tolerance, const Tolerances& tolerances);
 
 }  // namespace ZEPH

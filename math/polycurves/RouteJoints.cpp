@@ -16,7 +16,7 @@ struct RouteEnd {
     size_t twin;  // the same again, where the route is closed
 };
 
-std::vector<RouteEnd> EndsByPlace(const PolycurveView& routes) {
+std::vector<RouteEnd> EndsByPosition(const PolycurveView& routes) {
     std::vector<RouteEnd> ends;
     for (size_t part = 0; part < routes.PartCount(); ++part) {
         if (routes.SegmentCountOfPart(part) == 0) continue;
@@ -33,11 +33,11 @@ std::vector<RouteEnd> EndsByPlace(const PolycurveView& routes) {
 }  // namespace
 
 JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances) {
-    const std::vector<RouteEnd> ends = EndsByPlace(routes);
+    const std::vector<RouteEnd> ends = EndsByPosition(routes);
     const double reach = std::max(tolerances.XYInForceOr(0), 0.0);
     PolycurveData joined = CopyOf(routes);
     std::vector<bool> isJoined(routes.points.size());
-    std::vector<SplitRequest> places;
+    std::vector<SplitRequest> positions;
     std::vector<const RouteEnd*> endsThere;
     for (const PolySegment& segment : Segments(routes)) {
         VisitCore(segment, tolerances, [&](const auto& core) {
@@ -46,7 +46,7 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
             for (auto end = std::ranges::lower_bound(ends, near.xMin, {}, byX);
                  end != ends.end() && end->point.x <= near.xMax; ++end) {
                 if (end->part == segment.part || isJoined[end->vertex] || !Contains(near, end->point)) continue;
-                const NearestPlace nearest = core.Nearest(end->point, Extension::None, tolerances);
+                const NearestPosition nearest = core.Nearest(end->point, ExtendNowhere, tolerances);
                 if (!(reach >= nearest.distance)) continue;
                 isJoined[end->vertex] = true;
                 const bool isAtFrom = reach >= Distance(end->point, core.from);
@@ -58,12 +58,12 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
                     continue;
                 }
                 const double length = core.Length();
-                places.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
+                positions.push_back({segment.part, segment.index, core.RatioAt(nearest.parameter) * length, length});
                 endsThere.push_back(&*end);
             }
         });
     }
-    const std::vector<SplitResult> splits = SplitAt(joined, std::move(places), false, reach, tolerances);
+    const std::vector<SplitResult> splits = SplitAt(joined, std::move(positions), false, reach, tolerances);
 
     // A new vertex lies exactly at the end that it was made for. Other ends there move onto it.
     const auto vertexOf = [&](const SplitResult& split) {
@@ -89,7 +89,7 @@ JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerance
 }
 
 std::vector<uint32_t> VerticesAtJoints(const PolycurveView& routes) {
-    const std::vector<RouteEnd> ends = EndsByPlace(routes);
+    const std::vector<RouteEnd> ends = EndsByPosition(routes);
     std::vector<uint32_t> vertices;
     for (uint32_t vertex = 0; vertex < routes.points.size(); ++vertex) {
         const WKSPoint& point = routes.points[vertex];

@@ -17,7 +17,7 @@ struct JoinedRoutes {
 // Routes that end within the tolerance of another one share a vertex with it afterwards.
 JoinedRoutes JoinAtEnds(const PolycurveView& routes, const Tolerances& tolerances);
 
-// All vertices at places where a route ends, sorted by place.
+// All vertices at points where a route ends, sorted by point.
 std::vector<uint32_t> VerticesAtJoints(const PolycurveView& routes);
 
 }  // namespace ZEPH

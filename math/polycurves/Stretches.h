@@ -6,7 +6,7 @@
 
 namespace ZEPH {
 
-// Between two places of one part, from the earlier to the later one.
+// Between two points of one part, from the earlier to the later one.
 PolycurveData StretchBetween(const PolycurveView& view, const SplitRequest& from, const SplitRequest& to,
                              double tolerance, const Tolerances& tolerances);
 

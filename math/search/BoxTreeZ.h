@@ -5,7 +5,7 @@
 //     VisitNearPairs(treeA, treeB, limit, [&](uint32_t i, uint32_t k, double limit) { ...; return newLimit; });
 //
 // The pieces may come in any order: each node halves them along its longest side. Making the tree takes n log n steps, a
-// search for one place mostly log n.
+// search for one point mostly log n.
 
 #pragma once
 

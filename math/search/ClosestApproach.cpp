@@ -54,15 +54,15 @@ SegmentDistance DistanceOfSegments(const PolySegment& a, const PolySegment& b, c
     if (a.IsLine() && b.IsLine()) return DistanceOfLines(a, b, tolerances);
     const auto fromPoint = [&](const WKSPoint& p, const PolySegment& curve) {
         return VisitCore(curve, tolerances,
-                         [&](const auto& core) { return core.Nearest(p, Extension::None, tolerances); });
+                         [&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances); });
     };
     if (a.from == a.to && a.IsLine()) {
-        const NearestPlace place = fromPoint(a.from, b);
-        return {place.distance, a.from, place.point};
+        const NearestPosition position = fromPoint(a.from, b);
+        return {position.distance, a.from, position.point};
     }
     if (b.from == b.to && b.IsLine()) {
-        const NearestPlace place = fromPoint(b.from, a);
-        return {place.distance, place.point, b.from};
+        const NearestPosition position = fromPoint(b.from, a);
+        return {position.distance, position.point, b.from};
     }
     return std::visit(
         [&](const auto& first, const auto& second) -> SegmentDistance {
@@ -88,7 +88,7 @@ double SquaredDistance(const WKSEnvelope& a, const WKSEnvelope& b) {
     return x * x + y * y;
 }
 
-// What a walk measures between two elements. The trees lie in the plane: no place is nearer in space than seen from above.
+// What a walk measures between two elements. The trees lie in the plane: no point is nearer in space than seen from above.
 
 struct PlaneMetric {
     using Point = WKSPoint;
@@ -116,14 +116,14 @@ struct SpaceMetric {
         const auto orNone = [](double tolerance) { return tolerance > 0 ? tolerance : 0; };
         return withinTolerance ? std::max(orNone(tolerances.xy), orNone(tolerances.z)) : 0;
     }
-    WKSPointZ Place(const IndexedShape& shape, size_t vertex) const {
+    WKSPointZ Position(const IndexedShape& shape, size_t vertex) const {
         return ScaledZ(shape.view.PointZ(vertex), given.zToXYRatio);
     }
     Distance3D Measure(const PolySegment& first, const PolySegment& second) const {
         const size_t endA = first.vertex + (a.kind != IndexedShape::Kind::Points);
         const size_t endB = second.vertex + (b.kind != IndexedShape::Kind::Points);
-        Distance3D found = DistanceSegments(Place(a, first.vertex), Place(a, endA), Place(b, second.vertex),
-                                            Place(b, endB), tolerances);
+        Distance3D found = DistanceSegments(Position(a, first.vertex), Position(a, endA), Position(b, second.vertex),
+                                            Position(b, endB), tolerances);
         if (withinTolerance) {
             const double tolerance = DirectionalTolerance(found.onSecond - found.onFirst, tolerances.xy, tolerances.z);
             found.distance = std::max(found.distance - tolerance, 0.0);

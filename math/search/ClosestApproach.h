@@ -27,12 +27,12 @@ using Approach = ApproachOf<WKSPoint>;
 using ApproachZ = ApproachOf<WKSPointZ>;
 
 struct ApproachGoal {
-    double limit = kNoLimit;   // farther places need not be found
-    bool firstWithin = false;  // any two places within the limit will do
+    double limit = kNoLimit;   // farther points need not be found
+    bool firstWithin = false;  // any two points within the limit will do
 };
 
-// Areas count with their insides. Of places equally near to each other, the last ones count: first by a's order, then by
-// b's; where points are asked, the first ones. Where the geometries meet, it is any place that they share.
+// Areas count with their insides. Of points equally near to each other, the last ones count: first by a's order, then by
+// b's; where points are asked, the first ones. Where the geometries meet, it is any position that they share.
 //
 // With n segments on each side it takes n log n steps, and mostly far fewer.
 Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
@@ -44,7 +44,7 @@ Approach ClosestApproach(const IndexedShape& a, const IndexedShape& b, const App
 ApproachZ ClosestApproachInSpace(const IndexedShape& a, const IndexedShape& b, const ApproachGoal& goal,
                                  const Tolerances& tolerances);
 
-// Whether they have a place in common, or come within the tolerance of each other.
+// Whether they have a point in common, or come within the tolerance of each other.
 inline bool Meet(const IndexedShape& a, const IndexedShape& b, const Tolerances& tolerances) {
     return bool(ClosestApproach(a, b, {tolerances.XYInForceOr(0), true}, tolerances));
 }

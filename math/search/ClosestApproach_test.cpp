@@ -75,10 +75,10 @@ TEST(ClosestApproach, FindsWhatAllPairsWouldGive) {
     std::mt19937 random(11);
     const Tolerances tolerances{.xy = 1e-4, .xyInForce = true};
     for (int i = 0; i < 60; ++i) {
-        std::uniform_real_distribution<double> place(-6, 6);
+        std::uniform_real_distribution<double> position(-6, 6);
         const bool withArcs = i % 4 == 3;
         const PolycurveData a = StarsAt({0, 0}, 1 + i % 3, 23, random, false, withArcs);
-        const PolycurveData b = StarsAt({place(random), place(random)}, 1 + i % 2, 17, random, false);
+        const PolycurveData b = StarsAt({position(random), position(random)}, 1 + i % 2, 17, random, false);
         double expected = kNoLimit;
         for (const PolySegment& first : Segments(a.View())) {
             for (const PolySegment& second : Segments(b.View())) {
@@ -96,7 +96,7 @@ TEST(ClosestApproach, FindsWhatAllPairsWouldGive) {
     }
 }
 
-TEST(ClosestApproach, InsidesCountAndTheLastOfEqualPlacesDoes) {
+TEST(ClosestApproach, InsidesCountAndTheLastOfEqualPositionsDoes) {
     const Tolerances tolerances{.xy = 1e-4, .xyInForce = true};
     const auto square = [](const WKSPoint& lowerLeft, double side, bool areas) {
         PolycurveData data{.areas = areas};

@@ -70,13 +70,12 @@ static double SquaredDistanceTo(const WKSEnvelope& box, const WKSPoint& p) {
 // A box is passed over only when rounding cannot be the reason that it seems too far.
 static double SquaredWithMargin(double limit) { return limit * limit * (1 + 1e-12); }
 
-static NearestPlace NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
+static NearestPosition NearestOn(const PolySegment& segment, const WKSPoint& p, const Tolerances& tolerances) {
     if (segment.IsLine()) {
         const NearestOnLine nearest = NearestOnSide(p, segment.from, segment.to, tolerances);
         return {nearest.point, nearest.ratio, std::sqrt(nearest.squaredDistance), nearest.right};
     }
-    return VisitCore(segment, tolerances,
-                     [&](const auto& core) { return core.Nearest(p, Extension::None, tolerances); });
+    return VisitCore(segment, tolerances, [&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances); });
 }
 
 NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double limit, const Tolerances& tolerances,
@@ -87,15 +86,15 @@ NearestElement FindNearest(const IndexedShape& shape, const WKSPoint& p, double 
     const auto look = [&](const Node& leaf) {
         for (uint32_t i = 0; i < leaf.count; ++i) {
             const uint32_t element = shape.tree.ElementAt(leaf.first + i);
-            const NearestPlace place = NearestOn(shape.Element(element), p, tolerances);
-            if (!(place.distance <= limit)) continue;
-            if (best && (choice == Choice::First || place.distance == best.distance)) {
+            const NearestPosition position = NearestOn(shape.Element(element), p, tolerances);
+            if (!(position.distance <= limit)) continue;
+            if (best && (choice == Choice::First || position.distance == best.distance)) {
                 const bool isEarlier = element < best.element;
                 if (isEarlier == (choice == Choice::LastNearest)) continue;
             }
-            best = {place.distance, place.point, element, place.parameter};
+            best = {position.distance, position.point, element, position.parameter};
             if (choice == Choice::First) continue;
-            limit = place.distance;
+            limit = position.distance;
             squaredLimit = SquaredWithMargin(limit);
         }
     };

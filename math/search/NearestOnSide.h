@@ -9,7 +9,7 @@ namespace ZEPH {
 
 inline NearestOnLine NearestOnSide(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b,
                                    const Tolerances& tolerances) {
-    NearestOnLine nearest = ProjectPointOnLine(p, a, b, Extension::None, tolerances);
+    NearestOnLine nearest = ProjectPointOnLine(p, a, b, ExtendNowhere, tolerances);
     if (nearest.ratio > 0 && nearest.ratio < 1) {
         const double across = Cross(b - a, p - a);
         nearest.squaredDistance = across * across / SquaredLength(b - a);

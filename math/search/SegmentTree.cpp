@@ -29,8 +29,8 @@ static std::vector<uint32_t> HilbertOrder(size_t count, const WKSEnvelope& exten
     for (size_t i = 0; i < count; ++i) {
         const WKSPoint center = centerOf(i);
         const auto cell = [&](double value) {
-            const double place = scale * value;
-            return place >= 0 && place <= 65535 ? static_cast<uint32_t>(place) : 0;
+            const double position = scale * value;
+            return position >= 0 && position <= 65535 ? static_cast<uint32_t>(position) : 0;
         };
         keys[i] = uint64_t{HilbertIndex(cell(center.x - extent.xMin), cell(center.y - extent.yMin))} << 32 | i;
     }

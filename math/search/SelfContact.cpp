@@ -87,7 +87,7 @@ private:
             return Dot(back, on) > 0 && std::abs(Cross(Unit(back), Unit(on))) * shorter <= tolerance_;
         }
         const SegmentIntersections met =
-            IntersectAny(CoreOf(a, tolerances_), Extension::None, CoreOf(b, tolerances_), Extension::None, tolerances_);
+            IntersectAny(CoreOf(a, tolerances_), ExtendNowhere, CoreOf(b, tolerances_), ExtendNowhere, tolerances_);
         return met.overlap || std::ranges::any_of(met.Found(), [&](const SegmentIntersection& intersection) {
                    return Distance(intersection.point, vertex) > 2 * tolerance_;
                });

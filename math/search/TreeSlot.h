@@ -49,12 +49,12 @@ private:
 
     // The first one that is ready counts; threads that made another at the same time drop it.
     template <class T, class Make>
-    static T& Settle(std::atomic<T*>& place, Make&& make) {
-        T* present = place.load(std::memory_order_acquire);
+    static T& Settle(std::atomic<T*>& position, Make&& make) {
+        T* present = position.load(std::memory_order_acquire);
         if (present) return *present;
         std::unique_ptr<T> made = make();
-        return place.compare_exchange_strong(present, made.get(), std::memory_order_acq_rel) ? *made.release()
-                                                                                             : *present;
+        return position.compare_exchange_strong(present, made.get(), std::memory_order_acq_rel) ? *made.release()
+                                                                                                : *present;
     }
     Index& IndexFor(const PolycurveView& view, const Tolerances& tolerances) {
         return Settle(index_, [&] { return std::make_unique<Index>(view, tolerances); });

@@ -14,7 +14,7 @@ double Area(std::span<const TriangleZ> triangles) {
     return twice.Value() / 2;
 }
 
-// Places count from a corner, or large coordinates would cost digits.
+// Points count from a corner, or large coordinates would cost digits.
 WKSPointZ Centroid(std::span<const TriangleZ> triangles) {
     if (triangles.empty()) return kEmptyPointZ;
     const WKSPointZ origin = triangles[0].corners[0];

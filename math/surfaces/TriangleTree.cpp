@@ -33,20 +33,20 @@ static std::optional<Distance3D> NearestOf(const TriangleTree& surface, Distance
     return nearest;
 }
 
-std::optional<Distance3D> NearestOn(const TriangleTree& surface, const WKSPointZ& place) {
-    const WKSEnvelopeZ box{place.x, place.y, place.z, place.x, place.y, place.z};
+std::optional<Distance3D> NearestOn(const TriangleTree& surface, const WKSPointZ& position) {
+    const WKSEnvelopeZ box{position.x, position.y, position.z, position.x, position.y, position.z};
     return NearestOf(
         surface, [&](const WKSEnvelopeZ& other) { return Distance(box, other); },
-        [&](const TriangleZ& triangle) { return DistancePointTriangle(place, CornersOf(triangle)); });
+        [&](const TriangleZ& triangle) { return DistancePointTriangle(position, CornersOf(triangle)); });
 }
 
-std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoint& place) {
+std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoint& position) {
     const auto flat = [](const WKSPointZ& p) { return WKSPointZ{p.x, p.y, 0}; };
     return NearestOf(
-        surface, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), place); },
+        surface, [&](const WKSEnvelopeZ& box) { return Distance(InPlane(box), position); },
         [&](const TriangleZ& triangle) {
             const auto& [a, b, c] = triangle.corners;
-            return DistancePointTriangle({place.x, place.y, 0}, {flat(a), flat(b), flat(c)});
+            return DistancePointTriangle({position.x, position.y, 0}, {flat(a), flat(b), flat(c)});
         });
 }
 
@@ -86,9 +86,9 @@ std::vector<WKSPointZ> AllHits(const TriangleTree& surface, const WKSPointZ& ori
                                 if (met) hits.push_back({i, *met});
                             });
     std::ranges::sort(hits, {}, [](const auto& hit) { return hit.first; });
-    std::vector<WKSPointZ> places;
-    for (const auto& hit : hits) places.push_back(hit.second);
-    return places;
+    std::vector<WKSPointZ> positions;
+    for (const auto& hit : hits) positions.push_back(hit.second);
+    return positions;
 }
 
 std::optional<WKSPointZ> FirstHit(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,

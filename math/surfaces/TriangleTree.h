@@ -26,16 +26,16 @@ private:
     BoxTreeZ boxes_;
 };
 
-// The point of the surface that is nearest to a place; of equally near ones, that on the first triangle. `onFirst` is the
-// place itself. None without triangles.
-std::optional<Distance3D> NearestOn(const TriangleTree& surface, const WKSPointZ& place);
+// The point of the surface that is nearest to a position; of equally near ones, that on the first triangle. `onFirst` is the
+// point itself. None without triangles.
+std::optional<Distance3D> NearestOn(const TriangleTree& surface, const WKSPointZ& position);
 // The same as seen from above: heights count for nothing, and those of the answer are 0.
-std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoint& place);
+std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoint& position);
 
 // Where a ray first meets the surface. The direction has length 1.
 std::optional<WKSPointZ> FirstHit(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
                                   const Tolerances& tolerances);
-// All places, in the order of the triangles. What two triangles share comes twice.
+// All points, in the order of the triangles. What two triangles share comes twice.
 std::vector<WKSPointZ> AllHits(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
                                const Tolerances& tolerances);
 

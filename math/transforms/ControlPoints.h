@@ -33,9 +33,9 @@ struct Fit {
 template <class Point>
 FitStatus CheckPairs(size_t needed, std::span<const Point> from, std::span<const Point> to) {
     if (from.size() < needed || to.size() != from.size()) return FitStatus::TooFewPoints;
-    const auto isPlace = [](const Point& p) { return std::isfinite(SquaredLength(p)); };
-    const bool arePlaces = std::ranges::all_of(from, isPlace) && std::ranges::all_of(to, isPlace);
-    return arePlaces ? FitStatus::Good : FitStatus::Degenerate;
+    const auto isPosition = [](const Point& p) { return std::isfinite(SquaredLength(p)); };
+    const bool arePositions = std::ranges::all_of(from, isPosition) && std::ranges::all_of(to, isPosition);
+    return arePositions ? FitStatus::Good : FitStatus::Degenerate;
 }
 
 // The factor by which the second set is the first one scaled about its first point, wherever that lies; 1 for sets

@@ -32,7 +32,7 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference& reference) {
     return globe;
 }
 
-// Appends the image of the straight line between two places; the line ends with that of `from`. The way is halved until
+// Appends the image of the straight line between two points; the line ends with that of `from`. The way is halved until
 // each piece is as good as straight there too. `isStraight(start, middle, end)` judges images.
 template <class Image, class IsStraight>
 void Follow(const WKSPoint& from, const WKSPoint& to, const WKSPoint& end, const Image& image,
@@ -58,15 +58,15 @@ public:
           tolerance_(kShare * buffers.style_.deviation),
           centre_(frame_.ToRadians(centre)) {}
 
-    WKSPoint At(const WKSPoint& place) const {
-        const auto way = GeodeticInverse(frame_.Ellipsoid(), centre_, frame_.ToRadians(place), CurveType::Geodesic);
+    WKSPoint At(const WKSPoint& position) const {
+        const auto way = GeodeticInverse(frame_.Ellipsoid(), centre_, frame_.ToRadians(position), CurveType::Geodesic);
         return way.length * WKSPoint{std::sin(way.azimuth), std::cos(way.azimuth)};
     }
 
-    Line ToMap(std::span<const WKSPoint> places) const {
-        Line line{At(places[0])};
-        for (size_t i = 1; i < places.size(); ++i) {
-            const WKSPoint &from = places[i - 1], &to = places[i], end = At(to);
+    Line ToMap(std::span<const WKSPoint> positions) const {
+        Line line{At(positions[0])};
+        for (size_t i = 1; i < positions.size(); ++i) {
+            const WKSPoint &from = positions[i - 1], &to = positions[i], end = At(to);
             const bool isShort = !MayBend(Distance(line.back(), end), from.y, to.y);
             const auto isStraight = [&](const WKSPoint& a, const WKSPoint& middle, const WKSPoint& b) {
                 return Distance(middle, 0.5 * (a + b)) <= tolerance_;
@@ -193,7 +193,7 @@ PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters)
     return Unite(discs);
 }
 
-// On a sphere, what lies aside of the middle of a map by s seems farther from a place at distance d than it is by
+// On a sphere, what lies aside of the middle of a map by s seems farther from a point at distance d than it is by
 // s^2 / 2 (1 / d - cot d). This is the factor of s^2, all in metres.
 double GeodesicBuffers::ExcessFor(double meters) const {
     constexpr double kNear = 0.01;  // the difference loses its digits there

@@ -1,4 +1,4 @@
-// Buffers on the spheroid: all places within a length of a geometry, whatever its map does to lengths.
+// Buffers on the spheroid: all points within a length of a geometry, whatever its map does to lengths.
 //
 // Lines and borders are taken apart into stretches, each short enough that the azimuthal equidistant map about its middle
 // shows all lengths from it truly. There the planar core draws the buffer of the stretch; the union of these is the

@@ -1,10 +1,10 @@
 // Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments
 // cover lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core
-// finds it by the winding number of the sweep, which counts the strips over each place.
+// finds it by the winding number of the sweep, which counts the strips over each point.
 
 #include "geometry/polycurves/PolycurveTopology.h"
 #include "math/polycurves/LooseSegments.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
 #include "operators/enginebridge/EngineJob.h"

@@ -148,7 +148,7 @@ TEST(Offset, LeadsRoundACusp) {
         const auto source = NewPolycurve(std::move(way), nullptr), offset = NewPolycurve({}, nullptr);
         ASSERT_EQ(offset->ConstructOffset(Query<IPolycurve>(source).Get(), 2, &how, &ratio), S_OK);
         const WKSPoint tip = turned(0, -2);
-        const auto nearest = NearestPlaceOn(offset->View(), {tip.x, tip.y, kNoValue}, 0, Measure::Plane, {});
+        const auto nearest = NearestPointOn(offset->View(), {tip.x, tip.y, kNoValue}, 0, Measure::Plane, {});
         EXPECT_NEAR(nearest->distance, 0, 1e-6) << angle;
     }
 }
@@ -224,7 +224,7 @@ TEST(Offset, WithoutLoopsKeepsItsDistance) {
                     for (const double ratio : {0.0, 0.3, 0.5, 0.9}) {
                         const WKSPoint p = core.PointAt(core.ParameterAt(ratio));
                         const auto nearest =
-                            NearestPlaceOn(source->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
+                            NearestPointOn(source->View(), {p.x, p.y, kNoValue}, 0, Measure::Plane, {});
                         EXPECT_GT(nearest->distance, std::abs(distance) - 1e-3) << p.x << " " << p.y;
                     }
                 });

@@ -63,7 +63,7 @@ double ClearanceOf(const Curve& a, const Curve& b, double tolerance) {
     return clearance;
 }
 
-// Finds the curves near a place. Each comes once for each question.
+// Finds the curves near a point. Each comes once for each question.
 class CurveIndex {
 public:
     explicit CurveIndex(std::span<const Curve> curves)
@@ -158,7 +158,7 @@ private:
     void Meet(const Curve& a, const Curve& b) {
         clearance_ = std::min(clearance_, ClearanceOf(a, b, tolerances_.xy));
         const SegmentIntersections intersections =
-            IntersectAny(a.core, Extension::None, b.core, Extension::None, tolerances_);
+            IntersectAny(a.core, ExtendNowhere, b.core, ExtendNowhere, tolerances_);
         for (const SegmentIntersection& intersection : intersections.Found()) {
             Break(a, intersection.parameterA, intersection.point);
             Break(b, intersection.parameterB, intersection.point);
@@ -172,7 +172,7 @@ private:
     }
 
     void Thin(std::vector<CurveBreak>& breaks) const {
-        std::ranges::sort(breaks, {}, &CurveBreak::Place);
+        std::ranges::sort(breaks, {}, &CurveBreak::Position);
         size_t kept = 0;
         for (const CurveBreak& next : breaks) {
             const bool repeats = kept && breaks[kept - 1].vertex == next.vertex &&

@@ -1,5 +1,5 @@
 // Where true curves meet other segments. The planar core sees lines in the place of curves, and lines that follow two
-// curves would cross beside the place where the curves do. A vertex there beforehand makes both agree.
+// curves would cross beside the point where the curves do. A vertex there beforehand makes both agree.
 
 #pragma once
 
@@ -14,7 +14,7 @@ struct CurveBreak {
     double parameter;
     WKSPoint point;
 
-    std::pair<uint32_t, double> Place() const { return {vertex, parameter}; }
+    std::pair<uint32_t, double> Position() const { return {vertex, parameter}; }
 };
 
 struct CurveBreaks {

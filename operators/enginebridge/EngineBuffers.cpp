@@ -10,7 +10,7 @@ bool IsOn(const topology::Circle& circle, WKSPoint p, double tolerance) {
     return std::fabs(Distance(circle.centre, p) - circle.radius) <= tolerance;
 }
 
-// Where two circles meet, or a circle and the line between two places: the point nearest to p.
+// Where two circles meet, or a circle and the line between two positions: the point nearest to p.
 WKSPoint IntersectionOf(const topology::Circle& a, const topology::Circle& b, WKSPoint p) {
     const WKSPoint between = b.centre - a.centre;
     const double distance2 = SquaredLength(between);
@@ -71,16 +71,16 @@ private:
     WKSPoint& Point(uint32_t i) const { return buffer_.shape.points[i]; }
 
     static bool HasArcBefore(Piece first, Piece end, const topology::Part& part, const topology::CurvePiece& piece) {
-        const uint32_t last = part.first + part.count - 1, place = piece.first == part.first ? last : piece.first;
-        return std::any_of(first, end, [&](const topology::CurvePiece& p) { return p.first + p.count == place; });
+        const uint32_t last = part.first + part.count - 1, position = piece.first == part.first ? last : piece.first;
+        return std::any_of(first, end, [&](const topology::CurvePiece& p) { return p.first + p.count == position; });
     }
 
     // A ring has its first point twice.
-    void MoveTo(const topology::Part& part, uint32_t i, WKSPoint place) {
+    void MoveTo(const topology::Part& part, uint32_t i, WKSPoint position) {
         const uint32_t last = part.first + part.count - 1;
-        if (!IsFinite(place) || !(Distance(place, Point(i)) <= reach_)) return;
-        Point(i) = place;
-        if (i == part.first || i == last) Point(part.first) = Point(last) = place;
+        if (!IsFinite(position) || !(Distance(position, Point(i)) <= reach_)) return;
+        Point(i) = position;
+        if (i == part.first || i == last) Point(part.first) = Point(last) = position;
     }
 
     topology::BufferShape& buffer_;

@@ -17,9 +17,9 @@ static PolycurveData Broken(const PolycurveView& view, std::span<const CurveBrea
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock ends = AttributesOf(view, segment);
             VisitCore(segment, Tolerances{}, [&](const auto& whole) {
-                SegmentPlace start{0, whole.from};
+                SegmentPosition start{0, whole.from};
                 for (; !breaks.empty() && breaks[0].vertex == segment.vertex; breaks = breaks.subspan(1)) {
-                    const SegmentPlace end{breaks[0].parameter, breaks[0].point};
+                    const SegmentPosition end{breaks[0].parameter, breaks[0].point};
                     VertexAttributeRecord values = ends.from;
                     values.z += end.parameter * (ends.to.z - values.z);
                     values.m += end.parameter * (ends.to.m - values.m);

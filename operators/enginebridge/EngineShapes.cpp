@@ -39,9 +39,9 @@ private:
             return;
         }
         VisitCore(segment, Tolerances{}, [&](const auto& whole) {
-            SegmentPlace start{0, whole.from};
+            SegmentPosition start{0, whole.from};
             for (const CurveBreak& at : own) {
-                const SegmentPlace end{at.parameter, at.point};
+                const SegmentPosition end{at.parameter, at.point};
                 AddCurve(segment, whole.Stretch(start, end), start.parameter, end.parameter);
                 start = end;
             }
@@ -53,11 +53,11 @@ private:
     template <class Core>
     void AddCurve(const PolySegment& segment, const Core& curve, double from, double to) {
         const size_t first = lines_.points.size() - 1;
-        Densify(curve, Fineness{.maxDeviation = deviation_}, [&](const SegmentPlace& place) {
-            if (place.parameter == 0) return;  // is there already
-            const double parameter = from + place.parameter * (to - from);
-            const bool isEnd = place.parameter == 1 && to == 1;
-            lines_.Add(place.point, isEnd ? view_.AttributesAt(segment.vertex + 1) : ValuesAt(segment, parameter));
+        Densify(curve, Fineness{.maxDeviation = deviation_}, [&](const SegmentPosition& position) {
+            if (position.parameter == 0) return;  // is there already
+            const double parameter = from + position.parameter * (to - from);
+            const bool isEnd = position.parameter == 1 && to == 1;
+            lines_.Add(position.point, isEnd ? view_.AttributesAt(segment.vertex + 1) : ValuesAt(segment, parameter));
         });
         constexpr bool goesRound = std::is_same_v<Core, CircularArcCore> || std::is_same_v<Core, EllipticArcCore>;
         const auto inPart = static_cast<uint32_t>(first - lines_.partStarts.back());

@@ -88,7 +88,7 @@ HRESULT GeometryEnvironment::ConstructClothoidByAngle(IPoint* from, IPoint* towa
                      clothoid);
 }
 
-// The way has turned by this much since the curvature was 0. A circle has no such place, and counts from its start.
+// The way has turned by this much since the curvature was 0. A circle has no such point, and counts from its start.
 static double SpiralAngleAt(const Clothoid& clothoid, double distance) {
     const double change = std::abs(clothoid.endCurvature - clothoid.startCurvature);
     const double curvature = clothoid.CurvatureAt(distance);

@@ -285,10 +285,11 @@ HRESULT GeometryEnvironment::ProjectPoints(int32_t count, WKSPoint* points, ISpa
     if (count == 0 || !from || !to || from == to || hint == ProjectionHintAssignOnly) return S_OK;
     return AtBoundary([&] {
         const ProjectionChoices choices{direction, transformation, hint, keepRange != VARIANT_FALSE};
-        const std::span<WKSPoint> places(points, static_cast<size_t>(count));
-        ProjectPlaces(*from, *to, choices, places, {});
-        const auto left = std::remove_if(places.begin(), places.end(), [](const WKSPoint& p) { return IsEmpty(p); });
-        *arrived = static_cast<uint32_t>(left - places.begin());
+        const std::span<WKSPoint> positions(points, static_cast<size_t>(count));
+        ProjectPositions(*from, *to, choices, positions, {});
+        const auto left =
+            std::remove_if(positions.begin(), positions.end(), [](const WKSPoint& p) { return IsEmpty(p); });
+        *arrived = static_cast<uint32_t>(left - positions.begin());
         return S_OK;
     });
 }

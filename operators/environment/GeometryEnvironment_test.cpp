@@ -109,10 +109,10 @@ TEST(GeometryBridge, PassesArraysToCollections) {
     elements[0] = Query<IClone>(NewPoint({3, 4}, nullptr)).Detach();
     EXPECT_EQ(environment->AddPoints(target.Get(), &array), S_OK);
 
-    ArrayHolder places(VT_R8, 4), bytes(VT_UI1, 10);
-    SAFEARRAY *coordinates = places.Get(), *tooSmall = bytes.Get();
+    ArrayHolder positions(VT_R8, 4), bytes(VT_UI1, 10);
+    SAFEARRAY *coordinates = positions.Get(), *tooSmall = bytes.Get();
     EXPECT_EQ(environment->QueryWKSPoints(target.Get(), 0, &coordinates), S_OK);
-    const auto* read = static_cast<const double*>(places->data);
+    const auto* read = static_cast<const double*>(positions->data);
     EXPECT_EQ(std::vector<double>(read, read + 4), (std::vector<double>{3, 4, 1, 2}));
     EXPECT_EQ(environment->QueryWKSPoints(target.Get(), 0, &tooSmall), E_INVALIDARG);
 }

@@ -1,6 +1,6 @@
 #include "operators/projection/CurveImages.h"
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 
 namespace ZEPH::operators {
 

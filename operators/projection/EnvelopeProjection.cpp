@@ -1,4 +1,4 @@
-// Where rectangles come to lie. Their sides become curves, whose farthest places seldom are among the vertices: each is
+// Where rectangles come to lie. Their sides become curves, whose farthest points seldom are among the vertices: each is
 // found by a search along the side.
 
 #include "geometry/points/EnvelopeProjection.h"
@@ -100,9 +100,9 @@ std::vector<WKSEnvelope> ProjectRectangle(const WKSEnvelope& box, ISpatialRefere
                                           const ProjectionChoices& choices) {
     const PointProjection points(&source, &target, choices);
     if (MaxDimension(box) == 0) {
-        WKSPoint place{box.xMin, box.yMin};
-        if (points.Run({&place, 1}) == 0) return {};
-        return {{place.x, place.y, place.x, place.y}};
+        WKSPoint position{box.xMin, box.yMin};
+        if (points.Run({&position, 1}) == 0) return {};
+        return {{position.x, position.y, position.x, position.y}};
     }
     constexpr int kPieces = 64, kFinePieces = 1024;
     const bool isLine = MinDimension(box) == 0;  // which has no area to project
@@ -157,13 +157,13 @@ HRESULT ProjectBox(const WKSEnvelopeZ& box, ISpatialReference& source, ISpatialR
     double low = box.zMin, high = box.zMax;
     if (needsHeights && HasValue(low)) {
         // Heights change little from place to place: the corners and the centre stand for all.
-        std::vector<WKSPoint> places{centre};
-        for (const WKSPoint& corner : Corners(rectangle)) places.push_back(corner);
-        const size_t count = places.size();
-        places.insert(places.end(), places.begin(), places.begin() + static_cast<ptrdiff_t>(count));
+        std::vector<WKSPoint> positions{centre};
+        for (const WKSPoint& corner : Corners(rectangle)) positions.push_back(corner);
+        const size_t count = positions.size();
+        positions.insert(positions.end(), positions.begin(), positions.begin() + static_cast<ptrdiff_t>(count));
         std::vector<double> heights(count, low);
         heights.insert(heights.end(), count, high);
-        ProjectPlaces(source, target, choices, places, heights);
+        ProjectPositions(source, target, choices, positions, heights);
         std::erase_if(heights, [](double z) { return !HasValue(z); });
         if (!heights.empty()) std::tie(low, high) = std::pair(std::ranges::min(heights), std::ranges::max(heights));
     }

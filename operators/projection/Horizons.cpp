@@ -38,9 +38,7 @@ static PolycurveData WorldWithout(const std::vector<WKSPoint>& ring, double scal
 static std::optional<CircularArcCore> ArcAlong(std::span<const WKSPoint> vertices, double deviation) {
     const WKSPoint &from = vertices.front(), &to = vertices.back();
     for (const auto& arc : {StraightArc(from, to), ArcThrough(from, vertices[vertices.size() / 2], to)}) {
-        const auto isNear = [&](const WKSPoint& p) {
-            return deviation >= arc.Nearest(p, Extension::None, {}).distance;
-        };
+        const auto isNear = [&](const WKSPoint& p) { return deviation >= arc.Nearest(p, ExtendNowhere, {}).distance; };
         if (std::ranges::all_of(vertices, isNear)) return arc;
     }
     return std::nullopt;

@@ -15,7 +15,7 @@ static HRESULT GivePoles(IProjectedCoordinateSystem* system, uint32_t* points, u
     using Map = IProjectedCoordinateSystem5;
     static constexpr struct {
         uint32_t bit;
-        HRESULT (Map::*place)(WKSPoint*);
+        HRESULT (Map::*position)(WKSPoint*);
         HRESULT (Map::*kind)(PoleKind*);
         HRESULT (Map::*shape)(PoleShape*);
     } kPoles[] = {{1, &Map::GetNorthPole, &Map::GetNorthPoleKind, &Map::GetNorthPoleShape},
@@ -31,9 +31,9 @@ static HRESULT GivePoles(IProjectedCoordinateSystem* system, uint32_t* points, u
             Check((map.Get()->*pole.kind)(&kind));
             Check((map.Get()->*pole.shape)(&shape));
             if (kind != PoleKind::Inner && shape != PoleShape::Point) continue;
-            WKSPoint place = kEmptyPoint;
-            Check((map.Get()->*pole.place)(&place));
-            if (IsEmpty(place) || !holds(place)) continue;
+            WKSPoint position = kEmptyPoint;
+            Check((map.Get()->*pole.position)(&position));
+            if (IsEmpty(position) || !holds(position)) continue;
             if (shape == PoleShape::Point) pointsHeld |= pole.bit;
             if (kind == PoleKind::Inner) innerHeld |= pole.bit;
         }

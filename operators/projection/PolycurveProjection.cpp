@@ -238,31 +238,31 @@ private:
             if (target_ && !target_->IsTorn()) data = RefineOnTheWhole(data.View(), fineness_->deviation);
         }
         const bool unrolls = source_->MeetsItsFarSide();
-        std::vector<WKSPoint> places;
-        if (!isRectangle || unrolls) places = data.points;
+        std::vector<WKSPoint> positions;
+        if (!isRectangle || unrolls) positions = data.points;
         size_t arrived = source_->ToGlobe(data.points);
-        if (unrolls && !fineness_ && DivideLinesPastPoles(data, places)) {
-            places = data.points;
+        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) {
+            positions = data.points;
             arrived = source_->ToGlobe(data.points);
         }
-        if (!isRectangle && Clips() && (arrived < places.size() || !IsOnGlobe(data.points))) {
+        if (!isRectangle && Clips() && (arrived < positions.size() || !IsOnGlobe(data.points))) {
             job.isClipped = true;
-            data.points = std::move(places);
+            data.points = std::move(positions);
             data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
             if (job.IsDone()) return;
-            places = data.points;
+            positions = data.points;
             arrived = source_->ToGlobe(data.points);
         }
         if (arrived < data.points.size()) return data.Clear();
-        if (data.areas) SpreadPoles(data, places, *source_);
-        if (unrolls && Unroll(data, places, map)) CleanAreas(data, nullptr);
+        if (data.areas) SpreadPoles(data, positions, *source_);
+        if (unrolls && Unroll(data, positions, map)) CleanAreas(data, nullptr);
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
     }
 
     // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
-    // `data` is on the globe; it comes back to its places on the map where there are such lines.
-    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> places) const {
+    // `data` is on the globe; it comes back to its points on the map where there are such lines.
+    bool DivideLinesPastPoles(PolycurveData& data, std::span<const WKSPoint> positions) const {
         constexpr int kPieces = 64;
         const double turn = 2 * sourceAngles_.half, widest = 0.45 * turn;
         const auto passes = [&](const WKSPoint& a, const WKSPoint& b) {
@@ -270,7 +270,7 @@ private:
                    !source_->ShowsAsPole(a) && !source_->ShowsAsPole(b);
         };
         if (std::ranges::adjacent_find(data.points, passes) == data.points.end()) return false;
-        std::ranges::copy(places, data.points.begin());
+        std::ranges::copy(positions, data.points.begin());
         Divide(data, [&](const WKSPoint& a, const WKSPoint& b) {
             WKSPoint ends[] = {a, b};
             source_->ToGlobe(ends);
@@ -334,7 +334,7 @@ private:
             }
             if (heights_) heights_->Run(points, heights.first(std::min(points.size(), heights.size())));
             else Check(TransformInPlace(*step_.transformation, step_.direction, points));
-            // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a place beside it.
+            // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a point beside it.
             for (size_t i = 0; i < points.size(); ++i) {
                 const WKSPoint& old = before[i];
                 const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
@@ -375,7 +375,7 @@ private:
         job.isCut |= wasCut;
     }
 
-    // Opposite its centre, a map round a point draws the surroundings of one place all round its rim. Lines there cannot do
+    // Opposite its centre, a map round a point draws the surroundings of one position all round its rim. Lines there cannot do
     // without the vertices that the rim itself has.
     void FollowRoundRim(Job& job) const {
         constexpr double kDeviationMeters = 5, kLeastRadians = 1e-5;
@@ -551,7 +551,7 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     };
     if (!std::ranges::all_of(data.points, isNear)) return false;  // mostly the second vertex ends this
     if (!(tolerance >= MaxDimension(EnvelopeOf(data.View()))))
-        return false;  // a full circle has one place for vertices
+        return false;  // a full circle has one point for vertices
     if (data.zs.empty()) return true;
     const auto [low, high] = std::ranges::minmax(data.zs);
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
@@ -560,24 +560,24 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
 // Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
 std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
                                  const PointProjection& projection, double deviation, const Tolerances& tolerances) {
-    std::vector<WKSPoint> places;
+    std::vector<WKSPoint> positions;
     for (const PolySegment& segment : Segments(source)) {
         if (segment.IsLine()) continue;
         VisitCore(segment, tolerances, [&](const auto& core) {
-            for (const double ratio : kSampleRatios) places.push_back(core.PointAt(core.ParameterAt(ratio)));
+            for (const double ratio : kSampleRatios) positions.push_back(core.PointAt(core.ParameterAt(ratio)));
         });
     }
-    projection.Run(places);
+    projection.Run(positions);
     std::vector<bool> stay;
-    auto place = places.begin();
+    auto position = positions.begin();
     for (const PolySegment& segment : Segments(image)) {
         if (segment.IsLine()) continue;
         stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
-            return std::all_of(place, place + std::size(kSampleRatios), [&](const WKSPoint& p) {
-                return deviation >= core.Nearest(p, Extension::None, {}).distance;
+            return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
+                return deviation >= core.Nearest(p, ExtendNowhere, {}).distance;
             });
         }));
-        place += std::size(kSampleRatios);
+        position += std::size(kSampleRatios);
     }
     return stay;
 }

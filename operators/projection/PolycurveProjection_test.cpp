@@ -167,11 +167,11 @@ TEST(ProjectPolycurve, StaysNearTheTrueImage) {
         EXPECT_LT(data.points.size(), 200u) << c.name;
         EXPECT_TRUE(std::ranges::equal(data.points, back.points | std::views::reverse)) << c.name;
 
-        std::vector<WKSPoint> places;
-        for (int i = 0; i <= 5000; ++i) places.push_back(c.start + (i / 5000.) * (c.end - c.start));
-        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+        std::vector<WKSPoint> positions;
+        for (int i = 0; i <= 5000; ++i) positions.push_back(c.start + (i / 5000.) * (c.end - c.start));
+        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(positions), positions.size());
         double farthest = 0;
-        for (const WKSPoint& p : places) {
+        for (const WKSPoint& p : positions) {
             double nearest = HUGE_VAL;
             for (size_t i = 1; i < data.points.size(); ++i) {
                 const WKSPoint a = data.points[i - 1], chord = data.points[i] - a;
@@ -341,15 +341,15 @@ TEST(ProjectPolycurve, KeepsArcsThatStayArcs) {
         ProjectPolycurve(data, isKnownSimple, *from, *to, {}, {}, ShapePreservation{0, deviation});
         EXPECT_EQ(data.View().HasCurves(), c.staysCurve) << c.name;
 
-        std::vector<WKSPoint> places;
-        for (int i = 0; i < 1000; ++i) places.push_back(circle.PointAt(i / 1000.));
-        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
+        std::vector<WKSPoint> positions;
+        for (int i = 0; i < 1000; ++i) positions.push_back(circle.PointAt(i / 1000.));
+        ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(positions), positions.size());
         double farthest = 0;
-        for (const WKSPoint& p : places) {
+        for (const WKSPoint& p : positions) {
             double nearest = HUGE_VAL;
             for (const PolySegment& segment : Segments(data.View())) {
                 VisitCore(segment, {}, [&](const auto& core) {
-                    nearest = std::min(nearest, core.Nearest(p, Extension::None, {}).distance);
+                    nearest = std::min(nearest, core.Nearest(p, ExtendNowhere, {}).distance);
                 });
             }
             farthest = std::max(farthest, nearest);
@@ -375,18 +375,18 @@ TEST(ProjectPolycurve, KeepsEachArcThatStaysOne) {
     EXPECT_EQ(data.curves[0].start, 0);
     EXPECT_GT(data.points.size(), 20u);
 
-    std::vector<WKSPoint> places;
+    std::vector<WKSPoint> positions;
     for (const PolySegment& segment : Segments(original.View())) {
         VisitCore(segment, {}, [&](const auto& core) {
-            for (int i = 0; i <= 500; ++i) places.push_back(core.PointAt(core.ParameterAt(i / 500.)));
+            for (int i = 0; i <= 500; ++i) positions.push_back(core.PointAt(core.ParameterAt(i / 500.)));
         });
     }
-    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(places), places.size());
-    for (const WKSPoint& p : places) {
+    ASSERT_EQ(PointProjection(from.Get(), to.Get()).Run(positions), positions.size());
+    for (const WKSPoint& p : positions) {
         double nearest = HUGE_VAL;
         for (const PolySegment& segment : Segments(data.View())) {
             VisitCore(segment, {}, [&](const auto& core) {
-                nearest = std::min(nearest, core.Nearest(p, Extension::None, {}).distance);
+                nearest = std::min(nearest, core.Nearest(p, ExtendNowhere, {}).distance);
             });
         }
         ASSERT_LE(nearest, 1.01 * deviation);

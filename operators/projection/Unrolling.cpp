@@ -12,8 +12,8 @@ namespace {
 
 class Unroller {
 public:
-    Unroller(PolycurveData& data, std::span<const WKSPoint> places, const projection::ProjCS& map)
-        : data_(data), places_(places), map_(map), half_(HalfCircle(map.geographic->unit->factor)) {
+    Unroller(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map)
+        : data_(data), positions_(positions), map_(map), half_(HalfCircle(map.geographic->unit->factor)) {
         const double centre = ShapeOf(map)->centralLongitude / map.geographic->unit->factor;
         for (int side = 0; side < 2; ++side) {
             poles_[side] = {centre, side == 0 ? half_ / 2 : -half_ / 2};
@@ -28,7 +28,7 @@ public:
         for (size_t part = 0; part < view.PartCount(); ++part) {
             const double winding = Follow(view.PartStart(part), view.PartEnd(part));
             if (!data_.areas) continue;
-            const auto outline = places_.subspan(view.PartStart(part), view.PartEnd(part) - view.PartStart(part));
+            const auto outline = positions_.subspan(view.PartStart(part), view.PartEnd(part) - view.PartStart(part));
             const WKSEnvelope extent = EnvelopeOf(outline);
             const auto surrounds = [&](const WKSPoint& pole) {
                 return Contains(extent, pole) && LocateInRing(pole, outline) == RingSide::Inside;
@@ -79,7 +79,7 @@ private:
     double TurnsBetween(size_t vertex, double from, double to) const {
         constexpr int kSteps = 32;
         WKSPoint way[kSteps - 1];
-        const WKSPoint &a = places_[vertex], &b = places_[vertex + 1];
+        const WKSPoint &a = positions_[vertex], &b = positions_[vertex + 1];
         if (a == b) return 2 * half_ * std::round((from - to) / (2 * half_));  // at a pole, the shorter way
         for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
         Inverse(map_, way);
@@ -115,7 +115,7 @@ private:
     }
 
     PolycurveData& data_;
-    std::span<const WKSPoint> places_;
+    std::span<const WKSPoint> positions_;
     const projection::ProjCS& map_;
     const double half_;
     WKSPoint poles_[2];  // on the map; empty when it does not show them
@@ -123,20 +123,20 @@ private:
 
 }  // namespace
 
-void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& places, const MapSheet& map) {
+void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& positions, const MapSheet& map) {
     const auto isPole = [&](const WKSPoint& p) { return map.ShowsAsPole(p); };
     if (std::ranges::none_of(areas.points, isPole)) return;
     const PolycurveView view = areas.View();
     PolycurveData spread{.attributes = areas.attributes, .areas = true};
-    std::vector<WKSPoint> newPlaces;
+    std::vector<WKSPoint> newPositions;
     const double quarter = HalfCircle(map.System().geographic->unit->factor) / 2;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const size_t start = view.PartStart(part), count = view.PartEnd(part) - start - 1;
-        const size_t first = newPlaces.size();
+        const size_t first = newPositions.size();
         spread.StartPart();
         const auto add = [&](const WKSPoint& p, size_t vertex) {
             spread.Add(p, view.AttributesAt(vertex));
-            newPlaces.push_back(places.empty() ? p : places[vertex]);
+            newPositions.push_back(positions.empty() ? p : positions[vertex]);
         };
         for (size_t i = 0; i < count; ++i) {
             const WKSPoint& p = view.points[start + i];
@@ -150,19 +150,19 @@ void SpreadPoles(PolycurveData& areas, std::vector<WKSPoint>& places, const MapS
             if (!isPole(before)) add({before.x, pole}, start + i);
             if (!isPole(after) && after.x != before.x) add({after.x, pole}, start + i);
         }
-        if (newPlaces.size() == first) {
+        if (newPositions.size() == first) {
             spread.DropLastPart();
             continue;
         }
         spread.ClosePart();
-        newPlaces.push_back(newPlaces[first]);
+        newPositions.push_back(newPositions[first]);
     }
     areas = std::move(spread);
-    if (!places.empty()) places = std::move(newPlaces);
+    if (!positions.empty()) positions = std::move(newPositions);
 }
 
-bool Unroll(PolycurveData& data, std::span<const WKSPoint> places, const projection::ProjCS& map) {
-    return Unroller(data, places, map).Run();
+bool Unroll(PolycurveData& data, std::span<const WKSPoint> positions, const projection::ProjCS& map) {
+    return Unroller(data, positions, map).Run();
 }
 
 }  // namespace ZEPH::operators

@@ -1,9 +1,9 @@
-// Distances between two geometries, and the places where they are nearest.
+// Distances between two geometries, and the points where they are nearest.
 
 #include "geometry/base/GeometryObject.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/DistancesInSpace.h"
-#include "operators/proximity/NearestPlaces.h"
+#include "operators/proximity/NearestPointPairs.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/Comparison.h"
 #include "zeph/Areas.h"
@@ -39,13 +39,13 @@ HRESULT Distance(IGeometry* a, IGeometry* b, Space space, double* distance) {
         RequireServed(typeB);
         const ToleranceScope tolerances(a, b);
         Operand first(*planarA, typeA), second(*planarB, typeB);
-        return Give(distance, NearestPlaces(first, second, kNoLimit, tolerances).distance);
+        return Give(distance, NearestPointPairs(first, second, kNoLimit, tolerances).distance);
     });
 }
 
 // Nearest points
 
-WKSPoint CommonPlace(IGeometry& a, IGeometry& b, const WKSPoint& anyCommonPlace) {
+WKSPoint SharedPoint(IGeometry& a, IGeometry& b, const WKSPoint& anySharedPoint) {
     auto dimensionA = GeometryDimension::Unknown, dimensionB = GeometryDimension::Unknown;
     a.Dimension(&dimensionA);
     b.Dimension(&dimensionB);
@@ -65,7 +65,7 @@ WKSPoint CommonPlace(IGeometry& a, IGeometry& b, const WKSPoint& anyCommonPlace)
         }
         if (point && !IsEmptyGeometry(*point)) return PositionOf(point.Get());
     }
-    return anyCommonPlace;
+    return anySharedPoint;
 }
 
 // Segments of polycurves count over the whole geometry when both are polycurves, else within their part.
@@ -93,10 +93,10 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;
         if (space == Space::ThreeDimensions) {
             const ApproachZ found = NearestInSpace(*a, *b, limit);
-            for (const auto& [point, place] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
+            for (const auto& [point, position] : {std::pair(onA, found.onA), std::pair(onB, found.onB)}) {
                 if (!point || !found) continue;
-                Check(point->PutCoords(place.x, place.y));
-                Check(point->PutZ(place.z));
+                Check(point->PutCoords(position.x, position.y));
+                Check(point->PutZ(position.z));
             }
             const bool areLines = GeometryTypeOf(*a) == Type::Polyline && GeometryTypeOf(*b) == Type::Polyline;
             GiveIndex(*a, found.elementA, areLines, indexOnA);
@@ -109,13 +109,13 @@ HRESULT NearestPoints(double searchBound, IGeometry* a, IGeometry* b, Space spac
         RequireServed(typeB);
         const ToleranceScope tolerances(a, b);
         Operand first(*planarA, typeA), second(*planarB, typeB);
-        Approach found = NearestPlaces(first, second, limit, tolerances);
+        Approach found = NearestPointPairs(first, second, limit, tolerances);
         *distance = found.distance;
         if (!found) return S_OK;
         const bool haveSegments = !first.ArePoints() && !second.ArePoints();
         if (found.distance == 0 && haveSegments && (onA || onB) && !IsSegment(typeA) && !IsSegment(typeB) &&
             !(first.IsEnvelope() && second.IsEnvelope())) {
-            found = {0, CommonPlace(*planarA, *planarB, found.onA), kEmptyPoint};
+            found = {0, SharedPoint(*planarA, *planarB, found.onA), kEmptyPoint};
             found.onB = found.onA;
         }
         if (onA) Check(onA->PutCoords(found.onA.x, found.onA.y));

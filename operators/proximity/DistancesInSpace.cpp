@@ -30,10 +30,10 @@ public:
     OperandInSpace(IGeometry& geometry, const Tolerances& tolerances) : planar_(geometry), view_(planar_.View()) {
         if (planar_.ArePoints()) {
             const auto points = Query<IPointCollection4>(&geometry);
-            places_.resize(view_.points.size());
-            if (points) Check(points->QueryWKSPointZs(0, static_cast<int32_t>(places_.size()), places_.data()));
-            else places_.assign(1, PositionZOf(RequiredInterface<IPoint>(&geometry).Get()));
-            for (const WKSPointZ& place : places_) heights_.push_back(place.z);
+            positions_.resize(view_.points.size());
+            if (points) Check(points->QueryWKSPointZs(0, static_cast<int32_t>(positions_.size()), positions_.data()));
+            else positions_.assign(1, PositionZOf(RequiredInterface<IPoint>(&geometry).Get()));
+            for (const WKSPointZ& position : positions_) heights_.push_back(position.z);
             view_.zs = heights_;
         }
         shape_.emplace(view_, planar_.Shape(tolerances).tree, planar_.GetKind());
@@ -45,7 +45,7 @@ public:
 private:
     Operand planar_;
     PolycurveView view_;
-    std::vector<WKSPointZ> places_;
+    std::vector<WKSPointZ> positions_;
     std::vector<double> heights_;
     std::optional<IndexedShape> shape_;
 };

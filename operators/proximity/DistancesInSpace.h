@@ -7,7 +7,7 @@
 
 namespace ZEPH::operators {
 
-// Both operands have places and one spatial reference. An element is a vertex's index, none on surfaces and boxes. Nothing
+// Both operands have points and one spatial reference. An element is a vertex's index, none on surfaces and boxes. Nothing
 // farther than the limit is found.
 ApproachZ NearestInSpace(IGeometry& a, IGeometry& b, double limit);
 

@@ -99,11 +99,11 @@ TEST(GeodesicSearch, FindsWhatAllPairsWouldGive) {
     using projection::CurveType;
     const projection::Ellipsoid ellipsoid{6378137, 1 / 298.257223563};
     std::mt19937 random(3);
-    std::uniform_real_distribution<double> place(-1, 1), step(-0.02, 0.02);
+    std::uniform_real_distribution<double> position(-1, 1), step(-0.02, 0.02);
     for (const CurveType type : {CurveType::Geodesic, CurveType::GreatEllipse}) {
         const auto walk = [&] {
             std::vector<GeodeticSegment> segments;
-            WKSPoint at{place(random), place(random)};
+            WKSPoint at{position(random), position(random)};
             for (int i = 0; i < 20; ++i) {
                 const WKSPoint next = at + WKSPoint{step(random), step(random)};
                 segments.push_back({at, next, type});

@@ -4,7 +4,7 @@
 #include "math/polycurves/PolycurveData.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/proximity/GeodesicSearch.h"
-#include "operators/proximity/NearestPlaces.h"
+#include "operators/proximity/NearestPointPairs.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/ProjectionPairs.h"
@@ -19,8 +19,8 @@ static GeodesicTree TreeOf(const GeodeticFrame& frame, const Operand& operand, p
     std::vector<GeodeticSegment> segments;
     if (operand.ArePoints()) {
         for (const WKSPoint& p : operand.Points()) {
-            const WKSPoint place = frame.ToRadians(p);
-            segments.push_back({place, place, type});
+            const WKSPoint position = frame.ToRadians(p);
+            segments.push_back({position, position, type});
         }
     } else {
         for (const PolySegment& segment : Segments(operand.View())) {
@@ -49,9 +49,9 @@ static PolycurveData Densified(const GeodeticFrame& frame, const PolycurveView& 
     return data;
 }
 
-// A place that they share when drawn, areas with their insides.
-static std::optional<WKSPoint> SharedPlace(const GeodeticFrame& frame, Operand& a, Operand& b, bool densify,
-                                           projection::CurveType type, const Tolerances& tolerances) {
+// A point that they share when drawn, areas with their insides.
+static std::optional<WKSPoint> SharedPosition(const GeodeticFrame& frame, Operand& a, Operand& b, bool densify,
+                                              projection::CurveType type, const Tolerances& tolerances) {
     if (!a.AreAreas() && !b.AreAreas()) return std::nullopt;
     const ApproachGoal contact{tolerances.XYInForceOr(0), true};
     Approach found;
@@ -91,20 +91,20 @@ HRESULT GeodesicDistance(double searchBound, ISpatialReference* reference, IGeom
         const auto way = static_cast<projection::CurveType>(distanceType);
         const ToleranceScope tolerances(a, b);
         Operand first(*a, typeA), second(*b, typeB);
-        const auto give = [&](double length, const WKSPoint& placeA, const WKSPoint& placeB) {
-            if (onA && !IsEmpty(placeA)) Check(onA->PutCoords(placeA.x, placeA.y));
-            if (onB && !IsEmpty(placeB)) Check(onB->PutCoords(placeB.x, placeB.y));
+        const auto give = [&](double length, const WKSPoint& positionA, const WKSPoint& positionB) {
+            if (onA && !IsEmpty(positionA)) Check(onA->PutCoords(positionA.x, positionA.y));
+            if (onB && !IsEmpty(positionB)) Check(onB->PutCoords(positionB.x, positionB.y));
             return Give(distance, length);
         };
 
         const bool hasAreas = first.AreAreas() || second.AreAreas();
         if (hasAreas && disjointHint != kDisjoint) {
-            const auto shared = SharedPlace(frame, first, second, densify, segments, tolerances);
+            const auto shared = SharedPosition(frame, first, second, densify, segments, tolerances);
             if (shared || disjointHint != kUnknown) {
                 const bool isPoint = first.ArePoints() || second.ArePoints();
                 const WKSPoint any = shared.value_or(kEmptyPoint);
-                const WKSPoint place = !(onA || onB) || isPoint ? any : CommonPlace(*a, *b, any);
-                return give(0, place, place);
+                const WKSPoint position = !(onA || onB) || isPoint ? any : SharedPoint(*a, *b, any);
+                return give(0, position, position);
             }
         }
         const double limit = searchBound >= 0 ? searchBound : kNoLimit;

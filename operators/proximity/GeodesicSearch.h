@@ -1,4 +1,4 @@
-// The nearest places of two sets of segments on an ellipsoid, without looking at all pairs.
+// The nearest points of two sets of segments on an ellipsoid, without looking at all pairs.
 //
 // Each segment has a box in geocentric space that holds the whole curve between its ends. No way on the surface is shorter
 // than the straight line between two boxes, so that most pairs drop out; what remains is measured exactly. With n segments
@@ -27,7 +27,7 @@ private:
     BoxTreeZ boxes_;
 };
 
-// Within the limit; else the distance is infinite. `way` is the curve between the two places.
+// Within the limit; else the distance is infinite. `way` is the curve between the two points.
 NearestPoints NearestOnEllipsoid(const projection::Ellipsoid& ellipsoid, const GeodesicTree& a, const GeodesicTree& b,
                                  projection::CurveType way, double limit = std::numeric_limits<double>::infinity());
 

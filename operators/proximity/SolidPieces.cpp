@@ -16,14 +16,14 @@ static std::vector<Piece> PointsOrSegmentsOf(IGeometry& geometry) {
     const Operand operand(geometry);
     std::vector<Piece> pieces;
     if (operand.ArePoints()) {
-        std::vector<WKSPointZ> places(operand.Points().size());
+        std::vector<WKSPointZ> positions(operand.Points().size());
         if (const auto points = Query<IPointCollection4>(&geometry)) {
-            Check(points->QueryWKSPointZs(0, static_cast<int32_t>(places.size()), places.data()));
+            Check(points->QueryWKSPointZs(0, static_cast<int32_t>(positions.size()), positions.data()));
         } else {
-            places.assign(1, PositionZOf(RequiredInterface<IPoint>(&geometry).Get()));
+            positions.assign(1, PositionZOf(RequiredInterface<IPoint>(&geometry).Get()));
         }
-        for (uint32_t i = 0; i < places.size(); ++i) {
-            if (!IsEmpty(operand.Points()[i])) pieces.push_back({{places[i]}, 1, i});
+        for (uint32_t i = 0; i < positions.size(); ++i) {
+            if (!IsEmpty(operand.Points()[i])) pieces.push_back({{positions[i]}, 1, i});
         }
         return pieces;
     }
@@ -61,7 +61,7 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
     boxes_.emplace(std::move(boxes));
 }
 
-// Along an axis on which the ranges overlap, the middle of what they share is as near as any place.
+// Along an axis on which the ranges overlap, the middle of what they share is as near as any point.
 static Distance3D DistanceOfBoxes(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
     Distance3D result{};
     const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {

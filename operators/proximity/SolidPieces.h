@@ -11,7 +11,7 @@ namespace ZEPH::operators {
 class SolidPieces {
 public:
     // Heights are scaled to the units of x and y, and count as 0 where they are missing. Throws FailedCall for what has no
-    // place in space.
+    // point in space.
     SolidPieces(IGeometry& geometry, const Tolerances& tolerances);
 
     struct Piece {

@@ -66,7 +66,7 @@ static Relation EngineRelationOf(GeometryRelation relation) {
 
 namespace {
 
-// Members without a place have no relations; the others keep their numbers.
+// Members without a point have no relations; the others keep their numbers.
 struct MemberList {
     std::vector<PlanarForm> planar;
     std::vector<std::unique_ptr<Operand>> operands;

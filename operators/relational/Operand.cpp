@@ -21,7 +21,7 @@ Operand::Operand(IGeometry& geometry, GeometryTypeCode type) : type_(type) {
             return;
         case GeometryTypeCode::Multipoint:
             if (auto* const own = Own<Multipoint>(&geometry)) {
-                view_.points = own->Points().Vertices().places;
+                view_.points = own->Points().Vertices().positions;
                 return;
             } else {
                 const auto collection = RequiredInterface<IPointCollection>(&geometry);

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 
 namespace ZEPH::operators {
 
@@ -59,9 +59,9 @@ public:
         for (const uint32_t element : ElementsNear(shape_, BoxAround(p, reach_))) {
             const PolySegment segment = shape_.Element(element);
             if (HasNoExtent(segment, reach_)) continue;
-            const NearestPlace place = VisitCore(
-                segment, tolerances_, [&](const auto& core) { return core.Nearest(p, Extension::None, tolerances_); });
-            if (reach_ >= place.distance) return PositionAt(element, place.parameter);
+            const NearestPosition position = VisitCore(
+                segment, tolerances_, [&](const auto& core) { return core.Nearest(p, ExtendNowhere, tolerances_); });
+            if (reach_ >= position.distance) return PositionAt(element, position.parameter);
         }
         return LinePosition::Off;
     }

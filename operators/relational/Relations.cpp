@@ -217,8 +217,8 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
 
 // Relations given as text
 
-// Seen from above, a line that rises over one place has neither an interior nor ends of its own there.
-static bool RisesOverOnePlace(const Operand& operand) {
+// Seen from above, a line that rises over one point has neither an interior nor ends of its own there.
+static bool RisesOverOnePoint(const Operand& operand) {
     const PolycurveView& view = operand.View();
     if (operand.Type() != Type::Polyline || view.zs.empty()) return false;
     return std::ranges::any_of(Segments(view), [&](const PolySegment& segment) {
@@ -240,7 +240,7 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
         if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
         Operand first(*planarA, typeA), second(*planarB, typeB);
-        if (RisesOverOnePlace(first) || RisesOverOnePlace(second)) {
+        if (RisesOverOnePoint(first) || RisesOverOnePoint(second)) {
             return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506});
         }
         const topology::Matrix matrix = EngineMatrix(first, second, reference.Get());

@@ -6,7 +6,7 @@
 
 namespace ZEPH::operators {
 
-// Both operands have places and one spatial reference.
+// Both operands have points and one spatial reference.
 HRESULT AnswerDisjointInSpace(IGeometry& a, IGeometry& b, VARIANT_BOOL* result);
 HRESULT AnswerWithinInSpace(IGeometry& a, IGeometry& b, double distance, VARIANT_BOOL* result);
 

@@ -169,7 +169,8 @@ TEST(Relations, BetweenBags) {
         return bag;
     };
     const auto areas = bagOf({"POLYGON ((0 0, 0 4, 4 4, 4 0, 0 0))", "POLYGON ((4 0, 4 4, 8 4, 8 0, 4 0))"});
-    const auto places = bagOf({"POINT (1 1)", "POINT EMPTY", "POINT (4 1)", "LINESTRING (5 1, 6 1)", "POINT (20 20)"});
+    const auto positions =
+        bagOf({"POINT (1 1)", "POINT EMPTY", "POINT (4 1)", "LINESTRING (5 1, 6 1)", "POINT (20 20)"});
     const struct {
         GeometryRelation relation;
         std::vector<RelationPair> pairs;
@@ -180,7 +181,7 @@ TEST(Relations, BetweenBags) {
     };
     for (const auto& c : cases) {
         ComPtr<IRelationResult> result;
-        ASSERT_EQ(areas->RelateNxM(places->This(), c.relation, result.Receive()), S_OK);
+        ASSERT_EQ(areas->RelateNxM(positions->This(), c.relation, result.Receive()), S_OK);
         int32_t count = 0;
         result->GetCount(&count);
         std::vector<RelationPair> pairs(static_cast<size_t>(count));

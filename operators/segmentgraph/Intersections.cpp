@@ -52,8 +52,8 @@ std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, cons
                 const uint32_t node = isEnd ? graph.EndOf(step.side) : graph.StartOf(step.side);
                 for (const Passing& passing : std::ranges::equal_range(passings, node, {}, &Passing::node)) {
                     intersections.push_back(
-                        {.onPath = graph.PlaceOf(LineGraph::Line, part, step, node),
-                         .onPolycurve = graph.PlaceOf(LineGraph::Subject, passing.part, passing.step, node),
+                        {.onPath = graph.PositionOf(LineGraph::Line, part, step, node),
+                         .onPolycurve = graph.PositionOf(LineGraph::Subject, passing.part, passing.step, node),
                          .arrives = i > 0 && isAside(walk[i - 1]),
                          .leaves = !isEnd && isAside(step)});
                 }

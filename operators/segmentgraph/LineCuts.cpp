@@ -34,11 +34,11 @@ public:
 
     CutSides Run() {
         for (size_t part = 0; part < polyline_.PartCount(); ++part) FindCuts(part);
-        std::vector<SplitRequest> places;
-        for (const Cut& cut : cuts_) places.push_back(cut.place);
+        std::vector<SplitRequest> positions;
+        for (const Cut& cut : cuts_) positions.push_back(cut.position);
         PolycurveData split = CopyOf(polyline_);
         const std::vector<SplitResult> results =
-            SplitAt(split, std::move(places), true, graph_.Tolerance(), CurrentTolerances());
+            SplitAt(split, std::move(positions), true, graph_.Tolerance(), CurrentTolerances());
 
         std::vector<Piece> pieces(split.partStarts.size());
         for (const SplitResult& result : results) {
@@ -67,7 +67,7 @@ public:
 
 private:
     struct Cut {
-        SplitRequest place;
+        SplitRequest position;
         Side before, after;
         bool followsCutter;  // all the way since the last cut
     };
@@ -105,7 +105,7 @@ private:
             const LineGraph::Step& step = isEnd ? walk.back() : walk[i];
             const uint32_t node = graph_.StartOf(isEnd ? back : onwards);
             cuts_.push_back(
-                {graph_.PlaceOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
+                {graph_.PositionOf(LineGraph::Subject, part, step, node), before, after, !isStart && followsCutter});
             followsCutter = true;
         }
     }

@@ -24,7 +24,7 @@ LineGraph::LineGraph(const PolycurveView& subject, const PolycurveView& line, IS
 
 std::span<const uint32_t> LineGraph::Star(uint32_t node) const { return graph_.Inner().graph.Star(node); }
 
-SplitRequest LineGraph::PlaceOf(Operand operand, size_t part, const Step& step, uint32_t node) const {
+SplitRequest LineGraph::PositionOf(Operand operand, size_t part, const Step& step, uint32_t node) const {
     const PolycurveView& view = views_[operand];
     const size_t vertex = job_.Shape(operand).SegmentOf(view, part, step.line);
     const size_t index = vertex - view.PartStart(part);
@@ -33,7 +33,7 @@ SplitRequest LineGraph::PlaceOf(Operand operand, size_t part, const Step& step, 
         const WKSPoint p = graph_.NodePoint(node);
         if (p == core.from) return {part, index, 0, length};
         if (p == core.to) return {part, index, length, length};
-        const NearestPlace nearest = core.Nearest(p, Extension::None, CurrentTolerances());
+        const NearestPosition nearest = core.Nearest(p, ExtendNowhere, CurrentTolerances());
         return {part, index, core.RatioAt(nearest.parameter) * length, length};
     });
 }

@@ -27,8 +27,8 @@ public:
     uint32_t StartOf(uint32_t side) const { return graph_.Origin(side); }
     uint32_t EndOf(uint32_t side) const { return graph_.Origin(side ^ 1); }
 
-    // The place of a node at either end of a step.
-    SplitRequest PlaceOf(Operand operand, size_t part, const Step& step, uint32_t node) const;
+    // The position of a node at either end of a step.
+    SplitRequest PositionOf(Operand operand, size_t part, const Step& step, uint32_t node) const;
 
 private:
     PolycurveView views_[2];

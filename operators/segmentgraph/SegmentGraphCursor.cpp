@@ -10,17 +10,17 @@ using operators::EdgeNetwork;
 SegmentGraphCursor::SegmentGraphCursor(SegmentGraph& graph) : graph_(&graph), load_(graph.LoadNumber()) {}
 SegmentGraphCursor::~SegmentGraphCursor() = default;
 
-// Places
+// Points
 
 static double DistanceTo(const EdgeNetwork& network, uint32_t edge, const WKSPoint& p) {
-    return std::visit([&](const auto& core) { return core.Nearest(p, Extension::None, {}).distance; },
+    return std::visit([&](const auto& core) { return core.Nearest(p, ExtendNowhere, {}).distance; },
                       network.ShapeOf(edge));
 }
 
 SegmentGraphCursor::Location SegmentGraphCursor::NearestOn(uint32_t edge, const WKSPoint& p) const {
     return std::visit(
         [&](const auto& core) -> Location {
-            const NearestPlace nearest = core.Nearest(p, Extension::None, {});
+            const NearestPosition nearest = core.Nearest(p, ExtendNowhere, {});
             return {edge, core.RatioAt(nearest.parameter), nearest.point, nearest.distance};
         },
         graph_->Network().ShapeOf(edge));
@@ -44,7 +44,7 @@ HRESULT SegmentGraphCursor::QueryLocation(IPoint* location) {
     return AtBoundary([&] { return RequiredInterface<IClone>(location)->Assign(PointHere().Get()); });
 }
 
-// Calls work() with the point's place, and moves the cursor to where its edge is nearest to that.
+// Calls work() with the point's position, and moves the cursor to where its edge is nearest to that.
 template <class Work>
 HRESULT SegmentGraphCursor::Walk(IPoint* point, Work&& work) {
     if (load_ != graph_->LoadNumber()) return Report<ISegmentGraphCursor>(kEmptyGeometry);
@@ -150,17 +150,17 @@ HRESULT SegmentGraphCursor::GetTracePolyline(IPolyline** trace) {
             std::visit(
                 [&](const auto& core) {
                     if (std::abs(to - from) * core.Length() <= shortest) return;
-                    const auto placeAt = [&](double ratio) {
+                    const auto positionAt = [&](double ratio) {
                         const double parameter = core.ParameterAt(ratio);
-                        return SegmentPlace{parameter, core.PointAt(parameter)};
+                        return SegmentPosition{parameter, core.PointAt(parameter)};
                     };
                     const auto valuesAt = [&](double ratio) { return Interpolate(values, ratio, way.attributes, {}); };
-                    const SegmentPlace start = placeAt(from);
+                    const SegmentPosition start = positionAt(from);
                     if (way.IsEmpty()) {
                         way.StartPart();
                         way.Add(start.point, valuesAt(from));
                     }
-                    way.AddCurve(core.Stretch(start, placeAt(to)), valuesAt(to));
+                    way.AddCurve(core.Stretch(start, positionAt(to)), valuesAt(to));
                 },
                 network.ShapeOf(edge));
         };

@@ -73,7 +73,7 @@ private:
         if (line.length > refinement_.minLength) lines_.push_back(line);
     }
 
-    WKSPoint PlaceOn(const Line& line, double ratio) const {
+    WKSPoint PositionOn(const Line& line, double ratio) const {
         if (line.curve < 0) return line.from + ratio * (line.to - line.from);
         return std::visit([&](const auto& core) { return core.PointAt(core.ParameterAt(ratio)); },
                           curves_[static_cast<size_t>(line.curve)]);
@@ -98,7 +98,7 @@ private:
             images.clear();
             for (const Stretch& s : open) {
                 for (const double f : kSampleRatios)
-                    images.push_back(PlaceOn(lines_[s.line], (1 - f) * s.start + f * s.end));
+                    images.push_back(PositionOn(lines_[s.line], (1 - f) * s.start + f * s.end));
             }
             refinement_.project(images);
             next.clear();
@@ -121,7 +121,7 @@ private:
         }
     }
 
-    // Places without an image are cut off later; they say nothing of the line.
+    // Points without an image are cut off later; they say nothing of the line.
     bool Bends(const Stretch& stretch, std::span<const WKSPoint> samples) const {
         for (const WKSPoint& sample : samples) {
             if (!IsEmpty(sample) &&
@@ -132,21 +132,21 @@ private:
         return false;
     }
 
-    double Deviation(WKSPoint from, WKSPoint place, WKSPoint to) const {
+    double Deviation(WKSPoint from, WKSPoint position, WKSPoint to) const {
         const double turn = refinement_.turn, period = turn > 0 ? turn : refinement_.period;
         if (period > 0) {
-            const double parallel = turn > 0 ? std::cos(place.y * 2 * std::numbers::pi / turn) : 1;
+            const double parallel = turn > 0 ? std::cos(position.y * 2 * std::numbers::pi / turn) : 1;
             const auto there = [&](const WKSPoint& p) {
-                return WKSPoint{std::remainder(p.x - place.x, period) * parallel, p.y - place.y};
+                return WKSPoint{std::remainder(p.x - position.x, period) * parallel, p.y - position.y};
             };
             from = there(from);
             to = there(to);
-            place = {0, 0};
+            position = {0, 0};
         }
         const WKSPoint chord = to - from;
         const double squared = SquaredLength(chord);
-        const double ratio = squared > 0 ? std::clamp(Dot(place - from, chord) / squared, 0., 1.) : 0;
-        return Distance(place, from + ratio * chord);
+        const double ratio = squared > 0 ? std::clamp(Dot(position - from, chord) / squared, 0., 1.) : 0;
+        return Distance(position, from + ratio * chord);
     }
 
     PolycurveData WithAdded() {
@@ -177,7 +177,7 @@ private:
                     values.z += ratio * (end.z - values.z);
                     values.m += ratio * (end.m - values.m);
                     values.id = 0;
-                    result.Add(PlaceOn(line, next->ratio), values);
+                    result.Add(PositionOn(line, next->ratio), values);
                 }
             }
         }

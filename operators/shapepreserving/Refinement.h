@@ -25,8 +25,8 @@ struct Refinement {
     std::vector<bool> keepsCurves{};
 };
 
-// Each stretch is tried at five places between its ends, and halved as long as one of them lies too far off. A line and
-// its reverse get the same vertices. Places are projected many at a time: the work is that of some five projected points
+// Each stretch is tried at five points between its ends, and halved as long as one of them lies too far off. A line and
+// its reverse get the same vertices. Positions are projected many at a time: the work is that of some five projected points
 // for each vertex of the result.
 PolycurveData Refine(const PolycurveView& view, const Refinement& refinement);
 

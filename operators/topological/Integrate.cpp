@@ -36,7 +36,7 @@ HRESULT DensifyForOverlays(IGeometry* geometry, IGeometry** densified, VARIANT_B
         if (operand.IsPoints()) {
             PointSet points(*geometry);
             PointSet plain(points.awareness & kVertexID);
-            plain.vertices.places = std::move(points.vertices.places);
+            plain.vertices.positions = std::move(points.vertices.positions);
             if (plain.awareness) plain.vertices.ids = std::move(points.vertices.ids);
             const bool isPoint = operand.Is(GeometryTypeCode::Point);
             return isPoint ? plain.ToPoint(reference.Get()) : plain.ToMultipoint(reference.Get());

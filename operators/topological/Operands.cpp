@@ -37,8 +37,8 @@ GeometryView EngineInput::ViewOfOperand(const OverlayOperand& operand) {
     data.StartPart();
     data.attributes = points.awareness;
     for (size_t i = 0; i < points.Count(); ++i) {
-        if (!IsEmpty(points.vertices.places[i])) {
-            data.Add(points.vertices.places[i], points.vertices.AttributesAt(i, points.awareness));
+        if (!IsEmpty(points.vertices.positions[i])) {
+            data.Add(points.vertices.positions[i], points.vertices.AttributesAt(i, points.awareness));
         }
     }
     return GeometryView(std::move(data));

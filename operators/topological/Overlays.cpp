@@ -75,7 +75,7 @@ ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, 
         return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
     }
     PointSet points(result.attributes);
-    points.vertices.places = std::move(result.points);
+    points.vertices.positions = std::move(result.points);
     points.vertices.zs = std::move(result.zs);
     points.vertices.ms = std::move(result.ms);
     points.vertices.ids = std::move(result.ids);
@@ -107,7 +107,7 @@ ComPtr<IGeometry> OverlayInEngine(EngineOperation operation, const Operands& ope
 PointSet Compared(const PointSet& a, const PointSet& b, bool keepsShared, const Tolerances& tolerances) {
     const std::vector<bool> shared = FindShared(a, b, tolerances);
     PointSet result(a.awareness);
-    std::vector<int32_t> kept = SortedByPlace(a);
+    std::vector<int32_t> kept = SortedByPosition(a);
     std::erase_if(kept, [&](int32_t i) { return shared[static_cast<size_t>(i)] != keepsShared; });
     result.vertices = a.vertices.Pick(kept);
     return result;

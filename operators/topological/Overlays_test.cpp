@@ -154,7 +154,7 @@ TEST(Overlays, OfManyGeometriesIntoOneOfThem) {
     EXPECT_EQ(ToText(target), "POLYGON ((0 0, 0 1, 1 1, 2 1, 3 1, 3 0, 2 0, 1 0, 0 0))");
 }
 
-TEST(Overlays, EqualIsWhatCoversTheSamePlaces) {
+TEST(Overlays, EqualIsWhatCoversTheSamePositions) {
     const struct {
         const char *name, *a, *b;
         HRESULT answer;

@@ -38,7 +38,7 @@ void PointSet::Append(const PointSet& source) { vertices.Replace(Count(), 0, sou
 ComPtr<IGeometry> PointSet::ToPoint(ISpatialReference* reference) const {
     VertexAttributeRecord attributes{.presence = static_cast<uint8_t>(awareness)};
     if (Count() > 0) attributes = vertices.AttributesAt(0, awareness);
-    const ComPtr<Point> point = Create<Point>(Count() > 0 ? vertices.Place(0) : kEmptyPoint, attributes, reference);
+    const ComPtr<Point> point = Create<Point>(Count() > 0 ? vertices.Position(0) : kEmptyPoint, attributes, reference);
     return ComPtr<IGeometry>(point->This());
 }
 
@@ -50,28 +50,28 @@ ComPtr<IGeometry> PointSet::ToMultipoint(ISpatialReference* reference) const {
     return ComPtr<IGeometry>(points->This());
 }
 
-std::vector<int32_t> SortedByPlace(const PointSet& points) {
+std::vector<int32_t> SortedByPosition(const PointSet& points) {
     std::vector<int32_t> order(points.Count());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, [&](int32_t a, int32_t b) {
-        return LexicographicLess(points.vertices.places[a], points.vertices.places[b]);
+        return LexicographicLess(points.vertices.positions[a], points.vertices.positions[b]);
     });
     return order;
 }
 
 std::vector<bool> FindShared(const PointSet& first, const PointSet& second, const Tolerances& tolerances) {
     const double reach = tolerances.xy > 0 ? tolerances.xy : 0;
-    const std::vector<WKSPoint>& places = second.vertices.places;
-    std::vector<int32_t> order = SortedByPlace(second);
-    std::erase_if(order, [&](int32_t i) { return IsEmpty(places[i]); });
-    const auto xOf = [&](int32_t i) { return places[i].x; };
+    const std::vector<WKSPoint>& positions = second.vertices.positions;
+    std::vector<int32_t> order = SortedByPosition(second);
+    std::erase_if(order, [&](int32_t i) { return IsEmpty(positions[i]); });
+    const auto xOf = [&](int32_t i) { return positions[i].x; };
     const auto isShared = [&](size_t i) {
-        const WKSPoint p = first.vertices.places[i];
+        const WKSPoint p = first.vertices.positions[i];
         if (IsEmpty(p)) return false;
         const VertexAttributeRecord attributes = first.vertices.AttributesAt(i, first.awareness);
         auto near = std::ranges::lower_bound(order, p.x - reach, {}, xOf);
         for (; near != order.end() && xOf(*near) <= p.x + reach; ++near) {
-            if (p != places[*near] && !(reach >= Distance(p, places[*near]))) continue;
+            if (p != positions[*near] && !(reach >= Distance(p, positions[*near]))) continue;
             const auto theirs = second.vertices.AttributesAt(static_cast<size_t>(*near), second.awareness);
             if (EqualsTolerant(attributes, theirs, tolerances)) return true;
         }

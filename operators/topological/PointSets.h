@@ -26,7 +26,7 @@ struct PointSet {
 // For each point of the first set, whether the second has it too. Attributes count as far as both are aware of them.
 std::vector<bool> FindShared(const PointSet& first, const PointSet& second, const Tolerances& tolerances);
 
-// Points by place, as a simple multipoint has them, and each once.
-std::vector<int32_t> SortedByPlace(const PointSet& points);
+// Points by position, as a simple multipoint has them, and each once.
+std::vector<int32_t> SortedByPosition(const PointSet& points);
 
 }  // namespace ZEPH::operators

@@ -17,7 +17,7 @@ public:
     static constexpr uint32_t kInside = 0xFFFFFFFF;
     struct Contact {
         uint32_t element = kInside;
-        WKSPoint place = kEmptyPoint;
+        WKSPoint position = kEmptyPoint;
         double parameter = 0;
     };
     std::optional<Contact> ContactOf(const WKSPoint& p) const {
@@ -28,7 +28,7 @@ public:
         return isInside ? std::optional(Contact{}) : std::nullopt;
     }
 
-    // As the segment has them at the place.
+    // As the segment has them at the point.
     VertexAttributeRecord AttributesAt(const Contact& contact, uint32_t types) const {
         const PolySegment segment = shape_.Element(contact.element);
         const double ratio =
@@ -58,12 +58,12 @@ PointSet PointsOn(const PolycurveView& shape, const PointSet& points, uint32_t s
     PointSet result(asOfShape ? shapeAwareness : points.awareness);
     std::vector<VertexRecord> found;
     for (size_t i = 0; i < points.Count(); ++i) {
-        const auto contact = under.ContactOf(points.vertices.places[i]);
+        const auto contact = under.ContactOf(points.vertices.positions[i]);
         if (!contact) continue;
         VertexRecord vertex = points.vertices[i];
         if (asOfShape && shapeAwareness && contact->element != ShapeUnderPoints::kInside) {
             const VertexAttributeRecord values = under.AttributesAt(*contact, shapeAwareness);
-            vertex = {contact->place.x, contact->place.y, values.z, values.m, values.id};
+            vertex = {contact->position.x, contact->position.y, values.z, values.m, values.id};
         } else if (HasValue(lowestZ)) {
             vertex.z = lowestZ;
         }
@@ -78,7 +78,7 @@ PointSet PointsBeside(const PolycurveView& shape, const PointSet& points, const 
     const ShapeUnderPoints under(shape, tolerances);
     std::vector<int32_t> beside;
     for (size_t i = 0; i < points.Count(); ++i) {
-        if (!under.ContactOf(points.vertices.places[i])) beside.push_back(static_cast<int32_t>(i));
+        if (!under.ContactOf(points.vertices.positions[i])) beside.push_back(static_cast<int32_t>(i));
     }
     PointSet result(points.awareness);
     result.vertices = points.vertices.Pick(beside);

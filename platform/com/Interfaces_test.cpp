@@ -1,4 +1,4 @@
-// Callers find an interface by its identifier and a method by its place in the interface.
+// Callers find an interface by its identifier and a method by its slot in the interface.
 
 #include <cstring>
 #include <filesystem>
@@ -46,9 +46,9 @@ TEST(Interfaces, EachHasAnIdentifierOfItsOwn) {
     EXPECT_GT(owners.size(), 100u);
 }
 
-// A pointer to a virtual method holds the offset of its place, and 1.
+// A pointer to a virtual method holds the offset of its slot, and 1.
 template <class Method>
-int64_t PlaceOf(Method method) {
+int64_t PositionOf(Method method) {
     int64_t offset;
     std::memcpy(&offset, &method, sizeof offset);
     return (offset - 1) / static_cast<int64_t>(sizeof(void*));
@@ -56,8 +56,8 @@ int64_t PlaceOf(Method method) {
 
 // The last method of each longer interface, and others that programs reach by number.
 TEST(Interfaces, MethodsStandWhereCallersExpectThem) {
-#define AT(place, method) \
-    { #method, PlaceOf(&method), place }
+#define AT(position, method) \
+    { #method, PositionOf(&method), position }
     const struct {
         const char* name;
         int64_t actual, expected;

@@ -70,7 +70,7 @@ HRESULT JSONReader::Tell(T* answer, T value) const {
     return AtBoundary([&] { return Answer(reader_.Error().empty()); });
 }
 
-HRESULT JSONReader::PeekToken(int32_t* kind) { return Tell(kind, static_cast<int32_t>(reader_.PeekToken())); }
+HRESULT JSONReader::PeekToken(JsonToken* token) { return Tell(token, reader_.PeekToken()); }
 HRESULT JSONReader::IsArrayStart(VARIANT_BOOL* isStart) { return Tell(isStart, ToVariantBool(reader_.IsArrayStart())); }
 HRESULT JSONReader::IsNull(VARIANT_BOOL* isNull) { return Tell(isNull, ToVariantBool(reader_.IsNull())); }
 

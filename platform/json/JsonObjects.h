@@ -23,7 +23,7 @@ class JSONReader final : public PlainObject<JSONReader, IJSONStringReader, IShel
 public:
     HRESULT SetText(const char16_t* text) override;
     HRESULT SkipToken() override;
-    HRESULT PeekToken(int32_t* kind) override;
+    HRESULT PeekToken(JsonToken* token) override;
     HRESULT IsArrayStart(VARIANT_BOOL* isStart) override;
     HRESULT IsObjectStart(VARIANT_BOOL* isStart) override;
     HRESULT IsNull(VARIANT_BOOL* isNull) override;

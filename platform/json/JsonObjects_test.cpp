@@ -52,8 +52,9 @@ TEST(JsonObjects, ATextGoesThroughWriterAndReader) {
     EXPECT_EQ(kind, 1);
     EXPECT_EQ(reader->ReadDouble(&number), S_OK);  // null
     EXPECT_EQ(number, 0.1);
-    EXPECT_EQ(reader->PeekToken(&kind), S_OK);
-    EXPECT_EQ(kind, 8);
+    JsonToken token{};
+    EXPECT_EQ(reader->PeekToken(&token), S_OK);
+    EXPECT_EQ(token, JsonToken::EndOfArray);
 }
 
 TEST(JsonObjects, AFailureSaysWhatStandsWhere) {
@@ -61,15 +62,15 @@ TEST(JsonObjects, AFailureSaysWhatStandsWhere) {
     reader->SetText(u"[\"a\"]");
     reader->SkipToken();
     double number;
-    int32_t kind = 7;
+    JsonToken token = JsonToken::StartOfArray;
     EXPECT_EQ(reader->ReadDouble(&number), GEOMETRY_E_JSON_SYNTAX);
     ComPtr<IErrorInfo> error;
     TextHolder description;
     ASSERT_EQ(GetErrorInfo(0, error.Receive()), S_OK);
     error->GetDescription(description.Receive());
     EXPECT_EQ(description.View(), u"expected JSONNumber, got JSONString at 1");
-    EXPECT_EQ(reader->PeekToken(&kind), GEOMETRY_E_JSON_SYNTAX);
-    EXPECT_EQ(kind, 0);
+    EXPECT_EQ(reader->PeekToken(&token), GEOMETRY_E_JSON_SYNTAX);
+    EXPECT_EQ(token, JsonToken::Undefined);
 }
 
 TEST(JsonObjects, ObjectsHoldCopiesOfOthers) {

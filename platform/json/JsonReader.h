@@ -8,22 +8,9 @@
 #include <string>
 #include <string_view>
 
-namespace ZEPH {
+#include "zeph/Json.h"
 
-// Callers see these numbers.
-enum class JsonToken : int32_t {
-    Undefined = 0,  // the text has ended, or a call has failed
-    String = 1,     // a text or the name of a member
-    Number = 2,
-    Boolean = 3,
-    Null = 4,
-    StartOfObject = 5,
-    EndOfObject = 6,
-    StartOfArray = 7,
-    EndOfArray = 8,
-    PropertyValueDelimiter = 9,  // the reader passes over both delimiters; errors name them
-    ValueDelimiter = 10,
-};
+namespace ZEPH {
 
 // "JSONString" and so on; "JSONUndefined" for every other number.
 std::string_view JsonTokenName(JsonToken token);

@@ -35,7 +35,7 @@ public:
             const size_t end = ring + 1 < starts.size() ? starts[ring + 1] : points.size();
             AddRing(static_cast<uint32_t>(starts[ring]), static_cast<uint32_t>(end));
         }
-        places_.resize(vertices_.size());
+        positions_.resize(vertices_.size());
         links_.reserve(2 * vertices_.size());
         triangles_.reserve(vertices_.size() + 2 * starts.size());
     }
@@ -70,7 +70,7 @@ private:
         bool operator()(uint32_t point, const Edge& edge) const { return SideOf(edge, point) < 0; }
     };
     using Edges = std::multiset<Edge, Order>;
-    using Place = Edges::iterator;
+    using Position = Edges::iterator;
 
     // A corner of a ring. The edge that leaves it has its number.
     struct Vertex {
@@ -105,13 +105,13 @@ private:
         const uint32_t point = vertices_[events[0].vertex].point;
         starting_.clear();
         size_t endingCount = 0;
-        Place lowest, afterHighest;
+        Position lowest, afterHighest;
         auto sort = [&](uint32_t edge, uint32_t other) {
             const uint32_t otherPoint = vertices_[other].point;
             if (LexicographicLess(events[0].at, At(otherPoint))) {
                 starting_.push_back({edge, otherPoint});
             } else if (endingCount++ == 0) {
-                lowest = places_[edge];
+                lowest = positions_[edge];
             }
         };
         for (const Event& event : events) {
@@ -123,7 +123,7 @@ private:
         if (endingCount == 0) {
             lowest = afterHighest = edges_.lower_bound(point);
         } else {
-            auto endsHere = [&](Place edge) { return At(edge->right) == events[0].at; };
+            auto endsHere = [&](Position edge) { return At(edge->right) == events[0].at; };
             afterHighest = std::next(lowest);
             size_t found = 1;
             if (endingCount > 1) {
@@ -133,7 +133,7 @@ private:
             if (found != endingCount) return false;
         }
         const bool hasBelow = lowest != edges_.begin();
-        const Place below = hasBelow ? std::prev(lowest) : lowest;
+        const Position below = hasBelow ? std::prev(lowest) : lowest;
         const Order& order = edges_.key_comp();
         if (hasBelow && order.SideOf(*below, point) <= 0) return false;
         if (afterHighest != edges_.end() && order.SideOf(*afterHighest, point) >= 0) return false;
@@ -145,8 +145,8 @@ private:
             if (insideBelow) above = Split(below->chain, point);
         } else {
             if (insideBelow) Append(below->chain, point);
-            const Place highest = std::prev(afterHighest);
-            for (Place edge = lowest; edge != highest; ++edge) {
+            const Position highest = std::prev(afterHighest);
+            for (Position edge = lowest; edge != highest; ++edge) {
                 if (edge->inside) Prepend(edge->chain, point);
             }
             if (highest->inside) Prepend(highest->chain, point);
@@ -167,12 +167,12 @@ private:
                }) == starting_.end();
     }
 
-    void Replace(Place lowest, Place afterHighest, size_t endingCount, uint32_t point, bool inside,
+    void Replace(Position lowest, Position afterHighest, size_t endingCount, uint32_t point, bool inside,
                  const Chain& above) {
         if (endingCount == 1 && starting_.size() == 1) {  // most points: the edge only bends
             lowest->left = point;
             lowest->right = starting_[0].right;
-            places_[starting_[0].edge] = lowest;
+            positions_[starting_[0].edge] = lowest;
             return;
         }
         edges_.erase(lowest, afterHighest);
@@ -180,7 +180,7 @@ private:
             inside = !inside;
             Edge edge{point, starting_[i].right, inside, {}};
             if (inside) edge.chain = i + 1 < starting_.size() ? NewChain(point) : above;
-            places_[starting_[i].edge] = edges_.insert(afterHighest, edge);
+            positions_[starting_[i].edge] = edges_.insert(afterHighest, edge);
         }
     }
 
@@ -249,7 +249,7 @@ private:
     std::span<const WKSPoint> points_;
     std::vector<Vertex> vertices_;
     Edges edges_;
-    std::vector<Place> places_;  // by number of the edge, while the line crosses it
+    std::vector<Position> positions_;  // by number of the edge, while the line crosses it
     std::vector<Starting> starting_;
     std::vector<Link> links_;
     std::vector<Corners> triangles_;

@@ -149,9 +149,9 @@ std::string XmlElement::Qualify(const std::string& xmlNamespace, const std::stri
     const std::string_view meaning = NamespaceOf(prefix);
     if (meaning != xmlNamespace) {
         // Once for the whole document, unless the prefix already has another meaning around here.
-        XmlElement place = *this;
-        if (meaning.empty()) place = {document_, document_->document_element()};
-        place.PutAttribute("xmlns:" + prefix, xmlNamespace);
+        XmlElement position = *this;
+        if (meaning.empty()) position = {document_, document_->document_element()};
+        position.PutAttribute("xmlns:" + prefix, xmlNamespace);
     }
     return prefix + ":" + name;
 }

@@ -20,7 +20,7 @@ struct XmlAttribute {
     std::string xmlNamespace, localName, value;  // without a prefix, an attribute is in no namespace
 };
 
-// A place in a document, which lives as long as any of its elements is held. Copies stand for the
+// A position in a document, which lives as long as any of its elements is held. Copies stand for the
 // same element. A default one stands for none. Texts are UTF-8; names that are put carry their prefix.
 class XmlElement {
 public:

@@ -91,7 +91,7 @@ private:
     // Pairs of numbers, with the sign between the two of each and blanks between the pairs. Those with a comma are from
     // GML 2, where x comes first, whatever the reference says.
     std::vector<WKSPoint> ParsePairs(std::string_view text, char between) {
-        std::vector<WKSPoint> places;
+        std::vector<WKSPoint> positions;
         const bool isSwapped = isNorthingFirst_ && between == ' ';
         const char *at = text.data(), *const end = at + text.size();
         const auto skipBlanks = [&] {
@@ -109,21 +109,21 @@ private:
             return value;
         };
         for (skipBlanks(); at != end; skipBlanks()) {
-            WKSPoint place{takeNumber(), 0};
+            WKSPoint position{takeNumber(), 0};
             if (at == end || *at != between) settings_.Fail(GmlFailure::WrongCoordinates);
             ++at;
             if (between == ' ') skipBlanks();
-            place.y = takeNumber();
-            if (isSwapped) std::swap(place.x, place.y);
-            places.push_back(place);
+            position.y = takeNumber();
+            if (isSwapped) std::swap(position.x, position.y);
+            positions.push_back(position);
             if (at != end && *at != ' ') settings_.Fail(GmlFailure::WrongCoordinates);
         }
-        return places;
+        return positions;
     }
     WKSPoint OnlyPair(std::string_view text, char between) {
-        const std::vector<WKSPoint> places = ParsePairs(text, between);
-        if (places.size() != 1) settings_.Fail(GmlFailure::WrongCoordinates);
-        return places[0];
+        const std::vector<WKSPoint> positions = ParsePairs(text, between);
+        if (positions.size() != 1) settings_.Fail(GmlFailure::WrongCoordinates);
+        return positions[0];
     }
 
     // Triples of numbers would pass for pairs.
@@ -145,24 +145,24 @@ private:
         return name == "coord" ? ReadCoord() : OnlyPair(TextHere(), name == "pos" ? ' ' : ',');
     }
     WKSPoint ReadCoord() {
-        WKSPoint place{0, 0};
+        WKSPoint position{0, 0};
         Within([&] {
             RequireElement({"X"});
-            Require(reader_.GetNumber(&place.x));
+            Require(reader_.GetNumber(&position.x));
             Require(reader_.MoveNext());
-            Require(reader_.GetNumber(&place.y));
+            Require(reader_.GetNumber(&position.y));
         });
-        return place;
+        return position;
     }
 
     // Geometries
 
     ComPtr<IGeometry> ReadPoint() {
-        WKSPoint place;
-        Within([&] { place = ReadPosition(); });
+        WKSPoint position;
+        Within([&] { position = ReadPosition(); });
         const VertexAttributeRecord values{.z = heights_.areSet ? heights_.z : kNoValue,
                                            .presence = static_cast<uint8_t>(kVertexZ * heights_.areSet)};
-        return Query<IGeometry>(Create<Point>(place, values, reference_));
+        return Query<IGeometry>(Create<Point>(position, values, reference_));
     }
 
     ComPtr<IGeometry> ReadMultipoint() {
@@ -172,10 +172,10 @@ private:
             RequireElement({"pointMember"});
             Within([&] {
                 RequireElement({"Point"});
-                Within([&] { vertices.places.push_back(ReadPosition()); });
+                Within([&] { vertices.positions.push_back(ReadPosition()); });
             });
         });
-        if (heights_.areSet) vertices.zs.assign(vertices.places.size(), heights_.z);
+        if (heights_.areSet) vertices.zs.assign(vertices.positions.size(), heights_.z);
         const auto multipoint = Create<Multipoint>();
         Check(multipoint->PutSpatialReference(reference_));
         multipoint->Points().PutAwareness(kVertexZ * heights_.areSet);
@@ -210,9 +210,9 @@ private:
         return Query<IGeometry>(envelope);
     }
 
-    void AddPart(PolycurveData& data, std::span<const WKSPoint> places) {
+    void AddPart(PolycurveData& data, std::span<const WKSPoint> positions) {
         data.StartPart();
-        for (const WKSPoint& place : places) data.Add(place, {.z = heights_.z});
+        for (const WKSPoint& position : positions) data.Add(position, {.z = heights_.z});
     }
 
     ComPtr<IGeometry> ReadPolyline() {

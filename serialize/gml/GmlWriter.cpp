@@ -30,23 +30,23 @@ public:
         if (settings.NeedsReference()) srsName_ = settings.SrsName(reference);
     }
 
-    std::string WritePoint(const WKSPoint& place) {
+    std::string WritePoint(const WKSPoint& position) {
         const bool isNew = format_ == GmlFormat::Gml3;
         isNorthingFirst_ = isNew && settings_.WritesNorthingFirst(reference_);
         OpenOutermost("Point");
-        WritePosition(place, isNew);
+        WritePosition(position, isNew);
         Close("Point");
         return std::move(text_);
     }
 
-    std::string WriteMultipoint(std::span<const WKSPoint> places) {
+    std::string WriteMultipoint(std::span<const WKSPoint> positions) {
         const bool isNew = format_ != GmlFormat::Gml2;
-        isNorthingFirst_ = isNew && !places.empty() && settings_.WritesNorthingFirst(reference_);
+        isNorthingFirst_ = isNew && !positions.empty() && settings_.WritesNorthingFirst(reference_);
         OpenOutermost("MultiPoint");
-        for (const WKSPoint& place : places) {
+        for (const WKSPoint& position : positions) {
             Open("pointMember");
             Open("Point");
-            WritePosition(place, isNew);
+            WritePosition(position, isNew);
             Close("Point");
             Close("pointMember");
         }
@@ -77,25 +77,25 @@ private:
     }
 
     void WriteNumber(double number) { text_ += XmlNumberText(number); }
-    void WritePair(const WKSPoint& place, char between) {
-        WriteNumber(isNorthingFirst_ ? place.y : place.x);
+    void WritePair(const WKSPoint& position, char between) {
+        WriteNumber(isNorthingFirst_ ? position.y : position.x);
         text_ += between;
-        WriteNumber(isNorthingFirst_ ? place.x : place.y);
+        WriteNumber(isNorthingFirst_ ? position.x : position.y);
     }
-    void WritePosition(const WKSPoint& place, bool isNew) {
+    void WritePosition(const WKSPoint& position, bool isNew) {
         const std::string_view name = isNew ? "pos" : "coordinates";
         Open(name);
-        WritePair(place, isNew ? ' ' : ',');
+        WritePair(position, isNew ? ' ' : ',');
         Close(name);
     }
 
     // From `first` to `last`, which may lie before it.
-    void WriteList(std::span<const WKSPoint> places, bool isReversed, bool isNew) {
+    void WriteList(std::span<const WKSPoint> positions, bool isReversed, bool isNew) {
         const std::string_view name = isNew ? "posList" : "coordinates";
         Open(name);
-        for (size_t i = 0; i < places.size(); ++i) {
+        for (size_t i = 0; i < positions.size(); ++i) {
             if (i > 0) text_ += ' ';
-            WritePair(places[isReversed ? places.size() - 1 - i : i], isNew ? ' ' : ',');
+            WritePair(positions[isReversed ? positions.size() - 1 - i : i], isNew ? ' ' : ',');
         }
         Close(name);
     }
@@ -165,9 +165,9 @@ std::string GmlOf(IGeometry& geometry, const GmlSettings& settings) {
             const auto points = RequiredInterface<IPointCollection>(&geometry);
             int32_t count = 0;
             Check(points->PointCount(&count));
-            std::vector<WKSPoint> places(static_cast<size_t>(count));
-            if (count > 0) Check(points->QueryWKSPoints(0, count, places.data()));
-            return writer.WriteMultipoint(places);
+            std::vector<WKSPoint> positions(static_cast<size_t>(count));
+            if (count > 0) Check(points->QueryWKSPoints(0, count, positions.data()));
+            return writer.WriteMultipoint(positions);
         }
         default: break;
     }

@@ -95,18 +95,18 @@ class GeoJsonWriter {
 public:
     GeoJsonWriter(JsonWriter& writer, int32_t precision) : writer_(writer), precision_(precision) {}
 
-    // A place that has no height tells none: there is no null among coordinates.
-    void WritePosition(const WKSPoint& place, double z = kNoValue) {
+    // A point that has no height tells none: there is no null among coordinates.
+    void WritePosition(const WKSPoint& position, double z = kNoValue) {
         Begun(writer_.StartArray());
-        WriteNumbers(place, z);
+        WriteNumbers(position, z);
         writer_.EndArray();
     }
 
     void WritePoint(IPoint& point) {
-        const WKSPointZ place = PositionZOf(&point);
+        const WKSPointZ position = PositionZOf(&point);
         writer_.WriteString("type", "Point");
         Begun(writer_.StartArray("coordinates"));
-        if (HasValue(place.x)) WriteNumbers({place.x, place.y}, place.z);
+        if (HasValue(position.x)) WriteNumbers({position.x, position.y}, position.z);
         writer_.EndArray();
     }
 
@@ -116,7 +116,7 @@ public:
         writer_.WriteString("type", "MultiPoint");
         Begun(writer_.StartArray("coordinates"));
         for (size_t i = 0; i < vertices.Count(); ++i) {
-            if (HasValue(vertices.Place(i).x)) WritePosition(vertices.Place(i), vertices.Z(i));
+            if (HasValue(vertices.Position(i).x)) WritePosition(vertices.Position(i), vertices.Z(i));
         }
         writer_.EndArray();
     }
@@ -178,9 +178,9 @@ private:
         writer_.EndArray();
     }
 
-    void WriteNumbers(const WKSPoint& place, double z) {
-        writer_.WriteDoubleValuePrecise(place.x, precision_);
-        writer_.WriteDoubleValuePrecise(place.y, precision_);
+    void WriteNumbers(const WKSPoint& position, double z) {
+        writer_.WriteDoubleValuePrecise(position.x, precision_);
+        writer_.WriteDoubleValuePrecise(position.y, precision_);
         if (HasValue(z)) writer_.WriteDoubleValue(z);
     }
 

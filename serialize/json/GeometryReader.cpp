@@ -146,7 +146,7 @@ private:
                 PolycurveData data{.attributes = awareness, .areas = type == Type::Polygon};
                 data.zs = fields_.vertices.TakeZs(awareness);
                 data.ms = fields_.vertices.TakeMs(awareness);
-                data.points = std::move(fields_.vertices.places);
+                data.points = std::move(fields_.vertices.positions);
                 data.partStarts = std::move(fields_.vertices.partStarts);
                 data.curves = std::move(fields_.vertices.curves);
                 if (awareness & kVertexZ) data.zs.resize(data.points.size(), kNoValue);
@@ -163,22 +163,22 @@ private:
     }
 
     ComPtr<IGeometry> MakePoint() {
-        WKSPoint place{fields_.x.value_or(kNoValue), fields_.y.value_or(kNoValue)};
-        if (settings_.mapsBack) place = settings_.grid.Map(place);
+        WKSPoint position{fields_.x.value_or(kNoValue), fields_.y.value_or(kNoValue)};
+        if (settings_.mapsBack) position = settings_.grid.Map(position);
         const VertexAttributeRecord values{
             .z = fields_.z.value_or(kNoValue),
             .m = fields_.m.value_or(kNoValue),
             .presence =
                 static_cast<uint8_t>(kVertexZ * (fields_.z || awareness_.z) | kVertexM * (fields_.m || awareness_.m)),
         };
-        return Query<IGeometry>(Create<Point>(place, values, fields_.reference.Get()));
+        return Query<IGeometry>(Create<Point>(position, values, fields_.reference.Get()));
     }
 
     ComPtr<IGeometry> MakeMultipoint(uint32_t awareness) {
         VertexArrays vertices;
         vertices.zs = fields_.vertices.TakeZs(awareness);
         vertices.ms = fields_.vertices.TakeMs(awareness);
-        vertices.places = std::move(fields_.vertices.places);
+        vertices.positions = std::move(fields_.vertices.positions);
         const auto multipoint = Create<Multipoint>();
         Check(multipoint->PutSpatialReference(fields_.reference.Get()));
         multipoint->Points().PutAwareness(awareness);

@@ -25,11 +25,11 @@ static void WriteReferenceOf(JsonWriter& writer, IGeometry& geometry, const Json
 
 static void WritePoint(JsonWriter& writer, IGeometry& geometry, const JsonSettings& settings, uint32_t attributes) {
     const auto point = RequiredInterface<IPoint>(&geometry);
-    WKSPoint place = PositionOf(point.Get());
-    if (settings.encodesSteps) place = StepEncoder(settings).OnGrid(place);
+    WKSPoint position = PositionOf(point.Get());
+    if (settings.encodesSteps) position = StepEncoder(settings).OnGrid(position);
     const VertexAttributeRecord values = AttributesOf(point.Get());
-    writer.WriteDoublePrecise("x", place.x, settings.precision);
-    writer.WriteDoublePrecise("y", place.y, settings.precision);
+    writer.WriteDoublePrecise("x", position.x, settings.precision);
+    writer.WriteDoublePrecise("y", position.y, settings.precision);
     if (attributes & kVertexZ) writer.WriteDouble("z", values.z);
     if (attributes & kVertexM) writer.WriteDouble("m", values.m);
 }
@@ -43,8 +43,8 @@ static void WriteMultipoint(JsonWriter& writer, IGeometry& geometry, const JsonS
     Begun(writer.StartArray("points"));
     StepEncoder steps(settings);
     for (size_t i = 0; i < vertices.Count(); ++i) {
-        const WKSPoint place = settings.encodesSteps ? steps.Next(vertices.Place(i)) : vertices.Place(i);
-        WriteVertex(writer, settings, place, vertices.Z(i), vertices.M(i), attributes);
+        const WKSPoint position = settings.encodesSteps ? steps.Next(vertices.Position(i)) : vertices.Position(i);
+        WriteVertex(writer, settings, position, vertices.Z(i), vertices.M(i), attributes);
     }
     writer.EndArray();
 }

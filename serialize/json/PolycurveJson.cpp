@@ -43,23 +43,23 @@ private:
         writer_.EndArray();
         writer_.EndObject();
     }
-    void WritePlace(const WKSPoint& place) { WriteVertex(writer_, settings_, place, 0, 0, 0); }
+    void WritePosition(const WKSPoint& position) { WriteVertex(writer_, settings_, position, 0, 0, 0); }
 
     void Write(const LineCore&) { WriteVertexAt(end_); }
 
     void Write(const BezierCore& curve) {
         WriteCurve("b", [&] {
-            WritePlace(curve.fromControl);
-            WritePlace(curve.toControl);
+            WritePosition(curve.fromControl);
+            WritePosition(curve.toControl);
         });
     }
 
     // Where both ends are one, a point on the way does not tell the circle.
     void Write(const CircularArcCore& arc) {
         if (arc.form != CircularArcCore::Form::Arc) return WriteVertexAt(end_);
-        if (arc.IsMinor() || arc.from != arc.to) return WriteCurve("c", [&] { WritePlace(arc.InteriorPoint()); });
+        if (arc.IsMinor() || arc.from != arc.to) return WriteCurve("c", [&] { WritePosition(arc.InteriorPoint()); });
         WriteCurve("a", [&] {
-            WritePlace(arc.center);
+            WritePosition(arc.center);
             WriteWay(arc);
         });
     }
@@ -67,7 +67,7 @@ private:
     void Write(const EllipticArcCore& arc) {
         if (arc.IsEmpty() || arc.IsLine() || arc.IsPoint()) return WriteVertexAt(end_);
         WriteCurve("a", [&] {
-            WritePlace(arc.ellipse.center);
+            WritePosition(arc.ellipse.center);
             WriteWay(arc);
             writer_.WriteDoubleValue(arc.ellipse.rotation);
             writer_.WriteDoubleValue(arc.ellipse.semiMajor);

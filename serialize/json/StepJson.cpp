@@ -80,7 +80,7 @@ private:
         }
         steps_.push_back(step);
     }
-    void AddVertex(const WKSPoint& place, double ratio) { Add({.end = encoder_.Next(place)}, ratio); }
+    void AddVertex(const WKSPoint& position, double ratio) { Add({.end = encoder_.Next(position)}, ratio); }
 
     void Add(const LineCore& line) { AddVertex(line.to, 1); }
     void Add(const BezierCore& curve, double ratio = 1) {

@@ -10,17 +10,17 @@
 
 namespace ZEPH {
 
-// Turns places into whole numbers on the grid, each as the step from the one before it.
+// Turns points into whole numbers on the grid, each as the step from the one before it.
 class StepEncoder {
 public:
     explicit StepEncoder(const JsonSettings& settings) : grid_(&settings.grid) {}
 
-    WKSPoint OnGrid(const WKSPoint& place) const {
-        const WKSPoint mapped = grid_->Map(place);
+    WKSPoint OnGrid(const WKSPoint& position) const {
+        const WKSPoint mapped = grid_->Map(position);
         return {std::round(mapped.x) + 0.0, std::round(mapped.y) + 0.0};  // no negative zero
     }
-    WKSPoint Next(const WKSPoint& place) {
-        const WKSPoint at = OnGrid(place), step = at - last_;
+    WKSPoint Next(const WKSPoint& position) {
+        const WKSPoint at = OnGrid(position), step = at - last_;
         last_ = at;
         return step;
     }
@@ -36,11 +36,11 @@ inline void WriteAwareness(JsonWriter& writer, uint32_t attributes) {
 }
 
 // [x, y] with the attributes of the mask.
-inline void WriteVertex(JsonWriter& writer, const JsonSettings& settings, const WKSPoint& place, double z, double m,
+inline void WriteVertex(JsonWriter& writer, const JsonSettings& settings, const WKSPoint& position, double z, double m,
                         uint32_t attributes) {
     Begun(writer.StartArray());
-    writer.WriteDoubleValuePrecise(place.x, settings.precision);
-    writer.WriteDoubleValuePrecise(place.y, settings.precision);
+    writer.WriteDoubleValuePrecise(position.x, settings.precision);
+    writer.WriteDoubleValuePrecise(position.y, settings.precision);
     if (attributes & kVertexZ) writer.WriteDoubleValue(z);
     if (attributes & kVertexM) writer.WriteDoubleValue(m);
     writer.EndArray();

@@ -22,7 +22,7 @@ public:
     VertexText ReadParts(bool areRings, bool withCurves) {
         source_.ReadArray([&] {
             sum_ = {0, 0};  // steps start anew with each part
-            const size_t start = text_.places.size();
+            const size_t start = text_.positions.size();
             bool endsWithCurve = false;
             source_.ReadArray([&] {
                 endsWithCurve = withCurves && source_.IsObjectStart();
@@ -40,10 +40,10 @@ private:
     void AddVertex() {
         Numbers numbers;
         const size_t count = ReadNumbers(numbers);
-        WKSPoint place{numbers[0], numbers[1]};
-        if (settings_.decodesSteps) place = NextPlace(place);
-        if (settings_.mapsBack) place = settings_.grid.Map(place);
-        Add(place, numbers, count);
+        WKSPoint position{numbers[0], numbers[1]};
+        if (settings_.decodesSteps) position = NextPosition(position);
+        if (settings_.mapsBack) position = settings_.grid.Map(position);
+        Add(position, numbers, count);
     }
 
     size_t ReadNumbers(std::span<double> numbers) {
@@ -52,33 +52,33 @@ private:
         if (count < 2) ThrowSyntaxError();
         return count;
     }
-    WKSPoint ReadPlace() {
+    WKSPoint ReadPosition() {
         double numbers[2];
         ReadNumbers(numbers);
         return {numbers[0], numbers[1]};
     }
 
-    WKSPoint NextPlace(const WKSPoint& step) {
+    WKSPoint NextPosition(const WKSPoint& step) {
         sum_ = sum_ + WKSPoint{std::trunc(step.x), std::trunc(step.y)};
         return sum_;
     }
 
-    void Add(const WKSPoint& place, const Numbers& numbers, size_t count) {
+    void Add(const WKSPoint& position, const Numbers& numbers, size_t count) {
         if (count > 2) [[unlikely]]
             Put(text_.thirds, numbers[2]);
         if (count > 3) [[unlikely]]
             Put(text_.fourths, numbers[3]);
-        text_.places.push_back(place);
+        text_.positions.push_back(position);
     }
     // The value of the vertex that comes next. Those before it may have none.
     void Put(std::vector<double>& values, double value) {
-        values.resize(text_.places.size(), kNoValue);
+        values.resize(text_.positions.size(), kNoValue);
         values.push_back(value);
     }
 
     static double At(const std::vector<double>& values, size_t i) { return i < values.size() ? values[i] : kNoValue; }
     Numbers At(size_t i) const {
-        return {text_.places[i].x, text_.places[i].y, At(text_.thirds, i), At(text_.fourths, i)};
+        return {text_.positions[i].x, text_.positions[i].y, At(text_.thirds, i), At(text_.fourths, i)};
     }
     void Repeat(size_t i) {
         const Numbers vertex = At(i);
@@ -88,25 +88,25 @@ private:
     // A vertex that differs in its height or measure alone ends no ring.
     void EndPart(size_t start, bool isRing, bool endsWithCurve) {
         const auto areSame = [](double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); };
-        if (text_.places.size() == start) return;
+        if (text_.positions.size() == start) return;
         text_.partStarts.push_back(static_cast<int32_t>(start));
-        const Numbers first = At(start), last = At(text_.places.size() - 1);
+        const Numbers first = At(start), last = At(text_.positions.size() - 1);
         if (isRing && !std::equal(first.begin(), first.end(), last.begin(), areSame)) Repeat(start);
         const size_t fewest = isRing && !endsWithCurve ? 3 : 2;
-        while (text_.places.size() - start < fewest) Repeat(text_.places.size() - 1);
+        while (text_.positions.size() - start < fewest) Repeat(text_.positions.size() - 1);
     }
 
     VertexText Finish() {
-        if (text_.places.size() > INT32_MAX) throw FailedCall{E_OUTOFMEMORY};
-        if (!text_.thirds.empty()) text_.thirds.resize(text_.places.size(), kNoValue);
-        if (!text_.fourths.empty()) text_.fourths.resize(text_.places.size(), kNoValue);
+        if (text_.positions.size() > INT32_MAX) throw FailedCall{E_OUTOFMEMORY};
+        if (!text_.thirds.empty()) text_.thirds.resize(text_.positions.size(), kNoValue);
+        if (!text_.fourths.empty()) text_.fourths.resize(text_.positions.size(), kNoValue);
         return std::move(text_);
     }
 
     // Curves
 
     void AddCurve(size_t partStart) {
-        if (text_.places.size() == partStart) ThrowSyntaxError();  // it has nowhere to start from
+        if (text_.positions.size() == partStart) ThrowSyntaxError();  // it has nowhere to start from
         bool isRead = false;
         source_.ReadObject([&](std::string_view name) {
             if (isRead || name.size() != 1) ThrowSyntaxError();
@@ -125,31 +125,31 @@ private:
 
     template <SegmentCore S>
     void Add(const S& curve, const WKSPoint& end, const Numbers& numbers, size_t count) {
-        text_.curves.push_back(RecordOf(curve, text_.places.size() - 1));
+        text_.curves.push_back(RecordOf(curve, text_.positions.size() - 1));
         Add(end, numbers, count);
     }
 
     void AddBezier() {
         Numbers numbers;
         const size_t count = ReadNumbers(numbers);
-        WKSPoint places[] = {ReadPlace(), ReadPlace(), {numbers[0], numbers[1]}};
-        for (WKSPoint& place : places) {
-            if (settings_.decodesSteps) place = NextPlace(place);
-            if (settings_.mapsBack) place = settings_.grid.Map(place);
+        WKSPoint positions[] = {ReadPosition(), ReadPosition(), {numbers[0], numbers[1]}};
+        for (WKSPoint& position : positions) {
+            if (settings_.decodesSteps) position = NextPosition(position);
+            if (settings_.mapsBack) position = settings_.grid.Map(position);
         }
-        const auto& [fromControl, toControl, end] = places;
-        Add(BezierCore{text_.places.back(), fromControl, toControl, end}, end, numbers, count);
+        const auto& [fromControl, toControl, end] = positions;
+        Add(BezierCore{text_.positions.back(), fromControl, toControl, end}, end, numbers, count);
     }
 
     // Arcs are never written as steps, and so never read as such. One that lacks a coordinate is an empty curve.
-    static bool AreFinite(const WKSPoint& start, const WKSPoint& end, const WKSPoint& place) {
-        return std::isfinite(start.x + start.y + end.x + end.y + place.x + place.y);
+    static bool AreFinite(const WKSPoint& start, const WKSPoint& end, const WKSPoint& position) {
+        return std::isfinite(start.x + start.y + end.x + end.y + position.x + position.y);
     }
 
     void AddArcThroughPoint() {
         Numbers numbers;
         const size_t count = ReadNumbers(numbers);
-        const WKSPoint start = text_.places.back(), end{numbers[0], numbers[1]}, middle = ReadPlace();
+        const WKSPoint start = text_.positions.back(), end{numbers[0], numbers[1]}, middle = ReadPosition();
         CircularArcCore arc;
         if (AreFinite(start, end, middle)) {
             arc = start == end ? FullCircle(Midpoint(start, middle), start, false) : ArcKeeping(start, middle, end);
@@ -160,7 +160,7 @@ private:
     void AddArcAboutCenter() {
         Numbers numbers;
         const size_t count = ReadNumbers(numbers);
-        const WKSPoint start = text_.places.back(), end{numbers[0], numbers[1]}, center = ReadPlace();
+        const WKSPoint start = text_.positions.back(), end{numbers[0], numbers[1]}, center = ReadPosition();
         const bool isMinor = source_.ReadInteger() != 0, isCounterClockwise = source_.ReadInteger() == 0;
         const bool isSound = AreFinite(start, end, center);
         if (source_.Peek() == JsonToken::EndOfArray) {

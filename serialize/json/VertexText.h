@@ -14,7 +14,7 @@ namespace ZEPH {
 // A vertex has two to four numbers: the third is the height or, in a geometry without heights, the measure, which
 // otherwise comes fourth.
 struct VertexText {
-    std::vector<WKSPoint> places;
+    std::vector<WKSPoint> positions;
     std::vector<double> thirds, fourths;  // empty when no vertex has one; else NaN where it is missing
     std::vector<int32_t> partStarts;
     std::vector<CurveRecord> curves;

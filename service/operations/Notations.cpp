@@ -100,7 +100,7 @@ uint32_t FindMode(const Notation& notation, std::string_view name) {
     FailChoice("conversionMode", name);
 }
 
-// Notations hold places on the globe. Those of a map go there and back.
+// Notations hold points on the globe. Those of a map go there and back.
 struct Globe {
     explicit Globe(ISpatialReference* reference) : map(reference), globe(reference) {
         if (const auto projected = Query<IProjectedCoordinateSystem>(reference)) {
@@ -132,7 +132,7 @@ void RestToGeoCoordinateString(RestRequest& request) {
     std::optional<int32_t> digits;
     std::optional<bool> spaces;
     bool rounds = true;
-    // Each place is a pair of numbers, or an empty list.
+    // Each point is a pair of numbers, or an empty list.
     const auto readPoints = [&] {
         request.ReadArray([&] {
             WKSPoint& point = points.emplace_back(kEmptyPoint);

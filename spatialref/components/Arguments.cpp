@@ -34,8 +34,8 @@ TextHolder VariantToText(const VARIANT& variant) {
 
 std::span<IUnknown* const> VariantToObjects(const VARIANT& variant) {
     if (!(variant.vt & VT_ARRAY)) throw FailedCall{E_INVALIDARG};
-    SAFEARRAY* const* place = variant.vt & VT_BYREF ? static_cast<SAFEARRAY**>(variant.byref) : &variant.parray;
-    const SAFEARRAY* array = place ? *place : nullptr;
+    SAFEARRAY* const* position = variant.vt & VT_BYREF ? static_cast<SAFEARRAY**>(variant.byref) : &variant.parray;
+    const SAFEARRAY* array = position ? *position : nullptr;
     if (!array || array->dimensions != 1 || (array->type != VT_UNKNOWN && array->type != VT_DISPATCH)) {
         throw FailedCall{E_INVALIDARG};
     }

@@ -45,7 +45,7 @@ HRESULT Parameter::GetDisplayName(BSTR* name) {
 
 // Lists
 
-using ParameterObjects = std::array<ComPtr<Parameter>, projection::kPlaces>;
+using ParameterObjects = std::array<ComPtr<Parameter>, projection::kParameterCount>;
 
 static size_t MakeObjects(const projection::ParameterList& list, bool ofSystem, ParameterObjects& objects) {
     size_t count = 0;
@@ -57,7 +57,7 @@ static size_t MakeObjects(const projection::ParameterList& list, bool ofSystem, 
 
 HRESULT GiveParameters(IParameter** parameters, const projection::ParameterList& list, bool ofSystem) {
     if (!parameters) return E_POINTER;
-    std::fill_n(parameters, projection::kPlaces, nullptr);
+    std::fill_n(parameters, projection::kParameterCount, nullptr);
     return AtBoundary([&] {
         ParameterObjects objects;
         MakeObjects(list, ofSystem, objects);
@@ -70,15 +70,15 @@ HRESULT GiveParameters(SAFEARRAY** parameters, const projection::ParameterList& 
     if (!parameters || !*parameters) return E_POINTER;
     const SAFEARRAY& array = **parameters;
     const bool holdsObjects = array.type == VT_UNKNOWN || array.type == VT_DISPATCH;
-    const bool hasRoom = array.data && array.elements >= projection::kPlaces;
+    const bool hasRoom = array.data && array.elements >= projection::kParameterCount;
     if (array.dimensions != 1 || !holdsObjects || !hasRoom) return E_INVALIDARG;
-    IParameter* made[projection::kPlaces];
+    IParameter* made[projection::kParameterCount];
     const HRESULT result = GiveParameters(made, list, true);
     if (Failed(result)) return result;
-    for (size_t i = 0; i < projection::kPlaces; ++i) {
-        IUnknown*& place = static_cast<IUnknown**>(array.data)[i];
-        if (place) place->Release();
-        place = made[i];
+    for (size_t i = 0; i < projection::kParameterCount; ++i) {
+        IUnknown*& index = static_cast<IUnknown**>(array.data)[i];
+        if (index) index->Release();
+        index = made[i];
     }
     return S_OK;
 }

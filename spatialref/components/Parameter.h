@@ -23,7 +23,7 @@ public:
 
     HRESULT PutValue(double value) override;
     HRESULT GetValue(double* value) override { return Give(value, Current().value); }
-    HRESULT GetIndex(int32_t* index) override { return Give(index, Current().place); }
+    HRESULT GetIndex(int32_t* index) override { return Give(index, Current().index); }
     HRESULT PutName(const char16_t* name) override;
     HRESULT PutIndex(int32_t index) override { return index == -1 ? S_OK : E_FAIL; }
 

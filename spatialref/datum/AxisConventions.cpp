@@ -32,13 +32,13 @@ AxisConventions AxisConventions::Or(const AxisConventions& other) const {
     return merged;
 }
 
-void Convert(const AxisConventions& from, const AxisConventions& to, std::span<WKSPoint> places,
+void Convert(const AxisConventions& from, const AxisConventions& to, std::span<WKSPoint> positions,
              std::span<double> heights) {
     if (HasValue(from.radiansPerUnit + to.radiansPerUnit) &&
         (from.radiansPerUnit != to.radiansPerUnit || from.meridian != to.meridian)) {
         const double half = HalfCircle(from.radiansPerUnit), newHalf = HalfCircle(to.radiansPerUnit);
         const double turned = (from.meridian - to.meridian) / 180 * newHalf;
-        for (WKSPoint& p : places) {
+        for (WKSPoint& p : positions) {
             p = {ConvertAngle(p.x, half, newHalf) + turned, ConvertAngle(p.y, half, newHalf)};
         }
     }

@@ -25,7 +25,7 @@ struct AxisConventions {
 };
 
 // In place. What one of the two sides does not say stays as it is; there may be no heights.
-void Convert(const AxisConventions& from, const AxisConventions& to, std::span<WKSPoint> places,
+void Convert(const AxisConventions& from, const AxisConventions& to, std::span<WKSPoint> positions,
              std::span<double> heights);
 
 }  // namespace ZEPH

@@ -49,11 +49,11 @@ ComPtr<IGeoTransformation> CompositeGeoTransformation::Twin() const {
 HRESULT CompositeGeoTransformation::Shift(TransformDirection direction, std::span<WKSPoint> points,
                                           std::span<double> heights, bool sparesPoles) {
     const bool forward = IsForward(direction);
-    const auto run = [&](std::span<WKSPoint> places, std::span<double> theirHeights) {
+    const auto run = [&](std::span<WKSPoint> positions, std::span<double> theirHeights) {
         for (size_t i = 0; i < steps_.size(); ++i) {
             const Step& step = steps_[forward ? i : steps_.size() - 1 - i];
             const TransformDirection way = forward ? step.direction : Opposite(step.direction);
-            Check(step.shift->Shift(way, places, theirHeights, sparesPoles));
+            Check(step.shift->Shift(way, positions, theirHeights, sparesPoles));
         }
     };
     return AtBoundary([&] {
@@ -332,7 +332,7 @@ HRESULT CompositeGeoTransformation::Serialize(IXMLSerializeData* data) {
     });
 }
 
-// A chain that lacks a step would put places where they are not, so nothing is passed over.
+// A chain that lacks a step would put points where they are not, so nothing is passed over.
 static ComPtr<IGeoTransformation> StepRead(IUnknown* object) {
     auto step = Query<IGeoTransformation>(object);
     if (!step) throw FailedCall{E_FAIL};
@@ -358,7 +358,7 @@ CompositeGeoTransformation::Steps CompositeGeoTransformation::ReadItems(IXMLSeri
     return steps;
 }
 
-// They follow the count, and are found by their places.
+// They follow the count, and are found by their index.
 CompositeGeoTransformation::Steps CompositeGeoTransformation::ReadPairs(IXMLSerializeData& data) {
     int32_t index = 0, count = 0;
     if (data.Find(u"Count", &index) == S_OK) Check(data.GetInteger(index, &count));

@@ -1,4 +1,4 @@
-// Datum transformations that run one after the other, for places between which no single one leads.
+// Datum transformations that run one after the other, for points between which no single one leads.
 
 #pragma once
 

@@ -96,8 +96,8 @@ static void WrapIntoWindow(const DatumEnds& ends, double sourceLeft, std::span<W
     }
 }
 
-void ShiftPlaces(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
-                 const ShiftOptions& options) {
+void ShiftPositions(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
+                    const ShiftOptions& options) {
     if (options.endsOnSpheroid) {
         for (WKSPoint& point : points) ShiftOntoSpheroid(shift, direction, point, options.sparesPoles);
     } else {
@@ -116,7 +116,7 @@ HRESULT ShiftCoordinates(IDatumShift& shift, TransformDirection direction, int32
     const std::span points(reinterpret_cast<WKSPoint*>(out), static_cast<size_t>(std::max(count, 0)));
     if (in != out && !points.empty()) std::memmove(out, in, points.size_bytes());
     return AtBoundary([&] {
-        ShiftPlaces(shift, direction, points, ShiftOptions::OfThread());
+        ShiftPositions(shift, direction, points, ShiftOptions::OfThread());
         return S_OK;
     });
 }

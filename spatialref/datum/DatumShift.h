@@ -36,10 +36,10 @@ DatumEnds DatumEndsOf(IGeoTransformation& transformation);
 
 // What a projection under way may want of a shift besides the shift itself.
 struct ShiftOptions {
-    // A place within a tenth of a degree of a pole is shifted as one at that distance, so that rings round the pole and
-    // along the edge of the world keep their shape. Grids are asked at the place itself.
+    // A point within a tenth of a degree of a pole is shifted as one at that distance, so that rings round the pole and
+    // along the edge of the world keep their shape. Grids are asked at the point itself.
     bool sparesPoles = false;
-    // Places start at the height from which they end on the target's spheroid, and not on their own.
+    // Points start at the height from which they end on the target's spheroid, and not on their own.
     bool endsOnSpheroid = false;
     // Longitudes come into the window. Else they stay on their side of it, and no line is torn.
     bool wrapsLongitudes = false;
@@ -72,9 +72,9 @@ inline bool IsSingle(IUnknown* object) {
 void ShiftBy(const projection::GeogTran& definition, TransformDirection direction, std::span<WKSPoint> points,
              std::span<double> heights, bool sparesPoles);
 
-// Places without heights. Throws FailedCall.
-void ShiftPlaces(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
-                 const ShiftOptions& options);
+// Points without heights. Throws FailedCall.
+void ShiftPositions(IDatumShift& shift, TransformDirection direction, std::span<WKSPoint> points,
+                    const ShiftOptions& options);
 
 // A new object, of the class that suits the definition's method; null when there is none.
 ComPtr<IGeoTransformation> NewGeoTransformation(GeogTranHandle definition);

@@ -119,7 +119,7 @@ public:
                 return this->template Report<IGridTransformation>(kGridNameTooLong);
             }
             auto parameters = ParametersOf(now);
-            parameters[projection::kDatasetPlace] = projection::MakeParameter(file, 0);
+            parameters[projection::kDatasetPosition] = projection::MakeParameter(file, 0);
             return Become(MakeGeogTran(now.name, now.from, now.to, now.method, parameters), ends_);
         });
     }
@@ -308,20 +308,20 @@ private:
     }
 
     template <std::same_as<double>... Numbers>
-    HRESULT Get(size_t place, Numbers*... numbers) {
+    HRESULT Get(size_t position, Numbers*... numbers) {
         if (!(numbers && ...)) return E_POINTER;
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
-            ((*numbers = now.values[place++]), ...);
+            ((*numbers = now.values[position++]), ...);
             return (HasValue(*numbers) && ...) ? S_OK : E_FAIL;  // an object can hold another method than its own
         });
     }
     template <std::same_as<double>... Numbers>
-    HRESULT Put(size_t place, Numbers... numbers) {
+    HRESULT Put(size_t position, Numbers... numbers) {
         if (!(std::isfinite(numbers) && ...)) return E_INVALIDARG;  // no document could hold them
         return WithDefinition<IGeoTransformation>([&](const GeogTran& now) {
             auto parameters = ParametersOf(now);
             for (const double number : {numbers...}) {
-                auto& parameter = parameters[place++];
+                auto& parameter = parameters[position++];
                 if (!parameter) return E_FAIL;
                 parameter = projection::MakeParameter(parameter->name, number);
             }

@@ -51,11 +51,11 @@ ComPtr<IStream> Saved(IUnknown* object) {
     return stream;
 }
 
-// Where the transformation brings a place, in millionths of a unit.
-WKSPoint Shift(ITransformation* transformation, TransformDirection direction, WKSPoint place) {
+// Where the transformation brings a point, in millionths of a unit.
+WKSPoint Shift(ITransformation* transformation, TransformDirection direction, WKSPoint position) {
     WKSPoint moved;
-    EXPECT_EQ(transformation->TransformCoordinates(direction, 1, &place.x, &moved.x), S_OK);
-    return {1e6 * (moved.x - place.x), 1e6 * (moved.y - place.y)};
+    EXPECT_EQ(transformation->TransformCoordinates(direction, 1, &position.x, &moved.x), S_OK);
+    return {1e6 * (moved.x - position.x), 1e6 * (moved.y - position.y)};
 }
 
 // In the place of the user's own, for the length of a test.
@@ -152,15 +152,15 @@ TEST(GeoTransformation, NumbersAndEnds) {
 
 TEST(GeoTransformation, WhatTheThreadsProjectionAsksFor) {
     using Settings = ThreadSettings;
-    const auto shifted = [](int code, WKSPoint place, bool Settings::*option = nullptr, double window = kNoValue) {
+    const auto shifted = [](int code, WKSPoint position, bool Settings::*option = nullptr, double window = kNoValue) {
         Settings& settings = Settings::Current();
         if (option) settings.*option = true;
         settings.projectionSpan = window;
-        EXPECT_EQ(ByCode(code)->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x), S_OK);
+        EXPECT_EQ(ByCode(code)->TransformCoordinates(TransformDirection::Forward, 1, &position.x, &position.x), S_OK);
         EXPECT_EQ(HasValue(settings.projectionSpan), HasValue(window));  // nothing is left behind
         settings.projectionSpan = kNoValue;
         if (option) settings.*option = false;
-        return place;
+        return position;
     };
     constexpr int kEd50 = 1133, kParis = 1763;  // the second leads from grads east of Paris to degrees
     const auto wraps = &Settings::shapePreservingFlag2;
@@ -180,12 +180,12 @@ TEST(GeoTransformation, WhatTheThreadsProjectionAsksFor) {
         EXPECT_NEAR(c.found.y, c.expected.y, 1e-11) << c.name;
     }
 
-    // From height 0 on the target's spheroid, the way back leads to the place itself.
-    WKSPoint place = shifted(kEd50, {9, 50}, &Settings::shapePreservingFlag);
+    // From height 0 on the target's spheroid, the way back leads to the point itself.
+    WKSPoint position = shifted(kEd50, {9, 50}, &Settings::shapePreservingFlag);
     double height = 0;
-    Query<IDatumShift>(ByCode(kEd50))->Shift(TransformDirection::Reverse, {&place, 1}, {&height, 1}, false);
-    EXPECT_NEAR(place.x, 9, 1e-12);
-    EXPECT_NEAR(place.y, 50, 1e-12);
+    Query<IDatumShift>(ByCode(kEd50))->Shift(TransformDirection::Reverse, {&position, 1}, {&height, 1}, false);
+    EXPECT_NEAR(position.x, 9, 1e-12);
+    EXPECT_NEAR(position.y, 50, 1e-12);
 }
 
 TEST(GeoTransformation, AMissingGridIsNamed) {
@@ -193,8 +193,10 @@ TEST(GeoTransformation, AMissingGridIsNamed) {
     EXPECT_EQ(grid->PutGridDatasetName(std::u16string(79, u'a').c_str()), E_FAIL);
     EXPECT_EQ(grid->PutGridDatasetName(u"nowhere"), S_OK);
     EXPECT_EQ(grid->PutName(u"Mine"), S_OK);
-    WKSPoint place{-100, 50};
-    const auto shift = [&] { return grid->TransformCoordinates(TransformDirection::Forward, 1, &place.x, &place.x); };
+    WKSPoint position{-100, 50};
+    const auto shift = [&] {
+        return grid->TransformCoordinates(TransformDirection::Forward, 1, &position.x, &position.x);
+    };
 
     EXPECT_EQ(Query<IDatumTransformationInfo>(grid)->LoadConstants(), TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(shift(), TRANSFORMATION_E_DATA_FILE);  // whoever has asked before, this caller has not been told
@@ -322,7 +324,7 @@ TEST(GeoTransformation, TheDefaultBetweenTwoSystems) {
     chosen->RemoveAll();
 }
 
-TEST(GeoTransformation, CandidatesForAPlaceAndInGeneral) {
+TEST(GeoTransformation, CandidatesForAPositionAndInGeneral) {
     const DataFolder folder;
     const auto ed50 = Reference(4230), wgs84 = Reference(4326);
     const auto candidates = [&](IGeometry* extent, int32_t most) {

@@ -172,9 +172,9 @@ bool AreStoredAlike(const GeogTranHandle& a, const GeogTranHandle& b) {
 
 std::u16string MissingFileText(const projection::Transformation& definition) {
     std::u16string text = ErrorText(524);
-    const auto fill = [&](std::u16string_view place, const std::string& value) {
-        const size_t at = text.find(place);
-        if (at != text.npos) text.replace(at, place.size(), ToUtf16(value));
+    const auto fill = [&](std::u16string_view position, const std::string& value) {
+        const size_t at = text.find(position);
+        if (at != text.npos) text.replace(at, position.size(), ToUtf16(value));
     };
     fill(u"%2", definition.name);
     fill(u"%1", definition.dataset);

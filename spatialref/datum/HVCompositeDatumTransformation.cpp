@@ -72,20 +72,20 @@ HRESULT HVCompositeDatumTransformation::TransformCoordinates(TransformDirection 
     if (count > 0 && (!in || !out)) return E_POINTER;
     return AtBoundary([&] {
         constexpr size_t kBlock = 1 << 10;
-        std::array<WKSPoint, kBlock> places;
+        std::array<WKSPoint, kBlock> positions;
         std::array<double, kBlock> heights;
         for (size_t done = 0; done < static_cast<size_t>(count);) {
             const size_t block = std::min(kBlock, static_cast<size_t>(count) - done);
             const double* const from = in + 3 * done;
             double* const to = out + 3 * done;
             for (size_t i = 0; i < block; ++i) {
-                places[i] = {from[3 * i], from[3 * i + 1]};
+                positions[i] = {from[3 * i], from[3 * i + 1]};
                 heights[i] = from[3 * i + 2];
             }
-            chain_.Run(direction, std::span(places).first(block), std::span(heights).first(block));
+            chain_.Run(direction, std::span(positions).first(block), std::span(heights).first(block));
             for (size_t i = 0; i < block; ++i) {
-                to[3 * i] = places[i].x;
-                to[3 * i + 1] = places[i].y;
+                to[3 * i] = positions[i].x;
+                to[3 * i + 1] = positions[i].y;
                 to[3 * i + 2] = heights[i];
             }
             done += block;

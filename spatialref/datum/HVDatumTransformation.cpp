@@ -37,7 +37,7 @@ AxisConventions HVDatumTransformation::Start(TransformDirection direction) const
     return start;
 }
 
-void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint> places,
+void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint> positions,
                                 std::span<double> heights) const {
     if (!definition_) return;
     if (LoadGrid(*definition_) == projection::GridState::Unavailable) {
@@ -46,9 +46,9 @@ void HVDatumTransformation::Run(TransformDirection direction, std::span<WKSPoint
     }
     const auto way = IsForward(direction) ? projection::Direction::Forward : projection::Direction::Reverse;
     if (const auto* step = Vertical()) {
-        if (!heights.empty()) Apply(*step, places, heights, way);
+        if (!heights.empty()) Apply(*step, positions, heights, way);
     } else {
-        Apply(*Geographic(), places, ChangesHeights() ? heights : std::span<double>{}, way);
+        Apply(*Geographic(), positions, ChangesHeights() ? heights : std::span<double>{}, way);
     }
 }
 

@@ -36,9 +36,9 @@ public:
     // Where the step starts when it runs so, or ends when it runs the other way.
     AxisConventions Start(TransformDirection direction) const;
 
-    // Places and heights that stand as the step wants them; heights that are NaN stay so. The first time that the data
+    // Points and heights that stand as the step wants them; heights that are NaN stay so. The first time that the data
     // file is missing, this throws FailedCall. Then it goes on and changes nothing, and the environment keeps the reason.
-    void Run(TransformDirection direction, std::span<WKSPoint> places, std::span<double> heights) const;
+    void Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const;
 
     HRESULT LoadConstants() const;  // TRANSFORMATION_E_DATA_FILE, with its text, when a file cannot be had
     void UnloadConstants() const;

@@ -146,8 +146,8 @@ Passage PassageOf(const HeightChain::Step& step) {
 }
 
 template <class T>
-void FillFrom(std::shared_ptr<const T>& place, const std::shared_ptr<const T>& source) {
-    if (!place) place = source;
+void FillFrom(std::shared_ptr<const T>& position, const std::shared_ptr<const T>& source) {
+    if (!position) position = source;
 }
 
 }  // namespace
@@ -228,7 +228,7 @@ bool HeightChain::AppliesTo(ISpatialReference* first, ISpatialReference* second)
 
 // Running
 
-void HeightChain::Run(TransformDirection direction, std::span<WKSPoint> places, std::span<double> heights) const {
+void HeightChain::Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const {
     const auto conventionsOf = [](const End& end) {
         const HeightSystem systems = end.Definitions();
         return AxisConventions(systems.geographic.get(), systems.vertical.get());
@@ -239,11 +239,11 @@ void HeightChain::Run(TransformDirection direction, std::span<WKSPoint> places, 
         const auto& [ownDirection, step] = steps[forward ? i : steps.size() - 1 - i];
         const TransformDirection way = forward ? ownDirection : Opposite(ownDirection);
         const AxisConventions start = step->Start(way).Or(now);
-        Convert(now, start, places, heights);
-        step->Run(way, places, heights);
+        Convert(now, start, positions, heights);
+        step->Run(way, positions, heights);
         now = step->Start(Opposite(way)).Or(start);
     }
-    Convert(now, conventionsOf(forward ? to : from), places, heights);
+    Convert(now, conventionsOf(forward ? to : from), positions, heights);
 }
 
 }  // namespace ZEPH

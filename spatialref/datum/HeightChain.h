@@ -1,4 +1,4 @@
-// Steps that lead places with heights from one system to another, each in its own direction.
+// Steps that lead points with heights from one system to another, each in its own direction.
 
 #pragma once
 
@@ -50,7 +50,7 @@ public:
     bool AppliesTo(ISpatialReference* first, ISpatialReference* second) const;
 
     // In place; there may be no heights, and those that are NaN stay so.
-    void Run(TransformDirection direction, std::span<WKSPoint> places, std::span<double> heights) const;
+    void Run(TransformDirection direction, std::span<WKSPoint> positions, std::span<double> heights) const;
 
 private:
     std::u16string name_;

@@ -56,16 +56,16 @@ TEST(Heights, FromOneSystemToAnother) {
         {"a missing one stays so", 5703, 6360, 4269, kNoValue, kNoValue},
     };
     for (const auto& c : cases) {
-        WKSPoint place = c.map == 32639 ? WKSPoint{500000, 4600000} : WKSPoint{50, 40};
-        const WKSPoint before = place;
+        WKSPoint position = c.map == 32639 ? WKSPoint{500000, 4600000} : WKSPoint{50, 40};
+        const WKSPoint before = position;
         double height = c.height;
         const ProjectionChoices choices{.hint = ProjectionHintDefault | ProjectionHintVertical};
         const auto from = Reference(c.map, c.from), to = Reference(c.map, c.to);
-        ASSERT_EQ(ProjectPlaces(*from, *to, choices, {&place, 1}, {&height, 1}), 1u) << c.name;
+        ASSERT_EQ(ProjectPositions(*from, *to, choices, {&position, 1}, {&height, 1}), 1u) << c.name;
         if (HasValue(c.expected)) EXPECT_NEAR(height, c.expected, 1e-9) << c.name;
         else EXPECT_FALSE(HasValue(height)) << c.name;
-        EXPECT_NEAR(place.x, before.x, 1e-6) << c.name;
-        EXPECT_NEAR(place.y, before.y, 1e-6) << c.name;
+        EXPECT_NEAR(position.x, before.x, 1e-6) << c.name;
+        EXPECT_NEAR(position.y, before.y, 1e-6) << c.name;
     }
 }
 

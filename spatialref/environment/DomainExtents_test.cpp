@@ -61,11 +61,11 @@ TEST(DomainExtents, CopiesOverFinerAndCoarserGrids) {
     EXPECT_TRUE(after.highPrecision);
     EXPECT_EQ(after.xyScale, 8000);
     EXPECT_TRUE(Contains(after.XYDomain(), before.XYDomain()));
-    WKSPoint place{412345.678, 4712345.678}, snapped = place;
-    Query<ISpatialReference2>(low)->SnapPoints(1, &place);
-    snapped = place;
+    WKSPoint position{412345.678, 4712345.678}, snapped = position;
+    Query<ISpatialReference2>(low)->SnapPoints(1, &position);
+    snapped = position;
     Query<ISpatialReference2>(high)->SnapPoints(1, &snapped);
-    EXPECT_NEAR(snapped.x, place.x, 1e-9);  // old coordinates stay where they are
+    EXPECT_NEAR(snapped.x, position.x, 1e-9);  // old coordinates stay where they are
     EXPECT_EQ(Environment().ConstructHighPrecisionSpatialReference(high.Get(), 1, 0, 0, back.Receive()), E_INVALIDARG);
     EXPECT_EQ(Environment().ConstructHighPrecisionSpatialReference(low.Get(), 40, 0, 0, back.Receive()),
               SPATIALREF_E_EXTENT_AT_HIGH_PRECISION);

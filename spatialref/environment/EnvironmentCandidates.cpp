@@ -49,20 +49,20 @@ static std::optional<projection::Region> RegionOf(IGeometry* extent) {
     if (Query<IGeographicCoordinateSystem>(reference)) return projection::RegionOf(*system, box);
 
     constexpr int kSide = 16;
-    std::vector<WKSPoint> places;
+    std::vector<WKSPoint> positions;
     for (int i = 0; i <= kSide; ++i) {
         for (int k = 0; k <= kSide; ++k) {
-            places.push_back(
+            positions.push_back(
                 {std::lerp(box.xMin, box.xMax, double(i) / kSide), std::lerp(box.yMin, box.yMax, double(k) / kSide)});
         }
     }
-    PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(places);
+    PointProjection(reference.Get(), GeographicSystemOf(reference.Get()).Get(), {.keepsRange = false}).Run(positions);
     WKSEnvelope onGlobe = kEmptyEnvelope;
     const auto& shape = ShapeOf(*MapOf(SystemsOf(reference.Get())));
     const double unit = system->unit->factor, centre = shape ? shape->centralLongitude / unit : 0;
-    for (const WKSPoint& place : places) {  // the map may show both sides of the antimeridian
-        const double east = std::remainder(place.x - centre, 2 * std::numbers::pi / unit);
-        onGlobe = Union(onGlobe, WKSPoint{centre + east, place.y});
+    for (const WKSPoint& position : positions) {  // the map may show both sides of the antimeridian
+        const double east = std::remainder(position.x - centre, 2 * std::numbers::pi / unit);
+        onGlobe = Union(onGlobe, WKSPoint{centre + east, position.y});
     }
     if (IsEmpty(onGlobe)) return std::nullopt;
     return projection::RegionOf(*system, onGlobe);

@@ -15,18 +15,18 @@ namespace ZEPH {
 // no points as for any. Of others nothing is known.
 bool FailsEarly(ITransformation& transformation);
 
-// `work` takes a span of places, and throws where the transformation in it fails, which may be null. A copy is made
+// `work` takes a span of points, and throws where the transformation in it fails, which may be null. A copy is made
 // only where it must be: fresh memory for a million points takes longer than their projection.
 template <class Work>
-void AllOrNothing(ITransformation* transformation, std::span<WKSPoint> places, Work&& work) {
+void AllOrNothing(ITransformation* transformation, std::span<WKSPoint> positions, Work&& work) {
     if (!transformation || FailsEarly(*transformation)) {
-        work(places.first(0));
-        work(places);
+        work(positions.first(0));
+        work(positions);
         return;
     }
-    std::vector<WKSPoint> images(places.begin(), places.end());
+    std::vector<WKSPoint> images(positions.begin(), positions.end());
     work(std::span(images));
-    std::ranges::copy(images, places.begin());
+    std::ranges::copy(images, positions.begin());
 }
 
 }  // namespace ZEPH

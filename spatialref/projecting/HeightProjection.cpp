@@ -21,33 +21,33 @@ HeightStep::HeightStep(ISpatialReference& from, ISpatialReference& to, const Pro
     }
     isSpatial_ = step_.transformation && DimensionOf(*step_.transformation) == 3;
     if (isSpatial_) return;
-    // The places take the plain way then, and heights change their units.
+    // The points take the plain way then, and heights change their units.
     step_ = PointProjection(&from, &to, choices).Step();
     from_ = AxisConventions(nullptr, source.vertical.get());
     to_ = AxisConventions(nullptr, target.vertical.get());
 }
 
-void HeightStep::Run(std::span<WKSPoint> places, std::span<double> heights) const {
+void HeightStep::Run(std::span<WKSPoint> positions, std::span<double> heights) const {
     if (!isSpatial_) {
-        if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, places));
-        return Convert(from_, to_, places, heights);
+        if (step_.transformation) Check(TransformInPlace(*step_.transformation, step_.direction, positions));
+        return Convert(from_, to_, positions, heights);
     }
-    std::vector<WKSPointZ> points(places.size());
-    for (size_t i = 0; i < places.size(); ++i) {
-        points[i] = {places[i].x, places[i].y, heights.empty() ? kNoValue : heights[i]};
+    std::vector<WKSPointZ> points(positions.size());
+    for (size_t i = 0; i < positions.size(); ++i) {
+        points[i] = {positions[i].x, positions[i].y, heights.empty() ? kNoValue : heights[i]};
     }
     Check(TransformInPlace(*step_.transformation, step_.direction, std::span(points)));
-    for (size_t i = 0; i < places.size(); ++i) {
-        places[i] = {points[i].x, points[i].y};
+    for (size_t i = 0; i < positions.size(); ++i) {
+        positions[i] = {points[i].x, points[i].y};
         if (!heights.empty()) heights[i] = points[i].z;
     }
 }
 
 // To the globe, from datum to datum, and onto the map: only the middle of the way is about heights.
 size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                          std::span<WKSPoint> places, std::span<double> heights) {
+                          std::span<WKSPoint> positions, std::span<double> heights) {
     const bool isSame = SpatialReferencesEqual(&from, &to, kVerticalSystem | kLongitudeRange);
-    if (choices.hint == ProjectionHintAssignOnly || places.empty() || isSame) return places.size();
+    if (choices.hint == ProjectionHintAssignOnly || positions.empty() || isSame) return positions.size();
     const HeightStep step(from, to, choices);
     const auto source = Query<ISpatialReference>(GeographicSystemOf(&from));
     const auto target = Query<ISpatialReference>(GeographicSystemOf(&to));
@@ -55,7 +55,7 @@ size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const 
     plain.transformation = nullptr;
     plain.hint |= ProjectionHintGivenTransformation;
 
-    std::vector<WKSPoint> images(places.begin(), places.end());
+    std::vector<WKSPoint> images(positions.begin(), positions.end());
     std::vector<double> newHeights(heights.begin(), heights.end());
     PointProjection(&from, source.Get(), plain).Run(images);
     step.Run(images, newHeights);
@@ -66,9 +66,9 @@ size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const 
         const auto range = LongitudeBand::From(left, 2 * HalfCircle(HeightSystemOf(&to).geographic->unit->factor));
         for (WKSPoint& p : images) p.x = range.Wrap(p.x);
     }
-    std::ranges::copy(images, places.begin());
+    std::ranges::copy(images, positions.begin());
     std::ranges::copy(newHeights, heights.begin());
-    return static_cast<size_t>(std::ranges::count_if(places, [](const WKSPoint& p) { return !IsEmpty(p); }));
+    return static_cast<size_t>(std::ranges::count_if(positions, [](const WKSPoint& p) { return !IsEmpty(p); }));
 }
 
 }  // namespace ZEPH

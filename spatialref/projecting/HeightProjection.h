@@ -1,4 +1,4 @@
-// What a projection does between the datums to places with heights.
+// What a projection does between the datums to points with heights.
 
 #pragma once
 
@@ -13,7 +13,7 @@ public:
     HeightStep(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices);
 
     // In place; there may be no heights. All or nothing: throws FailedCall.
-    void Run(std::span<WKSPoint> places, std::span<double> heights) const;
+    void Run(std::span<WKSPoint> positions, std::span<double> heights) const;
 
 private:
     DatumStep step_;             // of two dimensions, or of three

@@ -91,11 +91,11 @@ size_t PointProjection::RunBlock(std::span<WKSPoint> points) const {
     return static_cast<size_t>(std::ranges::count_if(points, [](const WKSPoint& p) { return !IsEmpty(p); }));
 }
 
-size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                     std::span<WKSPoint> places, std::span<double> heights) {
+size_t ProjectPositions(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                        std::span<WKSPoint> positions, std::span<double> heights) {
     const bool wantsHeights = choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation);
-    if (wantsHeights && AreKnown(&from, &to)) return ProjectWithHeights(from, to, choices, places, heights);
-    return PointProjection(&from, &to, choices).Run(places);
+    if (wantsHeights && AreKnown(&from, &to)) return ProjectWithHeights(from, to, choices, positions, heights);
+    return PointProjection(&from, &to, choices).Run(positions);
 }
 
 bool ProjectsItself(ISpatialReference* reference) { return static_cast<bool>(Query<IProjectionOverride>(reference)); }

@@ -2,7 +2,7 @@
 // arrays go that way, or single points.
 //
 //     const PointProjection projection(from, to);
-//     const size_t arrived = projection.Run(places);
+//     const size_t arrived = projection.Run(points);
 
 #pragma once
 
@@ -51,12 +51,12 @@ private:
 // Whether coordinates can change on the way between two references at all: both must be known.
 bool AreKnown(ISpatialReference* from, ISpatialReference* to);
 
-// As PointProjection, for places with heights. These change only where both references say what heights mean, or a
+// As PointProjection, for points with heights. These change only where both references say what heights mean, or a
 // transformation does. There may be none.
-size_t ProjectPlaces(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                     std::span<WKSPoint> places, std::span<double> heights);
+size_t ProjectPositions(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
+                        std::span<WKSPoint> positions, std::span<double> heights);
 size_t ProjectWithHeights(ISpatialReference& from, ISpatialReference& to, const ProjectionChoices& choices,
-                          std::span<WKSPoint> places, std::span<double> heights);
+                          std::span<WKSPoint> positions, std::span<double> heights);
 
 // References of other components may project geometries themselves. Then the geometry's ProjectEx hands over to them.
 bool ProjectsItself(ISpatialReference* reference);

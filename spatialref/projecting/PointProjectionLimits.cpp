@@ -48,8 +48,8 @@ bool GlobePart::RingHolds(const WKSPoint& p) const {
     const double latitude = p.y * radiansPerUnit_;
     if (latitude < ringExtent_.yMin || latitude > ringExtent_.yMax) return !ring_->surrounds;
     const double middle = (ringExtent_.xMin + ringExtent_.xMax) / 2;
-    const WKSPoint place{middle + std::remainder(p.x * radiansPerUnit_ - middle, 2 * pi), latitude};
-    const RingSide side = LocateInRing(place, ring_->records[0].points);
+    const WKSPoint position{middle + std::remainder(p.x * radiansPerUnit_ - middle, 2 * pi), latitude};
+    const RingSide side = LocateInRing(position, ring_->records[0].points);
     return side != (ring_->surrounds ? RingSide::Outside : RingSide::Inside);
 }
 
@@ -84,9 +84,9 @@ TargetLimits::TargetLimits(const ProjCS& map)
       pole_(globe_.Longitudes().turn / 4),
       poleGap_(kSmallAngle / map.geographic->unit->factor) {}
 
-void TargetLimits::Fit(std::span<WKSPoint> places) const {
-    const TargetLimits limits = *this;  // in registers: for all the compiler knows, a place could be one of them
-    for (WKSPoint& p : places) {
+void TargetLimits::Fit(std::span<WKSPoint> positions) const {
+    const TargetLimits limits = *this;  // in registers: for all the compiler knows, a point could be one of them
+    for (WKSPoint& p : positions) {
         if (std::abs(std::abs(p.y) - limits.pole_) <= limits.poleGap_) {
             p.y = std::copysign(limits.pole_ - limits.poleGap_, p.y);
         }

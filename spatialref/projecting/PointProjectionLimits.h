@@ -64,13 +64,13 @@ private:
     std::optional<GlobePart> globe_;
 };
 
-// For places on their way to a map.
+// For points on their way to a map.
 class TargetLimits {
 public:
     explicit TargetLimits(const projection::ProjCS& map);
 
     // Brings them to the map's turn, and a little away from the poles, where their longitudes still count.
-    void Fit(std::span<WKSPoint> places) const;
+    void Fit(std::span<WKSPoint> positions) const;
 
 private:
     GlobePart globe_;

@@ -29,10 +29,10 @@ ComPtr<ITransformation> Transformation(int code) {
     return transformation;
 }
 
-ComPtr<Multipoint> MultipointOf(const std::vector<WKSPoint>& places, ISpatialReference* reference) {
+ComPtr<Multipoint> MultipointOf(const std::vector<WKSPoint>& positions, ISpatialReference* reference) {
     const auto multipoint = Create<Multipoint>();
     multipoint->PutSpatialReference(reference);
-    multipoint->Points().Assign(VertexArrays(places));
+    multipoint->Points().Assign(VertexArrays(positions));
     return multipoint;
 }
 
@@ -45,7 +45,7 @@ TEST(PointProjection, Cases) {
     const struct {
         const char* name;
         int from, to;
-        WKSPoint place, image;
+        WKSPoint position, image;
         double tolerance;
     } cases[] = {
         {"the far edges of a map are on it", 4326, 3857, {180, 0}, {kEdge, 0}, 1e-8},
@@ -62,38 +62,38 @@ TEST(PointProjection, Cases) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        WKSPoint place = c.place;
+        WKSPoint position = c.position;
         const bool isLost = IsEmpty(c.image);
         const PointProjection projection(Reference(c.from).Get(), Reference(c.to).Get());
-        EXPECT_EQ(projection.Run({&place, 1}), isLost ? 0u : 1u);
-        EXPECT_EQ(IsEmpty(place), isLost);
+        EXPECT_EQ(projection.Run({&position, 1}), isLost ? 0u : 1u);
+        EXPECT_EQ(IsEmpty(position), isLost);
         if (isLost) continue;
-        EXPECT_NEAR(place.x, c.image.x, c.tolerance);
-        EXPECT_NEAR(place.y, c.image.y, c.tolerance);
+        EXPECT_NEAR(position.x, c.image.x, c.tolerance);
+        EXPECT_NEAR(position.y, c.image.y, c.tolerance);
     }
 }
 
 TEST(PointProjection, LongitudesComeWithinTheRangeOfTheTarget) {
     const auto from = Reference(4326), to = Reference(4326);
     Query<IGeographicCoordinateSystem2>(to)->PutLeftLongitude(VARIANT_TRUE, 0);
-    WKSPoint places[] = {{-170, 1}, {0, 1}, {360, 1}, {179, 1}};
-    EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(places), 4u);
-    EXPECT_EQ(places[0], (WKSPoint{190, 1}));
-    EXPECT_EQ(places[1], (WKSPoint{0, 1}));
-    EXPECT_EQ(places[2], (WKSPoint{0, 1}));
-    EXPECT_EQ(places[3], (WKSPoint{179, 1}));
-    places[0] = {-170, 1};
-    PointProjection(from.Get(), to.Get(), {.keepsRange = false}).Run(places);
-    EXPECT_EQ(places[0].x, -170);
+    WKSPoint positions[] = {{-170, 1}, {0, 1}, {360, 1}, {179, 1}};
+    EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(positions), 4u);
+    EXPECT_EQ(positions[0], (WKSPoint{190, 1}));
+    EXPECT_EQ(positions[1], (WKSPoint{0, 1}));
+    EXPECT_EQ(positions[2], (WKSPoint{0, 1}));
+    EXPECT_EQ(positions[3], (WKSPoint{179, 1}));
+    positions[0] = {-170, 1};
+    PointProjection(from.Get(), to.Get(), {.keepsRange = false}).Run(positions);
+    EXPECT_EQ(positions[0].x, -170);
 }
 
-// The places are those of another library, with the most accurate transformation that it has there.
+// The points are those of another library, with the most accurate transformation that it has there.
 TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
     const DefaultTransformations wanted;
     const struct {
         const char* name;
         int from, to;
-        WKSPoint place, image;
+        WKSPoint position, image;
         double tolerance;
     } cases[] = {
         {"not a superseded one", 28992, 4326, {155000, 463000}, {5.3872035, 52.1551723}, 2e-5},
@@ -104,9 +104,9 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
         {"Santiago, not a mean of the continent", 4248, 5360, {-70.6, -33.4}, {-70.6021117, -33.4038526}, 1e-6},
     };
     for (const auto& c : cases) {
-        WKSPoint place = c.place;
-        EXPECT_EQ(PointProjection(Reference(c.from).Get(), Reference(c.to).Get()).Run({&place, 1}), 1u) << c.name;
-        EXPECT_LT(Distance(place, c.image), c.tolerance) << c.name << ' ' << place.x << ' ' << place.y;
+        WKSPoint position = c.position;
+        EXPECT_EQ(PointProjection(Reference(c.from).Get(), Reference(c.to).Get()).Run({&position, 1}), 1u) << c.name;
+        EXPECT_LT(Distance(position, c.image), c.tolerance) << c.name << ' ' << position.x << ' ' << position.y;
     }
 }
 
@@ -114,10 +114,10 @@ TEST(PointProjection, ADefaultTransformationSuitsTheBulkOfItsArea) {
 TEST(PointProjection, CrossesDatumsByTheDefaultTransformation) {
     const DefaultTransformations wanted;
     const auto from = Reference(23032), to = Reference(32632);  // UTM zone 32 on ED50 and on WGS 84
-    WKSPoint places[] = {{500000, 5600000}, kEmptyPoint, {1e9, 0}, {650000, 5300000}};
-    const WKSPoint given[] = {places[0], places[3]};
-    EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(places), 2u);
-    EXPECT_TRUE(IsEmpty(places[1]) && IsEmpty(places[2]));
+    WKSPoint positions[] = {{500000, 5600000}, kEmptyPoint, {1e9, 0}, {650000, 5300000}};
+    const WKSPoint given[] = {positions[0], positions[3]};
+    EXPECT_EQ(PointProjection(from.Get(), to.Get()).Run(positions), 2u);
+    EXPECT_TRUE(IsEmpty(positions[1]) && IsEmpty(positions[2]));
 
     const GeographicLib::TransverseMercator source(6378388, 1 / 297., 0.9996);
     const GeographicLib::TransverseMercator target(6378137, 1 / 298.257223563, 0.9996);
@@ -130,16 +130,16 @@ TEST(PointProjection, CrossesDatumsByTheDefaultTransformation) {
         target.Forward(9, latitude, longitude, x, y);
         return WKSPoint{x + 500000, y};
     };
-    EXPECT_LT(Distance(places[0], expected(given[0])), 1e-6);
-    EXPECT_LT(Distance(places[3], expected(given[1])), 1e-6);
+    EXPECT_LT(Distance(positions[0], expected(given[0])), 1e-6);
+    EXPECT_LT(Distance(positions[3], expected(given[1])), 1e-6);
 }
 
 TEST(PointProjection, WhichTransformationItTakes) {
     const auto from = Reference(4230), to = Reference(4326);
     const auto shiftOf = [&](const ProjectionChoices& choices) {
-        WKSPoint place{9, 50};
-        EXPECT_EQ(PointProjection(from.Get(), to.Get(), choices).Run({&place, 1}), 1u);
-        return 1e6 * (place.x - 9);
+        WKSPoint position{9, 50};
+        EXPECT_EQ(PointProjection(from.Get(), to.Get(), choices).Run({&position, 1}), 1u);
+        return 1e6 * (position.x - 9);
     };
     const auto given = Transformation(1133), turned = Transformation(1134);
     const auto noSteps = CreateObject<ITransformation>(CLSID_CompositeGeoTransformation);
@@ -182,31 +182,31 @@ TEST(PointProjection, AMissingDataFileIsToldOnce) {
 
 TEST(PointProjection, MultipointsLoseOnlyWhatTheTargetCannotShow) {
     const auto from = Reference(4326), to = Reference(3857);
-    const std::vector<WKSPoint> places{{15, 50}, {0, 90}, {16, 51}};
+    const std::vector<WKSPoint> positions{{15, 50}, {0, 90}, {16, 51}};
     ComPtr<Multipoint> multipoint;
     // Until then, it stays as it was whenever memory runs out.
     for (size_t allowed = 0;; ++allowed) {
-        multipoint = MultipointOf(places, from.Get());
+        multipoint = MultipointOf(positions, from.Get());
         multipoint->Points().PutAttribute(2, kVertexM, 7);
         const HRESULT result = (AllocationFault(allowed), multipoint->Project(to.Get()));
         if (result == S_OK) break;
         ASSERT_EQ(result, E_OUTOFMEMORY);
-        ASSERT_EQ(multipoint->Points().Vertices().places, places);
+        ASSERT_EQ(multipoint->Points().Vertices().positions, positions);
     }
     ASSERT_EQ(multipoint->Points().Count(), 2u);
-    EXPECT_NEAR(multipoint->Points().Vertices().places[1].x, 16 * 20037508.342789244 / 180, 1e-7);
+    EXPECT_NEAR(multipoint->Points().Vertices().positions[1].x, 16 * 20037508.342789244 / 180, 1e-7);
     EXPECT_EQ(multipoint->Points().Vertices().M(1), 7);
 }
 
 TEST(PointProjection, AFailedShiftLeavesAMultipointOnItsMap) {
-    const std::vector<WKSPoint> places{{500000, 4400000}};
-    const auto multipoint = MultipointOf(places, Reference(26714).Get());
+    const std::vector<WKSPoint> positions{{500000, 4400000}};
+    const auto multipoint = MultipointOf(positions, Reference(26714).Get());
     EXPECT_EQ(multipoint->Transform(TransformDirection::Forward, Transformation(1241).Get()),
               TRANSFORMATION_E_DATA_FILE);
     EXPECT_EQ(multipoint->ProjectWithTransformation(Reference(26914).Get(), TransformDirection::Forward,
                                                     Transformation(1241).Get(), VARIANT_FALSE, 0, 0),
               TRANSFORMATION_E_DATA_FILE);
-    EXPECT_EQ(multipoint->Points().Vertices().places, places);
+    EXPECT_EQ(multipoint->Points().Vertices().positions, positions);
     SpatialReferenceEnvironment::OfThread().ReportPendingTransformationError(VARIANT_TRUE);
 }
 
@@ -249,7 +249,7 @@ TEST(PointProjection, ReferencesOfOthersMayProjectByThemselves) {
 
     const auto multipoint = MultipointOf({{0, 0}}, plan.Get());
     EXPECT_EQ(multipoint->Project(Reference(4326).Get()), S_OK);
-    EXPECT_NEAR(multipoint->Points().Vertices().places[0].x, 9, 1e-12);
+    EXPECT_NEAR(multipoint->Points().Vertices().positions[0].x, 9, 1e-12);
 }
 
 }  // namespace ZEPH

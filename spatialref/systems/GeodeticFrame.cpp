@@ -47,7 +47,7 @@ double Deviation(const projection::Geocentric& globe, const WKSPoint& from, WKSP
 
 struct Vertex {
     WKSPoint point;
-    double place;  // on the way, in whatever measure the way has
+    double position;  // on the way, in whatever measure the way has
 };
 
 // Halves the way until no part bends further than the deviation off its chord.
@@ -61,8 +61,8 @@ public:
     void Append(const Vertex& from, const Vertex& to, std::vector<Vertex>& way, int depth = 0) const {
         if (depth > 256 || way.size() > kMostVertices) FailEndless();
         const auto between = [&](double ratio) {
-            const double place = from.place + ratio * (to.place - from.place);
-            return Vertex{at_(place, from.point), place};
+            const double position = from.position + ratio * (to.position - from.position);
+            return Vertex{at_(position, from.point), position};
         };
         const Vertex middle = between(0.5);
         // A way that bends to one side and then to the other may cross its chord in the middle.
@@ -229,7 +229,7 @@ void DensifyGeodeticByDeviation(const GeodeticFrame& frame, const WKSPoint& from
         end.x = Unwrap(end.x, at(0.5, start).x, kHalfTurn);  // half a turn away, it lies on the side of the way
         std::vector<Vertex> between;
         Bends(frame.Ellipsoid(), deviation, at).Append({start, 0}, {end, 1}, between);
-        for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.place});
+        for (const Vertex& vertex : between) line.push_back({frame.FromRadians(vertex.point), vertex.position});
     }
     line.push_back({frame.InTurnOf(to, end.x), 1});
     lastX = line.back().point.x;

@@ -36,7 +36,7 @@ public:
         return GeodeticInverse(ellipsoid_, here, ahead, segment_.type).azimuth;
     }
 
-    // Near enough to each other that no bend of the curve hides a nearer place.
+    // Near enough to each other that no bend of the curve hides a nearer point.
     size_t Samples() const { return length_ > 0.02 * ellipsoid_.semiMajor ? kSamples : kSamplesOfShort; }
     double SampleAt(size_t i) const { return length_ * static_cast<double>(i) / static_cast<double>(Samples() - 1); }
 
@@ -121,7 +121,7 @@ NearestPoint NearestOnCurve(const Ellipsoid& ellipsoid, const WKSPoint& point, c
 }
 
 // Distances from the starts of two curves.
-struct Places {
+struct Positions {
     double first, second;
 };
 
@@ -137,26 +137,26 @@ Polyline SamplesInSpace(const projection::Geocentric& globe, const Curve& curve)
 }
 
 // Two segments cross, or come nearest between their ends, close to where their chords do.
-Places NearestOfChords(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second) {
+Positions NearestOfChords(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second) {
     const projection::Geocentric globe(ellipsoid);
     const Polyline p = SamplesInSpace(globe, first), q = SamplesInSpace(globe, second);
     double nearest = INFINITY;
-    Places places{};
+    Positions positions{};
     for (size_t i = 0; i + 1 < first.Samples(); ++i) {
         for (size_t k = 0; k + 1 < second.Samples(); ++k) {
             const Distance3D chords = DistanceSegments(p[i], p[i + 1], q[k], q[k + 1], {});
             if (!(chords.distance < nearest)) continue;
             nearest = chords.distance;
-            places = {first.SampleAt(i) + Distance(p[i], chords.onFirst),
-                      second.SampleAt(k) + Distance(q[k], chords.onSecond)};
+            positions = {first.SampleAt(i) + Distance(p[i], chords.onFirst),
+                         second.SampleAt(k) + Distance(q[k], chords.onSecond)};
         }
     }
-    return places;
+    return positions;
 }
 
 // Each is taken for a straight line, again and again. Where that leads to no crossing, the answer is some pair of
 // points on them.
-NearestPoints FindCrossing(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, Places at,
+NearestPoints FindCrossing(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, Positions at,
                            CurveType way) {
     NearestPoints best{INFINITY, {}, {}};
     for (int i = 0; i < 20; ++i) {
@@ -168,8 +168,8 @@ NearestPoints FindCrossing(const Ellipsoid& ellipsoid, const Curve& first, const
         const double angleSecond = second.DirectionAt(at.second) - backAzimuth - std::numbers::pi;
         const double perSine = distance / std::sin(angleSecond - angle);
         if (distance < 1e-7 || !std::isfinite(perSine)) break;
-        const Places next{std::clamp(at.first + perSine * std::sin(angleSecond), 0., first.Length()),
-                          std::clamp(at.second + perSine * std::sin(angle), 0., second.Length())};
+        const Positions next{std::clamp(at.first + perSine * std::sin(angleSecond), 0., first.Length()),
+                             std::clamp(at.second + perSine * std::sin(angle), 0., second.Length())};
         if (next.first == at.first && next.second == at.second) break;
         at = next;
     }
@@ -179,11 +179,13 @@ NearestPoints FindCrossing(const Ellipsoid& ellipsoid, const Curve& first, const
 // Where a curve bulges towards the other. Two geodesics never do.
 NearestPoints FindBulge(const Ellipsoid& ellipsoid, const Curve& first, const Curve& second, double around,
                         CurveType way) {
-    const auto nearestFrom = [&](double place) { return NearestOnCurve(ellipsoid, first.At(place), second, way); };
+    const auto nearestFrom = [&](double position) {
+        return NearestOnCurve(ellipsoid, first.At(position), second, way);
+    };
     const double reach = first.SampleAt(1);
     const double lowest = Lowest(
         std::max(around - reach, 0.), std::min(around + reach, first.Length()),
-        [&](double place) { return nearestFrom(place).distance; }, 1);
+        [&](double position) { return nearestFrom(position).distance; }, 1);
     const NearestPoint nearest = nearestFrom(lowest);
     return {nearest.distance, first.At(lowest), nearest.point};
 }
@@ -211,7 +213,7 @@ NearestPoints NearestOnSegments(const Ellipsoid& ellipsoid, const GeodeticSegmen
         consider({nearest.distance, nearest.point, end});
     }
     if (!(curve.Length() > 0 && curveSecond.Length() > 0)) return best;
-    const Places ofChords = NearestOfChords(ellipsoid, curve, curveSecond);
+    const Positions ofChords = NearestOfChords(ellipsoid, curve, curveSecond);
     consider(FindCrossing(ellipsoid, curve, curveSecond, ofChords, way));
     if (!curve.IsGeodesic() || !curveSecond.IsGeodesic()) {
         consider(FindBulge(ellipsoid, curve, curveSecond, ofChords.first, way));

@@ -71,18 +71,18 @@ public:
                      const VARIANT* usage, const VARIANT* datum, const VARIANT* primeMeridian,
                      const VARIANT* unit) override;
 
-    HRESULT FromMGRS(const char16_t* text, int32_t format, double* x, double* y) override;
-    HRESULT ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, int32_t format, BSTR* text) override;
+    HRESULT FromMGRS(const char16_t* text, MgrsFormat format, double* x, double* y) override;
+    HRESULT ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, MgrsFormat format, BSTR* text) override;
     HRESULT ToUSNG(double x, double y, int32_t precision, VARIANT_BOOL round, VARIANT_BOOL spaces, BSTR* text) override;
-    HRESULT ToUTM(double x, double y, uint32_t options, BSTR* text) override;
+    HRESULT ToUTM(double x, double y, UtmLetter letter, BSTR* text) override;
     HRESULT ToGARS(double x, double y, BSTR* text) override;
     HRESULT ToGEOREF(double x, double y, int32_t precision, VARIANT_BOOL round, BSTR* text) override;
     HRESULT ToDD(double x, double y, int32_t precision, BSTR* text) override;
     HRESULT ToDDM(double x, double y, int32_t precision, BSTR* text) override;
     HRESULT ToDMS(double x, double y, int32_t precision, BSTR* text) override;
     HRESULT FromUSNG(const char16_t* text, double* x, double* y) override;
-    HRESULT FromUTM(const char16_t* text, uint32_t options, double* x, double* y) override;
-    HRESULT FromGARS(const char16_t* text, uint32_t options, double* x, double* y) override;
+    HRESULT FromUTM(const char16_t* text, UtmLetter letter, double* x, double* y) override;
+    HRESULT FromGARS(const char16_t* text, GarsCorner corner, double* x, double* y) override;
     HRESULT FromGEOREF(const char16_t* text, double* x, double* y) override;
     HRESULT FromDD(const char16_t* text, double* x, double* y) override;
     HRESULT FromDDM(const char16_t* text, double* x, double* y) override;

@@ -114,12 +114,12 @@ TEST(GeographicCoordinateSystem, AnswersNotations) {
     const auto system = Geographic(4326);
     TextHolder text;
     double x, y;
-    EXPECT_EQ(system->ToMGRS(-77.0353, 38.8895, 1, VARIANT_FALSE, 0, text.Receive()), S_OK);
+    EXPECT_EQ(system->ToMGRS(-77.0353, 38.8895, 1, VARIANT_FALSE, MgrsFormat::LettersOfSpheroid, text.Receive()), S_OK);
     EXPECT_EQ(text.View(), u"18SUJ20");
-    EXPECT_EQ(system->FromMGRS(u"18SUJ2348006470", 0, &x, &y), S_OK);
+    EXPECT_EQ(system->FromMGRS(u"18SUJ2348006470", MgrsFormat::LettersOfSpheroid, &x, &y), S_OK);
     EXPECT_NEAR(x, -77.0353, 1e-4);
     EXPECT_NEAR(y, 38.8894, 1e-4);
-    EXPECT_EQ(system->FromGARS(u"not a place", 0, &x, &y), E_FAIL);
+    EXPECT_EQ(system->FromGARS(u"not a place", GarsCorner::LowerLeft, &x, &y), E_FAIL);
 }
 
 }  // namespace ZEPH

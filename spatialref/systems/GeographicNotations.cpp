@@ -10,19 +10,18 @@ using projection::Hemisphere;
 using projection::Notations;
 
 // USNG is a notation of its own. The others differ in the letters of the grid and in the zone of the 180th meridian.
-static constexpr int32_t kUsngFormat = 1;
-static uint32_t MgrsMode(int32_t format) {
+static uint32_t MgrsMode(MgrsFormat format) {
     switch (format) {
-        case 2: return projection::kNewLetters;
-        case 3: return projection::kOldLetters;
-        case 11: return projection::kNewLetters | projection::kMeridian180InZone1;
-        case 12: return projection::kOldLetters | projection::kMeridian180InZone1;
+        case MgrsFormat::NewLetters: return projection::kNewLetters;
+        case MgrsFormat::OldLetters: return projection::kOldLetters;
+        case MgrsFormat::NewLettersZone1: return projection::kNewLetters | projection::kMeridian180InZone1;
+        case MgrsFormat::OldLettersZone1: return projection::kOldLetters | projection::kMeridian180InZone1;
         default: return 0;
     }
 }
 
-static Hemisphere HemisphereOf(uint32_t options) {
-    return options == 1 ? Hemisphere::NorthOrSouth : Hemisphere::FromBand;
+static Hemisphere HemisphereOf(UtmLetter letter) {
+    return letter == UtmLetter::Hemisphere ? Hemisphere::NorthOrSouth : Hemisphere::FromBand;
 }
 
 template <class Convert>
@@ -55,16 +54,16 @@ static HRESULT FromText(const projection::GeogCS& system, const char16_t* text, 
     });
 }
 
-HRESULT GeographicCoordinateSystem::FromMGRS(const char16_t* text, int32_t format, double* x, double* y) {
-    if (format == kUsngFormat) return FromUSNG(text, x, y);
+HRESULT GeographicCoordinateSystem::FromMGRS(const char16_t* text, MgrsFormat format, double* x, double* y) {
+    if (format == MgrsFormat::Usng) return FromUSNG(text, x, y);
     return FromText(Current(), text, x, y, 486, [&](const Notations& notations, const std::string& given) {
         return notations.FromMgrs(given, MgrsMode(format));
     });
 }
 
-HRESULT GeographicCoordinateSystem::ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, int32_t format,
+HRESULT GeographicCoordinateSystem::ToMGRS(double x, double y, int32_t precision, VARIANT_BOOL round, MgrsFormat format,
                                            BSTR* text) {
-    if (format == kUsngFormat) return ToUSNG(x, y, precision, round, VARIANT_FALSE, text);
+    if (format == MgrsFormat::Usng) return ToUSNG(x, y, precision, round, VARIANT_FALSE, text);
     return ToText(Current(), text, 460, [&](const Notations& notations) {
         return notations.ToMgrs({x, y}, precision, round, false, MgrsMode(format));
     });
@@ -77,9 +76,9 @@ HRESULT GeographicCoordinateSystem::ToUSNG(double x, double y, int32_t precision
     });
 }
 
-HRESULT GeographicCoordinateSystem::ToUTM(double x, double y, uint32_t options, BSTR* text) {
+HRESULT GeographicCoordinateSystem::ToUTM(double x, double y, UtmLetter letter, BSTR* text) {
     return ToText(Current(), text, 510, [&](const Notations& notations) {
-        return notations.ToUtm({x, y}, HemisphereOf(options));
+        return notations.ToUtm({x, y}, HemisphereOf(letter));
     });
 }
 
@@ -116,15 +115,15 @@ HRESULT GeographicCoordinateSystem::FromUSNG(const char16_t* text, double* x, do
                     [](const Notations& notations, const std::string& given) { return notations.FromUsng(given); });
 }
 
-HRESULT GeographicCoordinateSystem::FromUTM(const char16_t* text, uint32_t options, double* x, double* y) {
+HRESULT GeographicCoordinateSystem::FromUTM(const char16_t* text, UtmLetter letter, double* x, double* y) {
     return FromText(Current(), text, x, y, 508, [&](const Notations& notations, const std::string& given) {
-        return notations.FromUtm(given, HemisphereOf(options));
+        return notations.FromUtm(given, HemisphereOf(letter));
     });
 }
 
-HRESULT GeographicCoordinateSystem::FromGARS(const char16_t* text, uint32_t options, double* x, double* y) {
+HRESULT GeographicCoordinateSystem::FromGARS(const char16_t* text, GarsCorner corner, double* x, double* y) {
     return FromText(Current(), text, x, y, 515, [&](const Notations& notations, const std::string& given) {
-        return notations.FromGars(given, options == 1 ? Corner::Centre : Corner::LowerLeft);
+        return notations.FromGars(given, corner == GarsCorner::Center ? Corner::Centre : Corner::LowerLeft);
     });
 }
 

@@ -130,7 +130,7 @@ HRESULT ProjectedCoordinateSystem::PutNamed(std::string_view name, double value)
         const auto list = ParametersOf(Current());
         const auto* parameter = Find(list, name);
         if (!parameter) return Report<IProjectedCoordinateSystem>(kWrongParameter);
-        return Redefine(WithParameter(Current(), static_cast<projection::Place>(parameter->place), value));
+        return Redefine(WithParameter(Current(), static_cast<projection::ParameterIndex>(parameter->index), value));
     });
 }
 
@@ -172,12 +172,12 @@ HRESULT ProjectedCoordinateSystem::Define(const char16_t* name, const char16_t* 
         const auto& now = Current();
         projection::ParameterList list;
         if (!parameters && !projection) list = ParametersOf(now);
-        for (size_t i = 0; parameters && i < projection::kPlaces; ++i) {
+        for (size_t i = 0; parameters && i < projection::kParameterCount; ++i) {
             auto given = DefinitionOf<Parameter>(parameters[i]);
             if (!given) continue;
-            if (given->place < 0) return Report<IProjectedCoordinateSystemEdit>(kUnnamedParameter);
-            const int place = given->place;
-            list[static_cast<size_t>(place)] = std::move(given);
+            if (given->index < 0) return Report<IProjectedCoordinateSystemEdit>(kUnnamedParameter);
+            const int index = given->index;
+            list[static_cast<size_t>(index)] = std::move(given);
         }
         auto made = projection::MakeProjCS(ChooseName(name, now.name, "Undefined_PCS_Name"),
                                            system ? DefinitionOf<GeographicCoordinateSystem>(system) : now.geographic,
@@ -202,10 +202,11 @@ HRESULT ProjectedCoordinateSystem::DefineEx(const VARIANT* name, const VARIANT* 
         const auto linear = given.Object<ILinearUnit>(unit, 388);
         const auto method = given.Object<IProjection>(projection, 387);
         const auto list = given.Objects<IParameter>(parameters);
-        IParameter* places[projection::kPlaces] = {};
-        for (size_t i = 0; list && i < std::min(list->size(), std::size(places)); ++i) places[i] = (*list)[i].Get();
+        IParameter* parameters[projection::kParameterCount] = {};
+        for (size_t i = 0; list && i < std::min(list->size(), std::size(parameters)); ++i)
+            parameters[i] = (*list)[i].Get();
         return Define(texts[0].Get(), texts[1].Get(), texts[2].Get(), texts[3].Get(), texts[4].Get(), geographic.Get(),
-                      linear.Get(), method.Get(), list ? places : nullptr);
+                      linear.Get(), method.Get(), list ? parameters : nullptr);
     });
 }
 

@@ -83,8 +83,8 @@ const projection::MapShape& ProjectedCoordinateSystem::Shape() const {
 // Where it is one of the parameters, it has all of that one's digits, which the way over radians would spoil.
 double ProjectedCoordinateSystem::CentralLongitude() const {
     const double half = HalfCircle(RadiansPerUnit()), converted = Shape().centralLongitude / pi * half;
-    for (const projection::Place place : {projection::kCentralMeridian, projection::kLongitudeOfCenter}) {
-        if (std::abs(Current().values[place] - converted) < 1e-14 * half) return Current().values[place];
+    for (const projection::ParameterIndex index : {projection::kCentralMeridian, projection::kLongitudeOfCenter}) {
+        if (std::abs(Current().values[index] - converted) < 1e-14 * half) return Current().values[index];
     }
     return converted;
 }

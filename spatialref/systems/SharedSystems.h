@@ -14,7 +14,7 @@ namespace ZEPH {
 // The definition that stands for all equal ones in use: this one, if it is the first.
 std::shared_ptr<const projection::CoordSys> Shared(std::shared_ptr<const projection::CoordSys> system);
 
-// What the text defines; nothing in either place when it defines no system. The last hundred texts are remembered.
+// What the text defines; nothing in either member when it defines no system. The last hundred texts are remembered.
 projection::SystemPair SystemsFromText(std::string_view text);
 
 // The same from the text of a projection file, which can also have the older form with a keyword on each line. None when

@@ -213,7 +213,7 @@ inline Kind HighestKindOf(const Figure& figure) {
     return kind;
 }
 
-inline bool IsOnePlace(const Points& path) {
+inline bool IsOnePoint(const Points& path) {
     return std::ranges::all_of(path, [&](const WKSPoint& point) { return point == path[0]; });
 }
 

@@ -24,7 +24,7 @@ public:
         if (!(withTolerance == MatrixOf(a, b))) return;
         a_ = ObjectOf(a);
         b_ = ObjectOf(b);
-        // Elsewhere a closed line has no ends, and neither has a place where an even number of lines end.
+        // Elsewhere a closed line has no ends, and neither has a point where an even number of lines end.
         if (a_ && b_) pointsAndLines_ = a[0].kind != b[0].kind && a[0].kind != Kind::Area && b[0].kind != Kind::Area;
     }
 
@@ -76,7 +76,7 @@ public:
 
 private:
     // Coordinates below 1 come near to the edge of the usual grid. There its tolerance is hardly more than their last
-    // places.
+    // points.
     static constexpr double kScale = 0x1p32;
 
     static ComPtr<IGeometry> ObjectOf(const Figure& figure) {

@@ -14,7 +14,7 @@ inline oracle::Geometry ToOracle(const Member& member) {
         return oracle::Polygon(member.paths);
     }
     const Points& path = member.paths[0];
-    return IsOnePlace(path) ? oracle::Point(path[0]) : oracle::Line(path);
+    return IsOnePoint(path) ? oracle::Point(path[0]) : oracle::Line(path);
 }
 
 inline oracle::Geometry ToOracle(const Figure& figure, int type) {
@@ -25,15 +25,15 @@ inline oracle::Geometry ToOracle(const Figure& figure, int type) {
     return oracle::Collect(type, std::move(members));
 }
 
-// The points and lines of the first, looked at in several places along each line, lie within the tolerance of
+// The points and lines of the first, looked at in several positions along each line, lie within the tolerance of
 // the second.
 inline bool LinesLieNear(const Figure& figure, const Figure& other, double tolerance) {
-    constexpr int kPlaces = 8;
+    constexpr int kPositions = 8;
     const oracle::Geometry target = ToOracle(other, GEOS_GEOMETRYCOLLECTION);
     bool near = true;
     const auto look = [&](const WKSPoint& a, const WKSPoint& b) {
-        for (int i = 0; near && i <= (a == b ? 0 : kPlaces); ++i) {
-            const WKSPoint p = a + static_cast<double>(i) / kPlaces * (b - a);
+        for (int i = 0; near && i <= (a == b ? 0 : kPositions); ++i) {
+            const WKSPoint p = a + static_cast<double>(i) / kPositions * (b - a);
             near = !other.empty() && oracle::Distance(p, target.get()) <= tolerance;
         }
     };

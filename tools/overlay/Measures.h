@@ -79,7 +79,7 @@ inline Figure CentroidOf(const Figure& figure) {
     return {{Kind::Points, {{origin + 1 / moment.weight * moment.sum}}}};
 }
 
-// The rings of areas, and the places where an odd number of lines end.
+// The rings of areas, and the points where an odd number of lines end.
 inline Figure BoundaryOf(const Figure& figure) {
     Figure boundary;
     std::map<std::pair<double, double>, int> endsAt;
@@ -90,8 +90,8 @@ inline Figure BoundaryOf(const Figure& figure) {
             for (const WKSPoint& end : {path.front(), path.back()}) ++endsAt[{end.x, end.y}];
         }
     }
-    for (const auto& [place, ends] : endsAt) {
-        if (ends % 2) boundary.push_back({Kind::Points, {{{place.first, place.second}}}});
+    for (const auto& [position, ends] : endsAt) {
+        if (ends % 2) boundary.push_back({Kind::Points, {{{position.first, position.second}}}});
     }
     return boundary;
 }

@@ -73,7 +73,7 @@ public:
         if (IsEmptyGeometry(geometry)) return {};
         if (const auto points = Own<Multipoint>(&geometry)) {
             Figure figure;
-            for (const WKSPoint& p : points->Points().Vertices().places) figure.push_back({Kind::Points, {{p}}});
+            for (const WKSPoint& p : points->Points().Vertices().positions) figure.push_back({Kind::Points, {{p}}});
             return figure;
         }
         return FigureOf(ViewOf(geometry));
@@ -191,7 +191,7 @@ public:
     }
 
 private:
-    static constexpr double kReach = 0x1p-46;  // places nearer to each other are one
+    static constexpr double kReach = 0x1p-46;  // points nearer to each other are one
 
     static int ExponentOf(std::string_view a, std::string_view b) {
         const WKSEnvelope e = ZEPH::Union(Objects(a, 0).Extent(), Objects(b, 0).Extent());

@@ -37,7 +37,7 @@ inline bool ArePathsSimple(const Arrangement& arrangement, size_t paths) {
     return std::ranges::count(hasEdges, false) == 0;
 }
 
-// The rings enclose every place at most once, and leave the inside of each polygon in one piece.
+// The rings enclose every point at most once, and leave the inside of each polygon in one piece.
 inline bool ArePolygonsValid(std::span<const Member> polygons) {
     std::vector<Points> rings;  // shells clockwise, holes the other way
     for (const Member& polygon : polygons) {
@@ -63,7 +63,7 @@ inline bool ArePolygonsValid(std::span<const Member> polygons) {
 inline bool IsValid(const Figure& figure) {
     const auto isValidAlone = [](const Member& member) {
         if (member.kind == Kind::Area) return ArePolygonsValid({&member, 1});
-        return member.kind == Kind::Points || !IsOnePlace(member.paths[0]);
+        return member.kind == Kind::Points || !IsOnePoint(member.paths[0]);
     };
     if (!IsFinite(figure) || !std::ranges::all_of(figure, isValidAlone)) return false;
     return HoldsForEachGroup(figure, [](auto members) {
@@ -76,13 +76,13 @@ inline bool AreLinesSimple(std::span<const Points> lines, const Frame& frame) {
     Arrangement arrangement(frame, Sources::All);
     std::map<std::pair<double, double>, int> endsAt;
     for (const Points& line : lines) {
-        if (IsOnePlace(line)) continue;
+        if (IsOnePoint(line)) continue;
         arrangement.AddLine(0, {line});
         if (line.front() == line.back()) continue;
         for (const WKSPoint& end : {line.front(), line.back()}) ++endsAt[{end.x, end.y}];
     }
     arrangement.Build();
-    if (!ArePathsSimple(arrangement, lines.size() - std::ranges::count_if(lines, IsOnePlace))) return false;
+    if (!ArePathsSimple(arrangement, lines.size() - std::ranges::count_if(lines, IsOnePoint))) return false;
     std::vector<int> edgesAt(arrangement.NodeCount());
     for (uint32_t side = 0; side < 2 * arrangement.EdgeCount(); ++side) ++edgesAt[arrangement.Origin(side)];
     for (uint32_t node = 0; node < edgesAt.size(); ++node) {

@@ -4,35 +4,35 @@
 
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "platform/com/Boundary.h"
 #include "zeph/Errors.h"
 
 namespace ZEPH {
 
 // Appends what follows the segment's start. Values run on evenly along it.
-static uint32_t AddLines(PolycurveData& data, const std::vector<SegmentPlace>& places, const AnySegment& shape,
+static uint32_t AddLines(PolycurveData& data, const std::vector<SegmentPosition>& positions, const AnySegment& shape,
                          const SegmentAttributeBlock& attributes) {
-    for (size_t i = 1; i < places.size(); ++i) {
-        const bool isLast = i + 1 == places.size();
+    for (size_t i = 1; i < positions.size(); ++i) {
+        const bool isLast = i + 1 == positions.size();
         const double ratio =
-            isLast ? 1 : std::visit([&](const auto& core) { return core.RatioAt(places[i].parameter); }, shape);
-        data.Add(places[i].point, isLast ? attributes.to : AttributesOfPiece(attributes, 0, ratio).to);
+            isLast ? 1 : std::visit([&](const auto& core) { return core.RatioAt(positions[i].parameter); }, shape);
+        data.Add(positions[i].point, isLast ? attributes.to : AttributesOfPiece(attributes, 0, ratio).to);
     }
-    return static_cast<uint32_t>(places.size() - 1);
+    return static_cast<uint32_t>(positions.size() - 1);
 }
 
-static std::vector<SegmentPlace> EvenPlaces(const AnySegment& shape, uint32_t count) {
+static std::vector<SegmentPosition> EvenPositions(const AnySegment& shape, uint32_t count) {
     return std::visit(
         [&](const auto& core) {
-            std::vector<SegmentPlace> places{{0, core.from}};
-            places.reserve(count + size_t{1});
+            std::vector<SegmentPosition> positions{{0, core.from}};
+            positions.reserve(count + size_t{1});
             for (uint32_t i = 1; i < count; ++i) {
                 const double parameter = core.ParameterAt(static_cast<double>(i) / count);
-                places.push_back({parameter, core.PointAt(parameter)});
+                positions.push_back({parameter, core.PointAt(parameter)});
             }
-            places.push_back({1, core.to});
-            return places;
+            positions.push_back({1, core.to});
+            return positions;
         },
         shape);
 }
@@ -82,12 +82,12 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
         DensifiedSegment made{
             segment.part, segment.index, static_cast<uint32_t>(data.partStarts.size() - 1), segments, 1, false};
         if (!isLine && followsCurves) {
-            made.count = AddLines(data, PlacesFollowing(shape, ofCurves, tolerances), shape, attributes);
+            made.count = AddLines(data, PositionsFollowing(shape, ofCurves, tolerances), shape, attributes);
         } else if (limit > 0 && (!isLine || length > limit)) {
             const double count = std::floor(length / limit) + 1;
             expected += count;
             if (!(expected <= kMostVertices)) throw FailedCall{E_INVALIDARG};
-            made.count = AddLines(data, EvenPlaces(shape, static_cast<uint32_t>(count)), shape, attributes);
+            made.count = AddLines(data, EvenPositions(shape, static_cast<uint32_t>(count)), shape, attributes);
         } else {
             data.AddCurve(shape, attributes.to);
             made.isKept = true;
@@ -110,7 +110,7 @@ PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness,
                 data.Add(segment.to, attributes.to);
             } else {
                 const AnySegment shape = CoreOf(segment, tolerances);
-                AddLines(data, PlacesFollowing(shape, fineness, tolerances), shape, attributes);
+                AddLines(data, PositionsFollowing(shape, fineness, tolerances), shape, attributes);
             }
         }
     }

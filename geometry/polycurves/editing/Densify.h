@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 
 namespace ZEPH {
 

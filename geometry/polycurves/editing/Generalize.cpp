@@ -23,26 +23,26 @@ static Generalized FollowCurves(const PolycurveView& view, GeneralizeRules rules
                              .onlyVertices = rules.onlyVertices,
                              .heights = rules.inSpace ? view.zs : std::span<const double>()};
     Generalized result{EmptyLike(view)};
-    auto places = ApproximateByLines(chain, wanted, tolerances);
-    if (!places) {
+    auto positions = ApproximateByLines(chain, wanted, tolerances);
+    if (!positions) {
         result.isCoarser = true;
         wanted.onlyVertices = false;
         const WKSEnvelope extent = EnvelopeOf(view.points);
         const double smallest = 1e-9 * (extent.xMax - extent.xMin + extent.yMax - extent.yMin);
         wanted.maxDeviation = std::max(rules.maxOffset, smallest);
-        while (!places && std::isfinite(wanted.maxDeviation)) {
+        while (!positions && std::isfinite(wanted.maxDeviation)) {
             wanted.maxDeviation *= 10;
-            places = ApproximateByLines(chain, wanted, tolerances);
+            positions = ApproximateByLines(chain, wanted, tolerances);
         }
     }
-    if (!places || places->empty()) return result;
+    if (!positions || positions->empty()) return result;
     result.data.StartPart();
-    for (const ChainPlace& place : *places) {
-        const SegmentAttributeBlock ends{view.AttributesAt(place.segment), view.AttributesAt(place.segment + 1)};
+    for (const ChainPosition& position : *positions) {
+        const SegmentAttributeBlock ends{view.AttributesAt(position.segment), view.AttributesAt(position.segment + 1)};
         const double ratio =
-            std::visit([&](const auto& core) { return core.RatioAt(place.parameter); }, chain[place.segment]);
+            std::visit([&](const auto& core) { return core.RatioAt(position.parameter); }, chain[position.segment]);
         const auto values = ratio == 0 ? ends.from : Interpolate(ends, ratio, view.Attributes(), tolerances);
-        result.data.Add({place.point.x, place.point.y}, values);
+        result.data.Add({position.point.x, position.point.y}, values);
     }
     return result;
 }

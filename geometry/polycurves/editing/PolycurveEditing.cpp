@@ -90,7 +90,7 @@ static void InterpolateBetween(PolycurveData& line, size_t first, size_t last, c
     }
 }
 
-static bool IsSamePlace(const SplitRequest& a, const SplitRequest& b) {
+static bool IsSamePosition(const SplitRequest& a, const SplitRequest& b) {
     return a.part == b.part && a.segment == b.segment && a.distance == b.distance;
 }
 
@@ -100,16 +100,18 @@ static std::optional<PolycurveData> Reshaped(PolyBase& polyline, const Polycurve
     const auto intersections = operators::IntersectionsAlong(path, polyline.View(), polyline.Reference());
     if (intersections.empty()) return std::nullopt;
     operators::PathIntersection first = intersections.front(), last = intersections.back();
-    for (const auto& intersection : intersections) {  // the first of those at the same place of the path
-        if (!IsSamePlace(intersection.onPath, last.onPath)) continue;
+    for (const auto& intersection : intersections) {  // the first of those at the same point of the path
+        if (!IsSamePosition(intersection.onPath, last.onPath)) continue;
         last = intersection;
         break;
     }
-    if (IsSamePlace(first.onPath, last.onPath)) return std::nullopt;
+    if (IsSamePosition(first.onPath, last.onPath)) return std::nullopt;
     const double tolerance = std::max(tolerances.XYInForceOr(0), 0.0);
     PolycurveData stretch = StretchBetween(path, first.onPath, last.onPath, tolerance, tolerances);
     stretch.PutAttributes(polyline.Awareness());
-    const auto order = [](const SplitRequest& place) { return std::tuple(place.part, place.segment, place.distance); };
+    const auto order = [](const SplitRequest& position) {
+        return std::tuple(position.part, position.segment, position.distance);
+    };
     if (order(last.onPolycurve) < order(first.onPolycurve)) {
         std::swap(first, last);
         stretch = Reversed(stretch.View(), tolerances);

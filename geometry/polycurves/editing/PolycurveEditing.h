@@ -35,7 +35,7 @@ struct AreaSides : CutSides {
 AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, ClosedCutter closed,
                   ISpatialReference* reference);
 
-// Where a path meets a polycurve, in order along the path. A stretch that both share has many such places.
+// Where a path meets a polycurve, in order along the path. A stretch that both share has many such points.
 struct PathIntersection {
     SplitRequest onPath, onPolycurve;
     bool arrives, leaves;  // the path comes from aside, or goes there

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
@@ -148,12 +148,12 @@ HRESULT PolyBase::Smooth(double maxOffset) {
 static constexpr Failure kNotAPolyline{GEOMETRY_E_NOT_A_POLYLINE, 256},
     kSplitOutsideCurve{GEOMETRY_E_SPLIT_OUTSIDE_CURVE, 201};
 
-std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> places, bool createParts) {
+std::vector<SplitResult> PolyBase::SplitParts(std::vector<SplitRequest> positions, bool createParts) {
     isEditForm_ = true;
     const Tolerances tolerances = CurrentTolerances();
     std::vector<SplitResult> results;
     store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-        results = ZEPH::SplitAt(data, std::move(places), createParts, tolerances.XYInForceOr(0), tolerances);
+        results = ZEPH::SplitAt(data, std::move(positions), createParts, tolerances.XYInForceOr(0), tolerances);
     });
     return results;
 }
@@ -172,10 +172,10 @@ HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL cr
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
         // Where two parts meet in a distance, it is the end of the first.
-        auto place = PlaceAtDistance(View(), distance - tolerance, measure, tolerances);
-        const double along = std::clamp(place->distance + tolerance, 0.0, place->length);
+        auto position = PositionAtDistance(View(), distance - tolerance, measure, tolerances);
+        const double along = std::clamp(position->distance + tolerance, 0.0, position->length);
         const SplitResult result =
-            SplitParts({{place->segment.part, place->segment.index, along, place->length}}, createPart)[0];
+            SplitParts({{position->segment.part, position->segment.index, along, position->length}}, createPart)[0];
         *splitHappened = ToVariantBool(result.happened);
         *newPartIndex = static_cast<int32_t>(result.part);
         *newVertexIndex = static_cast<int32_t>(result.vertex);
@@ -191,10 +191,10 @@ HRESULT PolyBase::SplitAtDistance(double distance, VARIANT_BOOL asRatio, VARIANT
 void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
     PathBase& path = store_.PartAt(part);
     VertexRecord value = path.Store().VertexAt(vertex);
-    const WKSPoint place = PositionOf(&target);
+    const WKSPoint position = PositionOf(&target);
     const VertexAttributeRecord values = AttributesOf(&target);
-    value.x = place.x;
-    value.y = place.y;
+    value.x = position.x;
+    value.y = position.y;
     if (HasValue(values.z)) value.z = values.z;
     if (HasValue(values.m)) value.m = values.m;
     if (values.id != 0) value.id = values.id;
@@ -203,10 +203,10 @@ void PolyBase::MoveVertex(size_t part, size_t vertex, IPoint& target) {
 }
 
 // Where a new part begins, the one before it ends.
-void PolyBase::MoveSplitTo(const SplitResult& place, bool createParts, IPoint& target) {
-    MoveVertex(place.part, place.vertex, target);
-    if (!createParts || !place.happened || place.vertex != 0 || place.part == 0) return;
-    MoveVertex(place.part - 1, store_.PartAt(place.part - 1).Store().PointCount() - 1, target);
+void PolyBase::MoveSplitTo(const SplitResult& position, bool createParts, IPoint& target) {
+    MoveVertex(position.part, position.vertex, target);
+    if (!createParts || !position.happened || position.vertex != 0 || position.part == 0) return;
+    MoveVertex(position.part - 1, store_.PartAt(position.part - 1).Store().PointCount() - 1, target);
 }
 
 HRESULT PolyBase::SplitAtPoint(IPoint* point, VARIANT_BOOL projectOnto, VARIANT_BOOL createPart,
@@ -234,29 +234,29 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         if (createParts && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
         std::vector<SplitRequest> requests;
-        std::vector<SplitPlace> places;
+        std::vector<SplitPoint> positions;
         Check(points->Reset());
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
             const PolycurveView& view = View();
-            const auto found = NearestPlaceOn(view, PositionZOf(point.Get()), 0, measure, tolerances);
+            const auto found = NearestPointOn(view, PositionZOf(point.Get()), 0, measure, tolerances);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
             requests.push_back({found->segment.part, found->segment.index, along, found->length});
-            places.push_back({.point = point,
-                              .distance = found->distanceAlong + along,
-                              .attributes = Interpolate(AttributesOf(view, found->segment), found->ratio,
-                                                        view.Attributes(), tolerances)});
+            positions.push_back({.point = point,
+                                 .distance = found->distanceAlong + along,
+                                 .attributes = Interpolate(AttributesOf(view, found->segment), found->ratio,
+                                                           view.Attributes(), tolerances)});
         }
         const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
         for (size_t i = 0; i < results.size(); ++i) {
-            places[i].part = static_cast<int32_t>(results[i].part);
-            places[i].vertex = static_cast<int32_t>(results[i].vertex);
-            if (!projectOnto) MoveSplitTo(results[i], createParts, *places[i].point);
+            positions[i].part = static_cast<int32_t>(results[i].part);
+            positions[i].vertex = static_cast<int32_t>(results[i].vertex);
+            if (!projectOnto) MoveSplitTo(results[i], createParts, *positions[i].point);
         }
-        std::ranges::stable_sort(places, {}, &SplitPlace::distance);
-        if (splitPoints) *splitPoints = EnumerateSplitPlaces(std::move(places)).Detach();
+        std::ranges::stable_sort(positions, {}, &SplitPoint::distance);
+        if (splitPoints) *splitPoints = EnumerateSplitPoints(std::move(positions)).Detach();
         return S_OK;
     });
 }
@@ -307,18 +307,18 @@ HRESULT PolyBase::SplitAtDistances(int32_t count, const double* distances, VARIA
         for (; next != sorted.end(); ++next) requests.push_back({last.part, last.index, lastLength, lastLength});
 
         const std::vector<SplitResult> results = SplitParts(std::move(requests), createParts);
-        std::vector<SplitPlace> places;
+        std::vector<SplitPoint> positions;
         for (size_t i = 0; i < results.size(); ++i) {
             const size_t vertex = View().PartStart(results[i].part) + results[i].vertex;
             const auto point = Create<Point>();
             ShowVertex(vertex, *point);
-            places.push_back({.point = point,
-                              .part = static_cast<int32_t>(results[i].part),
-                              .vertex = static_cast<int32_t>(results[i].vertex),
-                              .distance = asRatio ? sorted[i] / length : sorted[i],
-                              .attributes = point->Attributes()});
+            positions.push_back({.point = point,
+                                 .part = static_cast<int32_t>(results[i].part),
+                                 .vertex = static_cast<int32_t>(results[i].vertex),
+                                 .distance = asRatio ? sorted[i] / length : sorted[i],
+                                 .attributes = point->Attributes()});
         }
-        if (splitPoints) *splitPoints = EnumerateSplitPlaces(std::move(places)).Detach();
+        if (splitPoints) *splitPoints = EnumerateSplitPoints(std::move(positions)).Detach();
         return S_OK;
     });
 }

@@ -44,10 +44,10 @@ TEST(Polycurve, Splits) {
 
     const auto line = Polycurve("LINESTRING M (0 0 0, 10 0 100)");
     const double distances[] = {7, 2, 5, 5};
-    ComPtr<IEnumSplitPoint> places;
-    EXPECT_EQ(line->SplitAtDistances(4, distances, VARIANT_FALSE, VARIANT_FALSE, places.Receive()), S_OK);
+    ComPtr<IEnumSplitPoint> positions;
+    EXPECT_EQ(line->SplitAtDistances(4, distances, VARIANT_FALSE, VARIANT_FALSE, positions.Receive()), S_OK);
     EXPECT_EQ(TextOf(line), "LINESTRING M (0 0 0, 2 0 20, 5 0 50, 7 0 70, 10 0 100)");
-    ASSERT_TRUE(places);
+    ASSERT_TRUE(positions);
 
     // A point beside the curve takes the new vertex with it.
     const auto points = Query<IPointCollection>(FromText("MULTIPOINT (3 1, 9 50)"));
@@ -88,14 +88,14 @@ TEST(Polycurve, Densifies) {
     CoTaskMemFree(sources);
 }
 
-TEST(Polycurve, PlacesAndHits) {
+TEST(Polycurve, PositionsAndHits) {
     const auto line = Polycurve(kTwoParts);
     const auto point = Create<Point>();
     const struct {
         double distance;
         const char* point;
-    } places[] = {{5, "POINT (5 0)"}, {10, "POINT (10 0)"}, {15, "POINT (25 0)"}, {25, "POINT (30 0)"}};
-    for (const auto& c : places) {
+    } positions[] = {{5, "POINT (5 0)"}, {10, "POINT (10 0)"}, {15, "POINT (25 0)"}, {25, "POINT (30 0)"}};
+    for (const auto& c : positions) {
         EXPECT_EQ(line->QueryPoint(0, c.distance, VARIANT_FALSE, point.Get()), S_OK);
         EXPECT_EQ(ToText(point), c.point);
     }

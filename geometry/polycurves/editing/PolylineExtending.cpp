@@ -68,7 +68,7 @@ private:
         Hit nearest;
         for (const PolySegment& segment : Segments(target_)) {
             const AnySegment other = CoreOf(segment, tolerances_);
-            const SegmentIntersections met = IntersectAny(last, extension, other, Extension::None, tolerances_);
+            const SegmentIntersections met = IntersectAny(last, extension, other, ExtendNowhere, tolerances_);
             for (const SegmentIntersection& intersection : met.Found()) {
                 const double ratio =
                     std::visit([&](const auto& core) { return core.RatioAt(intersection.parameterA); }, last);
@@ -90,7 +90,7 @@ private:
 
     void Extend(size_t part, const Hit& from, const Hit& to) {
         const size_t first = view_.PartStart(part), last = view_.PartEnd(part) - 1;
-        // A single segment that runs on round to itself is closed at one place.
+        // A single segment that runs on round to itself is closed at one point.
         const bool closes = last == first + 1 && from && to && tolerances_.xy >= Distance(from.point, to.point);
         const bool movesEnds = how_ & ExtendLastSegment;
         const bool addsFrom = from && (closes || from.distance > 0), addsTo = to && (closes || to.distance > 0);
@@ -102,7 +102,7 @@ private:
         if (addsFrom) {
             result.Add(from.point, ValuesOf(from, first));
             if (!movesEnds) {
-                const SegmentPlace start{from.parameter, from.point};
+                const SegmentPosition start{from.parameter, from.point};
                 AddExtension(SegmentFrom(view_, first), start, {0, view_.points[first]}, view_.AttributesAt(first));
                 added.push_back({newPart, 0});
             }
@@ -123,7 +123,7 @@ private:
     }
 
     // From the last vertex on, along the curve that the end segment lies on.
-    void AddExtension(const PolySegment& segment, const SegmentPlace& from, const SegmentPlace& to,
+    void AddExtension(const PolySegment& segment, const SegmentPosition& from, const SegmentPosition& to,
                       const VertexAttributeRecord& values) {
         VisitCore(segment, tolerances_, [&](const auto& core) {
             using Core = std::decay_t<decltype(core)>;

@@ -48,21 +48,21 @@ ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
 }
 
-// Vertex by vertex, so that segments keep their ends; only where one has no place, the whole is cut to what has.
+// Vertex by vertex, so that segments keep their ends; only where one has no image, the whole is cut to what has.
 PolycurveData OnGlobe(const PolycurveView& view, ISpatialReference& reference, ISpatialReference& globe) {
     const ToleranceScope tolerances(&reference, kNoValue);
     PolycurveData data =
         view.HasCurves() ? CurvesAsLines(view, FinenessFor(0, 0, false, tolerances), tolerances) : CopyOf(view);
-    const std::vector<WKSPoint> places = data.points;
+    const std::vector<WKSPoint> positions = data.points;
     const PointProjection projection(&reference, &globe, {.hint = ProjectionHintDefault, .keepsRange = false});
     if (projection.Run(data.points) == data.points.size()) return data;
-    data.points = places;
+    data.points = positions;
     bool isKnownSimple = false;
     ProjectPolycurve(data, isKnownSimple, reference, globe, {});
     return data;
 }
 
-// In radians. In longitudes, a side as long as a whole turn would start and end at the same place: it runs along its
+// In radians. In longitudes, a side as long as a whole turn would start and end at the same point: it runs along its
 // parallel instead, as the edge of the world and of polar caps does.
 void AddAlongParallel(std::vector<WKSPoint>& ring, const WKSPoint& end) {
     constexpr int kSteps = 360;
@@ -208,7 +208,7 @@ namespace {
 // Where a construction starts: in the globe's coordinates.
 struct Start {
     ComPtr<ISpatialReference> home, globe;
-    WKSPoint place;
+    WKSPoint position;
     double height = kNoValue;
 };
 
@@ -221,7 +221,8 @@ Start StartAt(PolyBase& polycurve, IPoint& point) {
     start.globe = GlobeOf(start.home.Get());
     if (!start.globe) throw FailedCall{PostOperatorError(IGeometry::Id, kNeedsReference)};
     Check(polycurve.PutSpatialReference(start.home.Get()));
-    if (IsEmpty(start.place) || PointProjection(start.home.Get(), start.globe.Get()).Run({&start.place, 1}) == 0) {
+    if (IsEmpty(start.position) ||
+        PointProjection(start.home.Get(), start.globe.Get()).Run({&start.position, 1}) == 0) {
         throw FailedCall{E_INVALIDARG};
     }
     return start;
@@ -237,13 +238,13 @@ HRESULT PolyBase::ConstructGeodeticLineFromDistance(GeodeticType type, IPoint* f
     return AtBoundary([&] {
         const Start start = StartAt(*this, *from);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
-        const WKSPoint end =
-            frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.place), distance * MetersIn(unit),
-                                             azimuth * frame.RadiansPerUnit(), CurveOf(type)));
+        const WKSPoint end = frame.FromRadians(GeodeticDirect(frame.Ellipsoid(), frame.ToRadians(start.position),
+                                                              distance * MetersIn(unit),
+                                                              azimuth * frame.RadiansPerUnit(), CurveOf(type)));
         if (ZEPH::IsEmpty(end)) return E_INVALIDARG;
         PolycurveData line;
         line.StartPart();
-        line.Add(start.place);
+        line.Add(start.position);
         line.Add(end);
         const uint32_t awareness = Awareness();
         Check(PutSpatialReference(start.globe.Get()));
@@ -270,7 +271,7 @@ HRESULT PolyBase::ConstructGeodeticEllipse(IPoint* center, ILinearUnit* unit, do
         const Start start = StartAt(*this, *center);
         const GeodeticFrame frame = GeodeticFrame::Of(start.globe.Get());
         const double meters = MetersIn(unit);
-        const GeodesicEllipse ellipse{start.place, semiAxis1 * meters, semiAxis2 * meters,
+        const GeodesicEllipse ellipse{start.position, semiAxis1 * meters, semiAxis2 * meters,
                                       rotation * frame.RadiansPerUnit()};
         const GeodesicOutline outline = byAngle ? OutlineInSteps(frame, ellipse, limit * frame.RadiansPerUnit())
                                                 : OutlineByDeviation(frame, ellipse, limit * meters);

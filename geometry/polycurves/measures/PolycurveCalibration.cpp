@@ -1,6 +1,6 @@
 // New measures (Ms) from known ones, in proportion to the way between them: to its length, or to the old measures.
 
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -70,18 +70,18 @@ struct Control {
     double m;
 };
 
-// The measure of a vertex, as far as its place is to get one.
+// The measure of a vertex, as far as its position is to get one.
 class Calibration {
 public:
     Calibration(const Control& from, const Control& to, double length, uint32_t updateHow)
         : from_(from), to_(to), rate_(length > 0 ? (to.m - from.m) / length : 0), updateHow_(updateHow) {}
 
-    // `place`: UpdateBefore, UpdateBetween or UpdateAfter, with the distance from the nearer control on that side.
-    void Put(double& m, uint32_t place, double fromNearest) const {
-        if (!(updateHow_ & place) || !std::isfinite(fromNearest)) return;
-        m = place == UpdateBefore  ? from_.m - rate_ * fromNearest
-            : place == UpdateAfter ? to_.m + rate_ * fromNearest
-                                   : from_.m + rate_ * fromNearest;
+    // `position`: UpdateBefore, UpdateBetween or UpdateAfter, with the distance from the nearer control on that side.
+    void Put(double& m, uint32_t position, double fromNearest) const {
+        if (!(updateHow_ & position) || !std::isfinite(fromNearest)) return;
+        m = position == UpdateBefore  ? from_.m - rate_ * fromNearest
+            : position == UpdateAfter ? to_.m + rate_ * fromNearest
+                                      : from_.m + rate_ * fromNearest;
     }
     void PutControls(std::vector<double>& ms) const {
         if (updateHow_ & (UpdateBetween | UpdateBefore)) ms[from_.vertex] = from_.m;

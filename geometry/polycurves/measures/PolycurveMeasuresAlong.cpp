@@ -1,4 +1,4 @@
-// Places that have a measure (M), and measures from distances along the way.
+// Points that have a measure (M), and measures from distances along the way.
 
 #include "geometry/bag/GeometryBag.h"
 #include "geometry/points/Multipoint.h"
@@ -57,7 +57,7 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
         if (!(distance >= 0 && distance <= length)) {
             return PostError(polycurve.kClass, IMSegmentation::Id, kUnsuitableParameters);
         }
-        const auto [segment, along, ownLength] = *PlaceAtDistance(view, distance, measure, tolerances);
+        const auto [segment, along, ownLength] = *PositionAtDistance(view, distance, measure, tolerances);
         const double ratio = ownLength > 0 ? std::clamp(along / ownLength, 0.0, 1.0) : 0;
         std::vector<double> found{InterpolateAttribute(AttributesOf(view, segment), kVertexM, ratio, tolerances)};
         const double tolerance = tolerances.XYInForceOr(0);
@@ -111,15 +111,15 @@ HRESULT PolyBase::GetDistancesAtM3D(VARIANT_BOOL asRatio, double m, VARIANT* dis
     return DistancesAtM(*this, asRatio, m, Measure::Space, distances);
 }
 
-// Both sides of a place where one part ends and the next begins get the measure.
+// Both sides of a point where one part ends and the next begins get the measure.
 static void PutMAtSplit(PartStore& parts, double m, bool createdPart, size_t part, size_t vertex) {
     const PolycurveView& view = parts.View();
-    const size_t place = view.PartStart(part) + vertex;
+    const size_t position = view.PartStart(part) + vertex;
     const bool beginsPart = createdPart || (vertex == 0 && part > 0),
-               endsPart = place + 1 == view.PartEnd(part) && part + 1 < view.PartCount();
-    parts.PutAttribute(place, kVertexM, m);
-    if (beginsPart && place > 0) parts.PutAttribute(place - 1, kVertexM, m);
-    else if (endsPart) parts.PutAttribute(place + 1, kVertexM, m);
+               endsPart = position + 1 == view.PartEnd(part) && part + 1 < view.PartCount();
+    parts.PutAttribute(position, kVertexM, m);
+    if (beginsPart && position > 0) parts.PutAttribute(position - 1, kVertexM, m);
+    else if (endsPart) parts.PutAttribute(position + 1, kVertexM, m);
 }
 HRESULT PolyBase::InsertMAtDistance(double m, double distance, VARIANT_BOOL asRatio, VARIANT_BOOL createPart,
                                     VARIANT_BOOL* splitHappened, int32_t* newPartIndex, int32_t* newSegmentIndex) {
@@ -201,7 +201,7 @@ HRESULT PolyBase::ReverseMsOrder() {
     });
 }
 
-// A part that both rises and falls has no place in an order, and then all parts keep theirs.
+// A part that both rises and falls has no position in an order, and then all parts keep theirs.
 HRESULT PolyBase::OrientByMs() {
     return Done([&] {
         RequireMs<IMSegmentation3>(*this);
@@ -267,7 +267,7 @@ static std::vector<PolySegment> SegmentsWithMs(PolyBase& polycurve, double low, 
 
 namespace {
 
-struct PlaceOfM {
+struct PointWithM {
     WKSPoint point, right;  // a unit vector across the way
     VertexAttributeRecord values;
     size_t vertex = SIZE_MAX;  // when it is one
@@ -276,9 +276,9 @@ struct PlaceOfM {
 }  // namespace
 
 // A vertex where two segments have the measure counts once. What lies beside it lies beside the turn as a whole.
-static std::vector<PlaceOfM> PlacesAtM(PolyBase& polycurve, double m) {
-    std::vector<PlaceOfM> places;
-    if (!HasValue(m)) return places;
+static std::vector<PointWithM> PointsWithM(PolyBase& polycurve, double m) {
+    std::vector<PointWithM> positions;
+    if (!HasValue(m)) return positions;
     const ToleranceScope tolerances(polycurve.This(), kVertexM | kVertexZ, Enclosing::Replace);
     const PolycurveView& view = polycurve.View();
     for (const PolySegment& segment : SegmentsWithMs(polycurve, m, m, tolerances)) {
@@ -287,25 +287,25 @@ static std::vector<PlaceOfM> PlacesAtM(PolyBase& polycurve, double m) {
         if (!found) continue;
         const double both[] = {0, 1};
         for (const double ratio : std::isinf(*found) ? std::span(both) : std::span(&*found, 1)) {
-            PlaceOfM place;
-            place.values = Interpolate(ends, ratio, view.Attributes(), tolerances);
+            PointWithM position;
+            position.values = Interpolate(ends, ratio, view.Attributes(), tolerances);
             VisitCore(segment, tolerances, [&](const auto& core) {
                 const double parameter = core.ParameterAt(ratio);
-                place.point = core.PointAt(parameter);
-                place.right = RightNormal(core.DirectionAt(parameter));
+                position.point = core.PointAt(parameter);
+                position.right = RightNormal(core.DirectionAt(parameter));
             });
-            place.values.m = m;
-            if (ratio == 0 || ratio == 1) place.vertex = segment.vertex + (ratio == 1);
-            if (!places.empty() && place.vertex != SIZE_MAX && places.back().vertex == place.vertex) {
-                const WKSPoint bisector = Midpoint(places.back().right, place.right);
+            position.values.m = m;
+            if (ratio == 0 || ratio == 1) position.vertex = segment.vertex + (ratio == 1);
+            if (!positions.empty() && position.vertex != SIZE_MAX && positions.back().vertex == position.vertex) {
+                const WKSPoint bisector = Midpoint(positions.back().right, position.right);
                 // Where the way turns back there is none, and the segment before decides.
-                place.right = Length(bisector) > 1e-9 ? Unit(bisector) : places.back().right;
-                places.pop_back();
+                position.right = Length(bisector) > 1e-9 ? Unit(bisector) : positions.back().right;
+                positions.pop_back();
             }
-            places.push_back(place);
+            positions.push_back(position);
         }
     }
-    return places;
+    return positions;
 }
 
 static HRESULT GivePoints(PolyBase& polycurve, double m, double lateralOffset, const WKSPointZ& move, Measure measure,
@@ -316,10 +316,10 @@ static HRESULT GivePoints(PolyBase& polycurve, double m, double lateralOffset, c
         auto made = Create<Multipoint>();
         Check(made->PutAttributeAwareness(polycurve.Awareness()));
         Check(made->PutSpatialReference(polycurve.Reference()));
-        for (PlaceOfM& place : PlacesAtM(polycurve, m)) {
-            place.values.z += move.z;
-            const WKSPoint p = place.point + lateralOffset * place.right + WKSPoint{move.x, move.y};
-            Check(made->AddPoint(Create<Point>(p, place.values, nullptr).Get(), nullptr, nullptr));
+        for (PointWithM& position : PointsWithM(polycurve, m)) {
+            position.values.z += move.z;
+            const WKSPoint p = position.point + lateralOffset * position.right + WKSPoint{move.x, move.y};
+            Check(made->AddPoint(Create<Point>(p, position.values, nullptr).Get(), nullptr, nullptr));
         }
         return made;
     });
@@ -339,10 +339,10 @@ HRESULT PolyBase::GetSegmentsAtM(double m, double lateralOffset, IGeometryBag** 
     return GiveMade(segments, [&] {
         RequireMs<IMSegmentation>(*this);
         auto bag = Create<GeometryBag>(reference_.Get());
-        for (const PlaceOfM& place : PlacesAtM(*this, m)) {
-            const LineCore across{place.point, place.point + lateralOffset * place.right};
+        for (const PointWithM& position : PointsWithM(*this, m)) {
+            const LineCore across{position.point, position.point + lateralOffset * position.right};
             bag->Adopt(Query<IGeometry>(
-                Create<Line>(across, reference_.Get(), SegmentAttributeBlock{place.values, place.values})));
+                Create<Line>(across, reference_.Get(), SegmentAttributeBlock{position.values, position.values})));
         }
         return ComPtr<IGeometryBag>(bag->This());
     });
@@ -373,13 +373,13 @@ static PolycurveData AsPart(const PolycurveView& view, std::span<const PieceOfSe
                                 : Interpolate(ends, ratio, view.Attributes(), tolerances);
         };
         VisitCore(segment, tolerances, [&](const auto& core) {
-            const auto placeAt = [&](double ratio) {
+            const auto positionAt = [&](double ratio) {
                 const double parameter = core.ParameterAt(ratio);
-                return SegmentPlace{parameter, core.PointAt(parameter)};
+                return SegmentPosition{parameter, core.PointAt(parameter)};
             };
-            const SegmentPlace start = placeAt(from);
+            const SegmentPosition start = positionAt(from);
             if (part.IsEmpty()) part.Add(start.point, valuesAt(from));
-            part.AddCurve(from == 0 && to == 1 ? core : core.Stretch(start, placeAt(to)), valuesAt(to));
+            part.AddCurve(from == 0 && to == 1 ? core : core.Stretch(start, positionAt(to)), valuesAt(to));
         });
     }
     return part;

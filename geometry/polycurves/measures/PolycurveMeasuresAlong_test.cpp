@@ -165,7 +165,7 @@ TEST(Measures, AreFoundByDistanceAndBack) {
     VariantClear(&onASpot);
 }
 
-TEST(Measures, FindPlacesAndStretches) {
+TEST(Measures, FindPositionsAndStretches) {
     const char* const corner = "LINESTRING M (0 0 0, 10 0 10, 10 10 20)";
     const char* const hill = "LINESTRING M (0 0 0, 10 0 10, 20 0 0)";
     const struct {
@@ -201,13 +201,13 @@ TEST(Measures, FindPlacesAndStretches) {
             const char* source;
             double m, offset;
             const char* points;
-        } places[] = {
+        } positions[] = {
             {corner, 4, 0, "MULTIPOINT M (4 0 4)"},
             {corner, 4, 2, "MULTIPOINT M (4 -2 4)"},
             {corner, 10, 0, "MULTIPOINT M (10 0 10)"},  // once
             {hill, 5, 0, "MULTIPOINT M (5 0 5, 15 0 5)"},
         };
-        for (const auto& c : places) {
+        for (const auto& c : positions) {
             const auto source = Made(c.source);
             source->PutAllowIndexing(ToVariantBool(isIndexed));
             ComPtr<IMultipoint> points;

@@ -160,7 +160,7 @@ HRESULT PolyBase::ReplaceAttributeValues(VertexAttributeType type, double oldVal
     });
 }
 
-// The share of the way decides which place of the source a vertex takes its values from.
+// The share of the way decides which point of the source a vertex takes its values from.
 HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
     return !source ? E_POINTER : Done([&] {
         const ToleranceScope tolerances(This());
@@ -169,7 +169,7 @@ HRESULT PolyBase::InterpolateAttributesFromCurve(ICurve* source) {
         const auto point = Create<Point>();
         std::vector<VertexAttributeRecord> records;
         for (const double distance : distances) {
-            Check(source->QueryPoint(Extension::None, distance / distances.back(), VARIANT_TRUE, point.Get()));
+            Check(source->QueryPoint(ExtendNowhere, distance / distances.back(), VARIANT_TRUE, point.Get()));
             records.push_back(point->Attributes());
         }
         store_.EditData(PolycurveChange::Attributes, [&](PolycurveData& data) {

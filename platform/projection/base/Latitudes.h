@@ -51,7 +51,7 @@ struct AuxiliaryLatitude {
         return Atan2(sine, cosine) + toGeographic.Sum(sine, cosine);
     }
 
-    // From the sine alone, which rounding may have carried a little beyond 1. Farther beyond lies no place.
+    // From the sine alone, which rounding may have carried a little beyond 1. Farther beyond lies no point.
     template <class V>
     ZEPH_INLINE V ToGeographic(const V& sine) const {
         const V square = (1 - sine) * (1 + sine);

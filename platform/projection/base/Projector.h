@@ -18,8 +18,8 @@ struct Ellipsoid {
     friend bool operator==(const Ellipsoid&, const Ellipsoid&) = default;
 };
 
-// The places of a projection's parameters. The place is the index and fixes the meaning.
-enum Place : uint8_t {
+// The parameters of projections. The index fixes the meaning.
+enum ParameterIndex : uint8_t {
     kFalseEasting,
     kFalseNorthing,
     kCentralMeridian,    // or the longitude of origin
@@ -36,11 +36,11 @@ enum Place : uint8_t {
     kYScale,
     kPlaneRotation,  // or the height
     kZoneWidth,
-    kPlaces = 24,
+    kParameterCount = 24,
 };
 
 // In radians, metres and plain ratios, whatever the coordinate system's own units are.
-using Places = std::array<double, kPlaces>;
+using ParameterValues = std::array<double, kParameterCount>;
 
 class Projector {
 public:
@@ -59,6 +59,6 @@ public:
 
 // `method` is the registry's code of the projection method, or one of the library's own codes.
 // Null when the method is unknown or its constants make no sense.
-std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid&, const Places&);
+std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid&, const ParameterValues&);
 
 }  // namespace ZEPH::projection

@@ -10,7 +10,7 @@
 
 namespace ZEPH::projection {
 
-// Longitudes from Greenwich and latitudes in radians, heights above the ellipsoid in metres. All places hold
+// Longitudes from Greenwich and latitudes in radians, heights above the ellipsoid in metres. All points hold
 // numbers, also those behind the last point in use.
 struct alignas(64) PositionBlock {
     static constexpr size_t kSize = 64;

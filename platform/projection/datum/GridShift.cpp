@@ -25,7 +25,7 @@ public:
         }
     }
 
-    // Repeated until the shift at the place found leads to the place given. On the way the search may step over
+    // Repeated until the shift at the point found leads to the point given. On the way the search may step over
     // the grid's edge.
     void Inverse(PositionBlock& block, size_t count) const override {
         constexpr double kMargin = 0.01, kClose = 1e-13;

@@ -22,7 +22,7 @@ Grid::Grid(std::vector<GridTable> tables, size_t topTables, size_t components, c
       factors_(factors),
       interpolation_(interpolation) {}
 
-// The finest table that holds the place; brings the longitude to the table's side of the globe, and a place
+// The finest table that holds the point; brings the longitude to the table's side of the globe, and a point
 // in the margin onto the edge.
 const GridTable* Grid::Find(double& longitude, double& latitude, double margin) const {
     const auto holds = [&](const GridTable& table, double slack) {

@@ -24,7 +24,7 @@ std::vector<std::shared_ptr<const VertTran>> VerticalTransformations() {
     return all;
 }
 
-// Single steps from one surface to another whose places are given in the system.
+// Single steps from one surface to another whose points are given in the system.
 template <class From, class To>
 std::vector<Step> VerticalSteps(const GeogCS& system, const CandidateQuery& query, From&& from, To&& to) {
     static const auto& all = *new std::vector(VerticalTransformations());

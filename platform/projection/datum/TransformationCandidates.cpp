@@ -49,12 +49,12 @@ public:
 
     template <class Use>
     void ForEachAt(int system, Use&& use) const {
-        const auto [first, last] = std::ranges::equal_range(bySystem_, system, {}, &Place::system);
-        for (const Place& place : std::span(first, last)) use(entries_[place.entry]);
+        const auto [first, last] = std::ranges::equal_range(bySystem_, system, {}, &Position::system);
+        for (const Position& position : std::span(first, last)) use(entries_[position.entry]);
     }
 
 private:
-    struct Place {
+    struct Position {
         int system;
         size_t entry;
     };
@@ -73,11 +73,11 @@ private:
             bySystem_.push_back({entries_[i].from, i});
             bySystem_.push_back({entries_[i].to, i});
         }
-        std::ranges::stable_sort(bySystem_, {}, &Place::system);
+        std::ranges::stable_sort(bySystem_, {}, &Position::system);
     }
 
     std::vector<Entry> entries_;
-    std::vector<Place> bySystem_;
+    std::vector<Position> bySystem_;
 };
 
 struct Ranked {
@@ -120,8 +120,8 @@ std::optional<Region> Intersection(const Region& a, const Region& b) {
         east = std::min(WidthOf(a), end - 360);
     }
     if (!(west <= east)) return std::nullopt;
-    const auto place = [&](double x) { return x > 180 ? x - 360 : x; };
-    return Region{place(a.west + west), south, place(a.west + east), north};
+    const auto position = [&](double x) { return x > 180 ? x - 360 : x; };
+    return Region{position(a.west + west), south, position(a.west + east), north};
 }
 
 double Coverage(const Region& region, const Region& by) {

@@ -50,17 +50,17 @@ void TakeRow(Transformation& t, const Row& row) {
                                             ? kHarnMethod
                                             : row.Integer(kMethodCode));
     if (!t.method) return;
-    for (const TransformationParameter& parameter : t.method->parameters) t.values[parameter.place] = 0;
+    for (const TransformationParameter& parameter : t.method->parameters) t.values[parameter.index] = 0;
     ListItem item;
     for (std::string_view list = row.Text(kParameters); NextItem(list, item);) {
         const auto parameter =
             std::ranges::find(t.method->parameters, item.code, &TransformationParameter::registryCode);
         if (parameter == t.method->parameters.end()) continue;
-        t.values[parameter->place] = WithoutDust(item.Number() * FactorTo(parameter->quantity, item.unit));
+        t.values[parameter->index] = WithoutDust(item.Number() * FactorTo(parameter->quantity, item.unit));
     }
     // Ours turns the frame; the registry also has a method that turns the points.
     if (const int code = row.Integer(kMethodCode); code == 1061 || code == 1063) {
-        for (double& rotation : std::span(t.values).subspan(kRotationPlace, 3)) rotation = 0 - rotation;
+        for (double& rotation : std::span(t.values).subspan(kRotationPosition, 3)) rotation = 0 - rotation;
     }
     std::string_view grids = row.Text(kGrids);
     if (!grids.empty()) {
@@ -128,14 +128,14 @@ bool TakeText(Transformation& t, const TextNode& text) {
     t.authority = ReadAuthority(text);
     t.method = FindTransformationMethod(text.Part("METHOD").Text(0));
     if (!t.method) return false;
-    for (const TransformationParameter& parameter : t.method->parameters) t.values[parameter.place] = 0;
+    for (const TransformationParameter& parameter : t.method->parameters) t.values[parameter.index] = 0;
     for (const TextNode& part : text.Parts()) {
         if (!part.Is("PARAMETER")) continue;
         const std::string name = part.Text(0);
         const auto parameter = std::ranges::find(t.method->parameters, NameKey(name),
                                                  [](const TransformationParameter& p) { return NameKey(p.name); });
         if (parameter != t.method->parameters.end()) {
-            t.values[parameter->place] = part.Number(1);
+            t.values[parameter->index] = part.Number(1);
             if (std::isnan(part.Number(1))) return false;
         } else if (t.method->UsesGrid() && t.dataset.empty()) {
             t.dataset = CutName(name, kMaxName);
@@ -149,7 +149,7 @@ bool TakeText(Transformation& t, const TextNode& text) {
 void WriteMethod(TextWriter& text, const Transformation& t) {
     text.Part(*t.method);
     for (const TransformationParameter& parameter : t.method->parameters) {
-        text.Parameter(parameter.name, t.values[parameter.place]);
+        text.Parameter(parameter.name, t.values[parameter.index]);
     }
     if (t.method->UsesGrid()) text.Parameter(t.dataset, 0);
     text.Close(t);
@@ -237,10 +237,10 @@ std::shared_ptr<const GeogTran> MakeGeogTran(std::string_view name, std::shared_
     t.from = std::move(from);
     t.to = std::move(to);
     for (const TransformationParameter& parameter : method->parameters) {
-        const auto& given = parameters[parameter.place];
-        t.values[parameter.place] = given ? given->value : 0;
+        const auto& given = parameters[parameter.index];
+        t.values[parameter.index] = given ? given->value : 0;
     }
-    if (method->UsesGrid()) t.dataset = ValueOf(parameters[kDatasetPlace]).name;
+    if (method->UsesGrid()) t.dataset = ValueOf(parameters[kDatasetPosition]).name;
     t.method = std::move(method);
     return Settle(std::move(t));
 }
@@ -249,9 +249,9 @@ ParameterList ParametersOf(const Transformation& t) {
     ParameterList list;
     if (!t.method) return list;
     for (const TransformationParameter& parameter : t.method->parameters) {
-        list[parameter.place] = MakeParameter(parameter.name, t.values[parameter.place]);
+        list[parameter.index] = MakeParameter(parameter.name, t.values[parameter.index]);
     }
-    if (t.method->UsesGrid()) list[kDatasetPlace] = MakeParameter(t.dataset, 0);
+    if (t.method->UsesGrid()) list[kDatasetPosition] = MakeParameter(t.dataset, 0);
     return list;
 }
 

@@ -1,5 +1,5 @@
 // The methods by which positions and heights move between datums: their names in WKT, their
-// parameters and the place of each among a transformation's 24.
+// parameters and the index of each among a transformation's 24.
 
 #pragma once
 
@@ -34,26 +34,26 @@ enum class Quantity : uint8_t { Length, Angle, Scale, Degrees, Epoch, LengthRate
 
 struct TransformationParameter {
     int registryCode;
-    uint8_t place;
+    uint8_t index;
     std::string_view name;
     Quantity quantity;
 };
 
 // Where parameters stand; of several that belong together, the first.
-enum TransformationPlace : uint8_t {
-    kTranslationPlace = 0,
-    kRotationPlace = 3,
-    kRotationOriginPlace = 7,  // X, Y, Z
-    kScalePlace = 6,
-    kLongitudeRotationPlace = 5,
-    kOffsetsPlace = 10,  // longitude, latitude, height
-    kVerticalOffsetPlace = 0,
-    kInclinationPlace = 3,
-    kPlaneCentrePlace = 7,  // latitude, longitude
+enum TransformationPosition : uint8_t {
+    kTranslationPosition = 0,
+    kRotationPosition = 3,
+    kRotationOriginPosition = 7,  // X, Y, Z
+    kScalePosition = 6,
+    kLongitudeRotationPosition = 5,
+    kOffsetsPosition = 10,  // longitude, latitude, height
+    kVerticalOffsetPosition = 0,
+    kInclinationPosition = 3,
+    kPlaneCentrePosition = 7,  // latitude, longitude
 };
 
 // Here a parameter's name is the data file's.
-inline constexpr int kDatasetPlace = 15;
+inline constexpr int kDatasetPosition = 15;
 inline constexpr std::string_view kDatasetPrefix = "Dataset_";
 
 struct TransformationMethod : Definition {
@@ -64,7 +64,7 @@ struct TransformationMethod : Definition {
     std::span<const TransformationParameter> parameters;
 
     bool UsesGrid() const;
-    bool NeedsPlaces() const { return UsesGrid() || formula == Formula::VerticalPlane; }  // to change heights
+    bool NeedsPositions() const { return UsesGrid() || formula == Formula::VerticalPlane; }  // to change heights
     void Write(TextWriter&) const override;
 };
 

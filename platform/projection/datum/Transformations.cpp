@@ -34,7 +34,7 @@ Ellipsoid EllipsoidOf(const GeogCS& system) {
 double MeridianOf(const GeogCS& system) { return ValueOf(system.primeMeridian).longitude * kDegree; }
 
 // 0 for a parameter that the method does not have.
-double ValueAt(const Transformation& t, int place) { return std::isnan(t.values[place]) ? 0 : t.values[place]; }
+double ValueAt(const Transformation& t, int index) { return std::isnan(t.values[index]) ? 0 : t.values[index]; }
 
 // Some files run the other way than the transformation that names them. The spheroids tell, or else the names, which
 // are short and spelt in many ways: only those of the systems themselves count.
@@ -66,25 +66,25 @@ std::shared_ptr<const Grid> GridOf(const Transformation& t) {
 
 std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
     const Ellipsoid from = EllipsoidOf(*t.from), to = EllipsoidOf(*t.to);
-    const Vector translation = VectorAt(t, kTranslationPlace);
+    const Vector translation = VectorAt(t, kTranslationPosition);
     switch (t.method->formula) {
         // Of shifts that change with time, the one at their reference epoch: coordinates bear no date.
         case Formula::GeocentricShift: {
             const double turn = t.method->rotatesFrame ? -kArcSecond : kArcSecond;
             return MakeGeocentricShift(from, to, {.translation = translation,
-                                                  .rotation = VectorAt(t, kRotationPlace, turn),
-                                                  .scaleDifference = ValueAt(t, kScalePlace) * 1e-6,
-                                                  .origin = VectorAt(t, kRotationOriginPlace)});
+                                                  .rotation = VectorAt(t, kRotationPosition, turn),
+                                                  .scaleDifference = ValueAt(t, kScalePosition) * 1e-6,
+                                                  .origin = VectorAt(t, kRotationOriginPosition)});
         }
         case Formula::Molodensky: return MakeMolodensky(from, to, translation, false);
         case Formula::AbridgedMolodensky: return MakeMolodensky(from, to, translation, true);
         // Between the systems' own meridians, which are changed anyway.
         case Formula::LongitudeRotation: {
-            const double rotation = ValueAt(t, kLongitudeRotationPlace) * kArcSecond;
+            const double rotation = ValueAt(t, kLongitudeRotationPosition) * kArcSecond;
             return MakeOffsets({rotation - MeridianOf(*t.from) + MeridianOf(*t.to), 0, 0});
         }
         case Formula::Offsets: {
-            const Vector offsets = VectorAt(t, kOffsetsPlace);
+            const Vector offsets = VectorAt(t, kOffsetsPosition);
             return MakeOffsets({offsets.x * kArcSecond, offsets.y * kArcSecond, offsets.z});
         }
         case Formula::Grid: {
@@ -144,14 +144,14 @@ struct Angles {
 };
 // clang-format on
 
-// Formulas bring longitudes back to within half a turn of Greenwich. A datum shift of some seconds never moves a place
+// Formulas bring longitudes back to within half a turn of Greenwich. A datum shift of some seconds never moves a point
 // to another turn, though.
 double OnTurnOf(double before, double longitude) {
     const double difference = before - longitude;
     return std::abs(difference) > pi ? longitude + 2 * pi * std::round(difference / (2 * pi)) : longitude;
 }
 
-bool IsPlace(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
+bool IsPosition(WKSPoint p) { return std::isfinite(p.x) && std::isfinite(p.y); }
 
 // Where there are no heights, the way forward starts from height 0 and drops the height that comes out. The way back
 // starts from that height, which is found by trying.
@@ -184,13 +184,13 @@ public:
           angles_(ValueOf(t.horizontal)),
           // Offsets count along the axis of the second system.
           direction_(t.to->direction),
-          offset_(ValueAt(t, kVerticalOffsetPlace)),
-          centre_{ValueAt(t, kPlaneCentrePlace + 1) * kDegree, ValueAt(t, kPlaneCentrePlace) * kDegree} {
+          offset_(ValueAt(t, kVerticalOffsetPosition)),
+          centre_{ValueAt(t, kPlaneCentrePosition + 1) * kDegree, ValueAt(t, kPlaneCentrePosition) * kDegree} {
         const auto [semiMajor, flattening] = EllipsoidOf(ValueOf(t.horizontal));
         const double e2 = flattening * (2 - flattening), sine = std::sin(centre_.y), bend = 1 - e2 * sine * sine;
         const double across = semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;  // radii of curvature
-        northward_ = ValueAt(t, kInclinationPlace) * kArcSecond * along;
-        eastward_ = ValueAt(t, kInclinationPlace + 1) * kArcSecond * across;
+        northward_ = ValueAt(t, kInclinationPosition) * kArcSecond * along;
+        eastward_ = ValueAt(t, kInclinationPosition + 1) * kArcSecond * across;
     }
 
     double At(WKSPoint point) const {
@@ -231,7 +231,7 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
     }
     const DatumShift* shift = prepared->shift.get();
     const Angles source(forward ? *t.from : *t.to), target(forward ? *t.to : *t.from);
-    if (!shift && source == target) return std::ranges::count_if(points, IsPlace);
+    if (!shift && source == target) return std::ranges::count_if(points, IsPosition);
 
     size_t converted = 0;
     for (size_t start = 0; start < points.size(); start += PositionBlock::kSize) {
@@ -253,10 +253,10 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
         for (size_t i = 0; i < count; ++i) {
             const double longitude = OnTurnOf(source.Longitude(points[start + i].x), block.longitude[i]);
             const WKSPoint point = target.Back(longitude, block.latitude[i]);
-            const bool isPlace = IsPlace(point);
-            points[start + i] = isPlace ? point : WKSPoint{kNoValue, kNoValue};
-            if (!lacksHeight[i]) heights[start + i] = isPlace ? block.height[i] : kNoValue;
-            converted += isPlace;
+            const bool isPosition = IsPosition(point);
+            points[start + i] = isPosition ? point : WKSPoint{kNoValue, kNoValue};
+            if (!lacksHeight[i]) heights[start + i] = isPosition ? block.height[i] : kNoValue;
+            converted += isPosition;
         }
     }
     return converted;
@@ -264,8 +264,8 @@ size_t Apply(const GeogTran& t, std::span<WKSPoint> points, std::span<double> he
 
 size_t Apply(const VertTran& t, std::span<const WKSPoint> points, std::span<double> heights, Direction direction) {
     const auto prepared = t.method ? PreparedOf(t) : nullptr;
-    const bool needsPlaces = t.method && t.method->NeedsPlaces();
-    if (!prepared || (needsPlaces && (!t.horizontal || points.size() < heights.size()))) {
+    const bool needsPositions = t.method && t.method->NeedsPositions();
+    if (!prepared || (needsPositions && (!t.horizontal || points.size() < heights.size()))) {
         std::ranges::fill(heights, kNoValue);
         return 0;
     }
@@ -276,7 +276,7 @@ size_t Apply(const VertTran& t, std::span<const WKSPoint> points, std::span<doub
     const double targetUnit = target.direction * ValueOf(target.unit).factor;
     size_t converted = 0;
     for (size_t i = 0; i < heights.size(); ++i) {
-        const double growth = rise.At(needsPlaces ? points[i] : WKSPoint{});
+        const double growth = rise.At(needsPositions ? points[i] : WKSPoint{});
         const double upwards = (heights[i] - source.shift) * sourceUnit + (forward ? growth : -growth);
         heights[i] = upwards / targetUnit + target.shift;
         converted += std::isfinite(heights[i]);

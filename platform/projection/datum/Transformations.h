@@ -22,8 +22,8 @@ struct PreparedTransformation;
 // What both kinds have: a method, its parameters and the name of a data file.
 struct Transformation : Definition {
     std::shared_ptr<const TransformationMethod> method;
-    // In the units of TransformationMethods.h; NaN where a place is not used.
-    std::array<double, kPlaces> values;
+    // In the units of TransformationMethods.h; NaN where a parameter is not used.
+    std::array<double, kParameterCount> values;
     std::string dataset;
 
     // Reach them through Apply and LoadGrid. What is prepared from a formula stays; a grid can be unloaded.
@@ -41,13 +41,13 @@ struct GeogTran : Transformation {
 
 struct VertTran : Transformation {
     std::shared_ptr<const VertCS> from, to;
-    std::shared_ptr<const GeogCS> horizontal;  // in which places are given; null where they do not matter
+    std::shared_ptr<const GeogCS> horizontal;  // in which points are given; null where they do not matter
 
     void Write(TextWriter&) const override;
 };
 
 // From parts; null when one is missing or the method is of the other kind. A parameter that the method does not
-// have is left out, one that is not given is 0. The name of the one at kDatasetPlace is the data file's.
+// have is left out, one that is not given is 0. The name of the one at kDatasetPosition is the data file's.
 std::shared_ptr<const GeogTran> MakeGeogTran(std::string_view name, std::shared_ptr<const GeogCS> from,
                                              std::shared_ptr<const GeogCS> to,
                                              std::shared_ptr<const TransformationMethod>, const ParameterList&);

@@ -52,11 +52,11 @@ TEST(Transformations, WorkedExamples) {
 
 // Worked in the same guidance note, to a centimetre.
 TEST(Transformations, HeightsOnAPlane) {
-    const WKSPoint place{9 + 40 / 60., 47 + 20 / 60.};
+    const WKSPoint position{9 + 40 / 60., 47 + 20 / 60.};
     double height = 473;
-    EXPECT_EQ(Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Forward), 1u);
+    EXPECT_EQ(Apply(*ByCode<VertTran>(5431), {&position, 1}, {&height, 1}, Direction::Forward), 1u);
     EXPECT_NEAR(height, 472.69, 0.005);
-    Apply(*ByCode<VertTran>(5431), {&place, 1}, {&height, 1}, Direction::Reverse);
+    Apply(*ByCode<VertTran>(5431), {&position, 1}, {&height, 1}, Direction::Reverse);
     EXPECT_NEAR(height, 473, 1e-12);
 }
 
@@ -70,12 +70,12 @@ TEST(Transformations, OffsetsCountAlongTheSecondAxis) {
 TEST(Transformations, LongitudesStayOnTheirTurn) {
     const auto toWgs84 = ByCode<GeogTran>(1133);  // ED50, some seconds to the west
     const auto fromBogota = ByCode<GeogTran>(1755);
-    std::vector<WKSPoint> places = {{180.0001, 50}, {-180, 50}, {355, 50}, {-725, 50}}, moved = places;
+    std::vector<WKSPoint> positions = {{180.0001, 50}, {-180, 50}, {355, 50}, {-725, 50}}, moved = positions;
     Apply(*toWgs84, moved, {}, Direction::Forward);
-    for (size_t i = 0; i < places.size(); ++i) EXPECT_NEAR(moved[i].x, places[i].x, 0.002);
-    WKSPoint place{-150, 0};
-    Apply(*fromBogota, {&place, 1}, {}, Direction::Forward);
-    EXPECT_NEAR(place.x, -150 - 74.08091667, 1e-8);
+    for (size_t i = 0; i < positions.size(); ++i) EXPECT_NEAR(moved[i].x, positions[i].x, 0.002);
+    WKSPoint position{-150, 0};
+    Apply(*fromBogota, {&position, 1}, {}, Direction::Forward);
+    EXPECT_NEAR(position.x, -150 - 74.08091667, 1e-8);
 }
 
 // Over the whole registry: made, written, read, applied and taken back, from units and meridians of all kinds.

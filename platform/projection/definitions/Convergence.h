@@ -7,7 +7,7 @@
 namespace ZEPH::projection {
 
 // The azimuth of the map's y axis at a point in the system's own coordinates: radians, clockwise from true
-// north. NaN where the point has no place or north is no direction.
+// north. NaN where the point has no position or north is no direction.
 double ConvergenceAngle(const ProjCS&, WKSPoint point);
 
 }  // namespace ZEPH::projection

@@ -34,7 +34,7 @@ private:
     std::vector<Item> items_;  // the first one is the root
 };
 
-// A place in a tree. An absent one has no parts and no values.
+// A node of a tree. An absent one has no parts and no values.
 class TextNode {
 public:
     TextNode() = default;

@@ -117,13 +117,13 @@ struct PrimeMeridian : Definition {
 
 struct Parameter : Definition {
     double value = kNoValue;
-    int place = -1;  // Place, or -1 when the name is unknown
+    int index = -1;  // ParameterIndex, or -1 when the name is unknown
 
     void Write(TextWriter&) const override;
 };
 
-// Null where a place is not used.
-using ParameterList = std::array<std::shared_ptr<const Parameter>, kPlaces>;
+// Null where a parameter is not used.
+using ParameterList = std::array<std::shared_ptr<const Parameter>, kParameterCount>;
 
 // A projection method without values; its code is the registry's code of the method.
 struct Projection : Definition {
@@ -145,8 +145,8 @@ struct ProjCS : CoordSys {
     std::shared_ptr<const GeogCS> geographic;
     std::shared_ptr<const Projection> projection;
     std::shared_ptr<const Unit> unit;  // linear
-    // Lengths in the linear unit, angles in the geographic system's; NaN where a place is not used.
-    Places values;
+    // Lengths in the linear unit, angles in the geographic system's; NaN where a parameter is not used.
+    ParameterValues values;
 
     ProjCS() { values.fill(kNoValue); }
     void Write(TextWriter&) const override;
@@ -218,13 +218,13 @@ std::shared_ptr<const ProjCS> MakeProjCS(std::string_view name, std::shared_ptr<
 std::shared_ptr<const VertCS> MakeVertCS(std::string_view name, std::shared_ptr<const AnyDatum>, double shift,
                                          double direction, std::shared_ptr<const Unit>);
 
-// With changed parts: the same place on the ground, so lengths and angles are converted. A null unit stays.
+// With changed parts: the same point on the ground, so lengths and angles are converted. A null unit stays.
 std::shared_ptr<const GeogCS> WithUnit(const GeogCS&, std::shared_ptr<const Unit> angular);
 std::shared_ptr<const ProjCS> WithUnits(const ProjCS&, std::shared_ptr<const Unit> linear,
                                         std::shared_ptr<const Unit> angular);
 std::shared_ptr<const VertCS> WithUnit(const VertCS&, std::shared_ptr<const Unit> linear);
 // Null when the projection has no such parameter. The value counts in the system's own units.
-std::shared_ptr<const ProjCS> WithParameter(const ProjCS&, Place, double value);
+std::shared_ptr<const ProjCS> WithParameter(const ProjCS&, ParameterIndex, double value);
 
 // The authority that was set, else the registry for whatever has a code, else an empty one.
 Authority AuthorityOf(const Definition&);

@@ -221,7 +221,7 @@ TEST(Definitions, FollowTheAxesOfATextButNotThoseOfAPole) {
     EXPECT_FALSE(FromText<GeogCS>(globe)) << "not on the other side of the globe";
 }
 
-// Feet, grads and an axis that counts west: the same places on the ground, through several blocks.
+// Feet, grads and an axis that counts west: the same points on the ground, through several blocks.
 TEST(Definitions, PointsInTheSystemsOwnUnits) {
     const auto utm = ByCode<ProjCS>(32633);
     std::string text = ToText(*WithUnits(*utm, ByCode<Unit>(9002), ByCode<Unit>(9105)));
@@ -265,9 +265,9 @@ TEST(Definitions, WhatTheRegistryLacks) {
     EXPECT_EQ(grads->datum, ByCode<GeogCS>(4223)->datum);
     EXPECT_EQ(grads->unit->code, 9105);
 
-    for (const auto& [code, place] : {std::pair{100001, 0}, {100002, 1}, {100010, 2}, {100020, 6}, {100050, 9}}) {
+    for (const auto& [code, index] : {std::pair{100001, 0}, {100002, 1}, {100010, 2}, {100020, 6}, {100050, 9}}) {
         EXPECT_EQ(ValueOf(ByCode<Parameter>(code)).code, code);
-        EXPECT_EQ(ValueOf(ByCode<Parameter>(code)).place, place);
+        EXPECT_EQ(ValueOf(ByCode<Parameter>(code)).index, index);
     }
     EXPECT_DOUBLE_EQ(SquareOf(*ByCode<Unit>(9002))->factor, 0.09290304);
     EXPECT_EQ(SideOf(*FromText<AreaUnit>("UNIT[\"Square_Foot\",0.09290304]")), ByCode<Unit>(9002));

@@ -116,7 +116,7 @@ int StatePlaneCode(int zone, bool isNad27) {
 struct Layout {
     std::string_view keyword;
     int method;
-    std::vector<Place> places;
+    std::vector<ParameterIndex> parameters;
 };
 const std::vector<Layout>& Layouts() {
     static const auto& layouts = *new std::vector<Layout>{
@@ -191,7 +191,7 @@ std::shared_ptr<const GeogCS> WithAngles(std::shared_ptr<const GeogCS> system, c
 
 std::shared_ptr<const ProjCS> FromLayout(const Layout& layout, const KeywordText& text,
                                          std::shared_ptr<const GeogCS> geographic) {
-    const size_t count = layout.places.size(), given = text.ParameterCount();
+    const size_t count = layout.parameters.size(), given = text.ParameterCount();
     if (given != count && given != count + 1) return nullptr;
     const bool hasRadius = given > count;
     const auto projection = Find(Of<Projection>{}, layout.method);
@@ -202,11 +202,11 @@ std::shared_ptr<const ProjCS> FromLayout(const Layout& layout, const KeywordText
     if (!geographic || !projection) return nullptr;
     ParameterList parameters;
     for (const MethodParameter& parameter : ParametersOf(layout.method)) {
-        const auto place = std::ranges::find(layout.places, parameter.place);
-        if (place == layout.places.end()) continue;
-        const auto value = text.Parameter(static_cast<size_t>(place - layout.places.begin()) + (hasRadius ? 1 : 0));
+        const auto index = std::ranges::find(layout.parameters, parameter.index);
+        if (index == layout.parameters.end()) continue;
+        const auto value = text.Parameter(static_cast<size_t>(index - layout.parameters.begin()) + (hasRadius ? 1 : 0));
         if (!value) return nullptr;
-        parameters[parameter.place] = MakeParameter(parameter.name, *value);
+        parameters[parameter.index] = MakeParameter(parameter.name, *value);
     }
     const std::string name = geographic->name + "_" + projection->name;
     return MakeProjCS(name, geographic, projection, parameters, Find(Of<Unit>{}, kMetre));
@@ -239,10 +239,10 @@ std::shared_ptr<const ProjCS> MapIn(const KeywordText& text, const std::string& 
 }
 
 // Constants that were added to all coordinates.
-std::shared_ptr<const ProjCS> Shifted(std::shared_ptr<const ProjCS> map, Place place, double shift) {
+std::shared_ptr<const ProjCS> Shifted(std::shared_ptr<const ProjCS> map, ParameterIndex index, double shift) {
     if (!map || shift == 0) return map;
-    const double origin = map->values[place];
-    return WithParameter(*map, place, (HasValue(origin) ? origin : 0) + shift);
+    const double origin = map->values[index];
+    return WithParameter(*map, index, (HasValue(origin) ? origin : 0) + shift);
 }
 
 }  // namespace

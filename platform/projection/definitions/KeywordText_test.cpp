@@ -42,10 +42,10 @@ Parameters
 )");
     ASSERT_TRUE(system && *system);
     const auto map = As<ProjCS>(*system);
-    const std::pair<Place, double> values[] = {{kStandardParallel1, 29.5}, {kStandardParallel2, 45.51},
-                                               {kCentralMeridian, -0.5},   {kLatitudeOfOrigin, 23.25},
-                                               {kFalseEasting, 100 + 100}, {kFalseNorthing, 0}};
-    for (const auto& [place, value] : values) EXPECT_NEAR(map->values[place], value, 1e-12) << place;
+    const std::pair<ParameterIndex, double> values[] = {{kStandardParallel1, 29.5}, {kStandardParallel2, 45.51},
+                                                        {kCentralMeridian, -0.5},   {kLatitudeOfOrigin, 23.25},
+                                                        {kFalseEasting, 100 + 100}, {kFalseNorthing, 0}};
+    for (const auto& [index, value] : values) EXPECT_NEAR(map->values[index], value, 1e-12) << index;
     EXPECT_EQ(map->geographic->datum->spheroid->code, 7008);
 }
 

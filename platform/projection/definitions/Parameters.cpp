@@ -10,7 +10,7 @@ namespace {
 // Several registry parameters share one name here, since a text tells them apart by its method.
 // So parameters have codes of their own.
 struct KnownParameter {
-    int code, place;
+    int code, index;
     std::string_view name;
 };
 constexpr KnownParameter kParameters[] = {
@@ -94,7 +94,7 @@ std::shared_ptr<const Parameter> Make(std::string_view name, double value, std::
 std::shared_ptr<const Parameter> Settle(Parameter parameter) {
     const KnownParameter* known = KnownByName(parameter.name);
     parameter.code = known ? known->code : 0;
-    parameter.place = known ? known->place : -1;
+    parameter.index = known ? known->index : -1;
     return std::make_shared<const Parameter>(std::move(parameter));
 }
 
@@ -123,10 +123,10 @@ void Parameter::Write(TextWriter& text) const {
     if (kinds) text.Open("PARAMETER", name).Number(value).Close(*this);
 }
 
-int PlaceOf(const Parameter& parameter) { return parameter.code && parameter.code < 100040 ? parameter.place : -1; }
+int IndexOf(const Parameter& parameter) { return parameter.code && parameter.code < 100040 ? parameter.index : -1; }
 
 double FactorOf(const MethodParameter& parameter, const Unit& linear, const Unit& angular) {
-    switch (parameter.place) {
+    switch (parameter.index) {
         case kFalseEasting:
         case kFalseNorthing: return linear.factor;
         case kScaleFactor:

@@ -21,53 +21,53 @@ double Convert(double value, double from, double to) { return from == to ? value
 bool IsGiven(double value) { return !std::isnan(value); }
 bool IsNumber(std::string_view word) { return word[0] >= '0' && word[0] <= '9'; }
 
-const MethodParameter* ParameterAt(const Method& method, Place place) {
-    const auto found = std::ranges::find(method.parameters, place, &MethodParameter::place);
+const MethodParameter* ParameterAt(const Method& method, ParameterIndex index) {
+    const auto found = std::ranges::find(method.parameters, index, &MethodParameter::index);
     return found == method.parameters.end() ? nullptr : &*found;
 }
 
 // How the plane lies on the paper. Any method's axes may count the other way: then they are scaled by -1.
-bool IsAxisScale(Place place) { return place == kXScale || place == kYScale; }
+bool IsAxisScale(ParameterIndex index) { return index == kXScale || index == kYScale; }
 
 // Texts of different origin put the origin at one or the other of these.
-constexpr std::pair<Place, Place> kTwins[] = {
+constexpr std::pair<ParameterIndex, ParameterIndex> kTwins[] = {
     {kCentralMeridian, kLongitudeOfCenter},
     {kLongitudeOfCenter, kCentralMeridian},
     {kLatitudeOfOrigin, kLatitudeOfCenter},
     {kLatitudeOfCenter, kLatitudeOfOrigin},
 };
 
-// A value at a place that the method does not have changes nothing if it is this one.
-double Neutral(Place place, const Places& values) {
-    if (place == kScaleFactor || IsAxisScale(place)) return 1;
+// A value for a parameter that the method does not have changes nothing if it is this one.
+double Neutral(ParameterIndex index, const ParameterValues& values) {
+    if (index == kScaleFactor || IsAxisScale(index)) return 1;
     // A cone that touches at the latitude of its origin is often written with that as its parallel.
-    if (place == kStandardParallel1 && IsGiven(values[kLatitudeOfOrigin])) return values[kLatitudeOfOrigin];
+    if (index == kStandardParallel1 && IsGiven(values[kLatitudeOfOrigin])) return values[kLatitudeOfOrigin];
     // And a map that has only a parallel, with that as the latitude of its origin.
-    if (place == kLatitudeOfOrigin && IsGiven(values[kStandardParallel1])) return values[kStandardParallel1];
+    if (index == kLatitudeOfOrigin && IsGiven(values[kStandardParallel1])) return values[kStandardParallel1];
     return 0;
 }
 
 // Fits the values to the method. Answers how badly they fit, in parameters that are missing or lay the plane
 // otherwise than the method does by itself; or nothing when a value has no meaning there.
-std::optional<int> Fit(const Method& method, Places& values, const Unit& linear, const Unit& angular) {
+std::optional<int> Fit(const Method& method, ParameterValues& values, const Unit& linear, const Unit& angular) {
     for (const auto& [from, to] : kTwins) {
         if (IsGiven(values[from]) && !IsGiven(values[to]) && !ParameterAt(method, from) && ParameterAt(method, to)) {
             std::swap(values[from], values[to]);
         }
     }
     int misfits = 0;
-    for (size_t i = 0; i < kPlaces; ++i) {
-        const auto place = static_cast<Place>(i);
-        double& value = values[place];
-        if (const MethodParameter* parameter = ParameterAt(method, place)) {
+    for (size_t i = 0; i < kParameterCount; ++i) {
+        const auto index = static_cast<ParameterIndex>(i);
+        double& value = values[index];
+        if (const MethodParameter* parameter = ParameterAt(method, index)) {
             const double fallback = Convert(parameter->fallback, 1, FactorOf(*parameter, linear, angular));
-            const bool laysPlane = IsAxisScale(place) || place == kPlaneRotation;
+            const bool laysPlane = IsAxisScale(index) || index == kPlaneRotation;
             misfits += !IsGiven(value) || (laysPlane && !Near(value, fallback));
             // A cone with one parallel touches there.
-            if (!IsGiven(value)) value = place == kStandardParallel2 ? values[kStandardParallel1] : fallback;
+            if (!IsGiven(value)) value = index == kStandardParallel2 ? values[kStandardParallel1] : fallback;
         } else if (IsGiven(value)) {
-            const bool isNeutral = value == 0 || Near(value, Neutral(place, values));
-            if (!isNeutral && !IsAxisScale(place)) return std::nullopt;
+            const bool isNeutral = value == 0 || Near(value, Neutral(index, values));
+            if (!isNeutral && !IsAxisScale(index)) return std::nullopt;
             if (isNeutral) value = kNoValue;
         }
     }
@@ -98,8 +98,8 @@ size_t CommonWords(const std::vector<std::string>& a, const std::vector<std::str
 
 // The registry rounds false eastings in feet to a thousandth.
 bool SameButForRounding(const ProjCS& entry, ProjCS map) {
-    for (const Place place : {kFalseEasting, kFalseNorthing}) {
-        if (std::abs(entry.values[place] - map.values[place]) < 5e-4) map.values[place] = entry.values[place];
+    for (const ParameterIndex index : {kFalseEasting, kFalseNorthing}) {
+        if (std::abs(entry.values[index] - map.values[index]) < 5e-4) map.values[index] = entry.values[index];
     }
     return SameBody(entry, map, Compare::All);
 }
@@ -136,8 +136,8 @@ std::shared_ptr<const ProjCS> MapUnderAnotherName(const ProjCS& map) {
 
 // Several methods share a name; the values tell which of them is meant.
 std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const GeogCS> geographic,
-                                   const Projection& projection, const Places& values, std::shared_ptr<const Unit> unit,
-                                   std::shared_ptr<const Authority> authority) {
+                                   const Projection& projection, const ParameterValues& values,
+                                   std::shared_ptr<const Unit> unit, std::shared_ptr<const Authority> authority) {
     const Method* named = FindMethod(projection.code);
     if (!geographic || !named || !unit || !(unit->kinds & kLinearUnit)) return nullptr;
 
@@ -146,7 +146,7 @@ std::shared_ptr<const ProjCS> Make(std::string_view name, std::shared_ptr<const 
     int fewest = 0;
     for (const Method& method : Methods()) {
         if (method.name != named->name) continue;
-        Places fitted = values;
+        ParameterValues fitted = values;
         const std::optional<int> misfits = Fit(method, fitted, *unit, *geographic->unit);
         if (!misfits || (best && (*misfits > fewest || (*misfits == fewest && &method != named)))) continue;
         best = &method;
@@ -178,7 +178,7 @@ bool LaysOwnAxes(const Method& method) {
 
 // A text can name the directions in which its numbers grow. Two that are the same belong to a map of a pole, where each
 // direction leads to the south or north; the order of the two says nothing here.
-void FollowAxes(const TextNode& text, const Method& method, Places& values) {
+void FollowAxes(const TextNode& text, const Method& method, ParameterValues& values) {
     std::vector<std::string> directions;
     for (const TextNode& part : text.Parts()) {
         if (part.Is("AXIS")) directions.push_back(part.Text(1));
@@ -193,14 +193,14 @@ void FollowAxes(const TextNode& text, const Method& method, Places& values) {
 // What a text leaves unsaid, its code tells: which of several methods is meant by one name, and where the axes lead. All
 // that the text does say must be so. Null when it is not.
 std::shared_ptr<const ProjCS> ByClaim(const TextNode& text, const Authority* authority, const ProjCS& read,
-                                      const Places& given) {
+                                      const ParameterValues& given) {
     if (!authority || authority->name != kRegistryName || authority->code == read.code) return nullptr;
     const auto entry = Find(Of<ProjCS>{}, authority->code);
     if (!entry || !Equal(*entry->geographic, *read.geographic) || !Equal(*entry->unit, *read.unit)) return nullptr;
-    Places values = given;
+    ParameterValues values = given;
     if (!Fit(*FindMethod(entry->projection->code), values, *entry->unit, *entry->geographic->unit)) return nullptr;
-    for (size_t i = 0; i < kPlaces; ++i) {
-        const bool isUnsaid = IsAxisScale(static_cast<Place>(i)) && !IsGiven(given[i]) && !text.Part("AXIS");
+    for (size_t i = 0; i < kParameterCount; ++i) {
+        const bool isUnsaid = IsAxisScale(static_cast<ParameterIndex>(i)) && !IsGiven(given[i]) && !text.Part("AXIS");
         if (isUnsaid) continue;
         if (IsGiven(values[i]) != IsGiven(entry->values[i])) return nullptr;
         if (IsGiven(values[i]) && !Near(values[i], entry->values[i])) return nullptr;
@@ -225,7 +225,7 @@ std::shared_ptr<const ProjCS> FromRow(const Row& row) {
     system->projection = Find(Of<Projection>{}, method->code);
 
     const auto set = [&](const MethodParameter& parameter, double value, double factor) {
-        system->values[parameter.place] =
+        system->values[parameter.index] =
             Convert(value, factor, FactorOf(parameter, *system->unit, *system->geographic->unit));
     };
     for (const MethodParameter& parameter : method->parameters) set(parameter, parameter.fallback, 1);
@@ -302,7 +302,7 @@ bool SameBody(const ProjCS& a, const ProjCS& b, Compare compare) {
         !SameBody(ValueOf(a.unit), ValueOf(b.unit), compare)) {
         return false;
     }
-    for (size_t i = 0; i < kPlaces; ++i) {
+    for (size_t i = 0; i < kParameterCount; ++i) {
         if (IsGiven(a.values[i]) != IsGiven(b.values[i])) return false;
         if (IsGiven(a.values[i]) && !Near(a.values[i], b.values[i])) return false;
     }
@@ -318,13 +318,13 @@ bool Adopt(ProjCS& system, const ProjCS& entry) {
 std::shared_ptr<const ProjCS> MakeProjCS(std::string_view name, std::shared_ptr<const GeogCS> geographic,
                                          std::shared_ptr<const Projection> projection, const ParameterList& parameters,
                                          std::shared_ptr<const Unit> unit) {
-    Places values;
+    ParameterValues values;
     values.fill(kNoValue);
     for (const auto& parameter : parameters) {
         if (!parameter) continue;
-        const int place = PlaceOf(*parameter);
-        if (place < 0) return nullptr;
-        values[static_cast<size_t>(place)] = parameter->value;
+        const int index = IndexOf(*parameter);
+        if (index < 0) return nullptr;
+        values[static_cast<size_t>(index)] = parameter->value;
     }
     return Make(name, std::move(geographic), ValueOf(projection), values, std::move(unit), nullptr);
 }
@@ -343,15 +343,15 @@ std::shared_ptr<const Projection> Read(Of<Projection>, const TextNode& text) {
 
 std::shared_ptr<const ProjCS> Read(Of<ProjCS>, const TextNode& text) {
     if (!text.Is("PROJCS")) return nullptr;
-    Places values;
+    ParameterValues values;
     values.fill(kNoValue);
     for (const TextNode& part : text.Parts()) {
         if (!part.Is("PARAMETER")) continue;
         const auto parameter = Read(Of<Parameter>{}, part);
         if (!parameter) return nullptr;
-        const int place = PlaceOf(*parameter);
-        if (place >= 0) {
-            values[static_cast<size_t>(place)] = parameter->value;
+        const int index = IndexOf(*parameter);
+        if (index >= 0) {
+            values[static_cast<size_t>(index)] = parameter->value;
         } else if (parameter->value != 0) {
             return nullptr;  // it would change the map, and nobody knows how
         }
@@ -416,19 +416,19 @@ std::shared_ptr<const ProjCS> WithUnits(const ProjCS& system, std::shared_ptr<co
     if (!linear) linear = system.unit;
     const auto geographic = WithUnit(*system.geographic, std::move(angular));
     if (!geographic) return nullptr;
-    Places values = system.values;
+    ParameterValues values = system.values;
     for (const MethodParameter& parameter : ParametersOf(system.projection->code)) {
-        values[parameter.place] =
-            Convert(values[parameter.place], FactorOf(parameter, *system.unit, *system.geographic->unit),
+        values[parameter.index] =
+            Convert(values[parameter.index], FactorOf(parameter, *system.unit, *system.geographic->unit),
                     FactorOf(parameter, *linear, *geographic->unit));
     }
     return Make(system.name, geographic, *system.projection, values, std::move(linear), nullptr);
 }
 
-std::shared_ptr<const ProjCS> WithParameter(const ProjCS& system, Place place, double value) {
-    if (place >= kPlaces || !IsGiven(system.values[place]) || !std::isfinite(value)) return nullptr;
-    Places values = system.values;
-    values[place] = value;
+std::shared_ptr<const ProjCS> WithParameter(const ProjCS& system, ParameterIndex index, double value) {
+    if (index >= kParameterCount || !IsGiven(system.values[index]) || !std::isfinite(value)) return nullptr;
+    ParameterValues values = system.values;
+    values[index] = value;
     return Make(system.name, system.geographic, *system.projection, values, system.unit, nullptr);
 }
 
@@ -437,7 +437,7 @@ ParameterList DefaultParameters(const Projection& projection) {
     const Unit &metre = *Find(Of<Unit>{}, 9001), &degree = *Find(Of<Unit>{}, 9102);
     for (const MethodParameter& parameter : ParametersOf(projection.code)) {
         const double value = Convert(parameter.fallback, 1, FactorOf(parameter, metre, degree));
-        list[parameter.place] = MakeParameter(parameter.name, value);
+        list[parameter.index] = MakeParameter(parameter.name, value);
     }
     return list;
 }
@@ -445,10 +445,10 @@ ParameterList DefaultParameters(const Projection& projection) {
 ParameterList ParametersOf(const ProjCS& system) {
     ParameterList list;
     for (const MethodParameter& parameter : ParametersOf(ValueOf(system.projection).code)) {
-        list[parameter.place] = MakeParameter(parameter.name, system.values[parameter.place]);
+        list[parameter.index] = MakeParameter(parameter.name, system.values[parameter.index]);
     }
-    for (const auto& [place, name] : {std::pair(kXScale, "X_Scale"), std::pair(kYScale, "Y_Scale")}) {
-        if (!list[place] && IsGiven(system.values[place])) list[place] = MakeParameter(name, system.values[place]);
+    for (const auto& [index, name] : {std::pair(kXScale, "X_Scale"), std::pair(kYScale, "Y_Scale")}) {
+        if (!list[index] && IsGiven(system.values[index])) list[index] = MakeParameter(name, system.values[index]);
     }
     return list;
 }

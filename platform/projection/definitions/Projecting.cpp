@@ -10,12 +10,13 @@ namespace {
 // A map whose axes count the other way than its method's.
 class TurnedProjector final : public Projector {
 public:
-    TurnedProjector(std::shared_ptr<const Projector> inner, const Places& places, double scaleX, double scaleY)
+    TurnedProjector(std::shared_ptr<const Projector> inner, const ParameterValues& parameters, double scaleX,
+                    double scaleY)
         : inner_(std::move(inner)),
           scaleX_(scaleX),
           scaleY_(scaleY),
-          originX_(places[kFalseEasting]),
-          originY_(places[kFalseNorthing]) {}
+          originX_(parameters[kFalseEasting]),
+          originY_(parameters[kFalseNorthing]) {}
 
     size_t Forward(std::span<WKSPoint> points) const override {
         const size_t converted = inner_->Forward(points);
@@ -34,26 +35,28 @@ private:
 };
 
 // In radians and metres.
-Places PlacesOf(const ProjCS& system) {
+ParameterValues ParametersOfSystem(const ProjCS& system) {
     const int method = system.projection->code;
-    Places places = DefaultsOf(method);
+    ParameterValues parameters = DefaultsOf(method);
     for (const MethodParameter& parameter : ParametersOf(method)) {
-        places[parameter.place] =
-            system.values[parameter.place] * FactorOf(parameter, *system.unit, *system.geographic->unit);
+        parameters[parameter.index] =
+            system.values[parameter.index] * FactorOf(parameter, *system.unit, *system.geographic->unit);
     }
-    return places;
+    return parameters;
 }
 
 std::shared_ptr<const Projector> Prepare(const ProjCS& system) {
     if (!system.kinds) return nullptr;
     const int method = system.projection->code;
-    const Places places = PlacesOf(system);
-    const bool ownScales = std::ranges::count(ParametersOf(method), kXScale, &MethodParameter::place);
+    const ParameterValues parameters = ParametersOfSystem(system);
+    const bool ownScales = std::ranges::count(ParametersOf(method), kXScale, &MethodParameter::index);
     const Spheroid& spheroid = *system.geographic->datum->spheroid;
-    auto projector = MakeProjector(method, {spheroid.semiMajor, spheroid.flattening}, places);
-    const auto scale = [&](Place place) { return std::isnan(system.values[place]) ? 1 : system.values[place]; };
+    auto projector = MakeProjector(method, {spheroid.semiMajor, spheroid.flattening}, parameters);
+    const auto scale = [&](ParameterIndex index) {
+        return std::isnan(system.values[index]) ? 1 : system.values[index];
+    };
     if (!projector || ownScales || (scale(kXScale) == 1 && scale(kYScale) == 1)) return projector;
-    return std::make_shared<const TurnedProjector>(std::move(projector), places, scale(kXScale), scale(kYScale));
+    return std::make_shared<const TurnedProjector>(std::move(projector), parameters, scale(kXScale), scale(kYScale));
 }
 
 void Scale(std::span<WKSPoint> points, double factor) {
@@ -89,7 +92,8 @@ const std::shared_ptr<const Projector>& ProjectorOf(const ProjCS& system) {
 const std::shared_ptr<const MapShape>& ShapeOf(const ProjCS& system) {
     return system.shape.Get([&]() -> std::shared_ptr<const MapShape> {
         const auto& projector = ProjectorOf(system);
-        auto shape = projector ? ShapeOf(system.projection->code, PlacesOf(system), *projector) : std::nullopt;
+        auto shape =
+            projector ? ShapeOf(system.projection->code, ParametersOfSystem(system), *projector) : std::nullopt;
         return shape ? std::make_shared<const MapShape>(*std::move(shape)) : nullptr;
     });
 }

@@ -90,8 +90,8 @@ bool SameBody(const Parameter&, const Parameter&, Compare);
 inline bool Near(double a, double b) { return std::abs(a - b) <= 1e-12 * std::max({1.0, std::abs(a), std::abs(b)}); }
 inline bool NearFactor(double a, double b) { return std::abs(a - b) <= 1e-12 * std::abs(a); }
 
-// The place of a projection's parameter, or -1 for any other parameter.
-int PlaceOf(const Parameter&);
+// The index of a projection's parameter, or -1 for any other parameter.
+int IndexOf(const Parameter&);
 
 // What one unit of a projection parameter's value is in metres, in radians or as a ratio.
 struct MethodParameter;

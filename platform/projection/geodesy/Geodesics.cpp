@@ -26,7 +26,7 @@ bool IsFigure(const Ellipsoid& ellipsoid) {
 }
 
 // A pole given in other units can come out a few digits beyond a quarter turn.
-bool IsPlace(WKSPoint& p) {
+bool IsPosition(WKSPoint& p) {
     if (!std::isfinite(p.x) || !(std::abs(p.y) <= pi / 2 + 1e-12)) return false;
     p.y = std::clamp(p.y, -pi / 2, pi / 2);
     return true;
@@ -48,9 +48,9 @@ Prepared& PreparedFor(const Ellipsoid& ellipsoid) {
     for (Prepared& prepared : recent) {
         if (prepared.ellipsoid == ellipsoid) return prepared;
     }
-    Prepared& place = recent[oldest++ % recent.size()];
-    place = {ellipsoid, GeodesicSeries(ellipsoid), nullptr, nullptr};
-    return place;
+    Prepared& position = recent[oldest++ % recent.size()];
+    position = {ellipsoid, GeodesicSeries(ellipsoid), nullptr, nullptr};
+    return position;
 }
 
 template <class Solver>
@@ -86,7 +86,7 @@ GeodeticLine Geodesic(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to) {
 }  // namespace
 
 GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint to, CurveType type) {
-    if (!IsFigure(ellipsoid) || !IsPlace(from) || !IsPlace(to)) return {kNaN, kNaN, kNaN};
+    if (!IsFigure(ellipsoid) || !IsPosition(from) || !IsPosition(to)) return {kNaN, kNaN, kNaN};
     if (from == to || (IsPole(from) && from.y == to.y)) return {};
     switch (type) {
         case CurveType::RhumbLine: {
@@ -110,7 +110,7 @@ GeodeticLine GeodeticInverse(const Ellipsoid& ellipsoid, WKSPoint from, WKSPoint
 }
 
 GeodeticPath::Path GeodeticPath::Choose(const Ellipsoid& ellipsoid, WKSPoint start, double azimuth, CurveType type) {
-    if (!IsFigure(ellipsoid) || !IsPlace(start) || !std::isfinite(azimuth))
+    if (!IsFigure(ellipsoid) || !IsPosition(start) || !std::isfinite(azimuth))
         return ExactGeodesic{ellipsoid, {kNaN, kNaN}, kNaN};
     if (type == CurveType::GreatEllipse) return SectionPath(ellipsoid, start, azimuth, Section::ThroughCentre);
     if (type == CurveType::NormalSection) return SectionPath(ellipsoid, start, azimuth, Section::AlongNormal);

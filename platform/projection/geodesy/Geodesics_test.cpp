@@ -96,14 +96,14 @@ TEST(Geodesics, Densify) {
 
 TEST(Geocentric, ThereAndBack) {
     const Geocentric geocentric(kWGS84);
-    const WKSPoint place = Radians(2 + 7 / 60. + 46.38 / 3600, 53 + 48 / 60. + 33.82 / 3600);
-    const WKSPointZ cartesian = geocentric.FromGeographic({place.x, place.y, 73});  // IOGP's guidance note 7-2
+    const WKSPoint position = Radians(2 + 7 / 60. + 46.38 / 3600, 53 + 48 / 60. + 33.82 / 3600);
+    const WKSPointZ cartesian = geocentric.FromGeographic({position.x, position.y, 73});  // IOGP's guidance note 7-2
     EXPECT_NEAR(cartesian.x, 3771793.968, 6e-4);
     EXPECT_NEAR(cartesian.y, 140253.342, 6e-4);
     EXPECT_NEAR(cartesian.z, 5124304.349, 6e-4);
 
-    const WKSPointZ places[] = {{2.1, 0.9, 73}, {0, std::numbers::pi / 2, 0}, {-3, -1.2, 2e7}, {1, 0.5, -6.2e6}};
-    for (const WKSPointZ& p : places) {
+    const WKSPointZ positions[] = {{2.1, 0.9, 73}, {0, std::numbers::pi / 2, 0}, {-3, -1.2, 2e7}, {1, 0.5, -6.2e6}};
+    for (const WKSPointZ& p : positions) {
         const WKSPointZ back = geocentric.ToGeographic(geocentric.FromGeographic(p));
         EXPECT_NEAR(back.x, p.x, 1e-15);
         EXPECT_NEAR(back.y, p.y, 1e-13);

@@ -80,15 +80,15 @@ struct Frame {
     double eastward = 1, northward = 1;  // -1 where the system counts to the west or south
 };
 
-inline Frame FrameOf(const Places& places) {
-    return {places[kCentralMeridian], places[kFalseEasting], places[kFalseNorthing]};
+inline Frame FrameOf(const ParameterValues& parameters) {
+    return {parameters[kCentralMeridian], parameters[kFalseEasting], parameters[kFalseNorthing]};
 }
 
 // What happens to longitudes more than half a turn from the central meridian.
 enum class FarSide {
     Periodic,  // nothing: the formulas repeat by themselves
     Folds,     // they come back by whole turns
-    Ends,      // likewise, and what lies on the sheet beyond the antimeridian is no place
+    Ends,      // likewise, and what lies on the sheet beyond the antimeridian is no point
     CountsOn,  // the map goes on beside itself
 };
 
@@ -121,7 +121,7 @@ public:
         return ForEachPoint(
             points, [ map = map_, frame = frame_, centre ]<class V>(V & x, V & y) __attribute__((always_inline)) {
                 constexpr double kFarAway =
-                    1e13;  // metres; formulas could bring an infinite distance back to some place
+                    1e13;  // metres; formulas could bring an infinite distance back to some point
                 const Mask<V> usable = (Abs(x) <= kFarAway) & (Abs(y) <= kFarAway);
                 x = usable ? (x - frame.falseEasting) * frame.eastward : NAN + V{};
                 y = (y - frame.falseNorthing) * frame.northward;

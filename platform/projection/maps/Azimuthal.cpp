@@ -47,21 +47,21 @@ struct PolarStereographic {
     }
 };
 
-MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const double latitude = places[method == kPolarByScale ? kLatitudeOfOrigin : kStandardParallel1];
+MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[method == kPolarByScale ? kLatitudeOfOrigin : kStandardParallel1];
     const double e2 = EccentricitySquared(ellipsoid);
     const bool atPole = std::abs(latitude) > kHalfPi - 1e-10;
     if (latitude == 0 || (method == kPolarByScale && !atPole)) return nullptr;
     PolarStereographic map{ConformalLatitude(ellipsoid), std::copysign(1., latitude), 1};
     if (atPole) {
-        const double scale = method == kPolarByScale ? places[kScaleFactor] : 1;
+        const double scale = method == kPolarByScale ? parameters[kScaleFactor] : 1;
         map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
     } else {
         const double parallel = ParallelRadius(ellipsoid, latitude);
         map.radius = parallel / map.Distance<Lanes<2>>(latitude + Lanes<2>{})[0];
         if (method == kPolarFromParallel) map.origin = parallel;
     }
-    return Projected(map, FrameOf(places));
+    return Projected(map, FrameOf(parameters));
 }
 
 // The ellipsoid goes to Gauss' sphere, the sphere to the plane.
@@ -120,8 +120,8 @@ struct LambertEqualArea {
     }
 };
 
-MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const double latitude = places[kLatitudeOfOrigin], radius = AuthalicRadius(ellipsoid);
+MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin], radius = AuthalicRadius(ellipsoid);
     LambertEqualArea map{{}, {}, radius, radius};
     if (method == kLambertAzimuthal) map.authalic = AuthalicLatitude(ellipsoid);
     Lanes<2> s, c;
@@ -131,16 +131,16 @@ MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const Places
         map.width = ParallelRadius(ellipsoid, latitude) / c[0];
         map.height = radius * radius / map.width;
     }
-    return Projected(map, FrameOf(places));
+    return Projected(map, FrameOf(parameters));
 }
 
 // True distances and directions from the centre, up to the point opposite.
 class AzimuthalEquidistant final : public Projector {
 public:
-    AzimuthalEquidistant(const Ellipsoid& ellipsoid, const Places& places)
+    AzimuthalEquidistant(const Ellipsoid& ellipsoid, const ParameterValues& parameters)
         : geodesic_(ellipsoid.semiMajor, ellipsoid.flattening),
-          frame_(FrameOf(places)),
-          latitude_(places[kLatitudeOfOrigin] * kDegrees),
+          frame_(FrameOf(parameters)),
+          latitude_(parameters[kLatitudeOfOrigin] * kDegrees),
           rim_(kPi * ellipsoid.semiMajor * (1 - std::abs(ellipsoid.flattening)) * (1 - 1e-9)) {}
 
     size_t Forward(std::span<WKSPoint> points) const override {
@@ -191,19 +191,20 @@ private:
 
 }  // namespace
 
-MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const Places& places) {
+MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     switch (method) {
         case kPolarByScale:
         case kPolarByParallel:
-        case kPolarFromParallel: return MakePolar(method, ellipsoid, places);
+        case kPolarFromParallel: return MakePolar(method, ellipsoid, parameters);
         case kDoubleStereographic: {
-            const GaussSphere sphere(ellipsoid, places[kLatitudeOfOrigin]);
+            const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfOrigin]);
             if (!std::isfinite(sphere.shift)) return nullptr;
-            return Projected(DoubleStereographic{sphere, 2 * places[kScaleFactor] * sphere.radius}, FrameOf(places));
+            return Projected(DoubleStereographic{sphere, 2 * parameters[kScaleFactor] * sphere.radius},
+                             FrameOf(parameters));
         }
         case kLambertAzimuthal:
-        case kSphericalLambertAzimuthal: return MakeEqualArea(method, ellipsoid, places);
-        case kAzimuthalEquidistant: return std::make_shared<AzimuthalEquidistant>(ellipsoid, places);
+        case kSphericalLambertAzimuthal: return MakeEqualArea(method, ellipsoid, parameters);
+        case kAzimuthalEquidistant: return std::make_shared<AzimuthalEquidistant>(ellipsoid, parameters);
     }
     return nullptr;
 }

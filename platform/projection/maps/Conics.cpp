@@ -205,10 +205,10 @@ MadeProjector AtFalseOrigin(Map map, const Frame& frame, double latitude, double
 
 }  // namespace
 
-MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    Frame frame = FrameOf(places);
-    const double latitude = places[kLatitudeOfOrigin], scale = places[kScaleFactor];
-    const double parallel1 = places[kStandardParallel1], parallel2 = places[kStandardParallel2];
+MadeProjector MakeConic(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    Frame frame = FrameOf(parameters);
+    const double latitude = parameters[kLatitudeOfOrigin], scale = parameters[kScaleFactor];
+    const double parallel1 = parameters[kStandardParallel1], parallel2 = parameters[kStandardParallel2];
     switch (method) {
         case kLambertWest: frame.eastward = -1; [[fallthrough]];
         case kLambertOneParallel:

@@ -154,18 +154,18 @@ struct EqualEarth {
 
 }  // namespace
 
-MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const Frame frame = FrameOf(places);
+MadeProjector MakeCylindrical(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const Frame frame = FrameOf(parameters);
     const double a = ellipsoid.semiMajor, sphere = AuthalicRadius(ellipsoid);
     const bool trueAtOrigin = method == kOldEquirectangular || method == kPlateCarree;
-    const double parallel = places[trueAtOrigin ? kLatitudeOfOrigin : kStandardParallel1];
+    const double parallel = parameters[trueAtOrigin ? kLatitudeOfOrigin : kStandardParallel1];
     const double radius = ParallelRadius(ellipsoid, parallel);
     if (!(radius > a * 1e-9)) return nullptr;  // a cylinder through the poles
     switch (method) {
         case kMercatorByScale:
-            return Projected(Mercator{ConformalLatitude(ellipsoid), places[kScaleFactor] * a}, frame);
+            return Projected(Mercator{ConformalLatitude(ellipsoid), parameters[kScaleFactor] * a}, frame);
         case kMercatorByParallel: return Projected(Mercator{ConformalLatitude(ellipsoid), radius}, frame);
-        case kSphericalMercator: return Projected(SphericalMercator{places[kScaleFactor] * a}, frame);
+        case kSphericalMercator: return Projected(SphericalMercator{parameters[kScaleFactor] * a}, frame);
         case kMiller: return Projected(Miller{a}, frame);
         case kPseudoMercator: return Projected(SphericalMercator{a}, frame);
         case kEquirectangular:

@@ -11,14 +11,14 @@ using namespace methods;
 
 using MadeProjector = std::shared_ptr<const Projector>;
 
-MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeConic(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeCylindrical(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeOblique(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeSoldner(int method, const Ellipsoid&, const Places&);
-MadeProjector MakePolyconic(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeWorldMap(int method, const Ellipsoid&, const Places&);
-MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const Places&);
+MadeProjector MakeTransverseMercator(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeConic(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeCylindrical(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeAzimuthal(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeOblique(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeSoldner(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakePolyconic(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeWorldMap(int method, const Ellipsoid&, const ParameterValues&);
+MadeProjector MakeLocalGrid(int method, const Ellipsoid&, const ParameterValues&);
 
 }  // namespace ZEPH::projection

@@ -151,23 +151,23 @@ struct Tunisia {
 
 }  // namespace
 
-MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid), latitude = places[kLatitudeOfOrigin];
+MadeProjector MakeLocalGrid(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid), latitude = parameters[kLatitudeOfOrigin];
     const double s = std::sin(latitude), c = std::cos(latitude), bend = 1 - e2 * s * s;
     const double across = a / std::sqrt(bend), along = across * (1 - e2) / bend;
     switch (method) {
         case kGuam: {
             const Meridian meridian(ellipsoid);
-            return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places);
+            return ProjectedOneWay(Guam{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, parameters);
         }
         case kColombiaUrban: {
-            const double height = places[kPlaneRotation], bending = s / (2 * c * along * across);
-            return ProjectedOneWay(Urban{a, e2, latitude, height, across, along, bending}, ellipsoid, places);
+            const double height = parameters[kPlaneRotation], bending = s / (2 * c * along * across);
+            return ProjectedOneWay(Urban{a, e2, latitude, height, across, along, bending}, ellipsoid, parameters);
         }
         case kModifiedAzimuthal:
-            return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, places) : nullptr;
-        case kNewZealand: return Projected(NewZealand{a, latitude}, FrameOf(places));
-        case kTunisiaMining: return Projected(Tunisia{latitude}, FrameOf(places));
+            return e2 >= 0 ? ProjectedOneWay(Islands{a, e2, s, c, across}, ellipsoid, parameters) : nullptr;
+        case kNewZealand: return Projected(NewZealand{a, latitude}, FrameOf(parameters));
+        case kTunisiaMining: return Projected(Tunisia{latitude}, FrameOf(parameters));
     }
     return nullptr;
 }

@@ -59,9 +59,9 @@ Outline Around(double latitude, double reach, double halfWidth) {
     return {halfWidth, south, north, Poles(north == kHalfPi ? kRimPoint : 0, south == -kHalfPi ? kRimPoint : 0)};
 }
 
-Outline OutlineOf(int method, const Places& places) {
-    const double latitude = places[kLatitudeOfOrigin], centre = places[kLatitudeOfCenter];
-    const double parallel = places[kStandardParallel1];
+Outline OutlineOf(int method, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin], centre = parameters[kLatitudeOfCenter];
+    const double parallel = parameters[kStandardParallel1];
     switch (method) {
         case kEquirectangular:
         case kSphericalEquirectangular:
@@ -96,7 +96,7 @@ Outline OutlineOf(int method, const Places& places) {
         case kLambertWest: return Cone(2 * latitude);
         case kLambertTwoParallels:
         case kLambertBelgium:
-        case kLambertMichigan: return Cone(parallel + places[kStandardParallel2]);
+        case kLambertMichigan: return Cone(parallel + parameters[kStandardParallel2]);
         case kPolarByScale: return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
         case kPolarByParallel:
         case kPolarFromParallel: return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
@@ -114,7 +114,7 @@ Outline OutlineOf(int method, const Places& places) {
         case kModifiedKrovak:
         case kModifiedKrovakNorth: {
             Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
-            outline.north = std::min(outline.north, kHalfPi - places[kAzimuth] - 0.5 * kDegree);  // the cone's apex
+            outline.north = std::min(outline.north, kHalfPi - parameters[kAzimuth] - 0.5 * kDegree);  // the cone's apex
             outline.flags = 0;
             outline.rectangular = false;
             return outline;
@@ -208,17 +208,17 @@ HorizonRecord Rectangle(const WKSEnvelope& r) { return {HorizonKind::Rectangle, 
 
 }  // namespace
 
-double CentralLongitude(int method, const Places& places) {
-    if (method == kZonedGrid) return places[kCentralMeridian] + kPi;  // zones begin there
+double CentralLongitude(int method, const ParameterValues& parameters) {
+    if (method == kZonedGrid) return parameters[kCentralMeridian] + kPi;  // zones begin there
     for (const MethodParameter& parameter : ParametersOf(method)) {
-        if (parameter.place == kLongitudeOfCenter) return places[kLongitudeOfCenter];
+        if (parameter.index == kLongitudeOfCenter) return parameters[kLongitudeOfCenter];
     }
-    return places[kCentralMeridian];
+    return parameters[kCentralMeridian];
 }
 
-std::optional<MapShape> ShapeOf(int method, const Places& places, const Projector& projector) {
-    const Outline outline = OutlineOf(method, places);
-    const double centre = CentralLongitude(method, places), latitude = places[kLatitudeOfOrigin];
+std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Projector& projector) {
+    const Outline outline = OutlineOf(method, parameters);
+    const double centre = CentralLongitude(method, parameters), latitude = parameters[kLatitudeOfOrigin];
     MapShape shape{centre, outline.flags, {}, {}, {}};
 
     // The rim as it is gives the extent. For a horizon of its own it runs a little inside, so that
@@ -254,8 +254,8 @@ std::optional<MapShape> ShapeOf(int method, const Places& places, const Projecto
     }
 
     if (method == kZonedGrid) {
-        for (double x = places[kCentralMeridian] + places[kZoneWidth]; x < centre + kPi - kSlack;
-             x += places[kZoneWidth]) {
+        for (double x = parameters[kCentralMeridian] + parameters[kZoneWidth]; x < centre + kPi - kSlack;
+             x += parameters[kZoneWidth]) {
             shape.geographic.records.push_back({HorizonKind::Seam, {{x, -kHalfPi}, {x, kHalfPi}}});
         }
     }

@@ -51,9 +51,9 @@ struct MapShape {
     WKSEnvelope extent;
 };
 
-double CentralLongitude(int method, const Places&);
+double CentralLongitude(int method, const ParameterValues&);
 
 // Of the map that MakeProjector made from the same constants. None when they leave no room for one.
-std::optional<MapShape> ShapeOf(int method, const Places&, const Projector&);
+std::optional<MapShape> ShapeOf(int method, const ParameterValues&, const Projector&);
 
 }  // namespace ZEPH::projection

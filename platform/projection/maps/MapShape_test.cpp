@@ -38,8 +38,8 @@ TEST(MapShape, AreaAcrossTheFarMeridian) {
     std::set<int> seen;
     for (const auto& [code, system] : RegisteredSystems()) {
         if (!seen.insert(system.method).second) continue;
-        const auto projector = MakeProjector(system.method, system.ellipsoid, system.places);
-        const MapShape shape = ShapeOf(system.method, system.places, *projector).value();
+        const auto projector = MakeProjector(system.method, system.ellipsoid, system.parameters);
+        const MapShape shape = ShapeOf(system.method, system.parameters, *projector).value();
         const HorizonRecord& rim = shape.geographic.records[0];
         if (rim.kind != HorizonKind::Rectangle || rim.points[1].x - rim.points[0].x < 359 * kDegree) continue;
         if (system.method == 9824) continue;                    // torn in 60 places
@@ -63,8 +63,8 @@ TEST(MapShape, HorizonsHoldWhatIsMappedAndNothingElse) {
     for (const auto& [code, system] : RegisteredSystems()) {
         if (system.deprecated) continue;
         SCOPED_TRACE(std::to_string(code) + " " + system.name);
-        const auto projector = MakeProjector(system.method, system.ellipsoid, system.places);
-        const std::optional<MapShape> shape = ShapeOf(system.method, system.places, *projector);
+        const auto projector = MakeProjector(system.method, system.ellipsoid, system.parameters);
+        const std::optional<MapShape> shape = ShapeOf(system.method, system.parameters, *projector);
         ASSERT_TRUE(shape);
         const HorizonRecord& region = shape->geographic.records[0];
         if (region.kind == HorizonKind::Rectangle) {

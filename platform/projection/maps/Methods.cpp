@@ -191,10 +191,10 @@ std::span<const MethodParameter> ParametersOf(int method) {
     return found ? found->parameters : std::span<const MethodParameter>{};
 }
 
-Places DefaultsOf(int method) {
-    Places places{};
-    for (const MethodParameter& parameter : ParametersOf(method)) places[parameter.place] = parameter.fallback;
-    return places;
+ParameterValues DefaultsOf(int method) {
+    ParameterValues parameters{};
+    for (const MethodParameter& parameter : ParametersOf(method)) parameters[parameter.index] = parameter.fallback;
+    return parameters;
 }
 
 }  // namespace ZEPH::projection

@@ -1,4 +1,4 @@
-// The projection methods: their names in WKT, their parameters and the place of each.
+// The projection methods: their names in WKT, their parameters and the index of each.
 
 #pragma once
 
@@ -87,7 +87,7 @@ enum : int {
 
 struct MethodParameter {
     int code;  // the registry's parameter, or one of the library's own codes
-    Place place;
+    ParameterIndex index;
     std::string_view name;  // as WKT writes it; compare without regard to case
     double fallback;        // what a definition means that leaves the parameter out; radians, metres, ratios
 };
@@ -105,7 +105,7 @@ struct Method {
 struct MethodAlias {
     std::string_view name;
     int code;
-    Place from{}, to{};
+    ParameterIndex from{}, to{};
 };
 
 // In the order in which a text's name is to be tried: the first method that has every parameter of
@@ -115,6 +115,6 @@ std::span<const MethodAlias> MethodAliases();
 
 const Method* FindMethod(int code);                         // null when unknown
 std::span<const MethodParameter> ParametersOf(int method);  // empty when unknown
-Places DefaultsOf(int method);
+ParameterValues DefaultsOf(int method);
 
 }  // namespace ZEPH::projection

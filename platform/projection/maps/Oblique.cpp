@@ -10,8 +10,8 @@ namespace ZEPH::projection {
 
 namespace {
 
-Frame FrameAtCentre(const Places& places) {
-    return {places[kLongitudeOfCenter], places[kFalseEasting], places[kFalseNorthing]};
+Frame FrameAtCentre(const ParameterValues& parameters) {
+    return {parameters[kLongitudeOfCenter], parameters[kFalseEasting], parameters[kFalseNorthing]};
 }
 
 // A cylinder touches the sphere along a great circle through the centre.
@@ -50,20 +50,20 @@ struct ObliqueMercator {
     }
 };
 
-MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const Places& places) {
-    double azimuth = places[kAzimuth], skew = places[kPlaneRotation];
+MadeProjector MakeObliqueMercator(int method, const GaussSphere& sphere, const ParameterValues& parameters) {
+    double azimuth = parameters[kAzimuth], skew = parameters[kPlaneRotation];
     if (std::cos(azimuth) < -1e-12) {  // the same line the other way round
         azimuth -= kPi;
         skew -= kPi;
     }
     ObliqueMercator map{
-        sphere,        places[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth), std::sin(skew),
+        sphere,        parameters[kScaleFactor] * sphere.radius, std::sin(azimuth), std::cos(azimuth), std::sin(skew),
         std::cos(skew)};
     // One variant counts from the centre, the other from where the line crosses the equator.
     if (method == kHotineFromEquator) {
         map.origin = -map.radius * std::atan2(sphere.centre.sine, sphere.centre.cosine * map.cosAzimuth);
     }
-    return Projected(map, FrameAtCentre(places));
+    return Projected(map, FrameAtCentre(parameters));
 }
 
 // Madagascar's grid: a transverse cylinder whose plane is bent by a cubic term, which makes the scale
@@ -109,11 +109,11 @@ struct Laborde {
     }
 };
 
-MadeProjector MakeLaborde(const GaussSphere& sphere, const Places& places) {
-    const double azimuth = places[kAzimuth];
-    const double radius = places[kScaleFactor] * sphere.radius;
+MadeProjector MakeLaborde(const GaussSphere& sphere, const ParameterValues& parameters) {
+    const double azimuth = parameters[kAzimuth];
+    const double radius = parameters[kScaleFactor] * sphere.radius;
     const Laborde map{sphere, radius, (1 - std::cos(2 * azimuth)) / 12, std::sin(2 * azimuth) / 12};
-    return Projected(map, FrameAtCentre(places));
+    return Projected(map, FrameAtCentre(parameters));
 }
 
 // Krovak's cone stands askew on the sphere. It counts southing and westing, from the apex.
@@ -187,7 +187,7 @@ struct Krovak {
         V height, left, sine, cosine;
         SinCosOfIsometric<V>(LogOfRatio<V>(square, 1 + V{}) * (-0.5 / cone), height, left);
         const V turn = Atan2(westing, southing) / cone;
-        SinCos<V>(Abs(turn) <= kPi + 1e-9 ? turn : NAN + V{}, sine, cosine);  // no place in the unrolled cone's gap
+        SinCos<V>(Abs(turn) <= kPi + 1e-9 ? turn : NAN + V{}, sine, cosine);  // no point in the unrolled cone's gap
         const V front = left * cosine, side = left * sine, across = axis.cosine * height + axis.sine * front;
         const V s = axis.sine * height - axis.cosine * front;
         x = Atan2(side, across) / -sphere.stretch;
@@ -195,34 +195,37 @@ struct Krovak {
     }
 };
 
-MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const Places& places) {
-    const double parallel = places[kStandardParallel1], cone = std::sin(parallel), turn = places[kPlaneRotation];
-    const double xScale = places[kXScale], yScale = places[kYScale];
+MadeProjector MakeKrovak(int method, const GaussSphere& sphere, const ParameterValues& parameters) {
+    const double parallel = parameters[kStandardParallel1], cone = std::sin(parallel),
+                 turn = parameters[kPlaneRotation];
+    const double xScale = parameters[kXScale], yScale = parameters[kYScale];
     if (!(cone > 0 && cone < 1) || xScale == 0 || yScale == 0) return nullptr;
-    const double radius = places[kScaleFactor] * sphere.radius / std::tan(parallel) * std::exp(cone * std::atanh(cone));
+    const double radius =
+        parameters[kScaleFactor] * sphere.radius / std::tan(parallel) * std::exp(cone * std::atanh(cone));
     // A quarter turn is meant to be exact.
     const double sine = std::round(std::sin(turn) * 1e15) / 1e15, cosine = std::round(std::cos(turn) * 1e15) / 1e15;
     const Krovak map{.sphere = sphere,
-                     .axis = {std::cos(places[kAzimuth]), std::sin(places[kAzimuth])},
+                     .axis = {std::cos(parameters[kAzimuth]), std::sin(parameters[kAzimuth])},
                      .cone = cone,
                      .radius = radius,
-                     .south = places[kFalseNorthing],
-                     .west = places[kFalseEasting],
+                     .south = parameters[kFalseNorthing],
+                     .west = parameters[kFalseEasting],
                      .xSouth = xScale * cosine,
                      .xWest = -yScale * sine,
                      .ySouth = xScale * sine,
                      .yWest = yScale * cosine,
                      .modified = method == kModifiedKrovak || method == kModifiedKrovakNorth};
-    return Projected(map, Frame{places[kLongitudeOfCenter]});
+    return Projected(map, Frame{parameters[kLongitudeOfCenter]});
 }
 
 }  // namespace
 
-MadeProjector MakeOblique(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const GaussSphere sphere(ellipsoid, places[kLatitudeOfCenter]);
+MadeProjector MakeOblique(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfCenter]);
     if (!std::isfinite(sphere.shift)) return nullptr;  // a centre at a pole
-    if (method == kHotineFromEquator || method == kHotineFromCentre) return MakeObliqueMercator(method, sphere, places);
-    return method == kLaborde ? MakeLaborde(sphere, places) : MakeKrovak(method, sphere, places);
+    if (method == kHotineFromEquator || method == kHotineFromCentre)
+        return MakeObliqueMercator(method, sphere, parameters);
+    return method == kLaborde ? MakeLaborde(sphere, parameters) : MakeKrovak(method, sphere, parameters);
 }
 
 }  // namespace ZEPH::projection

@@ -24,7 +24,7 @@ struct OneWayMap {
         formula.Forward(x, y);
     }
 
-    // Newton's steps, with slopes measured beside the place reached. A lane that has arrived stands still, so that
+    // Newton's steps, with slopes measured beside the point reached. A lane that has arrived stands still, so that
     // its result does not depend on its neighbours.
     template <class V>
     ZEPH_INLINE void Inverse(V& x, V& y) const {
@@ -73,10 +73,11 @@ private:
 
 template <class Formula>
 std::shared_ptr<const Projector> ProjectedOneWay(const Formula& formula, const Ellipsoid& ellipsoid,
-                                                 const Places& places, double farthestLongitude = kHalfPi) {
+                                                 const ParameterValues& parameters,
+                                                 double farthestLongitude = kHalfPi) {
     const Meridian meridian(ellipsoid);
-    const double origin = meridian.Length(places[kLatitudeOfOrigin]);
-    return Projected(OneWayMap<Formula>{formula, meridian.radius, origin, farthestLongitude}, FrameOf(places));
+    const double origin = meridian.Length(parameters[kLatitudeOfOrigin]);
+    return Projected(OneWayMap<Formula>{formula, meridian.radius, origin, farthestLongitude}, FrameOf(parameters));
 }
 
 }  // namespace ZEPH::projection

@@ -91,14 +91,14 @@ struct Sinusoidal {
 
 }  // namespace
 
-MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const Places& places) {
+MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     const Meridian meridian(ellipsoid);
-    const double latitude = places[method == kBonne ? kStandardParallel1 : kLatitudeOfOrigin],
+    const double latitude = parameters[method == kBonne ? kStandardParallel1 : kLatitudeOfOrigin],
                  e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
     if (method == kPolyconic) {
-        return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, places, kPi);
+        return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, parameters, kPi);
     }
-    Frame frame = FrameOf(places);
+    Frame frame = FrameOf(parameters);
     if (method == kBonneSouth) frame.eastward = frame.northward = -1;
     if (method == kSinusoidal || std::abs(latitude) < 1e-6) return Projected(Sinusoidal{meridian, a, e2}, frame);
     const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);

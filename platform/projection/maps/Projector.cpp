@@ -10,7 +10,7 @@ namespace ZEPH::projection {
 
 namespace {
 
-using Maker = MadeProjector (*)(int method, const Ellipsoid&, const Places&);
+using Maker = MadeProjector (*)(int method, const Ellipsoid&, const ParameterValues&);
 
 Maker MakerOf(int method) {
     switch (method) {
@@ -73,31 +73,32 @@ Maker MakerOf(int method) {
 }
 
 constexpr double kQuarterTurn = std::numbers::pi / 2;
-constexpr Place kLatitudes[] = {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin, kLatitudeOfCenter};
-constexpr Place kAngles[] = {kCentralMeridian, kLongitudeOfCenter, kAzimuth};
+constexpr ParameterIndex kLatitudes[] = {kStandardParallel1, kStandardParallel2, kLatitudeOfOrigin, kLatitudeOfCenter};
+constexpr ParameterIndex kAngles[] = {kCentralMeridian, kLongitudeOfCenter, kAzimuth};
 
-bool IsSound(int method, const Ellipsoid& ellipsoid, const Places& places) {
+bool IsSound(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     if (!(ellipsoid.semiMajor > 0 && ellipsoid.semiMajor < 1e12 && std::abs(ellipsoid.flattening) <= 0.1)) return false;
     for (const MethodParameter& parameter : ParametersOf(method)) {
-        const double value = places[parameter.place];
+        const double value = parameters[parameter.index];
         if (!(std::abs(value) < 1e12)) return false;
-        if (parameter.place == kScaleFactor && !(value > 0)) return false;
+        if (parameter.index == kScaleFactor && !(value > 0)) return false;
     }
     const auto within = [&](double limit) {
-        return [&places, limit](Place place) { return std::abs(places[place]) <= limit; };
+        return [&parameters, limit](ParameterIndex index) { return std::abs(parameters[index]) <= limit; };
     };
     return std::ranges::all_of(kLatitudes, within(kQuarterTurn + 1e-12)) && std::ranges::all_of(kAngles, within(100));
 }
 
 }  // namespace
 
-std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid& ellipsoid, const Places& given) {
+std::shared_ptr<const Projector> MakeProjector(int method, const Ellipsoid& ellipsoid, const ParameterValues& given) {
     const Maker make = MakerOf(method);
     if (!make || !IsSound(method, ellipsoid, given)) return nullptr;
     // A pole given in grads comes out a digit beyond a quarter turn.
-    Places places = given;
-    for (const Place place : kLatitudes) places[place] = std::clamp(places[place], -kQuarterTurn, kQuarterTurn);
-    return make(method, ellipsoid, places);
+    ParameterValues parameters = given;
+    for (const ParameterIndex index : kLatitudes)
+        parameters[index] = std::clamp(parameters[index], -kQuarterTurn, kQuarterTurn);
+    return make(method, ellipsoid, parameters);
 }
 
 }  // namespace ZEPH::projection

@@ -24,7 +24,7 @@ const std::map<int, RegisteredSystem>& Systems() {
 }
 
 std::shared_ptr<const Projector> Make(const RegisteredSystem& system) {
-    return MakeProjector(system.method, system.ellipsoid, system.places);
+    return MakeProjector(system.method, system.ellipsoid, system.parameters);
 }
 
 // Nine by nine points of the area of use, in degrees from the system's own prime meridian.
@@ -44,7 +44,7 @@ std::vector<WKSPoint> Radians(std::vector<WKSPoint> points) {
     return points;
 }
 
-// Forward in degrees: x and y in metres from the place that the system's false origin names.
+// Forward in degrees: x and y in metres from the point that the system's false origin names.
 using Peer = std::function<void(double longitude, double latitude, double& x, double& y)>;
 
 template <class Conic>
@@ -60,9 +60,9 @@ Peer PeerConic(const Conic& conic, double meridian, double originLatitude) {
 Peer PeerOf(const RegisteredSystem& system) {
     using namespace GeographicLib;
     const double a = system.ellipsoid.semiMajor, f = system.ellipsoid.flattening;
-    const auto degrees = [&](Place place) { return system.places[place] / kDegree; };
+    const auto degrees = [&](ParameterIndex index) { return system.parameters[index] / kDegree; };
     const double meridian = degrees(kCentralMeridian), latitude = degrees(kLatitudeOfOrigin),
-                 scale = system.places[kScaleFactor];
+                 scale = system.parameters[kScaleFactor];
     const double parallel1 = degrees(kStandardParallel1), parallel2 = degrees(kStandardParallel2);
     switch (system.method) {
         case 9807:
@@ -99,18 +99,18 @@ Peer PeerOf(const RegisteredSystem& system) {
 
 }  // namespace
 
-TEST(Projector, PlacesOfParametersAreApart) {
+TEST(Projector, ParametersHaveIndexesOfTheirOwn) {
     for (const auto& [code, row] : ReadTable("methods")) {
         if (row.at("kind") != "projection") continue;
         SCOPED_TRACE(row.at("name"));
-        std::set<int> places;
+        std::set<int> indexes;
         std::istringstream parameters(row.at("parameters"));
         for (std::string text; std::getline(parameters, text, ';');) {
             for (const MethodParameter& parameter : ParametersOf(std::stoi(code))) {
-                if (parameter.code == std::stoi(text)) places.insert(parameter.place);
+                if (parameter.code == std::stoi(text)) indexes.insert(parameter.index);
             }
         }
-        EXPECT_EQ(places.size(), size_t(std::ranges::count(row.at("parameters"), ';') + 1));
+        EXPECT_EQ(indexes.size(), size_t(std::ranges::count(row.at("parameters"), ';') + 1));
     }
 }
 
@@ -156,13 +156,13 @@ TEST(Projector, ExamplesOfWorldMaps) {
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(FindMethod(c.method)->name);
-        Places places{};
-        places[kCentralMeridian] = c.meridian * kDegree;
-        places[kStandardParallel1] = c.parallel1 * kDegree;
-        places[kStandardParallel2] = c.parallel2 * kDegree;
-        places[kLatitudeOfOrigin] = c.originLatitude * kDegree;
+        ParameterValues parameters{};
+        parameters[kCentralMeridian] = c.meridian * kDegree;
+        parameters[kStandardParallel1] = c.parallel1 * kDegree;
+        parameters[kStandardParallel2] = c.parallel2 * kDegree;
+        parameters[kLatitudeOfOrigin] = c.originLatitude * kDegree;
         WKSPoint point{c.longitude * kDegree, c.latitude * kDegree};
-        ASSERT_EQ(MakeProjector(c.method, c.ellipsoid, places)->Forward({&point, 1}), 1u);
+        ASSERT_EQ(MakeProjector(c.method, c.ellipsoid, parameters)->Forward({&point, 1}), 1u);
         const double digits = c.ellipsoid == kUnit ? 1e-7 : 0.11;
         EXPECT_NEAR(point.x, c.x, digits);
         EXPECT_NEAR(point.y, c.y, digits);
@@ -204,8 +204,8 @@ TEST(Projector, AgreesWithAnotherLibraryOverEachAreaOfUse) {
         for (size_t i = 0; i < points.size(); ++i) {
             double x, y;
             peer(degrees[i].x, degrees[i].y, x, y);
-            worst = std::max(worst, std::hypot(points[i].x - system.places[kFalseEasting] - x,
-                                               points[i].y - system.places[kFalseNorthing] - y));
+            worst = std::max(worst, std::hypot(points[i].x - system.parameters[kFalseEasting] - x,
+                                               points[i].y - system.parameters[kFalseNorthing] - y));
         }
         // The peer follows geodesics where the registry's Cassini map has short series.
         EXPECT_LT(worst, system.method == 9806 ? 2e-3 : 1e-6);
@@ -267,7 +267,7 @@ TEST(Projector, WaysBackAtTheEdges) {
         const RegisteredSystem& system = Systems().at(code);
         const auto projector = Make(system);
         for (const double latitude : {pole, -pole, pole - 1e-7, 1e-4 - pole}) {
-            WKSPoint point{system.places[kCentralMeridian] + 0.7, latitude};
+            WKSPoint point{system.parameters[kCentralMeridian] + 0.7, latitude};
             projector->Forward({&point, 1});
             EXPECT_EQ(projector->Inverse({&point, 1}, 0), 1u) << code << ' ' << latitude;
             EXPECT_NEAR(point.y, latitude, 1e-13) << code;
@@ -290,10 +290,10 @@ TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
     const Ellipsoid ellipsoid{6378137, 1 / 298.257223563};
     const GeographicLib::Geodesic geodesic(ellipsoid.semiMajor, ellipsoid.flattening);
     for (const WKSPoint centre : {WKSPoint{10, 50}, {0, 0}, {-170, -89}, {30, 90}}) {
-        Places places{};
-        places[kCentralMeridian] = centre.x * kDegree;
-        places[kLatitudeOfOrigin] = centre.y * kDegree;
-        const auto projector = MakeProjector(methods::kAzimuthalEquidistant, ellipsoid, places);
+        ParameterValues parameters{};
+        parameters[kCentralMeridian] = centre.x * kDegree;
+        parameters[kLatitudeOfOrigin] = centre.y * kDegree;
+        const auto projector = MakeProjector(methods::kAzimuthalEquidistant, ellipsoid, parameters);
         for (const WKSPoint away :
              {WKSPoint{0, 0}, {1e-6, 0}, {90, 20}, {179.2, 0.3 - 2 * centre.y}, {-179.9, -2 * centre.y}}) {
             const double latitude = std::clamp(centre.y + away.y, -90., 90.), longitude = centre.x + away.x;
@@ -310,7 +310,7 @@ TEST(Projector, AzimuthalEquidistantOverTheGlobe) {
         WKSPoint beyond{0, 2.1e7};
         EXPECT_EQ(projector->Inverse({&beyond, 1}, 0), 0u);
     }
-    Places poleInGrads{};
+    ParameterValues poleInGrads{};
     poleInGrads[kLatitudeOfOrigin] = 100 * 0.015707963267948967;
     WKSPoint point{0, 1};
     EXPECT_EQ(MakeProjector(methods::kAzimuthalEquidistant, ellipsoid, poleInGrads)->Forward({&point, 1}), 1u);

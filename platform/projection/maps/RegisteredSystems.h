@@ -21,7 +21,7 @@ struct RegisteredSystem {
     std::string name;
     bool deprecated;
     Ellipsoid ellipsoid;
-    Places places;
+    ParameterValues parameters;
     double unit;                      // metres
     double primeMeridian;             // degrees
     double west, south, east, north;  // area of use in degrees from Greenwich, west < east
@@ -70,14 +70,14 @@ inline std::map<int, RegisteredSystem> RegisteredSystems() {
         system.ellipsoid = {number(spheroid["semi_major"]), inverse == 0 ? 0 : 1 / inverse};
         system.primeMeridian = number(meridians[datum["prime_meridian"]]["longitude"]);
         system.unit = number(units[row["unit"]]["factor"]);
-        system.places = DefaultsOf(system.method);
+        system.parameters = DefaultsOf(system.method);
         std::istringstream parameters(row["parameters"]);
         for (std::string text; std::getline(parameters, text, ';');) {
             const int parameter = std::stoi(text);
             const double value =
                 number(text.substr(text.find('=') + 1)) * number(units[text.substr(text.find('@') + 1)]["factor"]);
-            for (const MethodParameter& place : ParametersOf(system.method)) {
-                if (place.code == parameter) system.places[place.place] = value;
+            for (const MethodParameter& index : ParametersOf(system.method)) {
+                if (index.code == parameter) system.parameters[index.index] = value;
             }
         }
         TableRow& area = areas[row["area"]];
@@ -103,8 +103,9 @@ inline std::map<int, RegisteredSystem> RegisteredSystems() {
                                 -89,
                                 179,
                                 89};
-        if (method == methods::kBonne || method == methods::kEquidistantConic) system.places[kStandardParallel1] = 0.7;
-        if (method == methods::kEquidistantConic) system.places[kStandardParallel2] = 0.9;
+        if (method == methods::kBonne || method == methods::kEquidistantConic)
+            system.parameters[kStandardParallel1] = 0.7;
+        if (method == methods::kEquidistantConic) system.parameters[kStandardParallel2] = 0.9;
         systems[method] = system;
     }
     return systems;

@@ -33,12 +33,12 @@ struct Soldner {
 
 }  // namespace
 
-MadeProjector MakeSoldner(int method, const Ellipsoid& ellipsoid, const Places& places) {
+MadeProjector MakeSoldner(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
     const Meridian meridian(ellipsoid);
     const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid);
     const double cube = method == kHyperbolicCassini ? 1 / (6 * a * a * (1 - e2)) : 0;
-    const Soldner formula{meridian, a, e2, meridian.Length(places[kLatitudeOfOrigin]), cube};
-    return ProjectedOneWay(formula, ellipsoid, places);
+    const Soldner formula{meridian, a, e2, meridian.Length(parameters[kLatitudeOfOrigin]), cube};
+    return ProjectedOneWay(formula, ellipsoid, parameters);
 }
 
 }  // namespace ZEPH::projection

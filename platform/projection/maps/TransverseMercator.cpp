@@ -159,16 +159,16 @@ struct Zoned {
 
 }  // namespace
 
-MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    Frame frame = FrameOf(places);
+MadeProjector MakeTransverseMercator(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    Frame frame = FrameOf(parameters);
     if (method == kZonedGrid) {
-        if (!(places[kZoneWidth] > 1e-3)) return nullptr;
-        return Projected(
-            Zoned{TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), places[kZoneWidth]},
-            frame);
+        if (!(parameters[kZoneWidth] > 1e-3)) return nullptr;
+        return Projected(Zoned{TransverseMercator(ellipsoid, parameters[kScaleFactor], parameters[kLatitudeOfOrigin]),
+                               parameters[kZoneWidth]},
+                         frame);
     }
     if (method == kTransverseMercatorSouth) frame.eastward = frame.northward = -1;
-    return Projected(TransverseMercator(ellipsoid, places[kScaleFactor], places[kLatitudeOfOrigin]), frame);
+    return Projected(TransverseMercator(ellipsoid, parameters[kScaleFactor], parameters[kLatitudeOfOrigin]), frame);
 }
 
 }  // namespace ZEPH::projection

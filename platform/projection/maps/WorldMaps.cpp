@@ -150,7 +150,7 @@ struct Robinson {
     ZEPH_INLINE void Forward(V& x, V& y) const {
         for (size_t i = 0; i < sizeof(V) / sizeof(double); ++i) {
             const double steps = std::abs(y[i]) / kStep;
-            if (!(steps <= RobinsonTable::kRows + 1)) continue;  // no place
+            if (!(steps <= RobinsonTable::kRows + 1)) continue;  // no point
             x[i] *= east * table->Length(steps);
             y[i] = std::copysign(north * table->Distance(steps), y[i]);
         }
@@ -210,8 +210,8 @@ struct WinkelTripel {
 
 }  // namespace
 
-MadeProjector MakeWorldMap(int method, const Ellipsoid& ellipsoid, const Places& places) {
-    const Frame frame = FrameOf(places);
+MadeProjector MakeWorldMap(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const Frame frame = FrameOf(parameters);
     const double radius = ellipsoid.semiMajor, root2 = std::numbers::sqrt2;
     switch (method) {
         case kMollweide: return Projected(Ellipses{2 * root2 / kPi * radius, root2 * radius, 0}, frame);
@@ -222,7 +222,7 @@ MadeProjector MakeWorldMap(int method, const Ellipsoid& ellipsoid, const Places&
             static const RobinsonTable table;
             return Projected(Robinson{&table, 0.8487 * radius, 1.3523 * radius}, frame);
         }
-        case kWinkelTripel: return Projected(WinkelTripel{radius, std::cos(places[kStandardParallel1])}, frame);
+        case kWinkelTripel: return Projected(WinkelTripel{radius, std::cos(parameters[kStandardParallel1])}, frame);
     }
     return nullptr;
 }

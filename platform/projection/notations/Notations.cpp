@@ -109,14 +109,14 @@ Notations::Notations(const GeogCS& system)
       meridian_(ValueOf(system.primeMeridian).longitude) {}
 
 std::optional<WKSPoint> Notations::Global(WKSPoint point) const {
-    const WKSPoint place{std::remainder(point.x * degreesPerUnit_ + meridian_, 360), point.y * degreesPerUnit_};
+    const WKSPoint position{std::remainder(point.x * degreesPerUnit_ + meridian_, 360), point.y * degreesPerUnit_};
     // The half circle in other units may come out a hair too long.
-    if (!std::isfinite(place.x) || !(std::abs(place.y) <= 90 + 1e-12)) return std::nullopt;
-    return WKSPoint{place.x, std::clamp(place.y, -90., 90.)};
+    if (!std::isfinite(position.x) || !(std::abs(position.y) <= 90 + 1e-12)) return std::nullopt;
+    return WKSPoint{position.x, std::clamp(position.y, -90., 90.)};
 }
 
-WKSPoint Notations::FromGlobal(WKSPoint place) const {
-    return {std::remainder(place.x - meridian_, 360) / degreesPerUnit_, place.y / degreesPerUnit_};
+WKSPoint Notations::FromGlobal(WKSPoint position) const {
+    return {std::remainder(position.x - meridian_, 360) / degreesPerUnit_, position.y / degreesPerUnit_};
 }
 
 std::string Notations::Angles(WKSPoint point, int fields, int decimals) const {

@@ -1,4 +1,4 @@
-// Places as text: grid references (MGRS, USNG, UTM, GARS, GEOREF) and degrees (DD, DDM, DMS). The first three are
+// Points as text: grid references (MGRS, USNG, UTM, GARS, GEOREF) and degrees (DD, DDM, DMS). The first three are
 // laid out for a figure of the earth's size. What has no text, or is none, gives an empty result.
 
 #pragma once

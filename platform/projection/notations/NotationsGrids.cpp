@@ -1,4 +1,4 @@
-// MGRS, USNG, UTM, GARS and GEOREF. All of them name a cell of a grid; a place on a line between two
+// MGRS, USNG, UTM, GARS and GEOREF. All of them name a cell of a grid; a point on a line between two
 // cells belongs to the upper right one, though rounding may have left it a hair below.
 
 #include <GeographicLib/PolarStereographic.hpp>
@@ -142,9 +142,9 @@ std::optional<WKSPoint> PolarCorner(const Ellipsoid& e, const Square& square) {
     if (half == kLetters.npos || row == kLetters.npos || column == kLetters.npos) return std::nullopt;
     const double easting = (column + (east ? kPolarMiddle : kSouthPolarRow)) * kSquare + square.offset.x;
     const double northing = (row + (north ? kNorthPolarRow : kSouthPolarRow)) * kSquare + square.offset.y;
-    const WKSPoint place = Unproject(e, {0, north, easting, northing});
+    const WKSPoint onGlobe = Unproject(e, {0, north, easting, northing});
     // The polar grids reach half a degree into the zones.
-    return std::abs(place.y) > (north ? 83.5 : 79.5) - square.Reach() ? std::optional(place) : std::nullopt;
+    return std::abs(onGlobe.y) > (north ? 83.5 : 79.5) - square.Reach() ? std::optional(onGlobe) : std::nullopt;
 }
 
 std::optional<WKSPoint> CornerInZone(const Ellipsoid& e, int zone, const Square& square, uint32_t mode) {
@@ -158,22 +158,23 @@ std::optional<WKSPoint> CornerInZone(const Ellipsoid& e, int zone, const Square&
     // The rows repeat every 2,000 km; the band tells which one is meant.
     const double middle = Project(e, {6. * zone - 183, (bottom + top) / 2}, zone).northing;
     position.northing += std::round((middle - position.northing) / (20 * kSquare)) * 20 * kSquare;
-    const WKSPoint place = Unproject(e, position);
-    return place.y > bottom - square.Reach() && place.y < top + square.Reach() ? std::optional(place) : std::nullopt;
+    const WKSPoint onGlobe = Unproject(e, position);
+    return onGlobe.y > bottom - square.Reach() && onGlobe.y < top + square.Reach() ? std::optional(onGlobe)
+                                                                                   : std::nullopt;
 }
 
 }  // namespace
 
 std::optional<UtmPosition> Notations::UtmOf(WKSPoint point) const {
-    const auto place = Global(point);
-    if (!place || !FitsGrids(ellipsoid_)) return std::nullopt;
-    return Project(ellipsoid_, *place, ZoneOf(*place, true));
+    const auto onGlobe = Global(point);
+    if (!onGlobe || !FitsGrids(ellipsoid_)) return std::nullopt;
+    return Project(ellipsoid_, *onGlobe, ZoneOf(*onGlobe, true));
 }
 
 std::string Notations::ToMgrs(WKSPoint point, int digits, bool rounded, bool spaced, uint32_t mode) const {
-    const auto place = Global(point);
-    if (!place || !FitsGrids(ellipsoid_)) return {};
-    const UtmPosition position = Project(ellipsoid_, *place, ZoneOf(*place, mode & kMeridian180InZone1));
+    const auto onGlobe = Global(point);
+    if (!onGlobe || !FitsGrids(ellipsoid_)) return {};
+    const UtmPosition position = Project(ellipsoid_, *onGlobe, ZoneOf(*onGlobe, mode & kMeridian180InZone1));
     digits = std::clamp(digits, 0, kMaxMgrsDigits);
     const int64_t inSquare = PowerOfTen(digits);
     const double unit = kSquare / inSquare;
@@ -186,7 +187,7 @@ std::string Notations::ToMgrs(WKSPoint point, int digits, bool rounded, bool spa
     std::string text;
     if (position.zone) {
         if (column < 1 || column > 8) return {};
-        text = Padded(position.zone, 2) + BandOf(place->y) + blank +
+        text = Padded(position.zone, 2) + BandOf(onGlobe->y) + blank +
                kLetters[(position.zone - 1) % 3 * 8 + column - 1] +
                kLetters[(row + FirstRow(ellipsoid_, position.zone, mode)) % 20];
     } else {
@@ -210,8 +211,8 @@ std::optional<WKSPoint> Notations::FromMgrs(std::string_view text, uint32_t mode
 
     const double unit = kSquare / PowerOfTen(digits);
     const Square square{letters[0], letters[1], letters[2], {*x * unit, *y * unit}, unit};
-    const auto place = zone ? CornerInZone(ellipsoid_, zone, square, mode) : PolarCorner(ellipsoid_, square);
-    return place ? std::optional(FromGlobal(*place)) : std::nullopt;
+    const auto onGlobe = zone ? CornerInZone(ellipsoid_, zone, square, mode) : PolarCorner(ellipsoid_, square);
+    return onGlobe ? std::optional(FromGlobal(*onGlobe)) : std::nullopt;
 }
 
 std::string Notations::ToUsng(WKSPoint point, int digits, bool rounded, bool spaced) const {
@@ -253,11 +254,11 @@ std::optional<WKSPoint> Notations::FromUtm(std::string_view text, Hemisphere hem
 }
 
 std::string Notations::ToGars(WKSPoint point) const {
-    const auto place = Global(point);
-    if (!place) return {};
+    const auto onGlobe = Global(point);
+    if (!onGlobe) return {};
     // Cells of 5 minutes; the half degrees bear letters, their quarters and the ninths of these count from the top.
-    const int64_t x = Count(place->x + 180, 1. / 12, 1e-10, false) % (360 * 12);
-    const int64_t y = std::min<int64_t>(Count(place->y + 90, 1. / 12, 1e-10, false), 180 * 12 - 1);
+    const int64_t x = Count(onGlobe->x + 180, 1. / 12, 1e-10, false) % (360 * 12);
+    const int64_t y = std::min<int64_t>(Count(onGlobe->y + 90, 1. / 12, 1e-10, false), 180 * 12 - 1);
     const int64_t quarter = 1 + x % 6 / 3 + 2 * (1 - y % 6 / 3), ninth = 1 + x % 3 + 3 * (2 - y % 3);
     return Padded(x / 6 + 1, 3) + kLetters[y / 6 / 24] + kLetters[y / 6 % 24] + std::to_string(quarter) +
            std::to_string(ninth);
@@ -292,13 +293,13 @@ std::optional<WKSPoint> Notations::FromGars(std::string_view text, Corner corner
 }
 
 std::string Notations::ToGeoref(WKSPoint point, int digits, bool rounded) const {
-    const auto place = Global(point);
-    if (!place) return {};
+    const auto onGlobe = Global(point);
+    if (!onGlobe) return {};
     digits = std::clamp(digits, 0, kMaxGeorefDigits);
     if (digits == 1) digits = 2;  // minutes have two
     const int64_t inDegree = digits ? 60 * PowerOfTen(digits - 2) : 1;
-    const int64_t x = Count(place->x + 180, 1. / inDegree, 1e-11, rounded && digits) % (360 * inDegree);
-    const int64_t y = std::min(Count(place->y + 90, 1. / inDegree, 1e-11, rounded && digits), 180 * inDegree - 1);
+    const int64_t x = Count(onGlobe->x + 180, 1. / inDegree, 1e-11, rounded && digits) % (360 * inDegree);
+    const int64_t y = std::min(Count(onGlobe->y + 90, 1. / inDegree, 1e-11, rounded && digits), 180 * inDegree - 1);
     const int64_t east = x / inDegree, north = y / inDegree;
     const std::string text{kLetters[east / 15], kLetters[north / 15], kLetters[east % 15], kLetters[north % 15]};
     return digits ? text + Padded(x % inDegree, digits) + Padded(y % inDegree, digits) : text;
@@ -312,15 +313,15 @@ std::optional<WKSPoint> Notations::FromGeoref(std::string_view text) const {
     for (size_t i = 0; i < 4; ++i) letters[i] = kLetters.find(tidy[i]);
     const auto [x, y, east, north] = letters;
     if (x == kLetters.npos || y >= 12 || east >= 15 || north >= 15) return std::nullopt;
-    WKSPoint place{x * 15. + east - 180, y * 15. + north - 90};
+    WKSPoint onGlobe{x * 15. + east - 180, y * 15. + north - 90};
     if (digits) {
         const int64_t inDegree = 60 * PowerOfTen(digits - 2);
         const auto eastings = Number(tidy.substr(4, digits)), northings = Number(tidy.substr(4 + digits));
         if (!eastings || !northings || *eastings >= inDegree || *northings >= inDegree) return std::nullopt;
-        place.x += static_cast<double>(*eastings) / inDegree;
-        place.y += static_cast<double>(*northings) / inDegree;
+        onGlobe.x += static_cast<double>(*eastings) / inDegree;
+        onGlobe.y += static_cast<double>(*northings) / inDegree;
     }
-    return FromGlobal(place);
+    return FromGlobal(onGlobe);
 }
 
 }  // namespace ZEPH::projection

@@ -17,7 +17,7 @@
 
 namespace ZEPH::topology {
 
-// How often the rings of each operand run round a place: clockwise counts up. An operand whose rings
+// How often the rings of each operand run round a point: clockwise counts up. An operand whose rings
 // turn as they like is read by the odd rule, `cover[0] & 1`; a raw buffer curve by `cover[0] > 0`.
 using Cover = std::array<int32_t, 2>;
 

@@ -12,7 +12,7 @@ namespace {
 // A kept edge, turned the way of its input line.
 struct Step {
     uint32_t line;
-    double place;  // on that line
+    double position;  // on that line
     uint32_t side;
 
     auto operator<=>(const Step&) const = default;
@@ -28,7 +28,7 @@ void JoinAlongSources(const Arrangement::State& state, std::span<const uint32_t>
         graph.Work().Spend(1);
         const ShapeBuilder::Stretch source = builder.SourceOf(2 * e);
         const uint32_t side = 2 * e + source.reversed;
-        steps.push_back({source.line, builder.PlaceOn(inputs.EndsOf(source.line), graph.Origin(side)), side});
+        steps.push_back({source.line, builder.PositionOn(inputs.EndsOf(source.line), graph.Origin(side)), side});
     }
     SortWatched(steps, graph.Work());
 

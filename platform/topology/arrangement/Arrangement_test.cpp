@@ -70,16 +70,16 @@ TEST(Arrangement, ThinsCrowdsWhereverTheyLie) {
     const struct {
         const char* name;
         double width, height;
-        std::vector<WKSPoint> places;
+        std::vector<WKSPoint> positions;
     } cases[] = {
         {"two crowds far apart", 12, 12, {{0, 0}, {1e7, 3e6}}},
         {"a slanting strip", 400, 2, {{0, 0}}},
     };
     for (const auto& c : cases) {
         std::vector<samples::Points> triangles;
-        for (const WKSPoint& place : c.places) {
+        for (const WKSPoint& position : c.positions) {
             for (const samples::Points& line : samples::Scratches(10'000, c.width, c.height, c.width)) {
-                triangles.push_back({place + Rotate(line[0], 0.7), place + Rotate(line[1], 0.7), place});
+                triangles.push_back({position + Rotate(line[0], 0.7), position + Rotate(line[1], 0.7), position});
             }
         }
         Arrangement arrangement({0, 0, 10, 1});
@@ -158,7 +158,7 @@ TEST(Arrangement, HatchesAndFansMissNoCrack) {
     }
 }
 
-TEST(Arrangement, RefusesWhatHasNoPlaceOnTheGrid) {
+TEST(Arrangement, RefusesWhatHasNoPositionOnTheGrid) {
     const double nan = std::nan("");
     const struct {
         const char* name;

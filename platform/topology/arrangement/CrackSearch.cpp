@@ -85,7 +85,7 @@ void CrackSearch::SortByNeed() {
     // Without edges that have to be tested against all, those far from the others have no part in this.
     SetSize(order_, starts[starts[1] ? kUntested + 1 : kUntested]);
     for (uint32_t e = 0; e < edges.size(); ++e) {
-        if (const uint32_t place = starts[needs_[e]]++; place < order_.size()) order_[place] = e;
+        if (const uint32_t position = starts[needs_[e]]++; position < order_.size()) order_[position] = e;
     }
 }
 
@@ -155,10 +155,11 @@ bool CrackSearch::Sow(std::span<const uint32_t> edges, const Box& cell, const Wa
     const auto isWorthMore = [&] { return seeds.size() < kMostSeeds && lonely < seeds.size() + kSpareTries; };
     for (size_t tries = 0; tries < edges.size() && isWorthMore(); ++tries) {
         const uint32_t i = edges[random() % edges.size()], j = edges[random() % edges.size()];
-        const std::optional<GridPoint> place = PlainCrossing(i, j, cell);
-        if (!place || std::ranges::any_of(seeds, [&](GridPoint p) { return passes(i, p) && passes(j, p); })) continue;
-        if (isCrowded(*place)) {
-            seeds.push_back(*place);
+        const std::optional<GridPoint> position = PlainCrossing(i, j, cell);
+        if (!position || std::ranges::any_of(seeds, [&](GridPoint p) { return passes(i, p) && passes(j, p); }))
+            continue;
+        if (isCrowded(*position)) {
+            seeds.push_back(*position);
         } else {
             ++lonely;
         }
@@ -203,8 +204,8 @@ bool CrackSearch::IsWithin(double reach2, GridPoint p, GridPoint a, GridPoint b)
     const double length2 = SquaredLength(along), offset = Cross(along, fromA);
     if (!(offset * offset <= reach2 * length2)) return false;
     // Both pieces have to be shorter than the edge, so that cutting comes to an end.
-    const double place = Dot(along, fromA);
-    return place > 0 && place < length2 && SquaredLength(fromA) < length2 && SquaredLength(fromB) < length2;
+    const double position = Dot(along, fromA);
+    return position > 0 && position < length2 && SquaredLength(fromA) < length2 && SquaredLength(fromB) < length2;
 }
 
 void CrackSearch::TestPair(uint32_t i, uint32_t j, const Box& cell) {

@@ -9,7 +9,7 @@ namespace {
 constexpr double kWidest = 3;  // tolerances: of a hairline, and of the rim of a feature that is not well inside it
 
 struct Hairline {
-    GridPoint place;
+    GridPoint position;
     uint32_t face;
     uint32_t feature = kNone;  // that it is being held against
     bool isInside = false, isNearRim = false;
@@ -37,7 +37,7 @@ void ForEachHairline(const FaceGraph& graph, double width, IsWanted&& isWanted, 
     }
 }
 
-// Whether a place lies beside an edge, and within the tolerance of its input line.
+// Whether a point lies beside an edge, and within the tolerance of its input line.
 bool HasLost(const Arrangement::State& state, const Edge& edge, GridPoint p) {
     const GridPoint from = state.graph.Points()[edge.from], to = state.graph.Points()[edge.to];
     const double tolerance2 = state.store.Tolerance() * state.store.Tolerance();
@@ -54,18 +54,18 @@ std::vector<Hairline> UnmarkedHairlines(const FaceGraph& graph, std::span<const 
     };
     ForEachHairline(
         graph, width, [&](uint32_t face) { return !marks[face]; }, add);
-    std::ranges::sort(hairlines, {}, [](const Hairline& hairline) { return hairline.place.y; });
+    std::ranges::sort(hairlines, {}, [](const Hairline& hairline) { return hairline.position.y; });
     return hairlines;
 }
 
 std::span<Hairline* const> LevelWith(const Box& box, std::span<Hairline* const> hairlines) {
-    const auto heightOf = [](const Hairline* hairline) { return hairline->place.y; };
+    const auto heightOf = [](const Hairline* hairline) { return hairline->position.y; };
     const auto first = std::ranges::lower_bound(hairlines, box.y0, {}, heightOf);
     return {first, std::ranges::upper_bound(first, hairlines.end(), box.y1, {}, heightOf)};
 }
 
 void HoldAgainstLine(Hairline& hairline, GridPoint a, GridPoint b, double rim) {
-    const GridPoint p = hairline.place;
+    const GridPoint p = hairline.position;
     const Projection foot = ProjectOnLine(p, a, b);
     hairline.isInside ^= (a.y > p.y) != (b.y > p.y) && foot.right == (a.y > p.y);
     hairline.isNearRim |= foot.squaredDistance < rim * rim && Box::Round(a, b, rim).Holds(p);
@@ -100,25 +100,25 @@ void MarkFalseHairlines(const Arrangement::State& state, std::span<uint32_t> fac
     if (hairlines.empty()) return;
     const auto judge = [&](Hairline& hairline, uint32_t nextFeature) {
         faces[hairline.face] |= hairline.isInside && !hairline.isNearRim;
-        hairline = {hairline.place, hairline.face, nextFeature};
+        hairline = {hairline.position, hairline.face, nextFeature};
     };
     std::vector<Hairline*> all, near;
     for (Hairline& hairline : hairlines) all.push_back(&hairline);
-    std::vector<GridPoint> places;
+    std::vector<GridPoint> positions;
     for (const Inputs::Entry& ring : state.inputs.Entries()) {
-        places.clear();
-        for (const WKSPoint& point : ring.path.points) places.push_back(state.inputs.GridOfJob().ToGrid(point));
-        const Box box = Box::Round(places, width);
+        positions.clear();
+        for (const WKSPoint& point : ring.path.points) positions.push_back(state.inputs.GridOfJob().ToGrid(point));
+        const Box box = Box::Round(positions, width);
         near.clear();
         const std::span<Hairline* const> levelWithRing = LevelWith(box, all);
         watch.Spend(levelWithRing.size());
         for (Hairline* hairline : levelWithRing) {
-            if (!box.Holds(hairline->place)) continue;
+            if (!box.Holds(hairline->position)) continue;
             if (hairline->feature != ring.feature) judge(*hairline, ring.feature);
             near.push_back(hairline);
         }
-        for (size_t i = 0; i < places.size() && !near.empty(); ++i) {
-            const GridPoint a = i ? places[i - 1] : places.back(), b = places[i];
+        for (size_t i = 0; i < positions.size() && !near.empty(); ++i) {
+            const GridPoint a = i ? positions[i - 1] : positions.back(), b = positions[i];
             const std::span<Hairline* const> level = LevelWith(Box::Round(a, b, width), near);
             for (Hairline* hairline : level) HoldAgainstLine(*hairline, a, b, width);
             watch.Spend(level.size());

@@ -57,14 +57,14 @@ void Inputs::Store(const Frame& frame, VertexStore& store, const Watch& watch) {
         }
     }
     // A later vertex may be nearer. Without a second look, equal points could end up at different vertices.
-    for (uint32_t moved : moved_) vertices_[moved] = store.Add(PlaceOf(CoordinatesOf(moved)));
+    for (uint32_t moved : moved_) vertices_[moved] = store.Add(PositionOf(CoordinatesOf(moved)));
 }
 
-void Inputs::NoteIfMoved(uint32_t point, GridPoint place, const VertexStore& store) {
-    if (store[vertices_[point]] != place) moved_.push_back(point);
+void Inputs::NoteIfMoved(uint32_t point, GridPoint position, const VertexStore& store) {
+    if (store[vertices_[point]] != position) moved_.push_back(point);
 }
 
-GridPoint Inputs::PlaceOf(WKSPoint point) const {
+GridPoint Inputs::PositionOf(WKSPoint point) const {
     const GridPoint p = grid_.ToGrid(point);
     if (!(std::fabs(p.x) + std::fabs(p.y) <= kFarthest)) throw kOutOfBounds;  // NaN too
     return p;
@@ -76,7 +76,7 @@ void Inputs::StoreAll(const Entry& entry, VertexStore& store) {
     const std::span<const WKSPoint> points = entry.path.points;
     for (size_t i = 0; i < points.size(); i += kBlock) {
         const size_t count = std::min(kBlock, points.size() - i);
-        for (size_t k = 0; k < count; ++k) block[k] = PlaceOf(points[i + k]);
+        for (size_t k = 0; k < count; ++k) block[k] = PositionOf(points[i + k]);
         store.Add({block, count}, &vertices_[entry.first + i]);
         for (size_t k = 0; k < count; ++k) NoteIfMoved(static_cast<uint32_t>(entry.first + i + k), block[k], store);
     }
@@ -99,9 +99,9 @@ void Inputs::StoreNear(const Entry& entry, const WKSEnvelope& window, VertexStor
             vertices[i] = vertices[i - 1];
             run &= next;
         } else {
-            const GridPoint place = PlaceOf(points[i]);
-            vertices[i] = store.Add(place);
-            NoteIfMoved(static_cast<uint32_t>(entry.first + i), place, store);
+            const GridPoint position = PositionOf(points[i]);
+            vertices[i] = store.Add(position);
+            NoteIfMoved(static_cast<uint32_t>(entry.first + i), position, store);
             run = SidesBeyond(window, points[i]) & next;
         }
     }

@@ -38,7 +38,7 @@ public:
     // A line's share of a curve run.
     struct OnCurve {
         const CurveRun* run = nullptr;
-        double from = 0, to = 0;  // places of the line's ends on the run
+        double from = 0, to = 0;  // points of the line's ends on the run
     };
 
     void Clear();
@@ -68,7 +68,7 @@ public:
     LineEnds EndsOf(uint32_t line) const;
     OnCurve CurveOf(uint32_t line) const;
 
-    // Whether a place is within the tolerance of the straight through a line, as that was before its ends moved.
+    // Whether a point is within the tolerance of the straight through a line, as that was before its ends moved.
     bool IsBesideGiven(const LineEnds&, GridPoint) const;
 
     bool HasZ() const { return hasZ_; }
@@ -78,9 +78,9 @@ public:
 
     WKSPoint CoordinatesOf(uint32_t point) const;
 
-    // Those of the input point that made the vertex; for one that the core has made, those of its place.
-    WKSPoint CoordinatesAt(uint32_t vertex, GridPoint place) const {
-        return vertex < firstPoints_.size() ? CoordinatesOf(firstPoints_[vertex]) : grid_.FromGrid(place);
+    // Those of the input point that made the vertex; for one that the core has made, those of its position.
+    WKSPoint CoordinatesAt(uint32_t vertex, GridPoint position) const {
+        return vertex < firstPoints_.size() ? CoordinatesOf(firstPoints_[vertex]) : grid_.FromGrid(position);
     }
 
     // Where several input points have become one vertex, the value of the one that made it counts, else the
@@ -92,9 +92,9 @@ public:
 private:
     void GatherCurves();
     void StoreAll(const Entry&, VertexStore&);
-    void NoteIfMoved(uint32_t point, GridPoint place, const VertexStore&);
+    void NoteIfMoved(uint32_t point, GridPoint position, const VertexStore&);
     void StoreNear(const Entry&, const WKSEnvelope& window, VertexStore&);
-    GridPoint PlaceOf(WKSPoint) const;
+    GridPoint PositionOf(WKSPoint) const;
 
     std::vector<Entry> entries_;
     std::vector<uint32_t> vertices_;     // by point

@@ -157,9 +157,9 @@ void Net::HoldToLine(uint32_t edge, std::span<uint64_t> cracks) {
         const Projection foot = footOf(node);
         if (!isBeyond(node) || (foot.ratio - from) * (foot.ratio - to) >= 0) continue;
         const size_t known = store_.Size();
-        const GridPoint place{Round(foot.point.x), Round(foot.point.y)};
-        if (store_.Add(place) < known) continue;
-        std::ranges::fill(cracks.subspan(i), CrackOf(edge, NodeAt(place)));
+        const GridPoint position{Round(foot.point.x), Round(foot.point.y)};
+        if (store_.Add(position) < known) continue;
+        std::ranges::fill(cracks.subspan(i), CrackOf(edge, NodeAt(position)));
         return;
     }
 }
@@ -201,7 +201,7 @@ void Net::SettleFrom(int pass, Watch watch) {
         if (edges.size() > kLarge) ReleaseScratch();
         const Reach reach = ReachIn(pass);
         std::vector<uint64_t>& cracks = search_->Run(*this, reach, crowded, watch.Part(0, 0.5));
-        // Where many lines pass through every place, their crossings are far more than the vertices that there is
+        // Where many lines pass through every point, their crossings are far more than the vertices that there is
         // room for. What thinning does not help gets more leeway the next time.
         if (search_->HasMetCrowd()) {
             watch = watch.Part(0.5, 1);

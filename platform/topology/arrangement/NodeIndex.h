@@ -22,7 +22,7 @@ public:
         }
     }
 
-    // Each node within the margin of the line between two places, and some more.
+    // Each node within the margin of the line between two points, and some more.
     template <class Visit>
     void ForEachNear(GridPoint a, GridPoint b, double margin, Visit&& visit) const {
         if (!box_.Meets(Box::Round(a, b, margin))) return;

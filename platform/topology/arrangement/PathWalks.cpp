@@ -10,8 +10,8 @@ PathWalks::PathWalks(const Arrangement& arrangement) {
     const Arrangement::State& state = arrangement.Inner();
     const ShapeBuilder builder(state.inputs, state.net, state.graph, state.lists);
     struct Found {
-        uint32_t line;  // counted over all paths
-        double place;   // of the side's start on it
+        uint32_t line;    // counted over all paths
+        double position;  // of the side's start on it
         uint32_t side;
     };
     std::vector<Found> found;
@@ -19,12 +19,12 @@ PathWalks::PathWalks(const Arrangement& arrangement) {
     for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
         state.lists.ForEach(state.graph.Edges()[edge].source, [&](uint32_t line, bool reversed) {
             const uint32_t side = 2 * edge + reversed;
-            found.push_back({line, builder.PlaceOn(state.inputs.EndsOf(line), state.graph.Origin(side)), side});
+            found.push_back({line, builder.PositionOn(state.inputs.EndsOf(line), state.graph.Origin(side)), side});
         });
         state.work.Spend(1);
     }
     std::ranges::sort(found, [](const Found& a, const Found& b) {
-        return std::tie(a.line, a.place, a.side) < std::tie(b.line, b.place, b.side);
+        return std::tie(a.line, a.position, a.side) < std::tie(b.line, b.position, b.side);
     });
 
     std::vector<const Inputs::Entry*> entries(state.inputs.Entries().size());

@@ -10,7 +10,7 @@ void RingTracer::Trace(const FaceGraph& graph, std::span<const uint32_t> labels,
     sides_.clear();
     rings_.clear();
     FindBorders(labels);
-    placeOf_.assign(graph.Points().size(), kNone);
+    positionOf_.assign(graph.Points().size(), kNone);
     for (uint32_t side = 0; side < borders_.size(); ++side) {
         if (borders_[side] == kBorder) Follow(side);
     }
@@ -41,13 +41,13 @@ void RingTracer::Follow(uint32_t start) {
     do {
         borders_[side] = kTraced;
         graph_->Work().Spend(1);
-        placeOf_[graph_->Origin(side)] = static_cast<uint32_t>(path_.size());
+        positionOf_[graph_->Origin(side)] = static_cast<uint32_t>(path_.size());
         path_.push_back(side);
         // Where the border comes back to a node, what lies between is a ring of its own.
-        if (const uint32_t place = placeOf_[graph_->Target(side)]; place != kNone) {
-            Add(std::span(path_).subspan(place));
-            for (size_t i = place; i < path_.size(); ++i) placeOf_[graph_->Origin(path_[i])] = kNone;
-            path_.resize(place);
+        if (const uint32_t position = positionOf_[graph_->Target(side)]; position != kNone) {
+            Add(std::span(path_).subspan(position));
+            for (size_t i = position; i < path_.size(); ++i) positionOf_[graph_->Origin(path_[i])] = kNone;
+            path_.resize(position);
         }
         side = graph_->Next(side);
         while (borders_[side] == kInside) side = graph_->Next(side ^ 1);

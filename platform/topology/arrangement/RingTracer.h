@@ -28,9 +28,9 @@ private:
 
     const FaceGraph* graph_ = nullptr;
     UnionFind regions_;
-    std::vector<Border> borders_;           // by side
-    std::vector<uint32_t> path_, placeOf_;  // sides being followed, and where in them a node is
-    std::vector<uint32_t> sides_;           // of all rings
+    std::vector<Border> borders_;              // by side
+    std::vector<uint32_t> path_, positionOf_;  // sides being followed, and where in them a node is
+    std::vector<uint32_t> sides_;              // of all rings
     std::vector<Ring> rings_;
 };
 

@@ -15,7 +15,7 @@ ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
     return best;
 }
 
-double ShapeBuilder::PlaceOn(const Inputs::LineEnds& line, uint32_t node) const {
+double ShapeBuilder::PositionOn(const Inputs::LineEnds& line, uint32_t node) const {
     const uint32_t vertex = net_.vertices[node];
     if (vertex == inputs_.VertexOf(line.from)) return 0;
     if (vertex == inputs_.VertexOf(line.to)) return 1;
@@ -29,7 +29,8 @@ double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node,
                               std::span<const double> Path::*values) const {
     const std::span<const double> own = line.entry->path.*values;
     if (own.empty()) return kNoValue;
-    const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first], t = PlaceOn(line, node);
+    const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first],
+                 t = PositionOn(line, node);
     return t == 0 ? a : t == 1 ? b : a + t * (b - a);
 }
 
@@ -84,11 +85,11 @@ ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
     const Inputs::OnCurve whole = inputs_.CurveOf(stretch.line);
     if (!whole.run) return {};
     const Inputs::LineEnds line = inputs_.EndsOf(stretch.line);
-    auto place = [&](uint32_t node) {
-        const double t = PlaceOn(line, node);
+    auto position = [&](uint32_t node) {
+        const double t = PositionOn(line, node);
         return t == 0 ? whole.from : t == 1 ? whole.to : whole.from + t * (whole.to - whole.from);
     };
-    return {whole.run, place(graph_.Origin(side)), place(graph_.Target(side))};
+    return {whole.run, position(graph_.Origin(side)), position(graph_.Target(side))};
 }
 
 void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {

@@ -36,7 +36,7 @@ public:
         bool reversed;
     };
     Stretch SourceOf(uint32_t side) const;
-    double PlaceOn(const Inputs::LineEnds&, uint32_t node) const;  // 0 at the line's start, 1 at its end
+    double PositionOn(const Inputs::LineEnds&, uint32_t node) const;  // 0 at the line's start, 1 at its end
 
 private:
     // A side's share of a curve run.

@@ -33,7 +33,7 @@ struct IsAbove {
     }
 };
 
-// A line, and the places that it passes above or below: just right of them, so that upright edges pass none.
+// A line, and the points that it passes above or below: just right of them, so that upright edges pass none.
 struct Reach {
     Line line;
     uint32_t first, end;
@@ -43,56 +43,57 @@ void KeepIfNearer(Line& nearest, const Line& below) {
     if (nearest.upperSide == kNone || IsAbove()(below, nearest)) nearest = below;
 }
 
-void Sweep(std::span<const GridPoint> places, std::span<const Reach> reaches, std::span<Line> nearest,
+void Sweep(std::span<const GridPoint> positions, std::span<const Reach> reaches, std::span<Line> nearest,
            const Watch& watch) {
-    Buckets changes;  // by place
-    changes.Fill(places.size() + 1, [&](auto put) {
+    Buckets changes;  // by point
+    changes.Fill(positions.size() + 1, [&](auto put) {
         for (uint32_t r = 0; r < reaches.size(); ++r) put(reaches[r].end, r);
         for (uint32_t r = 0; r < reaches.size(); ++r) put(reaches[r].first, r);
     });
     std::multiset<Line, IsAbove> passing;
     std::vector<decltype(passing)::iterator> entries(reaches.size());
-    for (uint32_t place = 0; place < places.size(); ++place) {
-        watch.Spend(1 + kCostOfChange * changes[place].size());
-        for (uint32_t r : changes[place]) {
-            if (reaches[r].end == place) {
+    for (uint32_t position = 0; position < positions.size(); ++position) {
+        watch.Spend(1 + kCostOfChange * changes[position].size());
+        for (uint32_t r : changes[position]) {
+            if (reaches[r].end == position) {
                 passing.erase(entries[r]);
             } else {
                 entries[r] = passing.insert(reaches[r].line);
             }
         }
-        const auto below = passing.upper_bound(places[place]);
-        if (below != passing.end()) KeepIfNearer(nearest[place], *below);
+        const auto below = passing.upper_bound(positions[position]);
+        if (below != passing.end()) KeepIfNearer(nearest[position], *below);
     }
 }
 
-// For places from left to right.
+// For points from left to right.
 std::vector<Line> LinesBelow(std::span<const GridPoint> points, std::span<const Edge> edges,
-                             std::span<const GridPoint> places, const Watch& watch) {
-    std::vector<uint32_t> placesLeftOf(points.size());
-    std::ranges::transform(points, placesLeftOf.begin(), [&](GridPoint p) {
+                             std::span<const GridPoint> positions, const Watch& watch) {
+    std::vector<uint32_t> positionsLeftOf(points.size());
+    std::ranges::transform(points, positionsLeftOf.begin(), [&](GridPoint p) {
         watch.Spend(1);
-        return static_cast<uint32_t>(std::ranges::lower_bound(places, p.x, {}, &GridPoint::x) - places.begin());
+        return static_cast<uint32_t>(std::ranges::lower_bound(positions, p.x, {}, &GridPoint::x) - positions.begin());
     });
-    std::vector<Line> nearest(places.size());
+    std::vector<Line> nearest(positions.size());
     std::vector<Reach> far;
     for (uint32_t e = 0; e < edges.size(); ++e) {
         uint32_t left = edges[e].from, right = edges[e].to;
         watch.Spend(1);
-        if (placesLeftOf[left] == placesLeftOf[right]) continue;
-        const bool runsRight = placesLeftOf[left] < placesLeftOf[right];
+        if (positionsLeftOf[left] == positionsLeftOf[right]) continue;
+        const bool runsRight = positionsLeftOf[left] < positionsLeftOf[right];
         if (!runsRight) std::swap(left, right);
-        const Reach reach{{points[left], points[right], 2 * e + runsRight}, placesLeftOf[left], placesLeftOf[right]};
+        const Reach reach{
+            {points[left], points[right], 2 * e + runsRight}, positionsLeftOf[left], positionsLeftOf[right]};
         if (reach.end - reach.first > kFew) {
             far.push_back(reach);
             continue;
         }
         watch.Spend(reach.end - reach.first);
-        for (uint32_t place = reach.first; place < reach.end; ++place) {
-            if (IsAbove()(places[place], reach.line)) KeepIfNearer(nearest[place], reach.line);
+        for (uint32_t position = reach.first; position < reach.end; ++position) {
+            if (IsAbove()(positions[position], reach.line)) KeepIfNearer(nearest[position], reach.line);
         }
     }
-    if (!far.empty()) Sweep(places, far, nearest, watch);
+    if (!far.empty()) Sweep(positions, far, nearest, watch);
     return nearest;
 }
 
@@ -103,9 +104,9 @@ std::vector<uint32_t> SidesBelow(std::span<const GridPoint> points, std::span<co
     std::vector<uint32_t> order(nodes.size()), sides(nodes.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](uint32_t i) { return points[nodes[i]].x; });
-    std::vector<GridPoint> places(nodes.size());
-    std::ranges::transform(order, places.begin(), [&](uint32_t i) { return points[nodes[i]]; });
-    const std::vector<Line> lines = LinesBelow(points, edges, places, watch);
+    std::vector<GridPoint> positions(nodes.size());
+    std::ranges::transform(order, positions.begin(), [&](uint32_t i) { return points[nodes[i]]; });
+    const std::vector<Line> lines = LinesBelow(points, edges, positions, watch);
     for (size_t i = 0; i < order.size(); ++i) sides[order[i]] = lines[i].upperSide;
     return sides;
 }

@@ -35,7 +35,7 @@ private:
     struct Cell {
         GridPoint centre;  // counted in cells
         uint64_t hash;
-        double dx, dy;  // the point's place, seen from the centre
+        double dx, dy;  // the point's position, seen from the centre
     };
 
     Cell CellOf(GridPoint) const;

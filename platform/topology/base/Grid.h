@@ -14,7 +14,7 @@ namespace ZEPH::topology {
 
 using GridPoint = WKSPoint;
 
-inline constexpr double kFarthest = 0x1p53;  // from the corner, so that every place is exact
+inline constexpr double kFarthest = 0x1p53;  // from the corner, so that every point is exact
 inline constexpr double kWide = 0x1p42;      // from this extent on the products of doubles lose whole units
 
 inline bool LeftOf(GridPoint a, GridPoint b) { return a.x < b.x || (a.x == b.x && a.y < b.y); }

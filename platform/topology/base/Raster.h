@@ -27,7 +27,7 @@ public:
         return {LeftOf(column), BottomOf(row), LeftOf(column + 1), BottomOf(row + 1)};
     }
 
-    // Each cell, once, that comes within the margin of the line between two places, and perhaps a few more.
+    // Each cell, once, that comes within the margin of the line between two points, and perhaps a few more.
     template <class Visit>
     void ForEachCell(GridPoint a, GridPoint b, double margin, Visit&& visit) const {
         const Box box = Box::Round(a, b, margin);

@@ -19,7 +19,7 @@ struct Frame {
     double units;      // grid units in one coordinate unit
     double tolerance;  // in coordinate units; less than two grid units counts as two
 
-    // Two hatches of some thousand lines each cross in millions of places. Work that comes to more nodes than this
+    // Two hatches of some thousand lines each cross in millions of points. Work that comes to more nodes than this
     // ends with kTooManyNodes, before it takes the memory for them.
     uint32_t mostNodes = kNone;
 };
@@ -27,7 +27,7 @@ struct Frame {
 // The finest sound frame for data without a grid of its own.
 Frame FrameFor(const WKSEnvelope& extent);
 
-// For data without a grid, but with a tolerance: new points lie as near to their true places as arithmetic in doubles
+// For data without a grid, but with a tolerance: new points lie as near to their true positions as arithmetic in doubles
 // allows without slowing down.
 Frame FrameFor(const WKSEnvelope& extent, double tolerance);
 
@@ -63,12 +63,12 @@ struct Feature {
     bool simple = false;  // an area known to be simple, outer rings clockwise: saves a pass over it
 };
 
-// A stretch of result lines that lies on one input curve: take the curve between the two places, and
+// A stretch of result lines that lies on one input curve: take the curve between the two points, and
 // set its ends to the result's own points.
 struct CurvePiece {
     uint32_t first, count;
     int32_t curve;
-    // Places on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
+    // Points on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
     // closed run goes on beyond 1, or below 0.
     double from, to;
 

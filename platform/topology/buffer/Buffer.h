@@ -1,4 +1,4 @@
-// Buffers: all places within a distance of points, lines and areas. Areas take negative distances too, and
+// Buffers: all that lies within a distance of points, lines and areas. Areas take negative distances too, and
 // shrink.
 //
 // A buffer is the union of pieces: a strip along each line, a sector, mitre or bevel at each outer corner, and round

@@ -101,21 +101,21 @@ struct RawCurves {
 // work.
 bool IsTangle(std::span<const WKSPoint> curve);
 
-// `place(centre, vector)` is the place that lies in the vector's direction, as many radii away as the vector is
-// long: on a plane, or on a spheroid. The pen itself never computes with places.
-template <class Place>
+// `point(centre, vector)` is the point that lies in the vector's direction, as many radii away as the vector is
+// long: on a plane, or on a spheroid. The pen itself never computes with points.
+template <class Position>
 class BufferPen {
 public:
-    BufferPen(const BufferStyle& style, double radius, const ArcSteps& steps, Place place, RawCurves& curves)
-        : style_(style), radius_(radius), steps_(steps), place_(place), curves_(curves) {}
+    BufferPen(const BufferStyle& style, double radius, const ArcSteps& steps, Position position, RawCurves& curves)
+        : style_(style), radius_(radius), steps_(steps), position_(position), curves_(curves) {}
 
     const BufferStyle& Style() const { return style_; }
     double Radius() const { return radius_; }
     const ArcSteps& Steps() const { return steps_; }
 
     void BeginGroup() { curves_.BeginGroup(); }
-    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(place_(at, vector)); }
-    void Pass(WKSPoint place) { curves_.points.push_back(place); }
+    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
+    void Pass(WKSPoint position) { curves_.points.push_back(position); }
     void Close() { curves_.CloseRing(); }
 
     // A group of its own.
@@ -164,7 +164,7 @@ public:
     }
 
     // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
-    // winding: places from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
+    // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
     // on both sides, and so keeps one, unless the path leads round from one side to the other.
     void Skirt(const Stop& stop) {
         if (stop.corner != Corner::Inner) return Turn(stop);
@@ -237,7 +237,7 @@ private:
     const BufferStyle& style_;
     const double radius_;
     const ArcSteps& steps_;
-    const Place place_;
+    const Position position_;
     RawCurves& curves_;
 };
 

@@ -16,9 +16,9 @@ bool IsNarrower(std::span<const WKSPoint> ring, double width) {
     return std::min(box.x1 - box.x0, box.y1 - box.y0) < width;
 }
 
-// Whether some place may be within reach of all stops of a ring. Each corner that is skirted takes one from the winding
+// Whether some point may be within reach of all stops of a ring. Each corner that is skirted takes one from the winding
 // there and each strip adds one, so that all round a ring nothing would be left.
-bool MayBeNearOnePlace(std::span<const Stop> stops, double radius) {
+bool MayBeNearOnePoint(std::span<const Stop> stops, double radius) {
     Box common{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
     for (const Stop& stop : stops) {
         const Box near = Box::Round(stop.at, stop.at, radius + std::min(stop.before, stop.after));
@@ -82,7 +82,7 @@ void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
 void Buffers::Work::DrawRoundRing() {
     stops_.clear();
     RoundWheel().RollRound(line_, stops_);
-    if (MayBeNearOnePlace(stops_, radius_)) return Pen().TurnRound(stops_);
+    if (MayBeNearOnePoint(stops_, radius_)) return Pen().TurnRound(stops_);
     for (const Stop& stop : stops_) Pen().Skirt(stop);
 }
 

@@ -54,7 +54,7 @@ static bool Crosses(std::span<const Stop> path, WKSPoint end, Direction ray) {
     return false;
 }
 
-// A place in a pit lies within the wheel's radius of the path, and so in the piece of the line or corner that is
+// A point in a pit lies within the wheel's radius of the path, and so in the piece of the line or corner that is
 // nearest to it. Only an end of the pit may have no piece in that direction. So the rays run to the wheel's hub, or as
 // near to it as the pieces at the ends allow. Where the pit curls round behind such a ray, it has no filling.
 auto BufferSketch::FillingOf(std::span<const Stop> pit, WKSPoint hub) const -> std::optional<Filling> {

@@ -16,7 +16,7 @@ void BufferSketch::ForgetHidden(const Shape& result, bool shrinks, double tolera
     PlanePen fullPen(pen_.Style(), pen_.Radius(), steps, {pen_.Radius()}, trial);
 
     const OutlineTree outline(result, tolerance);
-    const auto hidden = shrinks ? OutlineTree::Place::Outside : OutlineTree::Place::Inside;
+    const auto hidden = shrinks ? OutlineTree::Location::Outside : OutlineTree::Location::Inside;
     std::erase_if(missing_, [&](const Piece& piece) {
         const Stop &from = stops_[piece.number / 2], &to = stops_[(piece.number + 1) / 2];
         PlanePen& pen = piece.isDrawn ? fullPen : smallPen;

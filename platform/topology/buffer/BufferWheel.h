@@ -37,7 +37,7 @@ public:
     // The wheel may sink into the path by `slack`.
     Wheel(double radius, double slack);
 
-    // Each appends the stops of a path that has no place twice in a row. A ring ends where it began.
+    // Each appends the stops of a path that has no point twice in a row. A ring ends where it began.
     void RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const;
     void RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const;
 

@@ -190,7 +190,7 @@ TEST(Buffer, AWholeLineIsTheUnionOfItsCorners) {
     }
 }
 
-// Whether a piece on the left of a line holds a place, with its far side moved out by `more` and the others by `hair`.
+// Whether a piece on the left of a line holds a point, with its far side moved out by `more` and the others by `hair`.
 bool LeftPiecesHold(std::span<const WKSPoint> line, WKSPoint p, const BufferStyle& style, double radius, double more,
                     double hair) {
     const size_t last = line.size() - 1;
@@ -333,7 +333,7 @@ TEST(Buffer, ArcsAreRuns) {
 }
 
 // On a map whose x is stretched, as longitudes are, a disc is an ellipse.
-TEST(Buffer, ThePenTakesItsPlacesFromAPolicy) {
+TEST(Buffer, ThePenTakesItsPositionsFromAPolicy) {
     const BufferStyle style;
     const ArcSteps steps(1, 1e-6);
     RawCurves curves;

@@ -95,12 +95,12 @@ bool OutlineTree::Holds(WKSPoint p) const {
     return inside;
 }
 
-OutlineTree::Place OutlineTree::Locate(Points piece) const {
-    if (Meets(piece)) return Place::Across;
+OutlineTree::Location OutlineTree::Locate(Points piece) const {
+    if (Meets(piece)) return Location::Across;
     WKSPoint sum{};
     for (const WKSPoint& p : piece) sum = sum + (p - piece[0]);
     const WKSPoint centre = piece[0] + 1 / static_cast<double>(piece.size()) * sum;
-    return Holds(centre) ? Place::Inside : Place::Outside;
+    return Holds(centre) ? Location::Inside : Location::Outside;
 }
 
 }  // namespace ZEPH::topology

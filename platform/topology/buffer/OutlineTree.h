@@ -8,13 +8,13 @@ namespace ZEPH::topology {
 
 class OutlineTree {
 public:
-    enum class Place : uint8_t { Inside, Outside, Across };
+    enum class Location : uint8_t { Inside, Outside, Across };
 
     // A piece may reach over the outline by the tolerance and still be inside or outside. The area has to stay.
     OutlineTree(const Shape& area, double tolerance);
 
     // The piece is convex and turns clockwise. The answer is quickest when its first side is a long one.
-    Place Locate(std::span<const WKSPoint> piece) const;
+    Location Locate(std::span<const WKSPoint> piece) const;
 
 private:
     using Points = std::span<const WKSPoint>;

@@ -9,25 +9,25 @@ namespace ZEPH::topology {
 // The areas that a walker is in.
 class Covering {
 public:
-    explicit Covering(uint32_t areas) : placeOf_(areas, kNone) {}
+    explicit Covering(uint32_t areas) : positionOf_(areas, kNone) {}
 
     void CrossBorderOf(uint32_t area) {
-        uint32_t& place = placeOf_[area];
-        if (place == kNone) {
-            place = static_cast<uint32_t>(areas_.size());
+        uint32_t& position = positionOf_[area];
+        if (position == kNone) {
+            position = static_cast<uint32_t>(areas_.size());
             areas_.push_back(area);
             return;
         }
-        areas_[place] = areas_.back();
-        placeOf_[areas_.back()] = place;
+        areas_[position] = areas_.back();
+        positionOf_[areas_.back()] = position;
         areas_.pop_back();
-        place = kNone;
+        position = kNone;
     }
 
     std::span<const uint32_t> Areas() const { return areas_; }
 
 private:
-    std::vector<uint32_t> areas_, placeOf_;
+    std::vector<uint32_t> areas_, positionOf_;
 };
 
 // Needs Sources::All; the features of the rings are the areas, all below `areas`.

@@ -8,7 +8,7 @@ namespace ZEPH::topology {
 
 using Inside = Collections::Inside;
 
-// `rule` says whether a place belongs to the result, from whether it belongs to each collection. Lines
+// `rule` says whether a point belongs to the result, from whether it belongs to each collection. Lines
 // and points on the border of a resulting area or line are no results of their own.
 template <class Rule>
 static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining, Rule&& rule) {

@@ -205,7 +205,7 @@ TEST_F(Overlays, ResultsKeepWhatTheirSourcesCarry) {
     EXPECT_NEAR(shape.curves[0].to, 0.5 + 0.5 * 3 / 8, 1e-3);
 }
 
-// The line goes through one place twice, and the area has a vertex with another measure on it.
+// The line goes through one point twice, and the area has a vertex with another measure on it.
 TEST_F(Overlays, ALineKeepsItsOwnMeasures) {
     const samples::Points route{{0, 0}, {10, 10}, {10, 0}, {0, 10}}, box{{-1, 5}, {-1, 11}, {11, 11}, {11, -1}, {7, 3}};
     const std::vector<double> routeM{0, 10, 20, 30}, boxM(box.size(), 99);

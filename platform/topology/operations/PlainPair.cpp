@@ -22,11 +22,11 @@ bool PlainPair::Load(const Frame& frame, const Feature& first, const Feature& se
 }
 
 void PlainPair::AddCrossing(uint32_t first, uint32_t second) {
-    const GridPoint a = rings_[0]->places[first], b = rings_[0]->places[first + 1];
-    const GridPoint c = rings_[1]->places[second], d = rings_[1]->places[second + 1];
+    const GridPoint a = rings_[0]->positions[first], b = rings_[0]->positions[first + 1];
+    const GridPoint c = rings_[1]->positions[second], d = rings_[1]->positions[second + 1];
     const double sideA = Cross(d - c, a - c);
-    const GridPoint place = CrossingOf(a, b, sideA, Cross(d - c, b - c));
-    crossings_.push_back({{Round(place.x), Round(place.y)}, {first, second}, {}, sideA > 0, false});
+    const GridPoint position = CrossingOf(a, b, sideA, Cross(d - c, b - c));
+    crossings_.push_back({{Round(position.x), Round(position.y)}, {first, second}, {}, sideA > 0, false});
 }
 
 // Whether a line of the first ring meets the second plainly. If it starts at one of its corners, that is told.
@@ -36,7 +36,7 @@ bool PlainPair::MeetLine(uint32_t line, uint32_t& corner) {
     return second.boxes.AllThatMeet(first.BoxOf(line), [&](uint32_t other) {
         const PlainRing::Intersection intersection = first.IntersectionOf(line, second, other);
         if (intersection == Crossing) AddCrossing(line, other);
-        if (intersection == AtCorner && first.places[line] == second.places[other]) corner = other;
+        if (intersection == AtCorner && first.positions[line] == second.positions[other]) corner = other;
         return intersection != TooNear && crossings_.size() <= kMostCrossings;
     });
 }
@@ -47,13 +47,13 @@ bool PlainPair::FollowFirst() {
     uint32_t corner = kNone;  // of the second ring, where the line at hand starts
     return first.boxes.AllThatMeet(second.extent, [&](uint32_t line) {
         // A line of a common border lies to the second ring as that ring's own do, and needs no test.
-        const GridPoint end = first.places[line + 1];
+        const GridPoint end = first.positions[line + 1];
         const bool isCommon = corner != kNone && second.CourseFrom(corner, end) & (kAlong | kAgainst);
         if (!isCommon && !MeetLine(line, corner)) return false;
         if (corner == kNone) return true;
         const Course course = second.CourseFrom(corner, end);
         courses_[0] |= course;
-        courses_[1] |= first.CourseFrom(line, second.places[corner + 1]);
+        courses_[1] |= first.CourseFrom(line, second.positions[corner + 1]);
         corner = course == kAlong ? second.After(corner) : course == kAgainst ? second.Before(corner) : kNone;
         return true;
     });
@@ -65,21 +65,21 @@ bool PlainPair::Meet(const PlainRing& first, const PlainRing& second) {
     crossings_.clear();
     courses_ = {};
     return FollowFirst() && std::ranges::all_of(crossings_, [&](const Crossing& crossing) {
-               return first.IsClear(crossing.place, crossing.line[0]) &&
-                      second.IsClear(crossing.place, crossing.line[1]);
+               return first.IsClear(crossing.position, crossing.line[0]) &&
+                      second.IsClear(crossing.position, crossing.line[1]);
            });
 }
 
 // Along simple rings, ways in and ways out take turns.
 bool PlainPair::SortCrossings(int r) {
-    const std::span<const GridPoint> places = rings_[r]->places;
+    const std::span<const GridPoint> positions = rings_[r]->positions;
     std::vector<uint32_t>& order = order_[r];
     order.resize(crossings_.size());
     std::iota(order.begin(), order.end(), 0);
     SortFew(order.begin(), order.end(), [&](uint32_t i, uint32_t j) {
         const Crossing &a = crossings_[i], &b = crossings_[j];
         if (a.line[r] != b.line[r]) return a.line[r] < b.line[r];
-        return SquaredDistance(places[a.line[r]], a.place) < SquaredDistance(places[a.line[r]], b.place);
+        return SquaredDistance(positions[a.line[r]], a.position) < SquaredDistance(positions[a.line[r]], b.position);
     });
     bool enters = crossings_[order.back()].enters;
     for (uint32_t rank = 0; rank < order.size(); ++rank) {
@@ -96,7 +96,7 @@ uint32_t PlainPair::Follow(uint32_t crossing, int r, bool backwards, std::vector
     const PlainRing& ring = *rings_[r];
     Crossing& here = crossings_[crossing];
     here.traced = true;
-    points.push_back(grid_.FromGrid(here.place));
+    points.push_back(grid_.FromGrid(here.position));
     const size_t count = crossings_.size();
     const uint32_t next = order_[r][(here.rank[r] + (backwards ? count - 1 : 1)) % count];
     const Crossing &from = backwards ? crossings_[next] : here, &to = backwards ? here : crossings_[next];

@@ -20,8 +20,8 @@ public:
 
 private:
     struct Crossing {
-        GridPoint place;
-        std::array<uint32_t, 2> line, rank;  // on each ring; the rank is its place in `order_`
+        GridPoint position;
+        std::array<uint32_t, 2> line, rank;  // on each ring; the rank is its index in `order_`
         bool enters;                         // the first ring comes into the second
         bool traced;
     };

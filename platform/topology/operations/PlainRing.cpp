@@ -17,16 +17,16 @@ bool PlainRing::Load(const Grid& grid, const Feature& feature, Trust trust) {
     if (!IsSmall(feature)) return false;
     clearance_ = kClearance * grid.Tolerance();
     points = feature.paths[0].points;
-    places.resize(points.size());
+    positions.resize(points.size());
     boxes.Resize(Lines());
     bool usable = true;
     for (size_t i = 0; i < points.size(); ++i) {
-        const GridPoint place = places[i] = grid.ToGrid(points[i]);
-        usable &= std::fabs(place.x) + std::fabs(place.y) <= kFarthest;  // and no NaN
+        const GridPoint position = positions[i] = grid.ToGrid(points[i]);
+        usable &= std::fabs(position.x) + std::fabs(position.y) <= kFarthest;  // and no NaN
     }
     Box all = Box::Empty();
     for (uint32_t line = 0; line < Lines(); ++line) {
-        usable &= places[line] != places[line + 1];
+        usable &= positions[line] != positions[line + 1];
         const Box box = BoxOf(line);
         boxes.Set(line, box);
         all.Add(box);
@@ -44,8 +44,8 @@ inline bool PlainRing::IsNear(GridPoint p, GridPoint a, GridPoint b) const {
 }
 
 PlainRing::Intersection PlainRing::IntersectionOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const {
-    const GridPoint a = places[line], b = places[line + 1];
-    const GridPoint c = other.places[otherLine], d = other.places[otherLine + 1];
+    const GridPoint a = positions[line], b = positions[line + 1];
+    const GridPoint c = other.positions[otherLine], d = other.positions[otherLine + 1];
     const auto isBeside = [&](GridPoint p, GridPoint from, GridPoint to) {
         return IsNear(p, from, to) && p != from && p != to;
     };
@@ -63,7 +63,9 @@ PlainRing::Intersection PlainRing::IntersectionOf(uint32_t line, const PlainRing
 // triangle has no such next line.
 bool PlainRing::IsSimple() const {
     const uint32_t lines = Lines();
-    const auto isFlat = [&](uint32_t line) { return IsNear(places[Before(line)], places[line], places[line + 1]); };
+    const auto isFlat = [&](uint32_t line) {
+        return IsNear(positions[Before(line)], positions[line], positions[line + 1]);
+    };
     if (lines == 3 && (isFlat(0) || isFlat(1) || isFlat(2))) return false;
     for (uint32_t line = 0; line + 2 < lines; ++line) {
         const auto isApart = [&](uint32_t other) {
@@ -71,29 +73,29 @@ bool PlainRing::IsSimple() const {
         };
         if (!boxes.AllThatMeet(BoxOf(line), isApart, line + 2)) return false;
     }
-    return RingArea(places) > 0;
+    return RingArea(positions) > 0;
 }
 
 // The crossing bends its line a little, and neither may come near to the rest of the ring.
 bool PlainRing::IsClear(GridPoint crossing, uint32_t own) const {
-    const GridPoint from = places[own], to = places[own + 1];
+    const GridPoint from = positions[own], to = positions[own + 1];
     const auto isInTheWay = [&](uint32_t line) {
-        const GridPoint start = places[line];
-        return IsNear(crossing, start, places[line + 1]) || (start != to && IsNear(start, from, to));
+        const GridPoint start = positions[line];
+        return IsNear(crossing, start, positions[line + 1]) || (start != to && IsNear(start, from, to));
     };
     if (isTested_) return !isInTheWay(Before(own)) && !isInTheWay(After(own));
     return boxes.AllThatMeet(BoxOf(own), [&](uint32_t line) { return line == own || !isInTheWay(line); });
 }
 
 bool PlainRing::LeadsInside(uint32_t corner, GridPoint towards) const {
-    const GridPoint here = places[corner], in = here - places[Before(corner)], out = places[corner + 1] - here;
+    const GridPoint here = positions[corner], in = here - positions[Before(corner)], out = positions[corner + 1] - here;
     const bool rightOfIn = Cross(in, towards - here) < 0, rightOfOut = Cross(out, towards - here) < 0;
     const bool isConvex = Cross(in, out) < 0;
     return isConvex ? rightOfIn && rightOfOut : rightOfIn || rightOfOut;
 }
 
 Course PlainRing::CourseOf(const PlainRing& other) const {
-    return LocateInRing(other.places[0], places) == RingSide::Outside ? kOutwards : kInwards;
+    return LocateInRing(other.positions[0], positions) == RingSide::Outside ? kOutwards : kInwards;
 }
 
 }  // namespace ZEPH::topology

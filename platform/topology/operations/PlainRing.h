@@ -6,7 +6,7 @@
 
 namespace ZEPH::topology {
 
-// How a line goes on from a place on another ring. These are bits, as a ring may take several courses.
+// How a line goes on from a point on another ring. These are bits, as a ring may take several courses.
 enum Course : uint8_t { kInwards = 1, kOutwards = 2, kAlong = 4, kAgainst = 8 };
 
 class PlainRing {
@@ -22,20 +22,20 @@ public:
     bool Load(const Grid&, const Feature&, Trust);
 
     std::span<const WKSPoint> points;  // closed, and clockwise
-    std::vector<GridPoint> places;     // of the points
+    std::vector<GridPoint> positions;  // of the points
     BoxRow boxes;                      // by line
     Box extent;
 
-    uint32_t Lines() const { return static_cast<uint32_t>(places.size() - 1); }
-    Box BoxOf(uint32_t line) const { return Box::Round(places[line], places[line + 1], clearance_ / 2); }
+    uint32_t Lines() const { return static_cast<uint32_t>(positions.size() - 1); }
+    Box BoxOf(uint32_t line) const { return Box::Round(positions[line], positions[line + 1], clearance_ / 2); }
     uint32_t After(uint32_t corner) const { return corner + 1 < Lines() ? corner + 1 : 0; }
     uint32_t Before(uint32_t corner) const { return (corner > 0 ? corner : Lines()) - 1; }
 
     Intersection IntersectionOf(uint32_t line, const PlainRing& other, uint32_t otherLine) const;
     bool IsClear(GridPoint crossing, uint32_t line) const;
     Course CourseFrom(uint32_t corner, GridPoint towards) const {
-        if (towards == places[corner + 1]) return kAlong;
-        if (towards == places[Before(corner)]) return kAgainst;
+        if (towards == positions[corner + 1]) return kAlong;
+        if (towards == positions[Before(corner)]) return kAgainst;
         return LeadsInside(corner, towards) ? kInwards : kOutwards;
     }
     Course CourseOf(const PlainRing& other) const;  // of a whole ring that does not meet this one

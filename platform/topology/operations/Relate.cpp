@@ -7,7 +7,7 @@
 
 namespace ZEPH::topology {
 
-enum Place : uint8_t { kInterior, kBorder, kExterior };
+enum Location : uint8_t { kInterior, kBorder, kExterior };
 
 bool Matrix::Matches(std::string_view pattern) const {
     if (pattern.size() != dimensions.size()) throw kWrongKind;
@@ -70,7 +70,7 @@ Ends EndsOf(const Arrangement::State& state, std::span<const Feature> first, std
     return ends;
 }
 
-Place PlaceOfEdge(const Collections& pair, uint32_t edge, int operand) {
+Location LocationOfEdge(const Collections& pair, uint32_t edge, int operand) {
     const FaceGraph& graph = pair.State().graph;
     const uint32_t right = graph.FaceOf(2 * edge), left = graph.FaceOf(2 * edge + 1);
     if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBorder;
@@ -78,7 +78,7 @@ Place PlaceOfEdge(const Collections& pair, uint32_t edge, int operand) {
 }
 
 // Of a node that has edges. Areas count before lines, and lines before points.
-Place PlaceOfNode(const Collections& pair, const Ends& ends, uint32_t node, int operand) {
+Location LocationOfNode(const Collections& pair, const Ends& ends, uint32_t node, int operand) {
     const FaceGraph& graph = pair.State().graph;
     bool someFace = false, allFaces = true, line = false;
     for (uint32_t side : graph.Star(node)) {
@@ -95,18 +95,18 @@ Place PlaceOfNode(const Collections& pair, const Ends& ends, uint32_t node, int 
 Matrix MatrixOf(const Collections& pair, const Ends& ends) {
     const FaceGraph& graph = pair.State().graph;
     Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
-    const auto meet = [&](int8_t dimension, auto placeIn) {
-        int8_t& entry = matrix.dimensions[placeIn(0) * 3 + placeIn(1)];
+    const auto meet = [&](int8_t dimension, auto positionIn) {
+        int8_t& entry = matrix.dimensions[positionIn(0) * 3 + positionIn(1)];
         entry = std::max(entry, dimension);
     };
     for (uint32_t face = 1; face < graph.Faces(); ++face) {
         meet(2, [&](int operand) { return pair.OnFace(face)[operand] ? kInterior : kExterior; });
     }
     for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
-        meet(1, [&](int operand) { return PlaceOfEdge(pair, edge, operand); });
+        meet(1, [&](int operand) { return LocationOfEdge(pair, edge, operand); });
     }
     for (uint32_t node = 0; node < graph.Points().size(); ++node) {
-        if (!graph.Star(node).empty()) meet(0, [&](int operand) { return PlaceOfNode(pair, ends, node, operand); });
+        if (!graph.Star(node).empty()) meet(0, [&](int operand) { return LocationOfNode(pair, ends, node, operand); });
     }
     for (const Collections::Lone& lone : pair.LoneNodes()) {
         const Collections::Inside points = pair.PointsOn(lone.node), areas = pair.OnFace(lone.face);

@@ -51,7 +51,7 @@ bool Relates(const Frame&, Relation, std::span<const Feature> first, std::span<c
              const Progress& = {});
 
 struct RelatedPair {
-    uint32_t first, second;  // places in the two lists
+    uint32_t first, second;  // indexes in the two lists
     Matrix matrix;
 };
 

@@ -70,9 +70,9 @@ std::array<Tile, 2> HalvesOf(const Tile& tile) {
     Members own = tile[parted];
     const Box box = BoxOf(own);
     const bool wide = box.x1 - box.x0 > box.y1 - box.y0;
-    const auto placeOf = [&](const Member& m) { return wide ? m.box.x0 + m.box.x1 : m.box.y0 + m.box.y1; };
+    const auto positionOf = [&](const Member& m) { return wide ? m.box.x0 + m.box.x1 : m.box.y0 + m.box.y1; };
     const size_t half = own.size() / 2;
-    std::ranges::nth_element(own, own.begin() + half, {}, placeOf);
+    std::ranges::nth_element(own, own.begin() + half, {}, positionOf);
     return {TileOf(parted, std::span(own).first(half), tile[1 - parted]),
             TileOf(parted, std::span(own).subspan(half), tile[1 - parted])};
 }
@@ -86,9 +86,9 @@ public:
     }
 
     // Null for a member that is no plain ring.
-    const PlainRing* At(uint32_t place, const Grid& grid, const Feature& feature) {
-        if (!isPlain_[place]) isPlain_[place] = rings_[place].Load(grid, feature, PlainRing::Trust::Nothing);
-        return *isPlain_[place] ? &rings_[place] : nullptr;
+    const PlainRing* At(uint32_t position, const Grid& grid, const Feature& feature) {
+        if (!isPlain_[position]) isPlain_[position] = rings_[position].Load(grid, feature, PlainRing::Trust::Nothing);
+        return *isPlain_[position] ? &rings_[position] : nullptr;
     }
 
 private:
@@ -119,7 +119,7 @@ private:
     Grid grid_{frame_};  // with its corner at the tile
     std::array<Rings, 2> rings_;
     PlainPair plain_;
-    std::vector<RelatedPair> found_;  // by places in the tile
+    std::vector<RelatedPair> found_;  // by index in the tile
     Arrangement arrangement_{frame_};
     std::deque<RelatedPair> pairs_;  // a vector would get its memory several times over
 };
@@ -150,7 +150,7 @@ void Tiling::DivideHeap(const Tile& tile, const Watch& watch) {
     DivideHeap(halves[1], watch.Part(0.5, 1));
 }
 
-// Whether the two at these places of the tile are a plain pair.
+// Whether the two at these indexes of the tile are a plain pair.
 bool Tiling::RelateRings(const Tile& tile, uint32_t a, uint32_t b) {
     const Feature &first = features_[0][tile[0][a].number], &second = features_[1][tile[1][b].number];
     if (first.kind != Kind::Area || second.kind != Kind::Area) return false;

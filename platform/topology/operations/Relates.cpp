@@ -91,8 +91,8 @@ private:
         if (!PassesFirmly(a, b, margin_) || !PassesFirmly(b, a, margin_)) return false;
         if (!insideBoth) return true;
         const GridPoint along = b.to - b.from;
-        const GridPoint place = CrossingOf(a.from, a.to, Cross(along, a.from - b.from), Cross(along, a.to - b.from));
-        const auto isNear = [&](GridPoint end) { return SquaredDistance(end, place) <= margin_ * margin_; };
+        const GridPoint position = CrossingOf(a.from, a.to, Cross(along, a.from - b.from), Cross(along, a.to - b.from));
+        const auto isNear = [&](GridPoint end) { return SquaredDistance(end, position) <= margin_ * margin_; };
         return std::ranges::none_of(first_.ends, isNear) && std::ranges::none_of(second_.ends, isNear);
     }
 

@@ -185,7 +185,7 @@ void Relator::FindNodes() {
     });
 }
 
-// In a heap the same pairs meet in place after place, and there are as many places as pairs.
+// In a heap the same pairs meet in place after point, and there are as many points as pairs.
 void Relator::Count(size_t contacts) {
     constexpr size_t kMostRepeats = 8;
     watch_.Spend(contacts);
@@ -249,7 +249,7 @@ void Relator::MeetAtNode(uint32_t node, std::span<const uint32_t> covering) {
     MeetEachOther(0, covering);
 }
 
-// Whatever runs here meets the parts of the other collection, and its areas that cover the place.
+// Whatever runs here meets the parts of the other collection, and its areas that cover the point.
 void Relator::MeetEachOther(int dimension, std::span<const uint32_t> covering) {
     auto counts = [&](const Part& part) { return static_cast<int>(kinds_[part.geometry]) - part.border == dimension; };
     auto meet = [&](const Part& a, const Part& b) {

@@ -57,7 +57,7 @@ void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& insid
 bool IsCovered(int32_t cover) { return cover > 0; }
 bool IsOdd(int32_t cover) { return cover & 1; }
 
-// A number that keeps near places near each other.
+// A number that keeps near points near each other.
 uint64_t MortonOf(GridPoint p, const Box& field) {
     auto spread = [](double share) {
         auto bits = static_cast<uint64_t>(share * 0xFFFFFFFF);
@@ -92,13 +92,13 @@ void AddFeatures(Arrangement::State& state, std::vector<Edge>& edges, Watch watc
     }
 }
 
-void SortByPlace(const Arrangement::State& state, Groups& groups) {
+void SortByPosition(const Arrangement::State& state, Groups& groups) {
     std::erase_if(groups.rows, [](const Groups::Row& row) { return row.first == row.end; });
-    std::vector<GridPoint> places;
-    for (const Groups::Row& row : groups.rows) places.push_back(state.store[groups.edges[row.first].from]);
-    const Box field = Box::Round(places, 1);
+    std::vector<GridPoint> positions;
+    for (const Groups::Row& row : groups.rows) positions.push_back(state.store[groups.edges[row.first].from]);
+    const Box field = Box::Round(positions, 1);
     std::vector<std::pair<uint64_t, Groups::Row>> order;
-    for (size_t i = 0; i < places.size(); ++i) order.push_back({MortonOf(places[i], field), groups.rows[i]});
+    for (size_t i = 0; i < positions.size(); ++i) order.push_back({MortonOf(positions[i], field), groups.rows[i]});
     std::ranges::stable_sort(order, {}, [](const auto& item) { return item.first; });
     for (size_t i = 0; i < order.size(); ++i) groups.rows[i] = order[i].second;
 }
@@ -126,7 +126,7 @@ void UniteNeighbours(Arrangement::State& state, Groups& groups, size_t width, Wa
 // Unites neighbours level by level, the first `width` at a time, for as long as that pays.
 Watch UniteByLevels(Arrangement::State& state, Groups& groups, size_t width, Watch watch) {
     if (groups.rows.size() <= kLaterGroup) return watch;
-    SortByPlace(state, groups);
+    SortByPosition(state, groups);
     for (; groups.rows.size() > kLaterGroup; width = kLaterGroup) {
         const size_t before = groups.edges.size();
         UniteNeighbours(state, groups, width, watch.Part(0, 0.5));

@@ -54,10 +54,10 @@ TEST(Unite, KeepsSourcesThroughAllLevels) {
     const Shape shape = Unite(samples::kFrame, features.all);
     for (size_t i = 0; i < shape.points.size(); ++i) ASSERT_NEAR(shape.z[i], heightAt(shape.points[i]), 0.01);
 
-    const auto pointAt = [&](int32_t curve, double place) {
-        const auto line = std::min(static_cast<size_t>(place * 40), size_t{39});
+    const auto pointAt = [&](int32_t curve, double position) {
+        const auto line = std::min(static_cast<size_t>(position * 40), size_t{39});
         const samples::Points& ring = blobs[curve][0];
-        return ring[line] + (place * 40 - line) * (ring[line + 1] - ring[line]);
+        return ring[line] + (position * 40 - line) * (ring[line + 1] - ring[line]);
     };
     size_t lines = 0;
     for (const CurvePiece& piece : shape.curves) {

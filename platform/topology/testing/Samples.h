@@ -31,7 +31,7 @@ private:
     std::mt19937_64 engine_;
 };
 
-// A clean coverage: `side` by `side` parcels, each border shared by two and bent at `detail` places.
+// A clean coverage: `side` by `side` parcels, each border shared by two and bent at `detail` points.
 inline std::vector<Polygon> Parcels(uint32_t side, uint32_t detail, double shift = 0, uint64_t seed = 1) {
     Source source(seed);
     const double x0 = 4.5e5 + shift, y0 = 5.4e6 + shift, width = 50;

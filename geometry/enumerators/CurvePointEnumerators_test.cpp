@@ -1,4 +1,4 @@
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 
 #include <gtest/gtest.h>
 
@@ -6,15 +6,15 @@
 
 namespace ZEPH {
 
-TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
-    std::vector<SplitPlace> places;
+TEST(PositionEnumerator, SplitsComeInTwoOrders) {
+    std::vector<SplitPoint> positions;
     for (const auto& [part, vertex] : {std::pair{1, 2}, {0, 3}, {0, 1}}) {
-        places.push_back({.point = Create<Point>(WKSPoint{1.0 * part, 1.0 * vertex}),
-                          .part = part,
-                          .vertex = vertex,
-                          .distance = 10.0 * vertex});
+        positions.push_back({.point = Create<Point>(WKSPoint{1.0 * part, 1.0 * vertex}),
+                             .part = part,
+                             .vertex = vertex,
+                             .distance = 10.0 * vertex});
     }
-    const auto walk = EnumerateSplitPlaces(places);
+    const auto walk = EnumerateSplitPoints(positions);
     const auto step = [&](auto method) {
         ComPtr<IPoint> point;
         int32_t part = -9, vertex = -9;
@@ -44,12 +44,12 @@ TEST(PlaceEnumerator, SplitsComeInTwoOrders) {
         EXPECT_EQ(vertex, expected);
     }
     EXPECT_EQ(walk->QueryNext(Create<Point>().Get(), nullptr, &vertex), E_POINTER);
-    EXPECT_EQ(EnumerateSplitPlaces({})->Reset(), S_FALSE);
+    EXPECT_EQ(EnumerateSplitPoints({})->Reset(), S_FALSE);
 }
 
-TEST(PlaceEnumerator, ClonesGoOnAloneAndSharePoints) {
+TEST(PositionEnumerator, ClonesGoOnAloneAndSharePoints) {
     const auto second = Create<Point>(WKSPoint{2, 2});
-    auto walk = EnumeratePlaces({{.point = Create<Point>(WKSPoint{1, 1})}, {.point = second, .distanceAlong = 7}});
+    auto walk = EnumerateFoundPoints({{.point = Create<Point>(WKSPoint{1, 1})}, {.point = second, .distanceAlong = 7}});
     ComPtr<IEnumVertex> clone;
     EXPECT_EQ(walk->Skip(1), S_OK);
     ASSERT_EQ(walk->Clone(clone.Receive()), S_OK);
@@ -65,7 +65,7 @@ TEST(PlaceEnumerator, ClonesGoOnAloneAndSharePoints) {
     EXPECT_EQ(walk->PutX(6), S_FALSE);
 }
 
-TEST(PlaceEnumerator, NearestPlacesOfALine) {
+TEST(PositionEnumerator, NearestPositionsOfALine) {
     const auto line = Create<Line>(LineCore{{0, 0}, {10, 0}});
     const auto query = Create<Point>(WKSPoint{3, -4});
     ComPtr<IEnumPointAndDistance> found;

@@ -1,4 +1,4 @@
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 
 #include <cmath>
 #include <limits>
@@ -15,9 +15,9 @@ double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure m
     return VisitCore(segment, tolerances, [](const auto& core) { return core.Length(); });
 }
 
-std::optional<PlaceOnSegment> PlaceAtDistance(const PolycurveView& view, double distance, Measure measure,
-                                              const Tolerances& tolerances) {
-    std::optional<PlaceOnSegment> last;
+std::optional<PositionOnSegment> PositionAtDistance(const PolycurveView& view, double distance, Measure measure,
+                                                    const Tolerances& tolerances) {
+    std::optional<PositionOnSegment> last;
     double before = 0;
     for (const PolySegment& segment : Segments(view)) {
         const double length = LengthOf(view, segment, measure, tolerances);
@@ -28,10 +28,10 @@ std::optional<PlaceOnSegment> PlaceAtDistance(const PolycurveView& view, double 
     return last;
 }
 
-// Nearest places
+// Nearest points
 
-static NearestPlace NearestOn(const PolycurveView& view, const PolySegment& segment, const WKSPointZ& p,
-                              uint32_t extension, Measure measure, const Tolerances& tolerances) {
+static NearestPosition NearestOn(const PolycurveView& view, const PolySegment& segment, const WKSPointZ& p,
+                                 uint32_t extension, Measure measure, const Tolerances& tolerances) {
     if (measure == Measure::Space) {
         const WKSPointZ a = view.PointZ(segment.vertex), b = view.PointZ(segment.vertex + 1);
         const auto foot = NearestFoot(p, a, b, extension, [](const WKSPointZ&) { return 0.0; });
@@ -43,7 +43,7 @@ static NearestPlace NearestOn(const PolycurveView& view, const PolySegment& segm
     const WKSPoint inPlane{p.x, p.y};
     if (segment.IsLine()) return LineCore{segment.from, segment.to}.Nearest(inPlane, extension, tolerances);
     return VisitCore(segment, tolerances, [&](const auto& core) {
-        NearestPlace found = core.Nearest(inPlane, extension, tolerances);
+        NearestPosition found = core.Nearest(inPlane, extension, tolerances);
         found.parameter = core.RatioAt(found.parameter);
         return found;
     });
@@ -73,7 +73,7 @@ static std::optional<bool> SideAtVertex(const PolycurveView& view, const Nearest
     };
     const auto other = neighbour(atEnd);
     if (!other) return std::nullopt;
-    const NearestPlace there = NearestOn(view, *other, p, Extension::None, measure, tolerances);
+    const NearestPosition there = NearestOn(view, *other, p, ExtendNowhere, measure, tolerances);
     if (!(there.distance <= found.distance + tolerances.XYInForceOr(0)) || there.right == found.right)
         return std::nullopt;
     const PolySegment &first = atEnd ? found.segment : *other, &second = atEnd ? *other : found.segment;
@@ -94,7 +94,7 @@ static bool IsBeyond(const PolySegment& line, const WKSPointZ& p, double squared
     return dx * dx + dy * dy > squaredDistance;
 }
 
-// Summed up as PlaceAtDistance does, so that the place is found again: rounding must not move the end of one part to the
+// Summed up as PositionAtDistance does, so that the point is found again: rounding must not move the end of one part to the
 // start of the next.
 static double LengthBefore(const PolycurveView& view, const PolySegment& end, Measure measure,
                            const Tolerances& tolerances) {
@@ -106,19 +106,19 @@ static double LengthBefore(const PolycurveView& view, const PolySegment& end, Me
     return length;
 }
 
-std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
+std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances) {
     std::optional<NearestOnPolycurve> best;
     double squaredBest = std::numeric_limits<double>::infinity();
     const size_t count = extension ? view.SegmentCount() : 0;
     size_t i = 0;
     for (const PolySegment& segment : Segments(view)) {
-        uint32_t ownExtension = Extension::None;
+        uint32_t ownExtension = ExtendNowhere;
         if (extension && i == 0) ownExtension |= extension & 3;
         if (extension && i + 1 == count) ownExtension |= extension & 12;
         ++i;
         if (!ownExtension && segment.IsLine() && IsBeyond(segment, p, squaredBest)) continue;
-        const NearestPlace found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
+        const NearestPosition found = NearestOn(view, segment, p, ownExtension, measure, tolerances);
         if (best && !(found.distance < best->distance)) continue;
         best = {segment, found.point, found.parameter, 0, 0, found.distance, found.right};
         squaredBest = found.distance * found.distance * (1 + 1e-9);
@@ -130,17 +130,17 @@ std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, cons
     return best;
 }
 
-NearestOnPolycurve NearestPlaceOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
                                          bool wantsDistanceAlong, const Tolerances& tolerances) {
     const size_t part = view.PartOfVertex(vertex);
     const PolySegment segment = SegmentAt(view, part, vertex - view.PartStart(part));
     const WKSPointZ asking{p.x, p.y, kNoValue};
-    const NearestPlace found = NearestOn(view, segment, asking, Extension::None, Measure::Plane, tolerances);
-    NearestOnPolycurve place{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
-    place.length = LengthOf(view, segment, Measure::Plane, tolerances);
-    if (wantsDistanceAlong) place.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
-    SettleSide(view, place, asking, Measure::Plane, tolerances);
-    return place;
+    const NearestPosition found = NearestOn(view, segment, asking, ExtendNowhere, Measure::Plane, tolerances);
+    NearestOnPolycurve position{segment, found.point, found.parameter, 0, 0, found.distance, found.right};
+    position.length = LengthOf(view, segment, Measure::Plane, tolerances);
+    if (wantsDistanceAlong) position.distanceAlong = LengthBefore(view, segment, Measure::Plane, tolerances);
+    SettleSide(view, position, asking, Measure::Plane, tolerances);
+    return position;
 }
 
 // Stretches
@@ -164,12 +164,12 @@ bool StretchCutter::Add(const AnySegment& shape, const SegmentAttributeBlock& at
     };
     const double firstRatio = first == 0 ? 0 : first / length, lastRatio = last == length ? 1 : last / length;
     const auto append = [&](const auto& core) {
-        const auto placeAt = [&](double ratio) {
+        const auto positionAt = [&](double ratio) {
             const double parameter = core.ParameterAt(ratio);
-            return SegmentPlace{parameter, core.PointAt(parameter)};
+            return SegmentPosition{parameter, core.PointAt(parameter)};
         };
         const bool isWhole = firstRatio == 0 && lastRatio == 1;
-        const auto piece = isWhole ? core : core.Stretch(placeAt(firstRatio), placeAt(lastRatio));
+        const auto piece = isWhole ? core : core.Stretch(positionAt(firstRatio), positionAt(lastRatio));
         if (openPart_ != part) {
             result_.StartPart();
             result_.Add(piece.from, valuesAt(firstRatio));

@@ -1,4 +1,4 @@
-// The ends of a polyline or polygon, and places along it. It counts as one curve through all of its parts.
+// The ends of a polyline or polygon, and points along it. It counts as one curve through all of its parts.
 
 #include "geometry/base/HitAnswers.h"
 #include "geometry/enumerators/CurveWalker.h"
@@ -8,7 +8,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/SurfaceOf.h"
-#include "geometry/polycurves/editing/PlaceAnswers.h"
+#include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
@@ -57,12 +57,12 @@ HRESULT PolyBase::GetEnumCurve(IEnumCurve** walker) {
 ComPtr<ISegment> PolyBase::SegmentObject(int32_t part, int32_t segment) {
     return isEditForm_ ? store_.PartAt(static_cast<size_t>(part)).SegmentObject(0, segment) : nullptr;
 }
-VertexPlace PolyBase::PlaceOfVertex(int32_t i) {
-    const auto [part, index] = store_.PlaceOfVertex(static_cast<size_t>(i));
+VertexLocation PolyBase::LocateVertex(int32_t i) {
+    const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
     return {static_cast<int32_t>(part), static_cast<int32_t>(index)};
 }
 void PolyBase::PutValueOfVertex(int32_t i, const VertexRecord& value) {
-    const auto [part, index] = store_.PlaceOfVertex(static_cast<size_t>(i));
+    const auto [part, index] = store_.LocateVertex(static_cast<size_t>(i));
     store_.PartAt(part).PutValueOfVertex(static_cast<int32_t>(index), value);
     store_.PartsEdited(PolycurveChange::Anything);
 }
@@ -139,7 +139,7 @@ HRESULT PolyBase::ReverseOrientation() {
     });
 }
 
-// Places
+// Points
 
 template <class I, class Ask>
 HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask) {
@@ -191,12 +191,12 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         std::optional<NearestOnPolycurve> found;
         if (HasValue(p.x + p.y) && view.SegmentCount() > 0) {
             if (measure == Measure::Space) {
-                found = NearestPlaceOn(view, p, Extension::None, measure, tolerances);
+                found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             } else {
                 const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
-                const WKSPoint place{p.x, p.y};
-                const uint32_t nearest = FindNearest(shape, place, kNoLimit, tolerances).element;
-                found = NearestPlaceOnSegment(view, nearest, place, answers.distanceAlong, tolerances);
+                const WKSPoint position{p.x, p.y};
+                const uint32_t nearest = FindNearest(shape, position, kNoLimit, tolerances).element;
+                found = NearestPointOnSegment(view, nearest, position, answers.distanceAlong, tolerances);
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);
@@ -205,7 +205,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         if (extension && isOpen) {
             double before = 0;
             for (const PolySegment& s : Segments(view, 0, part)) before += LengthOf(view, s, measure, tolerances);
-            found = NearestPlaceOn(view.PartView(part), p, extension, measure, tolerances);
+            found = NearestPointOn(view.PartView(part), p, extension, measure, tolerances);
             found->segment = SegmentAt(view, part, found->segment.index);
             found->distanceAlong += before;
         }
@@ -374,10 +374,10 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
             found = FindNearest(view, *target, p, radius, measure, tolerances);
         } else if (HasValue(p.x + p.y)) {
             const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
-            const WKSPoint place{p.x, p.y};
-            const NearestElement nearest = FindNearest(shape, place, radius, tolerances);
+            const WKSPoint position{p.x, p.y};
+            const NearestElement nearest = FindNearest(shape, position, radius, tolerances);
             if (nearest) {
-                found = HitOnBoundary(view, NearestPlaceOnSegment(view, nearest.element, place, false, tolerances),
+                found = HitOnBoundary(view, NearestPointOnSegment(view, nearest.element, position, false, tolerances),
                                       tolerances);
             }
         }

@@ -8,9 +8,9 @@ namespace ZEPH::operators {
 
 // Of points and points, the first of equally near pairs counts, else the last one; areas count with their insides. An
 // element is a point's or a vertex's index, none for what lies inside an area. Nothing farther than the limit is found.
-Approach NearestPlaces(Operand& a, Operand& b, double limit, const Tolerances& tolerances);
+Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances);
 
-// A place in the middle of what both geometries share: of the highest dimension that they meet in.
-WKSPoint CommonPlace(IGeometry& a, IGeometry& b, const WKSPoint& anyCommonPlace);
+// A point in the middle of what both geometries share: of the highest dimension that they meet in.
+WKSPoint SharedPoint(IGeometry& a, IGeometry& b, const WKSPoint& anySharedPoint);
 
 }  // namespace ZEPH::operators

@@ -1,25 +1,26 @@
-// How paths, polylines and polygons answer for places along them.
+// How paths, polylines and polygons answer for points along them.
 
 #pragma once
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/segments/AnySegment.h"
-#include "math/polycurves/PolycurvePlaces.h"
+#include "math/polycurves/PolycurvePositions.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
 
-// Calls ask(segment, distance along it) with the segment that the place lies on, or that goes on to it.
+// Calls ask(segment, distance along it) with the segment that the point lies on, or that goes on to it.
 template <class Ask>
 HRESULT AskSegmentAt(const PolycurveView& view, double distance, Measure measure, ISpatialReference* reference,
                      Ask&& ask) {
     const Tolerances tolerances = CurrentTolerances();
-    const auto place = PlaceAtDistance(view, distance, measure, tolerances);
-    const auto segment = NewSegment(CoreOf(place->segment, tolerances), reference, AttributesOf(view, place->segment));
-    return ask(*segment, place->distance);
+    const auto position = PositionAtDistance(view, distance, measure, tolerances);
+    const auto segment =
+        NewSegment(CoreOf(position->segment, tolerances), reference, AttributesOf(view, position->segment));
+    return ask(*segment, position->distance);
 }
 
-// Where a caller wants to be told of the nearest place. Each may be null.
+// Where a caller wants to be told of the nearest point. Each may be null.
 struct NearestAnswers {
     IPoint* point;
     double *distanceAlong, *distanceFrom;

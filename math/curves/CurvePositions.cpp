@@ -1,4 +1,4 @@
-#include "math/curves/CurvePlaces.h"
+#include "math/curves/CurvePositions.h"
 
 namespace ZEPH {
 

@@ -1,4 +1,4 @@
-#include "operators/proximity/NearestPlaces.h"
+#include "operators/proximity/NearestPointPairs.h"
 
 #include <algorithm>
 
@@ -23,7 +23,7 @@ static Approach FromPoints(Operand& points, Operand& other, double limit, const 
     return best;
 }
 
-// Along an axis on which the ranges overlap, the middle of what they share is as near as any place.
+// Along an axis on which the ranges overlap, the middle of what they share is as near as any point.
 static Approach BetweenBoxes(const WKSEnvelope& a, const WKSEnvelope& b) {
     Approach result;
     const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {
@@ -43,7 +43,7 @@ static Approach BetweenBoxes(const WKSEnvelope& a, const WKSEnvelope& b) {
     return result;
 }
 
-Approach NearestPlaces(Operand& a, Operand& b, double limit, const Tolerances& tolerances) {
+Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances) {
     if (a.IsEnvelope() && b.IsEnvelope()) {
         const Approach found = BetweenBoxes(a.Extent(), b.Extent());
         return found.distance <= limit ? found : Approach();

@@ -1,4 +1,4 @@
-// Places along a curve that a search or a split has found, for callers to walk through.
+// Points along a curve that a search or a split has found, for callers to walk through.
 
 #pragma once
 
@@ -10,22 +10,22 @@
 
 namespace ZEPH {
 
-struct FoundPlace {
+struct FoundPoint {
     ComPtr<IPoint> point{};
     int32_t part = 0, segment = 0;
     double distanceAlong = 0;  // or the ratio, as the caller asked
     bool right = false;        // of the way along the curve
-    bool marked = false;       // all up to the next place is just as near
+    bool marked = false;       // all up to the next point is just as near
 };
-ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places);
+ComPtr<IEnumPointAndDistance> EnumerateFoundPoints(std::vector<FoundPoint> positions);
 
-struct SplitPlace {
+struct SplitPoint {
     ComPtr<IPoint> point{};
     int32_t part = 0, vertex = 0;  // of the new vertex
     double distance = 0;           // along the curve
     VertexAttributeRecord attributes{};
 };
 // In the order of the splits.
-ComPtr<IEnumSplitPoint> EnumerateSplitPlaces(std::vector<SplitPlace> places);
+ComPtr<IEnumSplitPoint> EnumerateSplitPoints(std::vector<SplitPoint> positions);
 
 }  // namespace ZEPH

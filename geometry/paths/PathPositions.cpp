@@ -1,9 +1,9 @@
-// The ends of a path, and places along it.
+// The ends of a path, and points along it.
 
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
-#include "geometry/polycurves/editing/PlaceAnswers.h"
+#include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
@@ -48,9 +48,9 @@ HRESULT PathBase::GetToPoint(IPoint** point) {
 }
 
 static VertexRecord VertexOf(IPoint& point) {
-    const WKSPoint place = PositionOf(&point);
+    const WKSPoint position = PositionOf(&point);
     const VertexAttributeRecord values = AttributesOf(&point);
-    return {place.x, place.y, values.z, values.m, values.id};
+    return {position.x, position.y, values.z, values.m, values.id};
 }
 
 // A path of a single vertex becomes a line.
@@ -82,7 +82,7 @@ HRESULT PathBase::IsClosed(VARIANT_BOOL* isClosed) {
     });
 }
 
-// Places. The segment there answers, with the caller's extension.
+// Points. The segment there answers, with the caller's extension.
 
 template <class Question>
 HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question) {
@@ -142,7 +142,7 @@ HRESULT PathBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
         if (extension) Check(IsClosed(&isClosed));
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const PolycurveView view = View();
-        const auto found = NearestPlaceOn(view, p, isClosed ? Extension::None : extension, measure, tolerances);
+        const auto found = NearestPointOn(view, p, isClosed ? ExtendNowhere : extension, measure, tolerances);
         return answers.Tell(view, *found, asRatio ? Length(measure) : 1, reference_.Get(), tolerances);
     });
 }
@@ -153,7 +153,7 @@ HRESULT PathBase::QueryPointAndDistance(uint32_t extension, IPoint* query, VARIA
 
 // Stretches
 
-// From a later to an earlier place it runs backwards.
+// From a later to an earlier point it runs backwards.
 PolycurveData PathBase::Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure) {
     const double length = Length(measure), unit = asRatio ? length : 1;
     const ToleranceScope tolerances(AsGeometry(), Awareness());

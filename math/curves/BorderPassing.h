@@ -1,4 +1,4 @@
-// Where a curve passes the border of a rectangle, told from all places where it may.
+// Where a curve passes the border of a rectangle, told from all points where it may.
 
 #pragma once
 
@@ -10,10 +10,10 @@
 
 namespace ZEPH {
 
-// `places` are the parameters where the curve meets the lines of the border, in order; between two of them it stays
+// `parameters` are the parameters where the curve meets the lines of the border, in order; between two of them it stays
 // on one side. The answer goes round the border.
 template <class Curve>
-BorderCrossings PassBorder(const Curve& curve, std::span<const double> places, const WKSEnvelope& rectangle,
+BorderCrossings PassBorder(const Curve& curve, std::span<const double> parameters, const WKSEnvelope& rectangle,
                            const Tolerances& tolerances) {
     const double tolerance = HasValue(tolerances.xy) ? tolerances.xy : 0;
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
@@ -21,15 +21,15 @@ BorderCrossings PassBorder(const Curve& curve, std::span<const double> places, c
     std::array<std::pair<double, double>, BorderCrossings::kMost> found;  // the way along the border, and the ratio
     size_t count = 0;
     bool isInside = Contains(inner, curve.from);
-    const auto pass = [&](double place, bool nowInside) {
+    const auto pass = [&](double parameter, bool nowInside) {
         if (nowInside != isInside && count < found.size()) {
-            found[count++] = {BoundaryDistance(rectangle, curve.PointAt(place)), curve.RatioAt(place)};
+            found[count++] = {BoundaryDistance(rectangle, curve.PointAt(parameter)), curve.RatioAt(parameter)};
         }
         isInside = nowInside;
     };
     double start = 0;
-    for (size_t i = 0; i <= places.size(); ++i) {
-        const double end = i < places.size() ? places[i] : 1;
+    for (size_t i = 0; i <= parameters.size(); ++i) {
+        const double end = i < parameters.size() ? parameters[i] : 1;
         // What strays by no more than the tolerance stays where it was.
         const WKSPoint between = curve.PointAt((start + end) / 2);
         pass(start, Contains(inner, between) || (isInside && Contains(outer, between)));

@@ -1,4 +1,4 @@
-// Places that curves of several kinds find alike: on their tangents, on lines along the axes, and on the border of a
+// Points that curves of several kinds find alike: on their tangents, on lines along the axes, and on the border of a
 // rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
 // derivative of PointAt.
 
@@ -7,18 +7,18 @@
 #include <algorithm>
 #include <array>
 
-#include "math/curves/BorderPlaces.h"
+#include "math/curves/BorderPassing.h"
 #include "math/curves/LineCore.h"
 #include "math/base/NumericSolvers.h"
 
 namespace ZEPH {
 
-// The nearest place of the curve itself, or a nearer one on a tangent that it runs on along. There the parameter goes
+// The nearest point of the curve itself, or a nearer one on a tangent that it runs on along. There the parameter goes
 // on as the ratio does.
 template <class Curve>
-NearestPlace OrOnTangents(NearestPlace nearest, const Curve& curve, const WKSPoint& p, uint32_t extension) {
+NearestPosition OrOnTangents(NearestPosition nearest, const Curve& curve, const WKSPoint& p, uint32_t extension) {
     for (const bool atStart : {true, false}) {
-        if (!(extension & (atStart ? Extension::TangentAtStart : Extension::TangentAtEnd))) continue;
+        if (!(extension & (atStart ? ExtendTangentAtStart : ExtendTangentAtEnd))) continue;
         const double end = atStart ? 0 : 1;
         const WKSPoint endPoint = curve.PointAt(end), direction = curve.DirectionAt(end);
         const double along = Dot(p - endPoint, direction);
@@ -33,24 +33,25 @@ NearestPlace OrOnTangents(NearestPlace nearest, const Curve& curve, const WKSPoi
 // Turns, scales and moves one line onto the other. A line without length is only moved.
 Affine2 SimilarityOf(const LineCore& line, const LineCore& image);
 
-// Places strictly between the ends, in order.
+// Points strictly between the ends, in order.
 struct CurveCuts {
     int count = 0;
-    SegmentPlace places[4];
+    SegmentPosition positions[4];
 };
-// Of one or two lists of places, those that leave no piece shorter than the tolerance.
+// Of one or two lists of points, those that leave no piece shorter than the tolerance.
 template <class Curve>
 CurveCuts CutsApart(const Curve& curve, const std::array<SegmentTurns, 2>& lists, double tolerance) {
-    SegmentPlace wanted[4];
-    const SegmentPlace* const end =
-        std::ranges::merge(std::span(lists[0].places, lists[0].count), std::span(lists[1].places, lists[1].count),
-                           wanted, {}, &SegmentPlace::parameter, &SegmentPlace::parameter)
+    SegmentPosition wanted[4];
+    const SegmentPosition* const end =
+        std::ranges::merge(std::span(lists[0].positions, lists[0].count), std::span(lists[1].positions, lists[1].count),
+                           wanted, {}, &SegmentPosition::parameter, &SegmentPosition::parameter)
             .out;
     CurveCuts cuts;
-    SegmentPlace last{0, curve.from};
-    for (const SegmentPlace* place = wanted; place != end; ++place) {
-        const double before = curve.Stretch(last, *place).Size(), after = curve.Stretch(*place, {1, curve.to}).Size();
-        if (before > tolerance && after > tolerance) last = cuts.places[cuts.count++] = *place;
+    SegmentPosition last{0, curve.from};
+    for (const SegmentPosition* position = wanted; position != end; ++position) {
+        const double before = curve.Stretch(last, *position).Size(),
+                     after = curve.Stretch(*position, {1, curve.to}).Size();
+        if (before > tolerance && after > tolerance) last = cuts.positions[cuts.count++] = *position;
     }
     return cuts;
 }
@@ -59,14 +60,14 @@ CurveCuts CutsApart(const Curve& curve, const std::array<SegmentTurns, 2>& lists
 
 constexpr double CoordinateOf(const WKSPoint& p, Axis axis) { return axis == Axis::X ? p.x : p.y; }
 
-// Calls visit(place) wherever the coordinate of the curve has the value, in order. Ends and turns need only come within
-// the tolerance of it. These are four places at most.
+// Calls visit(point) wherever the coordinate of the curve has the value, in order. Ends and turns need only come within
+// the tolerance of it. These are four points at most.
 template <class Curve, class Visit>
-void ForEachPlaceAt(const Curve& curve, Axis axis, double value, double tolerance, Visit&& visit) {
+void ForEachPositionAt(const Curve& curve, Axis axis, double value, double tolerance, Visit&& visit) {
     const auto beyond = [&](const WKSPoint& p) { return CoordinateOf(p, axis) - value; };
     const auto isThere = [&](const WKSPoint& p) { return tolerance >= std::abs(beyond(p)); };
-    if (isThere(curve.from)) visit(SegmentPlace{0, curve.from});
-    ForEachMonotoneStretch(curve, axis, [&](const SegmentPlace& start, const SegmentPlace& end) {
+    if (isThere(curve.from)) visit(SegmentPosition{0, curve.from});
+    ForEachMonotoneStretch(curve, axis, [&](const SegmentPosition& start, const SegmentPosition& end) {
         const bool rises = beyond(end.point) > 0;
         if (isThere(end.point)) {
             visit(end);
@@ -74,7 +75,7 @@ void ForEachPlaceAt(const Curve& curve, Axis axis, double value, double toleranc
             const double parameter = SolveBracketed(start.parameter, end.parameter, rises, [&](double t) {
                 return ValueAndSlope{beyond(curve.PointAt(t)), CoordinateOf(curve.VelocityAt(t), axis)};
             });
-            visit(SegmentPlace{parameter, curve.PointAt(parameter)});
+            visit(SegmentPosition{parameter, curve.PointAt(parameter)});
         }
     });
 }
@@ -85,16 +86,16 @@ constexpr std::array<std::pair<Axis, double>, 4> BorderLinesOf(const WKSEnvelope
     return {{{Axis::X, e.xMin}, {Axis::X, e.xMax}, {Axis::Y, e.yMin}, {Axis::Y, e.yMax}}};
 }
 
-// Whether no place of the curve lies in the rectangle or within the tolerance of its sides.
+// Whether no point of the curve lies in the rectangle or within the tolerance of its sides.
 template <class Curve>
 bool Disjoint(const WKSEnvelope& rectangle, const Curve& curve, const Tolerances& tolerances) {
     const WKSEnvelope reach = Expanded(rectangle, tolerances.XYInForceOr(0));
     if (curve.IsEmpty() || Disjoint(curve.Envelope(), reach)) return true;
     bool meets = Contains(reach, curve.from);
     for (const auto& [axis, value] : BorderLinesOf(reach)) {
-        ForEachPlaceAt(curve, axis, value, 0, [&](SegmentPlace place) {
-            (axis == Axis::X ? place.point.x : place.point.y) = value;  // not a rounding beside it
-            meets |= Contains(reach, place.point);
+        ForEachPositionAt(curve, axis, value, 0, [&](SegmentPosition position) {
+            (axis == Axis::X ? position.point.x : position.point.y) = value;  // not a rounding beside it
+            meets |= Contains(reach, position.point);
         });
     }
     return !meets;
@@ -106,7 +107,7 @@ void AddTouchesFromWithin(BorderCrossings& crossings, const Curve& curve, Axis a
                           double tolerance) {
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), outer = Expanded(rectangle, tolerance);
     const double middle = CoordinateOf(Center(rectangle), axis);
-    ForEachMonotoneStretch(curve, axis, [&](const SegmentPlace& start, const SegmentPlace& turn) {
+    ForEachMonotoneStretch(curve, axis, [&](const SegmentPosition& start, const SegmentPosition& turn) {
         if (turn.parameter == 1 || Contains(inner, turn.point) || !Contains(outer, turn.point)) return;
         const double before = CoordinateOf(start.point, axis), there = CoordinateOf(turn.point, axis);
         const WKSPoint across = axis == Axis::X ? WKSPoint{middle, turn.point.y} : WKSPoint{turn.point.x, middle};
@@ -129,17 +130,18 @@ BorderCrossings CrossBorderOf(const Curve& curve, const WKSEnvelope& rectangle, 
     const WKSEnvelope inner = Expanded(rectangle, -tolerance), extent = curve.Envelope();
     BorderCrossings crossings;
     if (!Disjoint(extent, inner) && !Contains(inner, extent)) {
-        // With the turns among them, no stretch between two places only touches the border halfway.
-        std::array<double, 4 * 4 + 4> places;
+        // With the turns among them, no stretch between two points only touches the border halfway.
+        std::array<double, 4 * 4 + 4> positions;
         size_t count = 0;
         for (const auto& [axis, value] : BorderLinesOf(rectangle)) {
-            ForEachPlaceAt(curve, axis, value, 0, [&](const SegmentPlace& at) { places[count++] = at.parameter; });
+            ForEachPositionAt(curve, axis, value, 0,
+                              [&](const SegmentPosition& at) { positions[count++] = at.parameter; });
         }
         for (const SegmentTurns& turns : {curve.Turns(Axis::X), curve.Turns(Axis::Y)}) {
-            for (int i = 0; i < turns.count; ++i) places[count++] = turns.places[i].parameter;
+            for (int i = 0; i < turns.count; ++i) positions[count++] = turns.positions[i].parameter;
         }
-        std::sort(places.begin(), places.begin() + count);
-        crossings = PassBorder(curve, {places.data(), count}, rectangle, tolerances);
+        std::sort(positions.begin(), positions.begin() + count);
+        crossings = PassBorder(curve, {positions.data(), count}, rectangle, tolerances);
         for (const Axis axis : {Axis::X, Axis::Y}) AddTouchesFromWithin(crossings, curve, axis, rectangle, tolerance);
         Sort(crossings, order);
     }

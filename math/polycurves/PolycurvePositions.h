@@ -1,4 +1,4 @@
-// Places along a polycurve: at a distance from its start, nearest to a point, and the stretch between two of them.
+// Positions along a polycurve: at a distance from its start, nearest to a point, and the stretch between two of them.
 //
 // A polycurve counts as one curve through its parts in order. From the end of one part to the start of the next there
 // is no way.
@@ -17,14 +17,14 @@ enum class Measure : uint8_t { Plane, Space };
 
 double LengthOf(const PolycurveView& view, const PolySegment& segment, Measure measure, const Tolerances& tolerances);
 
-struct PlaceOnSegment {
+struct PositionOnSegment {
     PolySegment segment;
     double distance;  // along the segment; before its start or beyond its end outside of the polycurve
     double length;    // of the segment
 };
 // The first segment that reaches so far, or the last one. None without segments.
-std::optional<PlaceOnSegment> PlaceAtDistance(const PolycurveView& view, double distance, Measure measure,
-                                              const Tolerances& tolerances);
+std::optional<PositionOnSegment> PositionAtDistance(const PolycurveView& view, double distance, Measure measure,
+                                                    const Tolerances& tolerances);
 
 struct NearestOnPolycurve {
     PolySegment segment;
@@ -36,13 +36,13 @@ struct NearestOnPolycurve {
     bool right;            // the asking point lies to the right of the way
 };
 // The first of several that are equally near. Only the outer ends of the polycurve extend. Where the way turns at the
-// nearest place, the side is that of the turn as a whole. None without segments.
-std::optional<NearestOnPolycurve> NearestPlaceOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
+// nearest point, the side is that of the turn as a whole. None without segments.
+std::optional<NearestOnPolycurve> NearestPointOn(const PolycurveView& view, const WKSPointZ& p, uint32_t extension,
                                                  Measure measure, const Tolerances& tolerances);
 
 // The same in the plane, for a caller who knows the nearest segment, by the vertex that it starts at. Without
 // `wantsDistanceAlong` that stays 0, which saves the walk from the start.
-NearestOnPolycurve NearestPlaceOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
+NearestOnPolycurve NearestPointOnSegment(const PolycurveView& view, size_t vertex, const WKSPoint& p,
                                          bool wantsDistanceAlong, const Tolerances& tolerances);
 
 // Cuts a stretch out of segments that are brought one by one, in order along the way.

@@ -1,4 +1,4 @@
-#include "geometry/enumerators/PlaceEnumerator.h"
+#include "geometry/enumerators/CurvePointEnumerators.h"
 
 #include <numeric>
 #include <tuple>
@@ -64,51 +64,52 @@ private:
     }
 };
 
-class FoundPlaces final : public ArrayEnumerator<FoundPlaces, IEnumPointAndDistance> {
+class FoundPoints final : public ArrayEnumerator<FoundPoints, IEnumPointAndDistance> {
 public:
     static constexpr ClassInfo kClass{NameUuid("PointAndDistanceEnumVertex"), u"PointAndDistanceEnumVertex",
                                       u"\"zeph.PointAndDistanceEnumVertex\""};
 
-    explicit FoundPlaces(std::vector<FoundPlace> places) : places_(std::move(places)) {}
+    explicit FoundPoints(std::vector<FoundPoint> positions) : positions_(std::move(positions)) {}
 
-    int32_t Count() const { return static_cast<int32_t>(places_.size()); }
-    int32_t PartAt(int32_t i) const { return places_[i].part; }
-    int32_t IndexAt(int32_t i) const { return places_[i].segment; }
-    ComPtr<IPoint> PointAt(int32_t i) const { return places_[i].point; }
+    int32_t Count() const { return static_cast<int32_t>(positions_.size()); }
+    int32_t PartAt(int32_t i) const { return positions_[i].part; }
+    int32_t IndexAt(int32_t i) const { return positions_[i].segment; }
+    ComPtr<IPoint> PointAt(int32_t i) const { return positions_[i].point; }
 
     HRESULT IsPreviousMarked(VARIANT_BOOL* isMarked) override {
-        return Answer(isMarked, Current() > 0 && IsOnElement() && places_[Current() - 1].marked);
+        return Answer(isMarked, Current() > 0 && IsOnElement() && positions_[Current() - 1].marked);
     }
     HRESULT IsMarked(VARIANT_BOOL* isMarked) override {
-        return Answer(isMarked, IsOnElement() && places_[Current()].marked);
+        return Answer(isMarked, IsOnElement() && positions_[Current()].marked);
     }
     HRESULT IsRightSide(VARIANT_BOOL* isRight) override {
-        return Answer(isRight, IsOnElement() && places_[Current()].right);
+        return Answer(isRight, IsOnElement() && positions_[Current()].right);
     }
     HRESULT GetDistanceAlong(double* distance) override {
-        return Give(distance, IsOnElement() ? places_[Current()].distanceAlong : kNoValue);
+        return Give(distance, IsOnElement() ? positions_[Current()].distanceAlong : kNoValue);
     }
 
 private:
-    std::vector<FoundPlace> places_;
+    std::vector<FoundPoint> positions_;
 };
 
-class SplitPlaces final : public ArrayEnumerator<SplitPlaces, IEnumSplitPoint> {
+class SplitPoints final : public ArrayEnumerator<SplitPoints, IEnumSplitPoint> {
 public:
     static constexpr ClassInfo kClass{NameUuid("SplitPointEnumVertex"), u"SplitPointEnumVertex",
                                       u"\"zeph.SplitPointEnumVertex\""};
 
-    explicit SplitPlaces(std::vector<SplitPlace> places) : places_(std::move(places)), byVertex_(places_.size()) {
+    explicit SplitPoints(std::vector<SplitPoint> positions)
+        : positions_(std::move(positions)), byVertex_(positions_.size()) {
         std::iota(byVertex_.begin(), byVertex_.end(), 0);
         std::ranges::stable_sort(byVertex_, {}, [&](int32_t i) {
-            return std::tuple(places_[i].part, places_[i].vertex, places_[i].distance);
+            return std::tuple(positions_[i].part, positions_[i].vertex, positions_[i].distance);
         });
     }
 
-    int32_t Count() const { return static_cast<int32_t>(places_.size()); }
-    int32_t PartAt(int32_t i) const { return places_[byVertex_[i]].part; }
-    int32_t IndexAt(int32_t i) const { return places_[byVertex_[i]].vertex; }
-    ComPtr<IPoint> PointAt(int32_t i) const { return places_[byVertex_[i]].point; }
+    int32_t Count() const { return static_cast<int32_t>(positions_.size()); }
+    int32_t PartAt(int32_t i) const { return positions_[byVertex_[i]].part; }
+    int32_t IndexAt(int32_t i) const { return positions_[byVertex_[i]].vertex; }
+    ComPtr<IPoint> PointAt(int32_t i) const { return positions_[byVertex_[i]].point; }
 
     HRESULT ResetToEnd() override {
         inSplitOrder_ = false;
@@ -121,7 +122,7 @@ public:
     HRESULT PreviousSplitPoint(IPoint** point, int32_t* part, int32_t* vertex) override {
         return StepAlongSplits(-1, point, part, vertex);
     }
-    HRESULT HasSplitPoints(VARIANT_BOOL* has) override { return Give(has, ToVariantBool(!places_.empty())); }
+    HRESULT HasSplitPoints(VARIANT_BOOL* has) override { return Give(has, ToVariantBool(!positions_.empty())); }
     HRESULT GetDistance(double* distance) override { return Give(distance, Present().distance); }
     HRESULT QueryAttributes(VertexAttributeRecord* attributes) override {
         return Give(attributes, Present().attributes);
@@ -131,35 +132,35 @@ public:
     HRESULT GetID(int32_t* id) override { return Give(id, Present().attributes.id); }
 
 private:
-    // What the questions are about: the place where the last steps, of either kind, have led.
-    SplitPlace Present() const {
+    // What the questions are about: the point where the last steps, of either kind, have led.
+    SplitPoint Present() const {
         if (!IsOnElement()) return {.distance = kNoValue};
-        return places_[inSplitOrder_ ? Current() : byVertex_[Current()]];
+        return positions_[inSplitOrder_ ? Current() : byVertex_[Current()]];
     }
     HRESULT StepAlongSplits(int32_t direction, IPoint** point, int32_t* part, int32_t* vertex) {
         if (!point) return E_POINTER;
         *point = nullptr;
         inSplitOrder_ = true;
         if (Skip(direction) != S_OK || !IsOnElement()) return S_FALSE;
-        const SplitPlace& place = places_[Current()];
-        if (part) *part = place.part;
-        if (vertex) *vertex = place.vertex;
-        *point = ComPtr<IPoint>(place.point).Detach();
+        const SplitPoint& position = positions_[Current()];
+        if (part) *part = position.part;
+        if (vertex) *vertex = position.vertex;
+        *point = ComPtr<IPoint>(position.point).Detach();
         return S_OK;
     }
 
-    std::vector<SplitPlace> places_;
+    std::vector<SplitPoint> positions_;
     std::vector<int32_t> byVertex_;
     bool inSplitOrder_ = false;
 };
 
 }  // namespace
 
-ComPtr<IEnumPointAndDistance> EnumeratePlaces(std::vector<FoundPlace> places) {
-    return Create<FoundPlaces>(std::move(places));
+ComPtr<IEnumPointAndDistance> EnumerateFoundPoints(std::vector<FoundPoint> positions) {
+    return Create<FoundPoints>(std::move(positions));
 }
-ComPtr<IEnumSplitPoint> EnumerateSplitPlaces(std::vector<SplitPlace> places) {
-    return Create<SplitPlaces>(std::move(places));
+ComPtr<IEnumSplitPoint> EnumerateSplitPoints(std::vector<SplitPoint> positions) {
+    return Create<SplitPoints>(std::move(positions));
 }
 
 }  // namespace ZEPH

@@ -1,4 +1,4 @@
-#include "geometry/polycurves/editing/PlaceAnswers.h"
+#include "geometry/polycurves/editing/PositionAnswers.h"
 
 #include "geometry/segments/SegmentAttributes.h"
 
