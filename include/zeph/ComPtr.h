@@ -10,6 +10,9 @@
 
 namespace ZEPH {
 
+template <class U, class T>
+concept PointerConvertibleTo = std::is_convertible_v<U*, T*>;
+
 template <class T>
 class ComPtr {
 public:
@@ -20,11 +23,10 @@ public:
     }
     ComPtr(const ComPtr& other) : ComPtr(other.object_) {}
     ComPtr(ComPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
-    template <class U>
-    requires std::is_convertible_v<U*, T*> ComPtr(const ComPtr<U>& other) : ComPtr(other.Get()) {}
-    template <class U>
-    requires std::is_convertible_v<U*, T*> ComPtr(ComPtr<U>&& other)
-    noexcept : object_(other.Detach()) {}
+    template <PointerConvertibleTo<T> U>
+    ComPtr(const ComPtr<U>& other) : ComPtr(other.Get()) {}
+    template <PointerConvertibleTo<T> U>
+    ComPtr(ComPtr<U>&& other) noexcept : object_(other.Detach()) {}
     ~ComPtr() {
         if (object_) object_->Release();
     }

@@ -28,19 +28,23 @@ void WriteBytes(IStream& stream, const void* bytes, size_t size);
 size_t ReadUpTo(IStream& stream, void* bytes, size_t size);
 
 template <class T>
-requires std::is_trivially_copyable_v<T> T Read(IStream& stream) {
+concept TriviallyCopyable = std::is_trivially_copyable_v<T>;
+
+template <TriviallyCopyable T>
+T Read(IStream& stream) {
     T value;
     ReadBytes(stream, &value, sizeof value);
     return value;
 }
 
-template <class T>
-requires std::is_trivially_copyable_v<T>
-void Write(IStream& stream, const T& value) { WriteBytes(stream, &value, sizeof value); }
+template <TriviallyCopyable T>
+void Write(IStream& stream, const T& value) {
+    WriteBytes(stream, &value, sizeof value);
+}
 
 // `count` records, of which a damaged stream may hold fewer: memory grows as they arrive.
-template <class T>
-requires std::is_trivially_copyable_v<T> std::vector<T> ReadMany(IStream& stream, uint64_t count) {
+template <TriviallyCopyable T>
+std::vector<T> ReadMany(IStream& stream, uint64_t count) {
     constexpr uint64_t kBlock = std::max<uint64_t>(1, (1 << 20) / sizeof(T));
     std::vector<T> records;
     while (records.size() < count) {

@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include <concepts>
 #include <functional>
 #include <initializer_list>
 #include <optional>
@@ -31,9 +32,8 @@ enum Presence : bool { kOptional, kRequired };
 struct RestParameter {
     template <class T>
     RestParameter(std::string_view name, T& target, Presence presence = kOptional);
-    template <class Read>
-    requires std::is_invocable_v<const Read&> RestParameter(std::string_view name, const Read& read,
-                                                            Presence presence = kOptional)
+    template <std::invocable Read>
+    RestParameter(std::string_view name, const Read& read, Presence presence = kOptional)
         : name(name), read([&read](RestRequest&) { read(); }), presence(presence) {}
 
     std::string_view name;
