@@ -33,14 +33,14 @@ T WithBytesSwapped(T value) {
 }
 
 template <class T>
-concept Number = std::is_arithmetic_v<T>;
+concept Arithmetic = std::is_arithmetic_v<T>;
 
 // Beyond the end it gives zeros and is no longer good, so that a record can be read whole and checked once.
 class ByteReader {
 public:
     explicit ByteReader(std::span<const uint8_t> bytes) : bytes_(bytes) {}
 
-    template <Number T>
+    template <Arithmetic T>
     T Take() {
         if (Left() < sizeof(T)) {
             good_ = false;
