@@ -104,6 +104,15 @@ inline std::string WhatFailed(HRESULT result) {
         !words.View().empty()) {
         return words.Utf8();
     }
+    switch (result) {  // what any method may answer without words of its own
+        case E_NOTIMPL: return "This object does not do that";
+        case E_NOINTERFACE: return "The object does not answer this interface";
+        case E_POINTER: return "An object or output is missing: it is null";
+        case E_INVALIDARG: return "An argument is not valid";
+        case E_OUTOFMEMORY: return "There is not enough memory";
+        case REGDB_E_CLASSNOTREG: return "There is no such class";
+        default: break;
+    }
     char code[40];
     std::snprintf(code, sizeof code, "The call failed with 0x%08X", static_cast<uint32_t>(result));
     return code;
@@ -117,6 +126,8 @@ struct CallFailed : std::runtime_error {
 // Answers the result of a call that succeeded: S_OK, or a success that tells more.
 inline HRESULT Try(HRESULT result) {
     if (Failed(result)) throw CallFailed(result);
+    // Words that a step within the call has left would seem to belong to the next failure.
+    if (result == S_OK) SetErrorInfo(0, nullptr);
     return result;
 }
 

@@ -50,6 +50,21 @@ TEST(Text, MalformedTextIsReplaced) {
     EXPECT_EQ(ToUtf8({halves, 5}), "\ufffda\ufffdb\ufffd");
 }
 
+TEST(Program, FailuresWithoutWordsTakeNoneFromOthers) {
+    const auto leaveWords = [] {
+        ComPtr<ICreateErrorInfo> error;
+        Try(CreateErrorInfo(error.Receive()));
+        Try(error->SetDescription(u"another failure"));
+        SetErrorInfo(0, Query<IErrorInfo>(error).Get());
+        return S_OK;
+    };
+    Try(leaveWords());
+    EXPECT_EQ(WhatFailed(E_INVALIDARG), "An argument is not valid");
+    leaveWords();
+    EXPECT_EQ(WhatFailed(E_INVALIDARG), "another failure");
+    EXPECT_EQ(WhatFailed(Result(0x80041234)), "The call failed with 0x80041234");
+}
+
 TEST(Text, CutsSplitNoCharacter) {
     EXPECT_EQ(Cut("a\u20acb", 5), "a\u20acb");
     EXPECT_EQ(Cut("a\u20acb", 4), "a\u20ac");
