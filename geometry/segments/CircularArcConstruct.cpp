@@ -9,6 +9,7 @@ using Outcome = CurveShape::Outcome;
 
 static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 static constexpr Failure kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
+static constexpr Failure kNoFillet{GEOMETRY_E_NO_FILLET, 222};
 
 static double Signed(double angle, VARIANT_BOOL counterClockwise) { return counterClockwise ? angle : -angle; }
 
@@ -207,7 +208,7 @@ HRESULT CircularArc::TakeFillet(ISegment* first, ISegment* second, Make&& make) 
         const std::optional<CircularArcCore> arc = a && b ? make(*a, *b, tolerances) : std::nullopt;
         if (!arc) {
             SetEmpty();
-            return a && b ? GEOMETRY_E_NO_FILLET : E_NOTIMPL;
+            return a && b ? Report<IConstructCircularArc>(kNoFillet) : E_NOTIMPL;
         }
         // Each end takes the values of the segment that it touches, which run on where the segment does.
         const auto nearestOn = [&](const LineOrArc& segment, const WKSPoint& p) {
@@ -253,7 +254,7 @@ HRESULT CircularArc::QueryFilletRadiusRange(ISegment* first, ISegment* second, I
         if (!a || !b) return E_NOTIMPL;
         const ToleranceScope tolerances(first, second);
         const auto radii = FilletRadii(*a, *b, hint ? PositionOf(hint) : kEmptyPoint, tolerances);
-        if (!radii) return GEOMETRY_E_NO_FILLET;
+        if (!radii) return Report<IConstructCircularArc>(kNoFillet);
         *minRadius = radii->smallest;
         *maxRadius = radii->largest;
         return S_OK;

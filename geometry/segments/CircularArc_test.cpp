@@ -10,6 +10,7 @@
 #include "geometry/segments/Line.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"
+#include "zeph/Program.h"
 #include "zeph/Transformations.h"
 
 namespace ZEPH {
@@ -341,8 +342,12 @@ TEST(CircularArc, Constructions) {
     for (const auto& row : cases) {
         const auto arc = Create<CircularArc>();
         EXPECT_EQ(row.construct(*arc), row.result) << row.name;
-        if (Succeeded(row.result)) ExpectArc(*arc, row.expected, row.name);
-        else EXPECT_TRUE(arc->Core().IsEmpty()) << row.name;
+        if (Succeeded(row.result)) {
+            ExpectArc(*arc, row.expected, row.name);
+            continue;
+        }
+        EXPECT_TRUE(arc->Core().IsEmpty()) << row.name;
+        EXPECT_FALSE(WhatFailed(row.result).starts_with("The call failed")) << row.name << " fails without words";
     }
 }
 
