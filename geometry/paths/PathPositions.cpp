@@ -88,7 +88,8 @@ template <class Question>
 HRESULT PathBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, Question&& question) {
     return AtBoundary([&] {
         if (asRatio) distance *= Length(measure);
-        return ZEPH::AskSegmentAt(View(), distance, measure, reference_.Get(), question);
+        return ZEPH::AskSegmentAt(View(), *PositionAtDistance(View(), distance, measure, CurrentTolerances()),
+                                  reference_.Get(), question);
     });
 }
 

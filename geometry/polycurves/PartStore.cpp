@@ -5,6 +5,7 @@
 #include "geometry/paths/PathBase.h"
 #include "math/base/Numbers.h"
 #include "math/attributes/MeasureIndex.h"
+#include "math/polycurves/DistanceIndex.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -83,7 +84,10 @@ void PartStore::Changed(PolycurveChange change) {
         area_.reset();
         rings_.reset();
     }
-    if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) length_.reset();
+    if (change == PolycurveChange::Shape || change == PolycurveChange::Anything) {
+        length_ = kNoValue;
+        distances_.reset();
+    }
     if (change == PolycurveChange::Attributes || change == PolycurveChange::Anything) summary_.reset();
     if (change == PolycurveChange::Anything) knownSimple = ringsGrouped = false;
 }
@@ -393,8 +397,21 @@ void PartStore::PutRanges(const EnvelopeAttributeBlock& ranges) {
 
 double PartStore::LengthInPlane() {
     const PolycurveView& view = View();
-    if (!length_) length_ = Length(view, CurrentTolerances());
-    return *length_;
+    if (!HasValue(length_)) length_ = Length(view, CurrentTolerances());
+    return length_;
+}
+
+const DistanceIndex* PartStore::Distances() {
+    const PolycurveView& view = View();
+    if (view.points.size() < 100) return nullptr;
+    if (!distances_) distances_ = std::make_unique<const DistanceIndex>(view, CurrentTolerances());
+    return distances_.get();
+}
+
+PositionOnSegment PartStore::PositionAt(double distance, const Tolerances& tolerances) {
+    const DistanceIndex* distances = Distances();
+    return distances ? distances->PositionAt(view_, distance, tolerances)
+                     : *PositionAtDistance(view_, distance, Measure::Plane, tolerances);
 }
 
 const AreaAndCentroid& PartStore::MeasuredArea() {

@@ -18,8 +18,10 @@
 
 namespace ZEPH {
 
+class DistanceIndex;
 class MeasureIndex;
 class PathBase;
+struct PositionOnSegment;
 
 // What a change leaves as it was decides which answers stay.
 enum class PolycurveChange : uint8_t { Move, Shape, Attributes, Anything };
@@ -99,6 +101,8 @@ public:
     const WKSEnvelope& Extent();
     const AttributeSummary& Summary();
     double LengthInPlane();
+    const DistanceIndex* Distances();  // in the plane; null where a walk is as quick
+    PositionOnSegment PositionAt(double distance, const Tolerances& tolerances);  // the same; there are segments
     const AreaAndCentroid& MeasuredArea();
     TreeSlot& Index() { return index_; }  // over View()
     const RingGroups& Rings();
@@ -142,7 +146,8 @@ private:
 
     // What few are asked for stands apart: a polygon of more than 1032 bytes takes the C library's slow way to memory.
     std::optional<WKSEnvelope> extent_;
-    std::optional<double> length_;
+    double length_ = kNoValue;
+    std::unique_ptr<const DistanceIndex> distances_;
     std::optional<AreaAndCentroid> area_;
     TreeSlot index_;
     std::unique_ptr<const AttributeSummary> summary_;

@@ -809,6 +809,7 @@ private:
     HRESULT QueryEnd(bool atTo, IPoint* point);
     template <class I, class Ask>
     HRESULT AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure measure, IGeometry* answer, Ask&& ask);
+    NearestOnPolycurve NearestInPlane(const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances);
     HRESULT NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                       const NearestAnswers& answers);
     ComPtr<PolyBase> Stretch(double from, double to, VARIANT_BOOL asRatio, Measure measure);

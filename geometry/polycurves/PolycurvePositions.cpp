@@ -10,6 +10,7 @@
 #include "geometry/polycurves/SurfaceOf.h"
 #include "geometry/polycurves/editing/PositionAnswers.h"
 #include "geometry/segments/SegmentAttributes.h"
+#include "math/polycurves/DistanceIndex.h"
 #include "math/polycurves/PolycurveHits.h"
 #include "math/search/IndexedShape.h"
 
@@ -151,7 +152,11 @@ HRESULT PolyBase::AskSegmentAt(double distance, VARIANT_BOOL asRatio, Measure me
             return Report<I>(kEmptyGeometry);
         }
         if (asRatio) distance *= measure == Measure::Plane ? store_.LengthInPlane() : ZEPH::Length3D(view);
-        return ZEPH::AskSegmentAt(view, distance, measure, reference_.Get(), ask);
+        const Tolerances tolerances = CurrentTolerances();
+        const PositionOnSegment position = measure == Measure::Plane
+                                               ? store_.PositionAt(distance, tolerances)
+                                               : *PositionAtDistance(view, distance, measure, tolerances);
+        return ZEPH::AskSegmentAt(view, position, reference_.Get(), ask);
     });
 }
 
@@ -178,6 +183,16 @@ HRESULT PolyBase::QueryNormal(uint32_t extension, double distance, VARIANT_BOOL 
                  });
 }
 
+NearestOnPolycurve PolyBase::NearestInPlane(const WKSPoint& p, bool wantsDistanceAlong, const Tolerances& tolerances) {
+    const PolycurveView& view = View();
+    const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
+    const uint32_t nearest = FindNearest(shape, p, kNoLimit, tolerances).element;
+    const DistanceIndex* distances = wantsDistanceAlong ? store_.Distances() : nullptr;
+    NearestOnPolycurve found = NearestPointOnSegment(view, nearest, p, wantsDistanceAlong && !distances, tolerances);
+    if (distances) found.distanceAlong = distances->OfVertex(nearest);
+    return found;
+}
+
 // The nearest part answers, and extends at its own ends. What lies near an end of the whole polycurve is that end.
 HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, VARIANT_BOOL asRatio,
                             const NearestAnswers& answers) {
@@ -193,10 +208,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
             if (measure == Measure::Space) {
                 found = NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             } else {
-                const IndexedShape shape(view, store_.Index().For(view, tolerances), IndexedShape::Kind::Curves);
-                const WKSPoint position{p.x, p.y};
-                const uint32_t nearest = FindNearest(shape, position, kNoLimit, tolerances).element;
-                found = NearestPointOnSegment(view, nearest, position, answers.distanceAlong, tolerances);
+                found = NearestInPlane({p.x, p.y}, answers.distanceAlong, tolerances);
             }
         }
         if (!found) return Report<ICurve>(kEmptyGeometry);

@@ -302,8 +302,7 @@ struct IConstructCircularArc : Interface<IConstructCircularArc> {
                                                                double tangentLength) = 0;
 
     virtual HRESULT ConstructThroughThreePoints(IPoint* from, IPoint* middle, IPoint* to, VARIANT_BOOL keepRadius) = 0;
-    // Tangent to two segments. The hint, which may be null, lies near the arc that is wanted. The first fillet touches the
-    // nearer segment where that is nearest to `point`; it need not pass through the point itself.
+    // Tangent to two segments: to the nearer one where `point` is nearest. The hint lies near the arc wanted, or is null.
     virtual HRESULT ConstructFilletThroughPoint(ISegment* first, ISegment* second, IPoint* point, IPoint* hint) = 0;
     virtual HRESULT ConstructFilletWithRadius(ISegment* first, ISegment* second, double radius, IPoint* hint) = 0;
     virtual HRESULT QueryFilletRadiusRange(ISegment* first, ISegment* second, IPoint* hint, double* minRadius,

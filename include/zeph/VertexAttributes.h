@@ -121,8 +121,7 @@ enum Monotonicity : uint32_t {
 };
 
 // Calibration gives vertices new Ms from points whose Ms are known, in proportion to the distance or to the old Ms.
-// The enumerators of split points may be null. The polyline must be known as simple (ITopologicalOperator::Simplify, or
-// IPolyline::SimplifyNonPlanar for a road that crosses itself), also after each calibration at points, which adds vertices.
+// It asks for SimplifyNonPlanar or Simplify before, each time anew. The enumerators of split points may be null.
 struct IMSegmentation2 : Interface<IMSegmentation2, IMSegmentation> {
     static constexpr GUID Id = Uuid("B80D4790-F452-11D3-9F69-00C04F6BDD7F");
 

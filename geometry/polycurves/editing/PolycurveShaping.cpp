@@ -239,8 +239,11 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
         ComPtr<IPoint> point;
         int32_t part = 0, vertex = 0;
         while (points->Next(point.Receive(), &part, &vertex) == S_OK) {
+            const WKSPointZ p = PositionZOf(point.Get());
+            if (ZEPH::IsEmpty(p)) continue;
             const PolycurveView& view = View();
-            const auto found = NearestPointOn(view, PositionZOf(point.Get()), 0, measure, tolerances);
+            const auto found = measure == Measure::Plane ? NearestInPlane({p.x, p.y}, true, tolerances)
+                                                         : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
             requests.push_back({found->segment.part, found->segment.index, along, found->length});

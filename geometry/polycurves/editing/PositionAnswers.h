@@ -11,13 +11,11 @@ namespace ZEPH {
 
 // Calls ask(segment, distance along it) with the segment that the point lies on, or that goes on to it.
 template <class Ask>
-HRESULT AskSegmentAt(const PolycurveView& view, double distance, Measure measure, ISpatialReference* reference,
+HRESULT AskSegmentAt(const PolycurveView& view, const PositionOnSegment& position, ISpatialReference* reference,
                      Ask&& ask) {
-    const Tolerances tolerances = CurrentTolerances();
-    const auto position = PositionAtDistance(view, distance, measure, tolerances);
     const auto segment =
-        NewSegment(CoreOf(position->segment, tolerances), reference, AttributesOf(view, position->segment));
-    return ask(*segment, position->distance);
+        NewSegment(CoreOf(position.segment, CurrentTolerances()), reference, AttributesOf(view, position.segment));
+    return ask(*segment, position.distance);
 }
 
 // Where a caller wants to be told of the nearest point. Each may be null.

@@ -57,7 +57,9 @@ static HRESULT MsAtDistance(PolyBase& polycurve, double distance, VARIANT_BOOL a
         if (!(distance >= 0 && distance <= length)) {
             return PostError(polycurve.kClass, IMSegmentation::Id, kUnsuitableParameters);
         }
-        const auto [segment, along, ownLength] = *PositionAtDistance(view, distance, measure, tolerances);
+        const auto [segment, along, ownLength] = measure == Measure::Plane
+                                                     ? polycurve.Parts().PositionAt(distance, tolerances)
+                                                     : *PositionAtDistance(view, distance, measure, tolerances);
         const double ratio = ownLength > 0 ? std::clamp(along / ownLength, 0.0, 1.0) : 0;
         std::vector<double> found{InterpolateAttribute(AttributesOf(view, segment), kVertexM, ratio, tolerances)};
         const double tolerance = tolerances.XYInForceOr(0);
