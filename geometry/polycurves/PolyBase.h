@@ -30,6 +30,8 @@
 
 #pragma once
 
+#include <functional>
+
 #include "geometry/base/ElementRange.h"
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorLayers.h"

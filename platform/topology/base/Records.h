@@ -71,8 +71,6 @@ struct CurvePiece {
     // Positions on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
     // closed run goes on beyond 1, or below 0.
     double from, to;
-
-    bool IsWhole() const { return (from == 0 && to == 1) || (from == 1 && to == 0); }
 };
 
 struct Part {
