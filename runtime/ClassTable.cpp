@@ -26,8 +26,6 @@ std::span<const ClassEntry> ClassTable() { return kClasses; }
 
 namespace {
 
-bool IsOnePerThread(const ClassEntry& entry) { return entry.row && entry.row->onePerThread; }
-
 // One for each class. The table holds it for the library's whole life.
 class Factory final : public IClassFactory, public ISingleton {
 public:
@@ -38,7 +36,7 @@ public:
         *object = nullptr;
         if (id == IUnknown::Id || id == IClassFactory::Id) {
             *object = static_cast<IClassFactory*>(this);
-        } else if (id == ISingleton::Id && IsOnePerThread(*entry_)) {
+        } else if (id == ISingleton::Id && entry_->row->onePerThread) {
             *object = static_cast<ISingleton*>(this);
         } else {
             return E_NOINTERFACE;
@@ -52,7 +50,6 @@ public:
     HRESULT CreateInstance(IUnknown* outer, const GUID& id, void** object) override {
         if (!object) return E_POINTER;
         *object = nullptr;
-        if (!entry_->row) return E_NOTIMPL;
         return CreateFromRow(*entry_->row, outer, id, object);
     }
 
@@ -134,7 +131,7 @@ HRESULT DllGetClassObject(const GUID& classId, const GUID& id, void** factory) {
 
 HRESULT DllCanUnloadNow() {
     for (const ClassEntry& entry : kClasses) {
-        if (IsOnePerThread(entry)) LetGoOfThreadInstance(*entry.row);
+        if (entry.row->onePerThread) LetGoOfThreadInstance(*entry.row);
     }
     return liveObjects > 0 ? S_FALSE : S_OK;
 }
@@ -144,7 +141,7 @@ HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, const GUID& id, v
     *object = nullptr;
     const ClassEntry* entry = FindClass(classId);
     if (!entry) return CreateFoundationObject(classId, outer, id, object);
-    return entry->row ? CreateFromRow(*entry->row, outer, id, object) : E_NOTIMPL;
+    return CreateFromRow(*entry->row, outer, id, object);
 }
 
 HRESULT ProgIDFromCLSID(const GUID& classId, char16_t** progId) {

@@ -21,9 +21,8 @@ constexpr ClassRow RowOf() {
     return {[]() -> Identity& { return (new Class)->OwnIdentity(); }};
 }
 
-// Every class that programs can create, in the order of registration. The source file of a class
-// Point defines kPointClass; a class that is not built yet has no such row, and its factory answers
-// E_NOTIMPL.
+// Every class that programs can create, in the order of registration. The source file of a class Point defines
+// kPointClass.
 // clang-format off
 #define CREATABLE_CLASSES(X) \
     X(CircularArc) X(EllipticArc) X(BezierCurve) X(Line) X(Polyline) X(Polygon) X(MultiPatch) X(TriangleStrip) \
@@ -46,14 +45,14 @@ constexpr ClassRow RowOf() {
     X(ArrayOfTransformationItem) X(TransformationItem)
 // clang-format on
 
-#define DECLARE_ROW(name) [[gnu::weak]] extern const ClassRow k##name##Class;
+#define DECLARE_ROW(name) extern const ClassRow k##name##Class;
 CREATABLE_CLASSES(DECLARE_ROW)
 #undef DECLARE_ROW
 
 struct ClassEntry {
     GUID classId;
     const char16_t* name;
-    const ClassRow* row;  // null: not built yet
+    const ClassRow* row;
 };
 
 std::span<const ClassEntry> ClassTable();

@@ -68,7 +68,6 @@ TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
         threads.emplace_back([&] {
             for (int i = 0; i < 20; ++i) {
                 for (const ClassEntry& entry : ClassTable()) {
-                    if (!entry.row) continue;
                     EXPECT_EQ(CreateAndRelease(entry, i % 2 ? outer.Get() : nullptr), S_OK) << ToUtf8(entry.name);
                 }
             }
@@ -84,7 +83,6 @@ TEST(EveryClass, IsCreatedAggregatedAndReleasedOnManyThreads) {
 TEST(EveryClass, SurvivesAnyFailedAllocation) {
     const auto outer = ComPtr<Outer>::Adopt(new Outer);
     for (const ClassEntry& entry : ClassTable()) {
-        if (!entry.row) continue;
         SCOPED_TRACE(ToUtf8(entry.name));
         DllCanUnloadNow();
         const int32_t before = liveObjects;
@@ -111,7 +109,7 @@ TEST(EveryClass, IsKnownByItsClassIdAndByItsName) {
         EXPECT_EQ(classId, entry.classId);
         CoTaskMemFree(progId);
         ComPtr<IUnknown> object;
-        EXPECT_EQ(Make(entry, nullptr, object), entry.row ? S_OK : E_NOTIMPL);
+        EXPECT_EQ(Make(entry, nullptr, object), S_OK);
     }
 }
 
@@ -120,7 +118,7 @@ TEST(EveryClass, SurvivesAnyDamagedStream) {
     const Samples samples;
     for (const ClassEntry& entry : ClassTable()) {
         SCOPED_TRACE(ToUtf8(entry.name));
-        if (!entry.row || !Query<IPersistStream>(samples.Of(entry.classId))) continue;
+        if (!Query<IPersistStream>(samples.Of(entry.classId))) continue;
         const auto save = [](IUnknown* object) {
             auto bytes = SavedBytes(object);
             bytes.erase(bytes.begin(), bytes.begin() + 20);  // class ID and a word, which Load does not see
@@ -159,7 +157,7 @@ TEST(EveryClass, SurvivesAnyDamagedXml) {
     for (const ClassEntry& entry : ClassTable()) {
         SCOPED_TRACE(ToUtf8(entry.name));
         TextHolder written;
-        if (!entry.row || Failed(WriteXml(samples.Of(entry.classId).Get(), u"a", nullptr, written.Receive()))) continue;
+        if (Failed(WriteXml(samples.Of(entry.classId).Get(), u"a", nullptr, written.Receive()))) continue;
         ComPtr<IUnknown> object;
         const std::u16string text(written.View());
         const size_t step = 1 + text.size() / 100;  // of long texts a part will do
@@ -178,7 +176,7 @@ TEST(EveryClass, SurvivesAnyDamagedXml) {
 TEST(EveryClass, WithContentsSurvivesAnyFailedAllocation) {
     const Samples samples;
     for (const ClassEntry& entry : ClassTable()) {
-        if (!entry.row || !samples.Has(entry.classId)) continue;
+        if (!samples.Has(entry.classId)) continue;
         SCOPED_TRACE(ToUtf8(entry.name));
         const auto sample = samples.Of(entry.classId);
         const auto bytesOf = [&] {

@@ -24,14 +24,12 @@ inline constexpr Failure kPropertyUndefined{GEOMETRY_S_UNDEFINED, 214};
 // What a geometry is, or lacks
 inline constexpr Failure kEmptyGeometry{GEOMETRY_E_EMPTY, 219};
 inline constexpr Failure kWrongGeometryKind{GEOMETRY_E_WRONG_KIND, 285};
-inline constexpr Failure kUnsuitableGeometryTypes = InvalidArgument(368);  // for this operation
 inline constexpr Failure kNotAGeometry{GEOMETRY_E_NOT_A_GEOMETRY, 249};
 inline constexpr Failure kNotAVector3D{GEOMETRY_E_NOT_A_VECTOR3D, 260};
 inline constexpr Failure kNotSimple{GEOMETRY_E_NOT_SIMPLE, 269};
 inline constexpr Failure kDegenerate{GEOMETRY_E_DEGENERATE, 215};
 inline constexpr Failure kPartNotFound{GEOMETRY_E_PART_NOT_FOUND, 272};
 inline constexpr Failure kAmbiguousPartType{GEOMETRY_E_AMBIGUOUS_PART_TYPE, 200};
-inline constexpr Failure kUnclassifiedCut{GEOMETRY_E_UNCLASSIFIED_CUT, 207};
 inline constexpr Failure kNoTopology{GEOMETRY_E_NO_TOPOLOGY, 226};
 
 // Vertex attributes
@@ -60,8 +58,6 @@ inline constexpr Failure kInvalidCount{GEOMETRY_E_INVALID_COUNT, 238};
 inline constexpr Failure kBeforeAndAfter{DISP_E_BADPARAMCOUNT, 202};  // an element is added before one or after one
 inline constexpr Failure kIndexOutOfRange{GEOMETRY_E_INDEX, 239};
 inline constexpr Failure kBadIndexArgument = InvalidArgument(239);
-inline constexpr Failure kInvalidTolerance = InvalidArgument(365);
-inline constexpr Failure kInvalidDeviation = InvalidArgument(328);
 inline constexpr Failure kInvalidModifier = InvalidArgument(336);
 inline constexpr Failure kInvalidExportFlags = InvalidArgument(337);
 inline constexpr Failure kInvalidImportFlags = InvalidArgument(352);
@@ -72,6 +68,5 @@ inline constexpr Failure kNoPointArray = GeneralFailure(479);
 inline constexpr Failure kJsonSyntax{GEOMETRY_E_JSON_SYNTAX, 529};
 
 inline constexpr Failure kInternalError{GEOMETRY_E_INTERNAL, 234};
-inline constexpr Failure kOperationCancelled{GEOMETRY_E_CANCELLED, 304};
 
 }  // namespace ZEPH

@@ -19,12 +19,6 @@ SightLine ReadSightLine(IRay& ray) {
     return {line.origin, Unit(line.direction)};
 }
 
-std::optional<SightLine> SightLineOf(IRay& ray) {
-    try {
-        return ReadSightLine(ray);
-    } catch (const FailedCall&) { return std::nullopt; }
-}
-
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,
                                     double tolerance) {
     const double ahead = Dot(line.direction, position - line.origin);

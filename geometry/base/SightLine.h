@@ -14,7 +14,6 @@ struct SightLine {
 };
 // That of an empty ray has an empty origin, and sees nothing. Throws FailedCall.
 SightLine ReadSightLine(IRay& ray);
-std::optional<SightLine> SightLineOf(IRay& ray);  // none when the ray cannot tell
 
 // How far aside the point stands. Nothing when it is not ahead, or at a larger angle from the line.
 std::optional<double> DistanceAside(const SightLine& line, const WKSPointZ& position, double maxAngle,

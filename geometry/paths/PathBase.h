@@ -1,7 +1,7 @@
 // What paths and rings have in common: one run of segments. The segments themselves: SegmentStore.h.
 //
 //   PathBase.cpp         life, extent, comparison
-//   PathPositions.cpp       ends, points along the path, in the plane and in space
+//   PathPositions.cpp    ends, points along the path, in the plane and in space
 //   PathPoints.cpp       the path as a list of points
 //   PathSegments.cpp     the path as a list of segments
 //   PathAttributes.cpp   heights, measures and IDs
@@ -112,9 +112,6 @@ public:
     // Between coordinates on the globe and X, Y, Z in metres. Curves become lines.
     HRESULT ToGeocentric(const GeodeticFrame& frame);
     HRESULT FromGeocentric(const GeodeticFrame& frame);
-
-    // Segments no longer than the tolerances in force go, and the gaps are closed. Only looks for one with `onlyFind`.
-    bool RemoveDegenerateSegments(bool onlyFind);
 
     // CurveSource
     IGeometry* Geometry() override { return AsGeometry(); }

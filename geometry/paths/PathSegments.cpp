@@ -167,29 +167,6 @@ void PathBase::CloseGap(size_t segment) {
     store_.PutVertex(segment, {(a.x + b.x) / 2, (a.y + b.y) / 2, values.z, values.m, values.id});
 }
 
-bool PathBase::RemoveDegenerateSegments(bool onlyFind) {
-    const Tolerances tolerances = CurrentTolerances();
-    const double zTolerance = IsAwareOf(kVertexZ) ? tolerances.ForAttribute(kVertexZ) : 0;
-    bool found = false;
-    for (size_t i = store_.SegmentCount(); i-- > 0;) {
-        const AnySegment shape = store_.ShapeAt(i);
-        const bool isLine = std::holds_alternative<LineCore>(shape);
-        const double length = std::visit([](const auto& core) { return core.Length(); }, shape);
-        bool isDegenerate = ZEPH::IsEmpty(shape) || tolerances.XYInForceOr(kNoValue) >= length;
-        if (isDegenerate && isLine && !ZEPH::IsEmpty(shape) && IsAwareOf(kVertexZ)) {
-            const SegmentAttributeBlock ends = store_.AttributesOfSegment(i);
-            isDegenerate = !(std::hypot(length, ends.to.z - ends.from.z) > zTolerance);
-        }
-        if (!isDegenerate) continue;
-        found = true;
-        if (onlyFind) break;
-        store_.ReplaceSegments(i, 1, {});
-        CloseGap(i);
-    }
-    if (found && !onlyFind) Forget(PathChange::Anything);
-    return found;
-}
-
 HRESULT PathBase::RemoveSegments(int32_t index, int32_t count, VARIANT_BOOL closeGap) {
     const int64_t size = static_cast<int64_t>(store_.SegmentCount()), end = int64_t{index} + count;
     const bool wraps = isRing_ && index >= 0 && index < size && count > 0 && end > size && end - size <= index;

@@ -5,7 +5,7 @@
 //   EnvelopeRanges.cpp      heights and measures
 //   EnvelopeOperators.cpp   areas, relations, distances, hits
 //   EnvelopeTransform.cpp   moves, projection
-//   EnvelopeFormats.cpp       shape buffer, well-known binary, streams, XML, drawing
+//   EnvelopeFormats.cpp     shape buffer, well-known binary, streams, XML, drawing
 
 #pragma once
 

@@ -1,12 +1,12 @@
 // A set of points. The points themselves, their attributes and their moves are those of every list of points; see
 // PointList.h.
 //
-//   Multipoint.cpp                life, comparison, walks through an index
-//   MultipointOperators.cpp       relations, distances, hits
-//   MultipointTopology.cpp        simplicity, hull, buffers, clips, overlays
-//   MultipointFormats.cpp           shape buffer, well-known binary, streams, XML, drawing
-//   MultipointProjection.cpp      other spatial references, geocentric coordinates
-//   MultipointConstruction.cpp    points found on curves
+//   Multipoint.cpp               life, comparison, walks through an index
+//   MultipointOperators.cpp      relations, distances, hits
+//   MultipointTopology.cpp       simplicity, hull, buffers, clips, overlays
+//   MultipointFormats.cpp        shape buffer, well-known binary, streams, XML, drawing
+//   MultipointProjection.cpp     other spatial references, geocentric coordinates
+//   MultipointConstruction.cpp   points found on curves
 
 #pragma once
 

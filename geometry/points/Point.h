@@ -1,12 +1,12 @@
 // A single position, with a height, a measure and an ID if it has them. The most used object of the library: all others
 // hand out points and take them.
 //
-//   Point.cpp              coordinates, attributes, life, comparison
-//   PointOperators.cpp     relations, distances, overlays, hits
-//   PointFormats.cpp         shape buffer, well-known binary, streams, XML, drawing
-//   PointTransform.cpp     moves, transformations, projection
-//   PointConstruction.cpp  finding the point by angles, distances and curves
-//   PointGeodesy.cpp       geodetic measures and the notations of maps
+//   Point.cpp               coordinates, attributes, life, comparison
+//   PointOperators.cpp      relations, distances, overlays, hits
+//   PointFormats.cpp        shape buffer, well-known binary, streams, XML, drawing
+//   PointTransform.cpp      moves, transformations, projection
+//   PointConstruction.cpp   finding the point by angles, distances and curves
+//   PointGeodesy.cpp        geodetic measures and the notations of maps
 
 #pragma once
 

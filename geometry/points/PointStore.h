@@ -49,7 +49,7 @@ public:
     void Replace(size_t first, size_t removed, VertexArrays inserted);
     void Replace(size_t first, size_t removed, std::vector<ComPtr<IPoint>> inserted);
     void Assign(VertexArrays vertices) { Replace(0, Count(), std::move(vertices)); }
-    void Update(size_t i, IPoint& source);  // takes over its place and attributes
+    void Update(size_t i, IPoint& source);  // takes over its position and attributes
     void PutX(size_t i, double x);
     void PutY(size_t i, double y);
     void PutAttribute(size_t i, VertexAttributeType type, double value);

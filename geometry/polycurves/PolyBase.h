@@ -1,34 +1,36 @@
 // What polylines and polygons have in common: nearly everything. Their parts: PartStore.h.
 //
-//   PolyBase.cpp             life, extent, comparison, the marks that callers ask about
-//   PolycurveShapes.cpp      shape buffers, streams
-//   PolycurveXml.cpp         the elements of its XML form
-//   PolycurveNetwork.cpp     what a network needs to know of its vertices
-//   PolycurveWkb.cpp         well-known binary
-//   PolycurvePoints.cpp      the polycurve as a list of points
-//   PolycurveParts.cpp       as a list of paths or rings
-//   PolycurveSegments.cpp    as a list of segments
-//   PolycurvePositions.cpp      ends, points along it, subcurves, hits
-//   PolycurveShaping.cpp     densifying, generalizing, smoothing, splitting
-//   PolycurveEditing.cpp     cut in two or reshaped by a line
-//   PolylineExtending.cpp    run on to another curve
-//   PolylineChains.cpp       simple but for crossings
-//   PolycurveAttributes.cpp  heights, measures and IDs
-//   PolycurveValues.cpp      the same, from those of neighbours along the way
-//   PolycurveMeasuresAlong.cpp, PolycurveCalibration.cpp    points with a measure, new measures from known ones
-//   PolycurveConstructions.cpp    offsets, fractal curves, fitted Bezier curves
-//   PolycurveTransform.cpp   moves, transformations, other spatial references
-//   PolycurveOperators.cpp   relations, overlays, buffers
-//   PolygonAreas.cpp         area, centroid, label point
-//   PolygonRings.cpp         exterior and interior rings
-//   PolycurveDraping.cpp     heights taken from a surface
-//   PolycurveRaster.cpp      quick answers for whole regions
-//   Pending.cpp              what is not built yet
+//   PolyBase.cpp              life, extent, comparison, the marks that callers ask about
+//   PolycurvePoints.cpp       the polycurve as a list of points
+//   PolycurveParts.cpp        as a list of paths or rings
+//   PolycurveSegments.cpp     as a list of segments
+//   PolycurvePositions.cpp    ends, points along it, subcurves, hits
+//   PolycurveNearest.cpp      all positions that are nearest to a point
+//   PolycurveSights.cpp       hits by rays
+//   PolycurveTopology.cpp     simplicity, hull, buffers, cuts, overlays
+//   PolycurveTransform.cpp    moves and transformations
+//   PolycurveProjection.cpp   other spatial references
+//   PolycurveShapes.cpp       shape buffers, streams
+//   PolycurveXml.cpp          the elements of its XML form
+//   PolycurveWkb.cpp          well-known binary
+//   PolycurveDrawing.cpp      records and arrays for drawing
+//   PolycurveRaster.cpp       quick answers for whole regions
+//   PolygonAreas.cpp          area, centroid, label point
+//   PolygonRings.cpp          exterior and interior rings
+//   PolygonSurface.cpp        the polygon as triangles in space
+//   editing/                  more or fewer vertices, smooth curves, splits; cuts and reshaping by a line;
+//                             extending; offsets, fractal curves, fitted Bezier curves
+//   measures/                 heights, measures and IDs: as they are, from neighbours, from known measures, from a
+//                             surface; points that have a measure; what a network needs to know of the vertices;
+//                             lengths, areas and new vertices on the globe
+//   Polyline.h, Polygon.h     what tells the two apart
 //
 // Both classes share one table of methods. A polyline does not tell callers of those that only polygons have, nor a
 // polygon of the others.
 
 #pragma once
+
+#include <functional>
 
 #include "geometry/base/ElementRange.h"
 #include "geometry/base/GeometryObject.h"

@@ -56,7 +56,7 @@ struct IMultiPatch2 : Interface<IMultiPatch2, IMultiPatch> {
     virtual HRESULT PutFootprint(IGeometry* polygon) = 0;  // it loses its vertex attributes
 };
 
-// Without a position in the geometry, each answers zeros.
+// For a part or vertex that does not exist, the answer is 0.
 struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     static constexpr GUID Id = Uuid("69656158-701D-408C-8B6A-A0B4C012C843");
 

@@ -58,7 +58,7 @@ struct ISegment : Interface<ISegment, ICurve> {
     // Lines along the segment, at most `maxCount`. With no deviation allowed, so many of one length.
     virtual HRESULT Densify(int32_t maxCount, double maxDeviation, int32_t* count, ILine** lines) = 0;
     // How far the stretch between two points strays from the line from a to b, when that is more than the threshold.
-    // Points are ratios, on a Bezier curve parameters.
+    // Both points are given as ratios, on a Bezier curve as parameters.
     virtual HRESULT QueryMaxOffsetFromLine(const WKSPoint* a, const WKSPoint* b, double threshold, double start,
                                            double end, double* distance, double* position, WKSPoint* farthest) = 0;
     virtual HRESULT ParameterToLengthRatio(double parameter, double* ratio) = 0;

@@ -95,7 +95,7 @@ private:
         }
     }
 
-    // Up to the end of the route, or to where somebody has been. Answers that point.
+    // Walks to the end of the route, or to a step that has been walked before. Answers where it stopped.
     Way Follow(Way way) {
         const size_t part = routes_.PartOfVertex(way.vertex);
         const size_t first = routes_.PartStart(part), last = routes_.PartEnd(part) - 1;

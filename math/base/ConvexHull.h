@@ -15,8 +15,8 @@ namespace ZEPH {
 // - 1, when all lie within the tolerance of each other: the first point that is not empty;
 // - 2, when they lie along a line: its ends;
 // - else three or more.
-// `order`, when it is not empty, is as long as `points` and receives for each position the index that its point had
-// before. No point is lost.
+// `order`, when it is not empty, is as long as `points` and receives for each point the index that it had before.
+// No point is lost.
 size_t ConvexHull(std::span<WKSPoint> points, std::span<int32_t> order, double tolerance);
 
 }  // namespace ZEPH

@@ -33,7 +33,7 @@ struct BernsteinPolynomial {
         }
     }
 
-    // Calls visit(t, rises) for each point within (0, 1) where the sign changes, in order.
+    // Calls visit(t, rises) for each t within (0, 1) where the sign changes, in order.
     template <class Visit>
     void ForEachSignChange(Visit&& visit) const {
         double largest = 0;
@@ -56,7 +56,7 @@ private:
             last = own;
         }
         if (changes > 1 && end - start > 1e-12) {
-            // Not at the middle, where curves like to have something to tell.
+            // Not at the middle: symmetrical curves often have a root there, which would then belong to both halves.
             constexpr double kAside = 0.4931;
             BernsteinPolynomial left, right;
             part.SplitAt(kAside, left, right);

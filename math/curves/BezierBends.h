@@ -27,7 +27,7 @@ BezierBends BendsOf(const BezierCore& curve);
 // that takes too many lines, the angle grows; none when there are not even enough for the bends.
 std::vector<SegmentPosition> PositionsAtEqualTurns(const BezierCore& curve, double maxTurn, int mostLines);
 
-// Both positions of the point where a loop closes, or none.
+// Both parameters at which the curve passes the point where its loop closes, or none.
 SegmentTurns SelfCrossingOf(const BezierCore& curve);
 
 }  // namespace ZEPH

@@ -12,7 +12,7 @@ namespace {
 struct Vertex {
     WKSPoint point;
     double parameter = 0;  // along the line, by the roots of its edges: corners take more room than that
-    WKSPoint tangent{};    // how the point moves with the position
+    WKSPoint tangent{};    // how the point moves with the parameter
 };
 
 std::vector<Vertex> VerticesOf(std::span<const WKSPoint> line, double tolerance) {

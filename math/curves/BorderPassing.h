@@ -10,7 +10,7 @@
 
 namespace ZEPH {
 
-// `parameters` are the parameters where the curve meets the lines of the border, in order; between two of them it stays
+// `parameters` tells where the curve meets the lines of the border, in order; between two of them it stays
 // on one side. The answer goes round the border.
 template <class Curve>
 BorderCrossings PassBorder(const Curve& curve, std::span<const double> parameters, const WKSEnvelope& rectangle,

@@ -12,7 +12,7 @@ using std::numbers::pi;
 static constexpr double kAngleRounding = 1e-12;
 static constexpr double kRatioRounding = 1e-14;
 
-// Seen from the centre of such an arc, its points would be too coarse.
+// The centre of such an arc is so far away that points computed from it would be inexact.
 static bool IsFlat(const CircularArcCore& arc) { return !(arc.height > 0.001 * arc.radius); }
 
 bool CircularArcCore::IsFullCircle() const { return form == Form::Arc && std::abs(sweep) > 2 * pi - kAngleRounding; }
@@ -89,7 +89,7 @@ bool CircularArcCore::Equals(const CircularArcCore& other, const Tolerances& tol
 // Points
 
 WKSPoint CircularArcCore::PointAt(double parameter) const {
-    // So that pieces join, although their points were summed up.
+    // So that pieces join, although the lengths that led to their ends were summed up.
     if (std::abs(parameter) < kRatioRounding) return from;
     if (std::abs(parameter - 1) < kRatioRounding) return to;
     if (form == Form::Line) return PointAtRatio(from, to, parameter, ExtendBothCurves);

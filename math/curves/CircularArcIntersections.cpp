@@ -20,7 +20,7 @@ namespace {
 bool IsLine(const CircularArcCore& arc) { return arc.form == CircularArcCore::Form::Line; }
 LineCore ChordOf(const CircularArcCore& arc) { return {arc.from, arc.to}; }
 
-// On what two carriers have in common lies a line; on it, points are distances from `origin`.
+// The line through the common points of two carriers. A position on it is a distance from `origin`.
 struct CommonLine {
     WKSPoint origin, direction;  // of unit length
     double bend;                 // how far apart carriers come along the line: s * s / (2 * bend) after s
@@ -73,7 +73,7 @@ double ParameterOf(const CircularArcCore& arc, const WKSPoint& p, uint32_t exten
     return arc.ParameterTowards(p, extension);
 }
 
-// Of the two, the one that tells points on the common line most exactly.
+// Of the two, the one that gives points on the common line most exactly.
 const CircularArcCore& MoreCurved(const LineCore&, const CircularArcCore& arc) { return arc; }
 const CircularArcCore& MoreCurved(const CircularArcCore& a, const CircularArcCore& b) {
     return a.radius < b.radius ? a : b;

@@ -114,7 +114,7 @@ CircularArcCore ArcOfAngles(const WKSPoint& center, double radius, double fromAn
     if (std::abs(fromAngle) > 4 * pi) fromAngle = Angle({std::cos(fromAngle), std::sin(fromAngle)});
     CircularArcCore arc = PointArc(center, fromAngle, sweep);
     if (radius == 0) return arc;
-    // No double is a quarter turn, and what it misses it by is no part of the position.
+    // No double is exactly a quarter turn. What it misses would move the point off the axis.
     const auto exact = [](double part) { return std::abs(part) < 4.5e-16 ? 0 : part; };
     const auto at = [&](double angle) {
         return center + radius * WKSPoint{exact(std::cos(angle)), exact(std::sin(angle))};

@@ -169,7 +169,7 @@ private:
 
     bool IsNear(double s, double distance) const { return distance >= b_.Nearest(a_.At(s).point).distance; }
 
-    // Whether the first curve stays that near to the second between two points.
+    // Whether the first curve stays that near to the second between two parameters.
     bool StaysNear(double s0, double s1, double distance) const {
         for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
             if (!IsNear(s0 + part * (s1 - s0), distance)) return false;
@@ -241,7 +241,7 @@ private:
         return {s, t, a.point, b.point, X(a.point), speedA, speedB, gap, slopeA, slopeB};
     }
 
-    // Where the curve has reached x, from a point at lower to one at higher x.
+    // The parameter where the curve reaches x, between one where x is lower and one where it is higher.
     double ParameterAtX(const CurveView& curve, double x, double low, double xLow, double high, double xHigh) const {
         const double guess = low + (x - xLow) / (xHigh - xLow) * (high - low);
         return SolveBracketed(

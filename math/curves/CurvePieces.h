@@ -54,7 +54,7 @@ struct CurveView {
 
     Position At(double parameter) const { return positionAt_(curve_, parameter); }
     WKSPoint DirectionAt(double parameter) const { return directionAt_(curve_, parameter); }
-    // Without a tolerance: an end that stands for the points near it would seem farther away than these are.
+    // Without a tolerance, which would answer an end for points near it, and so too great a distance.
     NearestPosition Nearest(const WKSPoint& p) const { return nearest_(curve_, p); }
     // Up to the break with this index, from the one before it.
     WKSEnvelope ExtentOfPiece(int index) const {

@@ -1,5 +1,5 @@
-// Points that curves of several kinds find alike: on their tangents, on lines along the axes, and on the border of a
-// rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
+// Searches that several kinds of curves share: for points on their tangents, on lines along the axes, and on the border
+// of a rectangle; and how they follow their ends. Beside what SegmentCore asks for, a kind has VelocityAt(parameter), the
 // derivative of PointAt.
 
 #pragma once
@@ -33,12 +33,12 @@ NearestPosition OrOnTangents(NearestPosition nearest, const Curve& curve, const 
 // Turns, scales and moves one line onto the other. A line without length is only moved.
 Affine2 SimilarityOf(const LineCore& line, const LineCore& image);
 
-// Points strictly between the ends, in order.
+// Where to cut a curve: strictly between its ends, in order.
 struct CurveCuts {
     int count = 0;
     SegmentPosition positions[4];
 };
-// Of one or two lists of points, those that leave no piece shorter than the tolerance.
+// Of two lists of positions, either of which may be empty, those that leave no piece shorter than the tolerance.
 template <class Curve>
 CurveCuts CutsApart(const Curve& curve, const std::array<SegmentTurns, 2>& lists, double tolerance) {
     SegmentPosition wanted[4];

@@ -31,8 +31,8 @@ double SolveFoot(double product, double sine, double cosine, double low, double 
     return angle;
 }
 
-// Feet are the positions of an ellipse with the half axes 1 and `ratio` where the distance from a point has a minimum or a
-// maximum. They are found for |x| and |y|, and turned back from there.
+// Feet are the points of an ellipse with the half axes 1 and `ratio` where the distance from a given point has a minimum
+// or a maximum. They are found for |x| and |y|, and turned back from there.
 double Turned(double angle, const WKSPoint& v, bool isAcrossMajorAxis) {
     if (v.x < 0) angle = pi - angle;
     return (v.y < 0) == isAcrossMajorAxis ? angle : -angle;
@@ -115,7 +115,7 @@ NearestPosition EllipticArcCore::Nearest(const WKSPoint& p, uint32_t extension, 
         for (const auto foot : {NearestFoot, SecondNearestFoot}) {
             double parameter = Reach(OnWay(foot(ellipse.ratio, FromCenter(*this, p))), CurvesAlone(extension));
             if (!HasValue(parameter)) continue;
-            // Seen from a centre far away, the point is coarse. One more step, seen from the arc, makes it exact.
+            // Computed from a centre far away, the point is inexact. One more step, computed from the arc, mends that.
             const WKSPoint position = PointAt(parameter), velocity = VelocityAt(parameter);
             const WKSPoint fromCenter = position - Midpoint(from, to) + (1 - height) * outwards;
             const double step =

@@ -12,7 +12,7 @@ WKSPoint PointOnEllipse(const Ellipse& ellipse, double angle) {
     return ellipse.center + Rotate(local, ellipse.rotation);
 }
 
-// What points start from, by the ends, the ellipse and the angles.
+// Fills the fields from which points are computed, by the ends, the ellipse and the angles.
 static EllipticArcCore Settled(EllipticArcCore arc) {
     const double half = std::abs(arc.sweep) / 2, s = std::sin(arc.middle), c = std::cos(arc.middle);
     const double direction = std::copysign(arc.ellipse.semiMajor, arc.sweep), ratio = arc.ellipse.ratio;

@@ -36,7 +36,7 @@ struct SegmentTurns {
     SegmentPosition positions[2];
 };
 
-// Positions whose tangents pass through a point.
+// Points of a segment whose tangents pass through a given point.
 struct TangentPoints {
     int count = 0;
     SegmentPosition positions[4];
@@ -46,7 +46,7 @@ struct NearestPosition {
     WKSPoint point = kEmptyPoint;  // empty: there is no such point
     double parameter = kNoValue;
     double distance = kNoValue;
-    bool right = false;  // the asking point lies to the right of the way
+    bool right = false;  // the query point lies to the right of the way
 };
 
 // The area between the curve and its chord, positive where the curve lies to the left of the way from `from` to `to`,
@@ -117,7 +117,7 @@ concept SegmentCore = std::default_initializable<S> && std::copyable<S> &&
     // stretch passes p on the side of greater x.
     { s.PassesRightOf(p, position, position) } -> std::same_as<bool>;
 
-    // Between two positions, how far the segment strays from the line that ends at two points.
+    // How far the segment strays, between two parameters, from the line that joins two points.
     { s.FarthestFromLine(p, p, parameter, parameter) } -> std::same_as<FarthestPoint>;
     // `keepsBorder`: what runs along the border counts as inside.
     { s.CrossBorder(rectangle, true, tolerances) } -> std::same_as<BorderCrossings>;

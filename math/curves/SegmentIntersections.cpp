@@ -2,27 +2,7 @@
 
 #include <utility>
 
-#include "math/lines/LineConstructions.h"
-
 namespace ZEPH {
-
-void SegmentIntersections::RemoveDuplicates(const Tolerances& tolerances) {
-    WKSPoint points[kMost];
-    double parametersA[kMost], parametersB[kMost];
-    const auto found = Found();
-    for (size_t i = 0; i < found.size(); ++i) {
-        points[i] = found[i].point;
-        parametersA[i] = found[i].parameterA;
-        parametersB[i] = found[i].parameterB;
-    }
-    const uint32_t word = RemoveDuplicateIntersections(Word(), {points, found.size()}, {parametersA, found.size()},
-                                                       {parametersB, found.size()}, tolerances);
-    const int kept = static_cast<int>(word & IntersectionWord::CountMask);
-    for (int i = 0; i < kept; ++i) {
-        found_[i] = {points[i], parametersA[i], parametersB[i], (word & IntersectionWord::Touch(i)) != 0};
-    }
-    count_ = count_ > kMost ? count_ - kMost + kept : kept;
-}
 
 SegmentIntersections SegmentIntersections::Exchanged() const {
     SegmentIntersections exchanged = *this;

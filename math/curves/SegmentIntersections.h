@@ -48,10 +48,6 @@ public:
     std::span<SegmentIntersection> Found() { return {found_, static_cast<size_t>(Kept())}; }
     std::span<const SegmentIntersection> Found() const { return {found_, static_cast<size_t>(Kept())}; }
 
-    // Leaves out points within the tolerance of another one; of two a touch stays, then the one with the smaller
-    // parameters. The others keep their order.
-    void RemoveDuplicates(const Tolerances& tolerances);
-
     // For operands that were exchanged.
     SegmentIntersections Exchanged() const;
 

@@ -57,7 +57,7 @@ struct NearestOnLine {
     WKSPoint point;
     double squaredDistance;
     double ratio;
-    bool right;  // the asking point lies to the right of the way from a to b
+    bool right;  // the query point lies to the right of the way from a to b
 };
 // With the tolerance in force, else within the rounding of the length.
 inline NearestOnLine ProjectPointOnLine(const WKSPoint& p, const WKSPoint& a, const WKSPoint& b, uint32_t extension,

@@ -45,17 +45,6 @@ bool EqualsExact(const VertexAttributeRecord& a, const VertexAttributeRecord& b)
            CompareAttributeValues(a.m, b.m, 0) == 0;
 }
 
-void ExpandAttributeRange(EnvelopeAttributeBlock& range, const VertexAttributeRecord& record) {
-    // Written so that a missing value changes nothing, and a missing bound takes the value.
-    const auto widen = [](double& low, double& high, double value) {
-        if (!HasValue(value)) return;
-        if (!(low <= value)) low = value;
-        if (!(high >= value)) high = value;
-    };
-    widen(range.low.z, range.high.z, record.z);
-    widen(range.low.m, range.high.m, record.m);
-}
-
 // Segments
 
 double MaxValue(const SegmentAttributeBlock& block, VertexAttributeType type) {

@@ -47,9 +47,6 @@ bool EqualsExact(const VertexAttributeRecord& a, const VertexAttributeRecord& b)
 // -1, 0 or 1 by ID, then height, then measure. Exact without tolerances.
 int Compare(const VertexAttributeRecord& a, const VertexAttributeRecord& b, const Tolerances& tolerances = {});
 
-// Widens the ranges of height and measure by what the record has.
-void ExpandAttributeRange(EnvelopeAttributeBlock& range, const VertexAttributeRecord& record);
-
 // Segments
 
 // The greater and the smaller end value; the only one when one end has none.

@@ -32,8 +32,8 @@ struct NearestOnPolycurve {
     double ratio;          // along the segment
     double distanceAlong;  // of the segment's start, from the start of the polycurve
     double length;         // of the segment
-    double distance;       // from the asking point
-    bool right;            // the asking point lies to the right of the way
+    double distance;       // from the query point
+    bool right;            // the query point lies to the right of the way
 };
 // The first of several that are equally near. Only the outer ends of the polycurve extend. Where the way turns at the
 // nearest point, the side is that of the turn as a whole. None without segments.

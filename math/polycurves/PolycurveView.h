@@ -14,6 +14,7 @@
 #include <cstring>
 #include <iterator>
 #include <span>
+#include <tuple>
 
 #include "math/curves/AnySegment.h"
 

@@ -19,7 +19,7 @@ struct Side {
     double z;  // where it starts
 };
 
-// The same order as LexicographicLess, without a point for NaN.
+// The same order as LexicographicLess, for points that are never NaN.
 bool IsBefore(const WKSPoint& a, const WKSPoint& b) { return a.x != b.x ? a.x < b.x : a.y < b.y; }
 
 std::vector<Side> SidesOf(std::span<const TriangleZ> triangles) {

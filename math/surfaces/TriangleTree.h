@@ -35,7 +35,7 @@ std::optional<Distance3D> NearestBelow(const TriangleTree& surface, const WKSPoi
 // Where a ray first meets the surface. The direction has length 1.
 std::optional<WKSPointZ> FirstHit(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
                                   const Tolerances& tolerances);
-// All points, in the order of the triangles. What two triangles share comes twice.
+// All points where the ray meets the surface, triangle by triangle. One on a shared side comes twice.
 std::vector<WKSPointZ> AllHits(const TriangleTree& surface, const WKSPointZ& origin, const WKSPointZ& direction,
                                const Tolerances& tolerances);
 

@@ -215,7 +215,7 @@ private:
         const ProjCS& map = source_->System();
         const bool isRectangle = IsRectangle(source_->Shape().projected);
         if (Clips()) {
-            // Another horizon cuts later, and finds no lines then that lead to the end of the universe.
+            // Other horizons cut later, and then find no lines that run to infinity.
             constexpr double kRimMeters = 0.5, kStepMeters = 50000, kRoom = 1.1;
             WKSEnvelope rim = isRectangle ? Expanded(source_->Rectangle(), kRimMeters / map.unit->factor)
                                           : ExpandedByRatio(source_->Extent(), kRoom, kRoom);
@@ -385,7 +385,7 @@ private:
 
     void MoveNear(Job& job, double centre) const {
         const double turn = 2 * targetAngles_.half, distance = Center(job.Extent()).x - centre;
-        if (std::abs(distance) <= targetAngles_.half) return;  // on the far meridian itself it lies well on either side
+        if (std::abs(distance) <= targetAngles_.half) return;  // on the antimeridian itself it lies well on either side
         const double turns = std::round(distance / turn);
         for (WKSPoint& p : job.data.points) p.x -= turns * turn;
         job.extent.reset();

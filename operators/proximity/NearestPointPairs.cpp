@@ -1,6 +1,7 @@
 #include "operators/proximity/NearestPointPairs.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace ZEPH::operators {
 
@@ -23,22 +24,17 @@ static Approach FromPoints(Operand& points, Operand& other, double limit, const 
     return best;
 }
 
-// Along an axis on which the ranges overlap, the middle of what they share is as near as any point.
+std::pair<double, double> NearestInRanges(double aMin, double aMax, double bMin, double bMax) {
+    if (aMin > bMax) return {aMin, bMax};
+    if (bMin > aMax) return {aMax, bMin};
+    const double middle = (std::max(aMin, bMin) + std::min(aMax, bMax)) / 2;
+    return {middle, middle};
+}
+
 static Approach BetweenBoxes(const WKSEnvelope& a, const WKSEnvelope& b) {
     Approach result;
-    const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {
-        if (aMin > bMax) {
-            onA = aMin;
-            onB = bMax;
-        } else if (bMin > aMax) {
-            onA = aMax;
-            onB = bMin;
-        } else {
-            onA = onB = (std::max(aMin, bMin) + std::min(aMax, bMax)) / 2;
-        }
-    };
-    along(a.xMin, a.xMax, b.xMin, b.xMax, result.onA.x, result.onB.x);
-    along(a.yMin, a.yMax, b.yMin, b.yMax, result.onA.y, result.onB.y);
+    std::tie(result.onA.x, result.onB.x) = NearestInRanges(a.xMin, a.xMax, b.xMin, b.xMax);
+    std::tie(result.onA.y, result.onB.y) = NearestInRanges(a.yMin, a.yMax, b.yMin, b.yMax);
     result.distance = Distance(result.onA, result.onB);
     return result;
 }

@@ -2,6 +2,8 @@
 
 #pragma once
 
+#include <utility>
+
 #include "operators/relational/Operand.h"
 
 namespace ZEPH::operators {
@@ -9,6 +11,10 @@ namespace ZEPH::operators {
 // Of points and points, the first of equally near pairs counts, else the last one; areas count with their insides. An
 // element is a point's or a vertex's index, none for what lies inside an area. Nothing farther than the limit is found.
 Approach NearestPointPairs(Operand& a, Operand& b, double limit, const Tolerances& tolerances);
+
+// Along one axis, the nearest coordinates of two ranges. Where these overlap, the middle of what they share is as near as
+// any other.
+std::pair<double, double> NearestInRanges(double aMin, double aMax, double bMin, double bMax);
 
 // A point in the middle of what both geometries share: of the highest dimension that they meet in.
 WKSPoint SharedPoint(IGeometry& a, IGeometry& b, const WKSPoint& anySharedPoint);

@@ -1,8 +1,10 @@
 #include "operators/proximity/SolidPieces.h"
 
+#include <tuple>
+
 #include "geometry/base/GeometryObject.h"
 #include "math/lines/Distances3D.h"
-#include "operators/relational/Operand.h"
+#include "operators/proximity/NearestPointPairs.h"
 #include "zeph/Collections.h"
 #include "zeph/Envelopes.h"
 
@@ -61,16 +63,11 @@ SolidPieces::SolidPieces(IGeometry& geometry, const Tolerances& tolerances) {
     boxes_.emplace(std::move(boxes));
 }
 
-// Along an axis on which the ranges overlap, the middle of what they share is as near as any point.
 static Distance3D DistanceOfBoxes(const WKSEnvelopeZ& a, const WKSEnvelopeZ& b) {
     Distance3D result{};
-    const auto along = [](double aMin, double aMax, double bMin, double bMax, double& onA, double& onB) {
-        onA = std::clamp((std::max(aMin, bMin) + std::min(aMax, bMax)) / 2, aMin, aMax);
-        onB = std::clamp(onA, bMin, bMax);
-    };
-    along(a.xMin, a.xMax, b.xMin, b.xMax, result.onFirst.x, result.onSecond.x);
-    along(a.yMin, a.yMax, b.yMin, b.yMax, result.onFirst.y, result.onSecond.y);
-    along(a.zMin, a.zMax, b.zMin, b.zMax, result.onFirst.z, result.onSecond.z);
+    std::tie(result.onFirst.x, result.onSecond.x) = NearestInRanges(a.xMin, a.xMax, b.xMin, b.xMax);
+    std::tie(result.onFirst.y, result.onSecond.y) = NearestInRanges(a.yMin, a.yMax, b.yMin, b.yMax);
+    std::tie(result.onFirst.z, result.onSecond.z) = NearestInRanges(a.zMin, a.zMax, b.zMin, b.zMax);
     result.distance = Distance(result.onFirst, result.onSecond);
     return result;
 }

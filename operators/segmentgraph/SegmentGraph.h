@@ -67,7 +67,7 @@ private:
         uint32_t edge = 0;
         double ratio = 0;  // along the edge
         WKSPoint point = kEmptyPoint;
-        double distance = kNoValue;  // from the asking point
+        double distance = kNoValue;  // from the query point
     };
     // From one edge to the next one, through the node that both ends lie at.
     struct Step {

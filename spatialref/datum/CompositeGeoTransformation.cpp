@@ -340,19 +340,8 @@ static ComPtr<IGeoTransformation> StepRead(IUnknown* object) {
 }
 
 CompositeGeoTransformation::Steps CompositeGeoTransformation::ReadItems(IXMLSerializeData& data, int32_t index) {
-    ComPtr<IUnknown> object;
-    Check(data.GetObject(index, kXmlNamespace, u"ArrayOfTransformationItem", object.Receive()));
-    const auto items = Query<IArrayOfTransformationItem>(object);
-    int32_t count = 0;
-    Check(items ? items->Count(&count) : E_FAIL);
     Steps steps;
-    for (int32_t i = 0; i < count; ++i) {
-        ComPtr<ITransformationItem> item;
-        ComPtr<ISpatialReferenceInfo> transformation;
-        TransformDirection direction{};
-        Check(items->Element(i, item.Receive()));
-        Check(item ? item->GetDirection(&direction) : E_FAIL);
-        Check(item->GetTransformation(transformation.Receive()));
+    for (const auto& [direction, transformation] : ReadTransformationItems(data, index)) {
         Append(steps, direction, StepRead(transformation.Get()).Get());
     }
     return steps;

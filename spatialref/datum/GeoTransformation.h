@@ -119,7 +119,7 @@ public:
                 return this->template Report<IGridTransformation>(kGridNameTooLong);
             }
             auto parameters = ParametersOf(now);
-            parameters[projection::kDatasetPosition] = projection::MakeParameter(file, 0);
+            parameters[projection::kDatasetIndex] = projection::MakeParameter(file, 0);
             return Become(MakeGeogTran(now.name, now.from, now.to, now.method, parameters), ends_);
         });
     }

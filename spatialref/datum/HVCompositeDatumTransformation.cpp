@@ -185,19 +185,8 @@ HRESULT HVCompositeDatumTransformation::Serialize(IXMLSerializeData* data) {
 }
 
 static std::vector<HeightChain::Step> ReadSteps(IXMLSerializeData& data, int32_t index) {
-    ComPtr<IUnknown> object;
-    Check(data.GetObject(index, kXmlNamespace, u"ArrayOfTransformationItem", object.Receive()));
-    const auto items = Query<IArrayOfTransformationItem>(object);
-    int32_t count = 0;
-    Check(items ? items->Count(&count) : E_FAIL);
     std::vector<HeightChain::Step> steps;
-    for (int32_t i = 0; i < count; ++i) {
-        ComPtr<ITransformationItem> item;
-        ComPtr<ISpatialReferenceInfo> transformation;
-        TransformDirection direction{};
-        Check(items->Element(i, item.Receive()));
-        Check(item ? item->GetDirection(&direction) : E_FAIL);
-        Check(item->GetTransformation(transformation.Receive()));
+    for (const auto& [direction, transformation] : ReadTransformationItems(data, index)) {
         steps.push_back({direction, OwnStep(Query<IHVDatumTransformation>(transformation).Get())});
     }
     return steps;

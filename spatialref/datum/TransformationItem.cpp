@@ -5,6 +5,7 @@
 #include "platform/xml/XmlNames.h"
 #include "runtime/ClassTable.h"
 #include "spatialref/datum/DatumShift.h"
+#include "zeph/XmlArrays.h"
 
 namespace ZEPH {
 
@@ -66,6 +67,26 @@ HRESULT TransformationItem::Deserialize(IXMLSerializeData* data) {
 
 HRESULT TransformationItem::GetMinimumNamespace(BSTR* xmlNamespace) {
     return GiveText(xmlNamespace, NamespaceOfVersion(kXmlVersionNewest));
+}
+
+std::vector<std::pair<TransformDirection, ComPtr<ISpatialReferenceInfo>>> ReadTransformationItems(
+    IXMLSerializeData& data, int32_t index) {
+    ComPtr<IUnknown> object;
+    Check(data.GetObject(index, kXmlNamespace, u"ArrayOfTransformationItem", object.Receive()));
+    const auto items = Query<IArrayOfTransformationItem>(object);
+    int32_t count = 0;
+    Check(items ? items->Count(&count) : E_FAIL);
+    std::vector<std::pair<TransformDirection, ComPtr<ISpatialReferenceInfo>>> read;
+    for (int32_t i = 0; i < count; ++i) {
+        ComPtr<ITransformationItem> item;
+        ComPtr<ISpatialReferenceInfo> transformation;
+        TransformDirection direction{};
+        Check(items->Element(i, item.Receive()));
+        Check(item ? item->GetDirection(&direction) : E_FAIL);
+        Check(item->GetTransformation(transformation.Receive()));
+        read.emplace_back(direction, std::move(transformation));
+    }
+    return read;
 }
 
 }  // namespace ZEPH

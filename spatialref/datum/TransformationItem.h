@@ -2,6 +2,9 @@
 
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
 #include "zeph/ClassIds.h"
@@ -32,5 +35,9 @@ private:
     TransformDirection direction_ = TransformDirection::Forward;
     ComPtr<ISpatialReferenceInfo> transformation_;
 };
+
+// The list of items that stands at the index of an XML element. Throws FailedCall.
+std::vector<std::pair<TransformDirection, ComPtr<ISpatialReferenceInfo>>> ReadTransformationItems(
+    IXMLSerializeData& data, int32_t index);
 
 }  // namespace ZEPH

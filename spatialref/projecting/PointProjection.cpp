@@ -52,7 +52,6 @@ PointProjection::PointProjection(ISpatialReference* from, ISpatialReference* to,
     const DatumEnds systems{GeographicOf(source), GeographicOf(target)};
     step_ = StepOf(systems, choices);
 
-    changes_ = true;
     source_ = MapOf(source);
     target_ = MapOf(target);
 

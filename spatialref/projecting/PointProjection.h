@@ -29,7 +29,6 @@ public:
     // Without a reference on both sides, or with an unknown one, coordinates stay as they are. Throws FailedCall.
     PointProjection(ISpatialReference* from, ISpatialReference* to, const ProjectionChoices& choices = {});
 
-    bool ChangesNothing() const { return !changes_; }
     const DatumStep& Step() const { return step_; }
 
     // In place. A point that the source's map does not hold or the target cannot show becomes empty, and the others go
@@ -40,7 +39,6 @@ public:
 private:
     size_t RunBlock(std::span<WKSPoint> points) const;
 
-    bool changes_ = false;
     std::shared_ptr<const projection::ProjCS> source_, target_;  // null on a geographic side
     std::optional<SourceLimits> sourceLimits_;
     DatumStep step_;

@@ -27,8 +27,6 @@ public:
         return *made.release();
     }
 
-    const T* IfMade() const { return value_.load(std::memory_order_acquire); }
-
     // It is made anew when it is next asked for. Not while others ask.
     void Reset() { delete value_.exchange(nullptr, std::memory_order_relaxed); }
 

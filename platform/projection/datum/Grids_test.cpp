@@ -89,7 +89,7 @@ protected:
 
 std::shared_ptr<const GeogTran> ByGrid(const char* method, const char* dataset) {
     ParameterList parameters;
-    parameters[kDatasetPosition] = MakeParameter(dataset, 0);
+    parameters[kDatasetIndex] = MakeParameter(dataset, 0);
     return MakeGeogTran("by grid", ByCode<GeogCS>(4267), ByCode<GeogCS>(4269), FindTransformationMethod(method),
                         parameters);
 }

@@ -60,7 +60,7 @@ void TakeRow(Transformation& t, const Row& row) {
     }
     // Ours turns the frame; the registry also has a method that turns the points.
     if (const int code = row.Integer(kMethodCode); code == 1061 || code == 1063) {
-        for (double& rotation : std::span(t.values).subspan(kRotationPosition, 3)) rotation = 0 - rotation;
+        for (double& rotation : std::span(t.values).subspan(kRotationIndex, 3)) rotation = 0 - rotation;
     }
     std::string_view grids = row.Text(kGrids);
     if (!grids.empty()) {
@@ -240,7 +240,7 @@ std::shared_ptr<const GeogTran> MakeGeogTran(std::string_view name, std::shared_
         const auto& given = parameters[parameter.index];
         t.values[parameter.index] = given ? given->value : 0;
     }
-    if (method->UsesGrid()) t.dataset = ValueOf(parameters[kDatasetPosition]).name;
+    if (method->UsesGrid()) t.dataset = ValueOf(parameters[kDatasetIndex]).name;
     t.method = std::move(method);
     return Settle(std::move(t));
 }
@@ -251,7 +251,7 @@ ParameterList ParametersOf(const Transformation& t) {
     for (const TransformationParameter& parameter : t.method->parameters) {
         list[parameter.index] = MakeParameter(parameter.name, t.values[parameter.index]);
     }
-    if (t.method->UsesGrid()) list[kDatasetPosition] = MakeParameter(t.dataset, 0);
+    if (t.method->UsesGrid()) list[kDatasetIndex] = MakeParameter(t.dataset, 0);
     return list;
 }
 

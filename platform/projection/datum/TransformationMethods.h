@@ -40,20 +40,20 @@ struct TransformationParameter {
 };
 
 // Where parameters stand; of several that belong together, the first.
-enum TransformationPosition : uint8_t {
-    kTranslationPosition = 0,
-    kRotationPosition = 3,
-    kRotationOriginPosition = 7,  // X, Y, Z
-    kScalePosition = 6,
-    kLongitudeRotationPosition = 5,
-    kOffsetsPosition = 10,  // longitude, latitude, height
-    kVerticalOffsetPosition = 0,
-    kInclinationPosition = 3,
-    kPlaneCentrePosition = 7,  // latitude, longitude
+enum TransformationParameterIndex : uint8_t {
+    kTranslationIndex = 0,
+    kRotationIndex = 3,
+    kRotationOriginIndex = 7,  // X, Y, Z
+    kScaleIndex = 6,
+    kLongitudeRotationIndex = 5,
+    kOffsetsIndex = 10,  // longitude, latitude, height
+    kVerticalOffsetIndex = 0,
+    kInclinationIndex = 3,
+    kPlaneCentreIndex = 7,  // latitude, longitude
 };
 
 // Here a parameter's name is the data file's.
-inline constexpr int kDatasetPosition = 15;
+inline constexpr int kDatasetIndex = 15;
 inline constexpr std::string_view kDatasetPrefix = "Dataset_";
 
 struct TransformationMethod : Definition {

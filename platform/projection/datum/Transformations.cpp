@@ -66,25 +66,25 @@ std::shared_ptr<const Grid> GridOf(const Transformation& t) {
 
 std::shared_ptr<const DatumShift> MakeShift(const GeogTran& t) {
     const Ellipsoid from = EllipsoidOf(*t.from), to = EllipsoidOf(*t.to);
-    const Vector translation = VectorAt(t, kTranslationPosition);
+    const Vector translation = VectorAt(t, kTranslationIndex);
     switch (t.method->formula) {
         // Of shifts that change with time, the one at their reference epoch: coordinates bear no date.
         case Formula::GeocentricShift: {
             const double turn = t.method->rotatesFrame ? -kArcSecond : kArcSecond;
             return MakeGeocentricShift(from, to, {.translation = translation,
-                                                  .rotation = VectorAt(t, kRotationPosition, turn),
-                                                  .scaleDifference = ValueAt(t, kScalePosition) * 1e-6,
-                                                  .origin = VectorAt(t, kRotationOriginPosition)});
+                                                  .rotation = VectorAt(t, kRotationIndex, turn),
+                                                  .scaleDifference = ValueAt(t, kScaleIndex) * 1e-6,
+                                                  .origin = VectorAt(t, kRotationOriginIndex)});
         }
         case Formula::Molodensky: return MakeMolodensky(from, to, translation, false);
         case Formula::AbridgedMolodensky: return MakeMolodensky(from, to, translation, true);
         // Between the systems' own meridians, which are changed anyway.
         case Formula::LongitudeRotation: {
-            const double rotation = ValueAt(t, kLongitudeRotationPosition) * kArcSecond;
+            const double rotation = ValueAt(t, kLongitudeRotationIndex) * kArcSecond;
             return MakeOffsets({rotation - MeridianOf(*t.from) + MeridianOf(*t.to), 0, 0});
         }
         case Formula::Offsets: {
-            const Vector offsets = VectorAt(t, kOffsetsPosition);
+            const Vector offsets = VectorAt(t, kOffsetsIndex);
             return MakeOffsets({offsets.x * kArcSecond, offsets.y * kArcSecond, offsets.z});
         }
         case Formula::Grid: {
@@ -184,13 +184,13 @@ public:
           angles_(ValueOf(t.horizontal)),
           // Offsets count along the axis of the second system.
           direction_(t.to->direction),
-          offset_(ValueAt(t, kVerticalOffsetPosition)),
-          centre_{ValueAt(t, kPlaneCentrePosition + 1) * kDegree, ValueAt(t, kPlaneCentrePosition) * kDegree} {
+          offset_(ValueAt(t, kVerticalOffsetIndex)),
+          centre_{ValueAt(t, kPlaneCentreIndex + 1) * kDegree, ValueAt(t, kPlaneCentreIndex) * kDegree} {
         const auto [semiMajor, flattening] = EllipsoidOf(ValueOf(t.horizontal));
         const double e2 = flattening * (2 - flattening), sine = std::sin(centre_.y), bend = 1 - e2 * sine * sine;
         const double across = semiMajor / std::sqrt(bend), along = across * (1 - e2) / bend;  // radii of curvature
-        northward_ = ValueAt(t, kInclinationPosition) * kArcSecond * along;
-        eastward_ = ValueAt(t, kInclinationPosition + 1) * kArcSecond * across;
+        northward_ = ValueAt(t, kInclinationIndex) * kArcSecond * along;
+        eastward_ = ValueAt(t, kInclinationIndex + 1) * kArcSecond * across;
     }
 
     double At(WKSPoint point) const {

@@ -47,7 +47,7 @@ struct VertTran : Transformation {
 };
 
 // From parts; null when one is missing or the method is of the other kind. A parameter that the method does not
-// have is left out, one that is not given is 0. The name of the one at kDatasetPosition is the data file's.
+// have is left out, one that is not given is 0. The name of the one at kDatasetIndex is the data file's.
 std::shared_ptr<const GeogTran> MakeGeogTran(std::string_view name, std::shared_ptr<const GeogCS> from,
                                              std::shared_ptr<const GeogCS> to,
                                              std::shared_ptr<const TransformationMethod>, const ParameterList&);

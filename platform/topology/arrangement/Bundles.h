@@ -1,4 +1,4 @@
-// Parts long edges that run side by side, as in a hatch or a fan. No raster can, as they pass through the same cells;
+// Separates long edges that run side by side, as in a hatch or a fan. No raster can, as they pass through the same cells;
 // a cut along one of them does.
 
 #pragma once

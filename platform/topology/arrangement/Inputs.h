@@ -38,7 +38,7 @@ public:
     // A line's share of a curve run.
     struct OnCurve {
         const CurveRun* run = nullptr;
-        double from = 0, to = 0;  // points of the line's ends on the run
+        double from = 0, to = 0;  // positions of the line's ends along the run
     };
 
     void Clear();
@@ -68,7 +68,7 @@ public:
     LineEnds EndsOf(uint32_t line) const;
     OnCurve CurveOf(uint32_t line) const;
 
-    // Whether a point is within the tolerance of the straight through a line, as that was before its ends moved.
+    // Whether a point is within the tolerance of the straight line through an input line, as given.
     bool IsBesideGiven(const LineEnds&, GridPoint) const;
 
     bool HasZ() const { return hasZ_; }

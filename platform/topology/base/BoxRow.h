@@ -11,7 +11,7 @@ namespace ZEPH::topology {
 
 class BoxRow {
 public:
-    // Each of them is to be set then.
+    // The caller then sets each of them.
     void Resize(size_t boxes) {
         const __m128 nowhere = _mm_set1_ps(std::numeric_limits<float>::quiet_NaN());
         fours_.resize((boxes + 3) / 4);

@@ -32,7 +32,7 @@ Frame FrameFor(const WKSEnvelope& extent);
 Frame FrameFor(const WKSEnvelope& extent, double tolerance);
 
 // For questions that make no new points: as fine as the size of the extent allows, wherever it lies, and so
-// mostly finer than the last place of its coordinates.
+// mostly finer than the last digit of its coordinates.
 Frame ExactFrameFor(const WKSEnvelope& extent);
 
 // `count` lines from point `first` on stand for one piece of a true curve.
@@ -68,11 +68,9 @@ struct Feature {
 struct CurvePiece {
     uint32_t first, count;
     int32_t curve;
-    // Points on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
+    // Positions on the input run, 0 at its start and 1 at its end; from > to runs backwards. What leads over the end of a
     // closed run goes on beyond 1, or below 0.
     double from, to;
-
-    bool IsWhole() const { return (from == 0 && to == 1) || (from == 1 && to == 0); }
 };
 
 struct Part {

@@ -42,7 +42,7 @@ public:
     // shrinking area.
     void ForgetHidden(const Shape& result, bool shrinks, double tolerance);
 
-    // As a row of groups. Of a crowd of pieces a sample may do, which mostly hides the rest.
+    // As a row of groups. With `sampleWillDo`, only every n-th of many neighbours: their union covers most of the others.
     void DrawMissing(bool sampleWillDo);
 
 private:

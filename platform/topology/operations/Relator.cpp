@@ -185,7 +185,7 @@ void Relator::FindNodes() {
     });
 }
 
-// In a heap the same pairs meet in place after point, and there are as many points as pairs.
+// In a heap of features the same pairs meet again in point after point, and there are as many points as pairs.
 void Relator::Count(size_t contacts) {
     constexpr size_t kMostRepeats = 8;
     watch_.Spend(contacts);

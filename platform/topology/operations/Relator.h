@@ -10,10 +10,10 @@
 
 namespace ZEPH::topology {
 
-inline constexpr size_t kFewPairs = 1024;  // that meet in one place
+inline constexpr size_t kFewPairs = 1024;  // that meet in one point
 
 // The second collection begins at feature `split`. Answers with the pairs that are not disjoint, in no order; or with
-// nothing for a heap, where more than a few meet again and again. The arrangement only lends its memory.
+// nothing for heaps of features, where the same pairs meet in very many points. The arrangement only lends its memory.
 std::optional<std::vector<RelatedPair>> RelateInOneArrangement(Arrangement&, const Frame&, std::span<const Feature>,
                                                                uint32_t split, Watch);
 

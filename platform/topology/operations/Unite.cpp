@@ -57,7 +57,7 @@ void Outline(Arrangement::State& state, std::vector<Edge>& edges, Inside&& insid
 bool IsCovered(int32_t cover) { return cover > 0; }
 bool IsOdd(int32_t cover) { return cover & 1; }
 
-// A number that keeps near points near each other.
+// The point's index along a Z-order curve: near points mostly have near numbers.
 uint64_t MortonOf(GridPoint p, const Box& field) {
     auto spread = [](double share) {
         auto bits = static_cast<uint64_t>(share * 0xFFFFFFFF);
