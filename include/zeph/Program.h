@@ -104,9 +104,14 @@ inline std::string WhatFailed(HRESULT result) {
         !words.View().empty()) {
         return words.Utf8();
     }
-    char code[40];
-    std::snprintf(code, sizeof code, "The call failed with 0x%08X", static_cast<uint32_t>(result));
-    return code;
+    const char* const reason = result == E_POINTER       ? ": an argument is null"
+                               : result == E_NOTIMPL     ? ": this object cannot do that"
+                               : result == E_NOINTERFACE ? ": the object does not answer that interface"
+                               : result == E_INVALIDARG  ? ": an argument is not valid"
+                                                         : "";
+    char text[100];
+    std::snprintf(text, sizeof text, "The call failed with 0x%08X%s", static_cast<uint32_t>(result), reason);
+    return text;
 }
 
 struct CallFailed : std::runtime_error {
