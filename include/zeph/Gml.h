@@ -77,6 +77,14 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
 };
 
+// One geometry as one element; the element around it declares the prefix "gml". The options, an IOptionSet of numbers
+// (VT_I4), are needed as soon as a spatial reference is named or its axes have another order than x, y:
+//
+//     "geometryFormat"     1, unless given: GML 3, whose elements name no reference; 2: GML 3.2; 0: GML 2
+//     "requestSRSFormat"   how references are named: 1: EPSG:4326; 2: urn:ogc:def:crs:EPSG:6.9:4326
+//     "defaultAxisOrder"   0: x before y; 1: as the registry has it, such as latitude before longitude
+//     "zValueMode"         0: what is read gets the height "ZDefaultValue"
+//     "spatialRef"         the reference itself (VT_UNKNOWN), for elements that name none
 struct IXMLObjectElement : Interface<IXMLObjectElement> {
     static constexpr GUID Id = Uuid("77D57DDA-E1E3-459A-91D1-192126BC344A");
 

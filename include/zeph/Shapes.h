@@ -65,12 +65,12 @@ struct IZEPHShape3 : Interface<IZEPHShape3, IZEPHShape2> {
     virtual HRESULT ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_t* buffer, int64_t* bytesRead) = 0;
 };
 
-struct IWkb : Interface<IWkb> {
+struct IWkb : Interface<IWkb> {  // what is read counts as simple
     static constexpr GUID Id = Uuid("8D9097EE-2F7C-11D1-833B-0000F8775BE9");
 
-    virtual HRESULT QueryWkbSize(uint32_t* size) = 0;
-    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;  // room for QueryWkbSize bytes
-    virtual HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) = 0;
+    virtual HRESULT QueryWkbSize(uint32_t* size) = 0;  // lines and areas must be known to be simple: call Simplify
+    virtual HRESULT WriteWkb(uint32_t* size, uint8_t* buffer) = 0;            // room for QueryWkbSize bytes
+    virtual HRESULT ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) = 0;  // a bag: put its reference afterwards
 };
 
 // No segment has a binary form of its own.

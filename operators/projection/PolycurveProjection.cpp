@@ -12,12 +12,14 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/polycurves/editing/DensifyLimits.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
 #include "operators/enginebridge/EngineOverlays.h"
 #include "operators/enginebridge/EngineStatus.h"
@@ -391,6 +393,26 @@ private:
         job.extent.reset();
     }
 
+    // A map that goes on beside itself is not cut. Parts that lie on both sides of the source's seam come there one by one,
+    // so that they meet where the map shows them side by side.
+    void MovePartsNear(Job& job, double centre) const {
+        const double half = targetAngles_.half, turn = 2 * half, width = Width(job.Extent());
+        if (width <= half || width > turn + targetAngles_.gap) return;
+        const PolycurveView view = job.data.View();
+        std::vector<uint32_t> owners(view.PartCount());
+        std::iota(owners.begin(), owners.end(), 0u);
+        if (job.data.areas) owners = GroupRings(view, {}).owners;  // holes go with their shells
+        std::vector<double> shifts;
+        for (const uint32_t owner : owners) {
+            const double distance = Center(EnvelopeOf(view.Part(owner))).x - centre;
+            shifts.push_back(std::abs(distance) <= half ? 0 : turn * std::round(distance / turn));
+        }
+        for (size_t part = 0; part < shifts.size(); ++part) {
+            for (size_t i = view.PartStart(part); i < view.PartEnd(part); ++i) job.data.points[i].x -= shifts[part];
+        }
+        job.extent.reset();
+    }
+
     void CutToRectangle(Job& job) const {
         const double half = targetAngles_.half, turn = 2 * half, gap = targetAngles_.gap, pole = targetAngles_.Pole();
         WKSEnvelope globe = target_->GlobeRectangle();
@@ -398,6 +420,7 @@ private:
         const bool isWholeRound = Width(globe) >= turn;  // a torn map stops just short of its antimeridian
         if (isWholeRound) {
             MoveNear(job, target_->CentralLongitude());
+            if (target_->Repeats()) MovePartsNear(job, target_->CentralLongitude());
             globe.xMin = -kAnywhere;
             globe.xMax = kAnywhere;
         }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <ranges>
 
 #include "geometry/formats/TestGeometries.h"
@@ -62,6 +63,33 @@ TEST(ProjectPolycurve, CutsAtSeamsAndHorizons) {
         for (size_t part = 0; part < data.partStarts.size(); ++part) {
             EXPECT_LE(Width(EnvelopeOf(data.View().Part(part))), c.widest) << c.name;
         }
+    }
+}
+
+// Layers are cut at the antimeridian. On a map with the Pacific in its middle, both sides meet again.
+TEST(ProjectPolycurve, BringsPartsTogetherOnMapsThatRepeat) {
+    constexpr int kPacificMercator = 3832;  // its centre is 150 degrees east
+    const double degree = 6378137 * std::numbers::pi / 180;
+    const struct {
+        const char* name;
+        const char* geometry;
+        size_t parts;
+    } cases[] = {
+        {"lines", "MULTILINESTRING ((170 0, 180 5), (-180 5, -170 0))", 2},
+        {"areas apart", "POLYGON ((170 0, 170 9, 179 9, 179 0, 170 0), (-179 0, -179 9, -170 9, -170 0, -179 0))", 2},
+        {"areas that touch", "POLYGON ((170 0, 170 9, 180 9, 180 0, 170 0), (-180 0, -180 9, -170 9, -170 0, -180 0))",
+         1},
+        {"a hole on the other side of its shell's centre",
+         "POLYGON ((170 0, 170 9, 179 9, 179 0, 170 0), (-179 0, -179 9, -170 9, -170 0, -179 0),"
+         " (-172 1, -171 1, -171 2, -172 2, -172 1))",
+         3},
+    };
+    for (const auto& c : cases) {
+        const PolycurveData data = Project(c.geometry, 4326, kPacificMercator).data;
+        EXPECT_EQ(data.partStarts.size(), c.parts) << c.name;
+        const WKSEnvelope extent = EnvelopeOf(data.points);
+        EXPECT_NEAR(extent.xMin, 20 * degree, 1e-3) << c.name;
+        EXPECT_NEAR(extent.xMax, 40 * degree, 1e-3) << c.name;
     }
 }
 

@@ -4,7 +4,10 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/points/Envelope.h"
 #include "runtime/ThreadSettings.h"
+#include "zeph/Areas.h"
 #include "zeph/Operators.h"
+#include "zeph/Program.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -140,6 +143,27 @@ TEST(Relations, GivenAsText) {
         EXPECT_EQ(Query<IRelationalOperator>(a)->Relation(b.Get(), c.relation, &holds), c.result);
         EXPECT_EQ(holds != VARIANT_FALSE, c.result == S_OK);
     }
+}
+
+TEST(Relations, SayWhatIsWrong) {
+    const auto reference = [](int32_t code) {
+        ComPtr<ISpatialReference> made;
+        CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+            ->CreateSpatialReference(code, made.Receive());
+        return made;
+    };
+    const auto degrees = FromText("POINT (1 1)", reference(4326).Get()),
+               map = FromText("POINT (1 1)", reference(3857).Get());
+    const std::string differ = "All geometries involved in this operation must have the same spatial reference.";
+    VARIANT_BOOL holds;
+    double number;
+    ComPtr<IGeometry> result;
+    EXPECT_EQ(WhatFailed(Query<IRelationalOperator>(degrees)->Touches(map.Get(), &holds)), differ);
+    EXPECT_EQ(WhatFailed(Query<IProximityOperator>(degrees)->ReturnDistance(map.Get(), &number)), differ);
+    EXPECT_EQ(WhatFailed(Query<ITopologicalOperator>(degrees)->Union(map.Get(), result.Receive())), differ);
+    const auto nowhere = FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))");
+    EXPECT_EQ(WhatFailed(Query<IAreaGeodetic>(nowhere)->GetGeodeticArea(GeodeticType::Geodesic, nullptr, &number)),
+              "The operation requires the presence of a spatial reference.");
 }
 
 TEST(Relations, EmptyAndUnfitOperands) {

@@ -36,11 +36,12 @@ struct Operands {
 
     void RequireOneReference() {
         if (!SpatialReferencesMatch(a.geometry, b.geometry, &reference)) {
-            throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
+            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kDifferentSpatialReferences)};
         }
     }
     void RequireKnownSimple() const {
-        if (!a.IsKnownSimple() || !b.IsKnownSimple()) throw FailedCall{GEOMETRY_E_NOT_SIMPLE};
+        if (a.IsKnownSimple() && b.IsKnownSimple()) return;
+        throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNotSimple)};
     }
 
     bool ArePoints() const { return a.IsPoints() && b.IsPoints(); }

@@ -6,6 +6,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "zeph/Containers.h"
+#include "zeph/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {
 
@@ -32,6 +33,21 @@ static std::string Overlay(Overlaid operation, const char* first, const char* se
         return E_FAIL;
     }();
     return answer == S_OK ? ToText(result) : std::to_string(static_cast<uint32_t>(answer));
+}
+
+// A grid of 999999999.9999999 steps per degree, as 1 / 1e-9 is, once gave 4.000000000000057.
+TEST(Overlays, CrossingsAreDecimalNumbers) {
+    ComPtr<ISpatialReference> degrees;
+    CreateObject<ISpatialReferenceFactory2>(CLSID_SpatialReferenceEnvironment)
+        ->CreateSpatialReference(4326, degrees.Receive());
+    const auto a = FromText("LINESTRING (0 2.1, 9 2.1)", degrees.Get()),
+               b = FromText("LINESTRING (4 0, 4 9)", degrees.Get());
+    for (const auto& line : {a, b}) Query<ITopologicalOperator>(line)->Simplify();
+    ComPtr<IGeometry> crossing;
+    ASSERT_EQ(Query<ITopologicalOperator>(a)->Intersect(b.Get(), GeometryDimension::Points, crossing.Receive()), S_OK);
+    WKSPoint point{};
+    ASSERT_EQ(Query<IPointCollection>(crossing)->QueryWKSPoints(0, 1, &point), S_OK);
+    EXPECT_EQ(point, (WKSPoint{4, 2.1}));
 }
 
 TEST(Overlays, OfTwoGeometries) {

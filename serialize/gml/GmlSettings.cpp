@@ -88,7 +88,7 @@ bool GmlSettings::WritesNorthingFirst(ISpatialReference* reference) const {
 // Only what the registry knows has a name there.
 std::string GmlSettings::SrsName(ISpatialReference* reference) const {
     if (!reference) Fail(GmlFailure::WrongReference);
-    if (!options_) throw FailedCall{E_POINTER};
+    if (!options_) throw FailedCall{PostError(source_, IGMLGeometry::Id, {E_POINTER, GmlFailure::NoOptions})};
     const bool isShort = Choice(u"requestSRSFormat", 2, GmlFailure::NoSrsFormat) == 1;
     const int32_t code = CodeOf(reference);
     if (code == 0) Fail(GmlFailure::WrongReference);

@@ -19,6 +19,7 @@
 namespace ZEPH {
 
 static constexpr int32_t kWgs84 = 4326;
+static constexpr Failure kCurvesRefused{E_NOTIMPL, 528};
 
 // Spatial references
 
@@ -207,7 +208,7 @@ void WriteGeoJson(JsonWriter& writer, std::string_view name, IGeometry& geometry
         case GeometryTypeCode::Polyline:
         case GeometryTypeCode::Polygon: {
             const GeometryView view = ViewOf(geometry);
-            if (view.HasCurves()) throw FailedCall{E_NOTIMPL};
+            if (view.HasCurves()) throw FailedCall{PostOperatorError(IGeoJSONConverterGeometry::Id, kCurvesRefused)};
             if (view.areas) content.WritePolygon(view);
             else content.WritePolyline(view);
             break;

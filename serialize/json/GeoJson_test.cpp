@@ -3,6 +3,8 @@
 #include "geometry/formats/TestGeometries.h"
 #include "serialize/json/TestJson.h"
 #include "zeph/Errors.h"
+#include "zeph/Operators.h"
+#include "zeph/Program.h"
 
 namespace ZEPH {
 
@@ -69,6 +71,13 @@ TEST(GeoJson, AsOthersWriteIt) {
     };
     for (const auto& c : cases) EXPECT_EQ(CodeAndText(c.text), c.result) << c.text.substr(0, 100);
     EXPECT_EQ(CodeAndText(R"({"type":"Point","coordinates":[1,2]})", GeometryTypeCode::Polygon), syntaxError);
+}
+
+TEST(GeoJson, CurvesAreRefusedInWords) {
+    ComPtr<IGeometry> disc;
+    Query<ITopologicalOperator>(FromText("POINT (1 2)"))->Buffer(1, disc.Receive());
+    EXPECT_EQ(Write(disc), std::to_string(static_cast<uint32_t>(E_NOTIMPL)));
+    EXPECT_EQ(WhatFailed(E_NOTIMPL), "Cannot convert polylines or polygons with curves to JSON format.");
 }
 
 TEST(GeoJson, SpatialReferences) {

@@ -43,6 +43,7 @@ double MetersIn(ILinearUnit* unit, ISpatialReference* reference) {
 }
 
 constexpr Failure kNeedsReference = kNoSpatialReference;
+constexpr Failure kUnmeasured{E_POINTER, kNoSpatialReference.text};  // what has no reference, has no globe
 
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
@@ -99,7 +100,8 @@ double NearerTo(double expected, double area, double surface) {
 // IPolycurveGeodetic, IAreaGeodetic
 
 HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double* length) {
-    if (!length || !reference_) return E_POINTER;
+    if (!length) return E_POINTER;
+    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
     *length = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
@@ -121,7 +123,8 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
 
 // Segment by segment straight through space, between their ends at their heights.
 HRESULT PolyBase::GetGeodeticChordLength3D(ILinearUnit* unit, double* length) {
-    if (!length || !reference_) return E_POINTER;
+    if (!length) return E_POINTER;
+    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
     *length = 0;
     if (!(Awareness() & kVertexZ)) return PostOperatorError(IGeometry::Id, kNotZAware);
     return AtBoundary([&] {
@@ -139,7 +142,8 @@ HRESULT PolyBase::GetGeodeticChordLength3D(ILinearUnit* unit, double* length) {
 }
 
 HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) {
-    if (!area || !reference_) return E_POINTER;
+    if (!area) return E_POINTER;
+    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
     *area = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());

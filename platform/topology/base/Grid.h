@@ -7,6 +7,7 @@
 #include <bit>
 #include <cmath>
 
+#include "math/base/GridAxis.h"
 #include "math/base/Points.h"
 #include "platform/topology/base/Records.h"
 
@@ -45,8 +46,11 @@ public:
     void SetCorner(WKSPoint p) { corner_ = FromOrigin(p); }
 
     GridPoint ToGrid(WKSPoint p) const { return FromOrigin(p) - corner_; }
+    // The very doubles that snapping to the grid gives, so that decimal coordinates have no tails of noughts and a digit.
     WKSPoint FromGrid(GridPoint p) const {
-        return {frame_.x0 + (p.x + corner_.x) / frame_.units, frame_.y0 + (p.y + corner_.y) / frame_.units};
+        const auto near = [&](double origin, double units) { return origin + units / frame_.units; };
+        return {GridAxis(frame_.x0, frame_.units).Snap(near(frame_.x0, p.x + corner_.x)),
+                GridAxis(frame_.y0, frame_.units).Snap(near(frame_.y0, p.y + corner_.y))};
     }
 
     double Tolerance() const { return tolerance_; }  // in grid units
