@@ -77,6 +77,16 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
 };
 
+// Writes and reads one element. The markup uses the prefix "gml", which only envelopes declare: write the others inside
+// an element that does. Options, integers (VT_I4) unless said otherwise:
+//
+//     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
+//     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for
+//                          systems where the two differ
+//     "geometryFormat"     0: GML 2; 1, the default: GML 3, which names the reference of envelopes alone; 2: GML 3 that
+//                          names it for all, with points as in GML 2
+//     "spatialRef"         an ISpatialReference (VT_UNKNOWN) for elements that name none; reading them needs it
+//     "zValueMode"         0: what is read gets heights, all of them "ZDefaultValue"
 struct IXMLObjectElement : Interface<IXMLObjectElement> {
     static constexpr GUID Id = Uuid("77D57DDA-E1E3-459A-91D1-192126BC344A");
 
