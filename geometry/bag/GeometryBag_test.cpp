@@ -46,7 +46,8 @@ TEST(GeometryBag, KeepsTheCallersObjectsInOrder) {
 }
 
 TEST(GeometryBag, ComesBackFromStreamsAndBuffers) {
-    const auto bag = BagOf({"POINT (1 2)", "LINESTRING (0 0, 0 1, 1 1)", "MULTIPOINT (1 2, 3 4)"});
+    const auto bag = BagOf(
+        {"POINT (1 2)", "LINESTRING (0 0, 0 1, 1 1)", "LINESTRING EMPTY", "POLYGON EMPTY", "MULTIPOINT (1 2, 3 4)"});
     const Texts texts = TextsOf(*bag);
     ComPtr<IClone> loaded = LoadObject<IClone>(*StreamOf(SavedBytes(bag->This())));
     EXPECT_EQ(TextsOf(*Own<GeometryBag>(loaded)), texts);

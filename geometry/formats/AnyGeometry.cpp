@@ -91,22 +91,28 @@ static GeometryTypeCode TypeOfWkb(uint32_t type) {
     }
 }
 
-// Passes over one record with all that it holds.
-static void SkipWkb(ByteReader& reader, int depth = 0) {
-    const auto type = static_cast<uint32_t>(TakeWkbHead(reader));
-    if (type == 1) {
+// Passes over one record with all that it holds. Only what the readers accept is good: they trust the counts that they
+// find, and would look for them elsewhere in a member of another type.
+static void SkipWkb(ByteReader& reader, WkbType expected = WkbType::None) {
+    const WkbType type = TakeWkbHead(reader);
+    if (type == WkbType::Point && (expected == type || expected == WkbType::None)) {
         reader.Skip(sizeof(WKSPoint));
         return;
     }
     const auto count = reader.Take<uint32_t>();
-    if (type == 2) reader.Skip(uint64_t{count} * sizeof(WKSPoint));
-    for (uint32_t i = 0; i < count && reader.Good() && type != 2; ++i) {
-        if (type == 3) {
-            reader.Skip(uint64_t{reader.Take<uint32_t>()} * sizeof(WKSPoint));
-        } else if (type >= 4 && type <= 6 && depth == 0) {
-            SkipWkb(reader, depth + 1);
-        } else {
-            reader.Skip(UINT64_MAX);  // nothing of this kind can stand here
+    if (type == WkbType::None || (expected != WkbType::None && type != expected)) {
+        reader.Skip(UINT64_MAX);
+    } else if (type == WkbType::LineString) {
+        reader.Skip(uint64_t{count} * sizeof(WKSPoint));
+    } else {
+        for (uint32_t i = 0; i < count && reader.Good(); ++i) {
+            switch (type) {
+                case WkbType::Polygon: reader.Skip(uint64_t{reader.Take<uint32_t>()} * sizeof(WKSPoint)); break;
+                case WkbType::Multipoint: SkipWkb(reader, WkbType::Point); break;
+                case WkbType::MultiLineString: SkipWkb(reader, WkbType::LineString); break;
+                case WkbType::MultiPolygon: SkipWkb(reader, WkbType::Polygon); break;
+                default: reader.Skip(UINT64_MAX);
+            }
         }
     }
 }
@@ -134,6 +140,7 @@ HRESULT GiveGeometryFromWkb(std::span<const uint8_t> bytes, uint32_t* bytesRead,
     *geometry = nullptr;
     *bytesRead = 0;
     if (bytes.size() < kWkbHeadBytes) return E_INVALIDARG;
+    if (bytes[0] != kWkbBigEndian && bytes[0] != kWkbLittleEndian) return E_INVALIDARG;
     ByteReader head(bytes);
     const GeometryTypeCode type = TypeOfWkb(static_cast<uint32_t>(TakeWkbHead(head)));
     if (type != GeometryTypeCode::None) {  // else the call below tells what is wrong

@@ -188,7 +188,7 @@ TEST(PolycurveWkb, SizesAndOrder) {
         const char* text;
         uint32_t size;
     } cases[] = {
-        {"LINESTRING EMPTY", 0},
+        {"LINESTRING EMPTY", 9},
         {"POLYGON EMPTY", 9},
         {"LINESTRING (0 0, 1 1)", 9 + 32},
         {"MULTILINESTRING ((0 0, 1 1), (2 2, 3 3))", 9 + 2 * (9 + 32)},

@@ -33,11 +33,12 @@ static std::span<WKSPoint> TakePart(ByteReader& reader, PolycurveData& data, boo
     const auto count = reader.Take<uint32_t>();
     const std::span<const uint8_t> bytes = reader.Skip(uint64_t{count} * sizeof(WKSPoint));
     Require(reader.Good() && data.points.size() + count <= INT32_MAX);
+    if (count == 0) return {};  // an empty line or ring is no part
     data.StartPart();
     const size_t first = data.points.size();
     data.points.resize(first + count);
     const std::span<WKSPoint> part(data.points.data() + first, count);
-    if (count > 0) std::memcpy(part.data(), bytes.data(), bytes.size());
+    std::memcpy(part.data(), bytes.data(), bytes.size());
     if (swapped) {
         for (WKSPoint& p : part) p = {WithBytesSwapped(p.x), WithBytesSwapped(p.y)};
     }
@@ -126,7 +127,7 @@ HRESULT PolyBase::QueryWkbSize(uint32_t* size) {
         if (isPolygon_) source->GroupRings();
         const PolycurveView& view = source->View();
         const size_t parts = view.PartCount();
-        const size_t records = !isPolygon_ ? parts : parts < 2 ? 1 : source->Rings().exteriorCount;
+        const size_t records = parts < 2 ? 1 : !isPolygon_ ? parts : source->Rings().exteriorCount;
         uint64_t needed = records * kWkbListBytes + view.points.size() * sizeof(WKSPoint);
         if (isPolygon_) needed += parts * kWkbCountBytes;
         if (records > 1) needed += kWkbListBytes;
@@ -150,6 +151,11 @@ HRESULT PolyBase::WriteWkb(uint32_t* size, uint8_t* buffer) {
         const PolycurveView& view = source->View();
         const size_t parts = view.PartCount();
         ByteWriter writer(buffer);
+        if (parts == 0) {  // one record without points, so that it can be read back, alone or as a member of a bag
+            PutWkbHead(writer, isPolygon_ ? WkbType::Polygon : WkbType::LineString);
+            writer.Put(uint32_t{0});
+            return Give(size, kWkbListBytes);
+        }
         if (!isPolygon_) {
             if (parts > 1) {
                 PutWkbHead(writer, WkbType::MultiLineString);

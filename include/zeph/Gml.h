@@ -77,14 +77,16 @@ struct IXMLSerializeFlags : Interface<IXMLSerializeFlags> {
     virtual HRESULT PutFlag(const char16_t* name, VARIANT_BOOL value) = 0;
 };
 
-// One geometry as one element; the element around it declares the prefix "gml". The options, an IOptionSet of numbers
-// (VT_I4), are needed as soon as a spatial reference is named or its axes have another order than x, y:
+// Writes and reads one element. The markup uses the prefix "gml", which only envelopes declare: write the others inside
+// an element that does. Options, integers (VT_I4) unless said otherwise:
 //
-//     "geometryFormat"     1, unless given: GML 3, whose elements name no reference; 2: GML 3.2; 0: GML 2
-//     "requestSRSFormat"   how references are named: 1: EPSG:4326; 2: urn:ogc:def:crs:EPSG:6.9:4326
-//     "defaultAxisOrder"   0: x before y; 1: as the registry has it, such as latitude before longitude
-//     "zValueMode"         0: what is read gets the height "ZDefaultValue"
-//     "spatialRef"         the reference itself (VT_UNKNOWN), for elements that name none
+//     "requestSRSFormat"   how the spatial reference is named, as SrsNameForm; writing needs it
+//     "defaultAxisOrder"   0: x comes first; 1: the order of the coordinate system, such as latitude first. Needed for
+//                          systems where the two differ
+//     "geometryFormat"     0: GML 2; 1, the default: GML 3, which names the reference of envelopes alone; 2: GML 3 that
+//                          names it for all, with points as in GML 2
+//     "spatialRef"         an ISpatialReference (VT_UNKNOWN) for elements that name none; reading them needs it
+//     "zValueMode"         0: what is read gets heights, all of them "ZDefaultValue"
 struct IXMLObjectElement : Interface<IXMLObjectElement> {
     static constexpr GUID Id = Uuid("77D57DDA-E1E3-459A-91D1-192126BC344A");
 

@@ -87,13 +87,13 @@ struct IGeneralMultiPatchInfo : Interface<IGeneralMultiPatchInfo> {
     virtual HRESULT GetPartTexturePixel(int32_t part, int32_t row, int32_t column, uint32_t* pixel) = 0;
 };
 
-// Makes the multipatch out of a polyline, polygon or envelope: a wall for each part, and for areas a floor and a roof.
+// Walls over a polyline, polygon or envelope, and for areas floor and roof. The multipatch keeps its spatial reference.
 struct IConstructMultiPatch : Interface<IConstructMultiPatch> {
     static constexpr GUID Id = Uuid("51CDE393-03B4-11D4-9F56-00C04F6BDF0D");
 
     virtual HRESULT ExtrudeBetweenHeights(double fromZ, double toZ, IGeometry* geometry) = 0;
     virtual HRESULT ExtrudeToHeight(double toZ, IGeometry* geometry) = 0;  // from the geometry's own heights
-    virtual HRESULT ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) = 0;
+    virtual HRESULT ExtrudeBetweenSurfaces(IUnknown* base, IUnknown* top, IGeometry* geometry) = 0;  // see Surfaces.h
     virtual HRESULT ExtrudeAlongLine(ILine* line, IGeometry* geometry) = 0;  // its heights are floor and roof
     virtual HRESULT ExtrudeAlongVector(IVector3D* vector, IGeometry* geometry) = 0;
     virtual HRESULT ExtrudeByHeight(double height, IGeometry* geometry) = 0;

@@ -1,6 +1,6 @@
 #include "operators/enginebridge/EngineJob.h"
 
-#include "math/base/Envelopes.h"
+#include "math/polycurves/PolycurveMeasures.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/precision/DefaultReferences.h"
 
@@ -16,7 +16,7 @@ topology::Frame EngineFrame(const Precision& given, const WKSEnvelope& extent) {
 
 static WKSEnvelope ExtentOf(std::span<const EngineOperand> operands) {
     WKSEnvelope extent = kEmptyEnvelope;
-    for (const EngineOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view.points));
+    for (const EngineOperand& operand : operands) extent = Union(extent, EnvelopeOf(operand.view));
     return extent;
 }
 

@@ -84,6 +84,15 @@ TEST(PolycurveTopology, BuffersOfPointsAreUnitedDiscs) {
     }
 }
 
+TEST(PolycurveTopology, AFullCircleReachesFarFromItsOnlyVertex) {
+    const auto circle = RequiredInterface<ISegmentCollection>(FromText("POLYGON EMPTY"));
+    Check(circle->SetCircle(RequiredInterface<IPoint>(FromText("POINT (10 25)")).Get(), 9000));
+    const auto topology = RequiredInterface<ITopologicalOperator2>(circle);
+    Check(topology->PutIsKnownSimple(VARIANT_FALSE));
+    EXPECT_EQ(topology->Simplify(), S_OK);
+    EXPECT_NEAR(Area(ViewOf(*RequiredInterface<IGeometry>(circle))), std::numbers::pi * 9000 * 9000, 1e-3);
+}
+
 TEST(PolycurveTopology, ACutKeepsUndividedPartsTogether) {
     const auto polygon = FromText(
         "MULTIPOLYGON (((0 0, 0 10, 10 10, 10 0, 0 0)), ((20 0, 20 1, 21 1, 20 0)), ((30 0, 30 1, 31 1, 30 0)))");
