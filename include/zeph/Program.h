@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "zeph/Automation.h"
+#include "zeph/Errors.h"
 #include "zeph/Library.h"
 
 namespace ZEPH {
@@ -111,6 +112,10 @@ inline std::string WhatFailed(HRESULT result) {
         case E_INVALIDARG: return "An argument is not valid";
         case E_OUTOFMEMORY: return "There is not enough memory";
         case REGDB_E_CLASSNOTREG: return "There is no such class";
+        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
+        case GEOMETRY_E_NOT_SIMPLE: return "The operation cannot be performed on a non-simple geometry.";
+        case GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES:
+            return "All geometries involved in this operation must have the same spatial reference.";
         default: break;
     }
     char code[40];

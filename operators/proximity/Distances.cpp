@@ -14,11 +14,10 @@ namespace ZEPH::operators {
 
 using Type = GeometryTypeCode;
 
-// Checks that every distance begins with.
+// Checks that every distance begins with; nothing is posted.
 static HRESULT CheckOperands(IGeometry& a, IGeometry& b) {
-    if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) return PostOperatorError(IProximityOperator::Id, kEmptyGeometry);
-    return SpatialReferencesMatch(&a, &b) ? S_OK
-                                          : PostOperatorError(IProximityOperator::Id, kDifferentSpatialReferences);
+    if (IsEmptyGeometry(a) || IsEmptyGeometry(b)) return GEOMETRY_E_EMPTY;
+    return SpatialReferencesMatch(&a, &b) ? S_OK : GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
 }
 
 static void RequireServed(Type type) {

@@ -45,7 +45,7 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     return AtRelationBoundary([&]() -> HRESULT {
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
         ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         const ToleranceScope tolerances(a, b);
         if (ZEPH::Disjoint(Expanded(ExtentOf(a), ReachOf(tolerances)), ExtentOf(b)))
             return S_OK;  // which still says no
@@ -107,7 +107,7 @@ HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VA
         Check(b->Dimension(&dimensionB));
         if (dimensionB > dimensionA) return RefuseUnlessLenient(kDimensionTooHigh);
         ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         const ToleranceScope tolerances(a, b);
         if (IsEmptyGeometry(*a)) return S_FALSE;
         if (IsEmptyGeometry(*b)) return Answer(result, true);
@@ -150,7 +150,7 @@ HRESULT Disjoint(IGeometry* a, IGeometry* b, Space space, VARIANT_BOOL* result) 
     if (!a || !b || !result) return E_POINTER;
     *result = VARIANT_TRUE;
     return AtRelationBoundary([&]() -> HRESULT {
-        if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_OK;
         if (space == Space::ThreeDimensions) return AnswerDisjointInSpace(*a, *b, result);
         const ToleranceScope tolerances(a, b);
@@ -170,7 +170,7 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
         const PlanarForm planarA(*a), planarB(*b);
         const ToleranceScope tolerances(planarA.Get(), planarB.Get());
@@ -192,7 +192,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
     *result = VARIANT_FALSE;
     return AtRelationBoundary([&]() -> HRESULT {
         ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*a) || IsEmptyGeometry(*b)) return S_FALSE;
         const PlanarForm planarA(*a), planarB(*b);
         const Type typeA = planarA.Type(), typeB = planarB.Type();
@@ -237,7 +237,7 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
         const auto isServed = [](Type type) { return IsPoints(type) || IsExtended(type); };
         if (!isServed(typeA) || !isServed(typeB)) return Refuse(kWrongFirstKind);
         ComPtr<ISpatialReference> reference;
-        if (!SpatialReferencesMatch(a, b, &reference)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b, &reference)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         if (IsEmptyGeometry(*planarA) || IsEmptyGeometry(*planarB)) return S_FALSE;
         Operand first(*planarA, typeA), second(*planarB, typeB);
         if (RisesOverOnePoint(first) || RisesOverOnePoint(second)) {
@@ -264,7 +264,7 @@ HRESULT IsWithinDistance(IGeometry* a, IGeometry* b, double distance, Space spac
     }
     if (!a || !b) return E_POINTER;
     return AtRelationBoundary([&]() -> HRESULT {
-        if (!SpatialReferencesMatch(a, b)) return Refuse(kDifferentSpatialReferences);
+        if (!SpatialReferencesMatch(a, b)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
         const Type givenA = GeometryTypeOf(*a), givenB = GeometryTypeOf(*b);
         // Inwards there is a distance only from the side of an area.
         const bool isPointsAndPolygon =

@@ -36,12 +36,11 @@ struct Operands {
 
     void RequireOneReference() {
         if (!SpatialReferencesMatch(a.geometry, b.geometry, &reference)) {
-            throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kDifferentSpatialReferences)};
+            throw FailedCall{GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES};
         }
     }
     void RequireKnownSimple() const {
-        if (a.IsKnownSimple() && b.IsKnownSimple()) return;
-        throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNotSimple)};
+        if (!a.IsKnownSimple() || !b.IsKnownSimple()) throw FailedCall{GEOMETRY_E_NOT_SIMPLE};
     }
 
     bool ArePoints() const { return a.IsPoints() && b.IsPoints(); }

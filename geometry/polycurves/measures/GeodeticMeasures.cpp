@@ -43,7 +43,8 @@ double MetersIn(ILinearUnit* unit, ISpatialReference* reference) {
 }
 
 constexpr Failure kNeedsReference = kNoSpatialReference;
-constexpr Failure kUnmeasured{E_POINTER, kNoSpatialReference.text};  // what has no reference, has no globe
+// A geometry without a spatial reference has no globe to be measured on; the result is that of a missing argument.
+constexpr Failure kNoGlobe{E_POINTER, kNoSpatialReference.text};
 
 ComPtr<ISpatialReference> GlobeOf(ISpatialReference* reference) {
     return Query<ISpatialReference>(GeographicSystemOf(reference));
@@ -101,7 +102,7 @@ double NearerTo(double expected, double area, double surface) {
 
 HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double* length) {
     if (!length) return E_POINTER;
-    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
+    if (!reference_) return Report<IPolycurveGeodetic>(kNoGlobe);
     *length = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
@@ -124,7 +125,7 @@ HRESULT PolyBase::GetGeodeticLength(GeodeticType type, ILinearUnit* unit, double
 // Segment by segment straight through space, between their ends at their heights.
 HRESULT PolyBase::GetGeodeticChordLength3D(ILinearUnit* unit, double* length) {
     if (!length) return E_POINTER;
-    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
+    if (!reference_) return Report<IPolycurveGeodetic>(kNoGlobe);
     *length = 0;
     if (!(Awareness() & kVertexZ)) return PostOperatorError(IGeometry::Id, kNotZAware);
     return AtBoundary([&] {
@@ -143,7 +144,7 @@ HRESULT PolyBase::GetGeodeticChordLength3D(ILinearUnit* unit, double* length) {
 
 HRESULT PolyBase::GetGeodeticArea(GeodeticType type, ILinearUnit* unit, double* area) {
     if (!area) return E_POINTER;
-    if (!reference_) return Report<IPolycurveGeodetic>(kUnmeasured);
+    if (!reference_) return Report<IAreaGeodetic>(kNoGlobe);
     *area = 0;
     return AtBoundary([&] {
         const auto globe = GlobeOf(reference_.Get());
