@@ -100,11 +100,16 @@ private:
 // What the last failed call on this thread had to say, which is then forgotten.
 inline std::string WhatFailed(HRESULT result) {
     ComPtr<IErrorInfo> error;
-    Text words;
-    if (GetErrorInfo(0, error.Receive()) == S_OK && Succeeded(error->GetDescription(words.Receive())) &&
-        !words.View().empty()) {
-        return words.Utf8();
+    const bool hasWords = GetErrorInfo(0, error.Receive()) == S_OK;
+    switch (result) {  // these mean the same everywhere and often come without words; what is there may be older
+        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
+        case GEOMETRY_E_NOT_SIMPLE: return "The operation cannot be performed on a non-simple geometry.";
+        case GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES:
+            return "All geometries involved in this operation must have the same spatial reference.";
+        default: break;
     }
+    Text words;
+    if (hasWords && Succeeded(error->GetDescription(words.Receive())) && !words.View().empty()) return words.Utf8();
     switch (result) {  // what any method may answer without words of its own
         case E_NOTIMPL: return "This object does not do that";
         case E_NOINTERFACE: return "The object does not answer this interface";
@@ -112,10 +117,6 @@ inline std::string WhatFailed(HRESULT result) {
         case E_INVALIDARG: return "An argument is not valid";
         case E_OUTOFMEMORY: return "There is not enough memory";
         case REGDB_E_CLASSNOTREG: return "There is no such class";
-        case GEOMETRY_E_EMPTY: return "The operation was attempted on an empty geometry.";
-        case GEOMETRY_E_NOT_SIMPLE: return "The operation cannot be performed on a non-simple geometry.";
-        case GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES:
-            return "All geometries involved in this operation must have the same spatial reference.";
         default: break;
     }
     char code[40];
