@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 
 namespace ZEPH::projection {
 

@@ -8,7 +8,7 @@
 #include <random>
 #include <vector>
 
-#include "platform/projection/geodesy/Geodesics.h"
+#include "projection/geodesy/Geodesics.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;

@@ -1,13 +1,13 @@
-// The planar core beside GEOS and the polyclipping library, on one thread and on the same data.
+// The topology engine beside GEOS and the polyclipping library, on one thread and on the same data.
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 #include <polyclipping/clipper.hpp>
 
-#include "platform/topology/base/Box.h"
-#include "platform/topology/buffer/Buffer.h"
-#include "platform/topology/testing/Oracle.h"
-#include "platform/topology/operations/Relate.h"
+#include "topology/base/Box.h"
+#include "topology/buffer/Buffer.h"
+#include "topology/testing/Oracle.h"
+#include "topology/operations/Relate.h"
 
 // What the program holds, and the most that it has held.
 static size_t heldBytes = 0, peakBytes = 0;

@@ -9,7 +9,7 @@
 #include <numbers>
 #include <vector>
 
-#include "platform/projection/maps/Methods.h"
+#include "projection/maps/Methods.h"
 
 using namespace ZEPH;
 using namespace ZEPH::projection;

@@ -14,7 +14,7 @@
 #include "geometry/points/Multipoint.h"
 #include "math/base/Envelopes.h"
 #include "operators/environment/EnvironmentBodies.h"
-#include "platform/topology/testing/Oracle.h"
+#include "topology/testing/Oracle.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/ClassIds.h"
 #include "zeph/Library.h"

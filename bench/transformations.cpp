@@ -7,7 +7,7 @@
 #include <random>
 #include <vector>
 
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 #include "transform/AffineTransformation2D.h"
 #include "spatialref/datum/DatumShift.h"
 

@@ -5,7 +5,7 @@
 #include "platform/com/Boundary.h"
 #include "platform/base/Text.h"
 #include "platform/os/Registry.h"
-#include "platform/projection/base/DataFiles.h"
+#include "projection/base/DataFiles.h"
 #include "zeph/Module.h"
 
 namespace ZEPH {

@@ -1,4 +1,4 @@
-// Checks the planar core against tables of cases, and the interfaces that callers have of it.
+// Checks the topology engine against tables of cases, and the interfaces that callers have of it.
 //
 // A case is one tab-separated line: operation, A, B, expected, tolerance, source; `#` begins a comment. A and B are
 // hexadecimal WKB, and so are geometries that are expected. tools/cases/overlay.tsv shows every operation.

@@ -13,11 +13,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/projection/definitions/DefinitionText.h"
-#include "platform/projection/geodesy/Geodesics.h"
-#include "platform/projection/notations/Notations.h"
-#include "platform/projection/definitions/Tables.h"
-#include "platform/projection/datum/Transformations.h"
+#include "projection/definitions/DefinitionText.h"
+#include "projection/geodesy/Geodesics.h"
+#include "projection/notations/Notations.h"
+#include "projection/definitions/Tables.h"
+#include "projection/datum/Transformations.h"
 
 namespace ZEPH::projection {
 

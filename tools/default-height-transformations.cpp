@@ -11,7 +11,7 @@
 #include <map>
 #include <string>
 
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 
 using namespace ZEPH::projection;
 

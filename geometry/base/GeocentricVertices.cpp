@@ -2,7 +2,7 @@
 
 #include "geometry/base/VertexTransform.h"
 #include "platform/com/Boundary.h"
-#include "platform/projection/geodesy/Geocentric.h"
+#include "projection/geodesy/Geocentric.h"
 #include "zeph/ClassIds.h"
 #include "runtime/Creation.h"
 

@@ -1,6 +1,6 @@
 #include "geometry/multipatch/MultiPatch.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "platform/tessellation/Triangulation.h"
+#include "topology/tessellation/Triangulation.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Polycurves.h"
 

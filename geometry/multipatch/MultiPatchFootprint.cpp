@@ -8,7 +8,7 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/surfaces/SurfaceBorder.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "platform/tessellation/Triangulation.h"
+#include "topology/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Polycurves.h"

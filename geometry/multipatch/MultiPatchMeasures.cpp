@@ -6,7 +6,7 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/SurfaceOf.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "platform/tessellation/Triangulation.h"
+#include "topology/tessellation/Triangulation.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {

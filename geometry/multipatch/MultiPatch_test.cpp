@@ -11,7 +11,7 @@
 #include "geometry/paths/Ring.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "platform/topology/testing/Samples.h"
+#include "topology/testing/Samples.h"
 #include "runtime/WorkLimits.h"
 #include "zeph/Library.h"
 #include "zeph/Polycurves.h"

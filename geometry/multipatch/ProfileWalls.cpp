@@ -4,7 +4,7 @@
 
 #include "math/search/IndexedShape.h"
 #include "platform/com/Boundary.h"
-#include "platform/tessellation/Triangulation.h"
+#include "topology/tessellation/Triangulation.h"
 #include "zeph/Errors.h"
 
 namespace ZEPH {

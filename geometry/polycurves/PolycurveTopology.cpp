@@ -235,7 +235,7 @@ static PolycurveData Clipped(PolyBase& polycurve, const WKSEnvelope& window, dou
     if (Contains(Expanded(window, -border), extent)) return CopyOf(view);
     if (!Intersects(window, extent)) return {.attributes = view.Attributes(), .areas = view.areas};
     if (!view.areas) return ClipLines(view, window, keepsBorder, tolerances);
-    // A window may be as wide as the spatial reference, and the planar core would have to compute with its corners.
+    // A window may be as wide as the spatial reference, and the topology engine would have to compute with its corners.
     const WKSEnvelope near = Intersection(window, Expanded(extent, Width(extent) + Height(extent)));
     PolycurveData clipped = operators::ClippedArea(view, near, maxSegmentLength, polycurve.Reference());
     double lowest = kNoValue;

@@ -1,4 +1,4 @@
-// What polylines and polygons have made of themselves by the planar core. The operators define it. Failures have posted
+// What polylines and polygons have made of themselves by the topology engine. The operators define it. Failures have posted
 // their texts for ITopologicalOperator, and leave as FailedCall. The reference may be null.
 
 #pragma once

@@ -7,7 +7,7 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/SurfaceOf.h"
 #include "math/surfaces/TriangleMeasures.h"
-#include "platform/tessellation/Triangulation.h"
+#include "topology/tessellation/Triangulation.h"
 #include "runtime/ThreadSettings.h"
 #include "spatialref/precision/ToleranceScopes.h"
 

@@ -3,8 +3,8 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "operators/buffer/BufferRun.h"
-#include "operators/enginebridge/EngineBuffers.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyBuffers.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "platform/foundation/Containers.h"
 #include "runtime/ClassTable.h"
 #include "zeph/Operators.h"
@@ -138,11 +138,11 @@ HRESULT BufferConstruction::Buffer(IGeometry* geometry, double distance, IGeomet
     return AtBoundary([&]() -> HRESULT {
         const operators::OverlayOperand operand(geometry);
         if (operand.IsPoints()) return RequiredInterface<ITopologicalOperator>(geometry)->Buffer(distance, buffer);
-        const operators::EngineInput input(operand);
+        const operators::TopologyInput input(operand);
         const auto reference = SpatialReferenceOf(*geometry);
         try {
-            PolycurveData around = operators::EngineBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
-                                                           {.deviation = ChordHeightFor(distance)});
+            PolycurveData around = operators::TopologyBuffer({&input.Get(), 1}, {&distance, 1}, reference.Get(),
+                                                             {.deviation = ChordHeightFor(distance)});
             const auto made = NewPolycurve(std::move(around), reference.Get(), PolyBase::Simplicity::Known);
             Check(made->ClipToDomain());
             *buffer = ComPtr<IGeometry>(made->This()).Detach();

@@ -8,9 +8,9 @@
 #include "geometry/polycurves/PolyBase.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "operators/buffer/GeodesicBuffers.h"
-#include "operators/enginebridge/EngineBuffers.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineTolerances.h"
+#include "operators/topologybridge/TopologyBuffers.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyTolerances.h"
 #include "operators/relational/Operand.h"
 #include "platform/os/Files.h"
 #include "spatialref/systems/Comparison.h"
@@ -183,9 +183,9 @@ topology::BufferStyle BufferRun::StyleFor(double distance) const {
 
 // At no distance, areas are their own buffers, and lines and points have none.
 PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) {
-    std::vector<operators::EngineInput> held;
+    std::vector<operators::TopologyInput> held;
     held.reserve(inputs.size());
-    std::vector<operators::EngineOperand> operands;
+    std::vector<operators::TopologyOperand> operands;
     std::vector<double> distances;
     double farthest = 0;  // and less than 0 when that is the only one
     const double tolerance = PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY);
@@ -210,7 +210,7 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
         };
     }
     const topology::BufferStyle style = StyleFor(farthest);
-    if (!isGeodesic_) return operators::EngineBuffer(operands, distances, reference_.Get(), style, progress);
+    if (!isGeodesic_) return operators::TopologyBuffer(operands, distances, reference_.Get(), style, progress);
 
     if (!reference_) throw FailedCall{E_FAIL};
     const operators::GeodesicBuffers buffers(*reference_.Get(), style, progress);
@@ -219,9 +219,9 @@ PolycurveData BufferRun::BufferOf(std::span<const Input> inputs, double offset) 
         made.push_back(distances[i] != 0 ? buffers.Make(operands[i], distances[i]) : CopyOf(operands[i].view));
     }
     if (made.size() == 1) return std::move(made[0]);
-    std::vector<operators::EngineOperand> all;
+    std::vector<operators::TopologyOperand> all;
     for (const PolycurveData& one : made) all.emplace_back(one.View());
-    return operators::EngineUnionPolygons(operators::AreaMode::Dissolve, reference_.Get(), all, 0);
+    return operators::TopologyUnionPolygons(operators::AreaMode::Dissolve, reference_.Get(), all, 0);
 }
 
 // At lengths on the globe that are no more than a map can tell apart, a point is its own buffer.
@@ -229,7 +229,7 @@ bool BufferRun::IsMerePoint(const Input& input, double offset) const {
     if (!isGeodesic_ || !reference_ || GeometryTypeOf(*input.geometry) != GeometryTypeCode::Point) return false;
     const double distance = (input.distance + offset) * unitRatio_;
     const bool isNone = !(distance > 0) || PrecisionOf(reference_.Get()).Tolerance(Ordinate::XY) >= distance;
-    return !isNone && operators::EngineTolerancesOf(*reference_.Get()).snap >= distance;
+    return !isNone && operators::TopologyTolerancesOf(*reference_.Get()).snap >= distance;
 }
 
 void BufferRun::BufferOne(const Input& input, double offset) {

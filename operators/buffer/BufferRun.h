@@ -4,7 +4,7 @@
 
 #include "operators/buffer/BufferConstruction.h"
 #include "operators/topological/Operands.h"
-#include "platform/topology/buffer/Buffer.h"
+#include "topology/buffer/Buffer.h"
 
 namespace ZEPH {
 
@@ -20,7 +20,7 @@ public:
     // The list receives the IDs of inputs that make trouble.
     BufferRun(const BufferOptions& options, IGeometricBufferSourceSink& sourceSink, IIntegerList& troubled);
 
-    // Throws FailedCall for what others refuse, and statuses of the planar core.
+    // Throws FailedCall for what others refuse, and statuses of the topology engine.
     void Run();
 
 private:

@@ -8,7 +8,7 @@
 #include "geometry/polycurves/editing/Densify.h"
 #include "math/base/Envelopes.h"
 #include "math/base/Rings.h"
-#include "operators/enginebridge/EngineOverlays.h"
+#include "operators/topologybridge/TopologyOverlays.h"
 #include "runtime/WorkLimits.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/systems/SharedSystems.h"
@@ -166,9 +166,9 @@ PolycurveData GeodesicBuffers::FromGlobe(PolycurveData data) const {
 }
 
 PolycurveData GeodesicBuffers::Unite(std::span<const PolycurveData> pieces) const {
-    std::vector<EngineOperand> operands;
+    std::vector<TopologyOperand> operands;
     for (const PolycurveData& piece : pieces) operands.emplace_back(piece.View());
-    return EngineUnionPolygons(AreaMode::Dissolve, globe_.Get(), operands, 0);
+    return TopologyUnionPolygons(AreaMode::Dissolve, globe_.Get(), operands, 0);
 }
 
 PolycurveData GeodesicBuffers::Discs(const PolycurveView& points, double meters) const {
@@ -354,7 +354,7 @@ std::optional<PolycurveData> GeodesicBuffers::AreaAtOnce(const PolycurveView& gl
                   {.deviation = kArcShare * style_.deviation});
 }
 
-PolycurveData GeodesicBuffers::Make(const EngineOperand& input, double meters) const {
+PolycurveData GeodesicBuffers::Make(const TopologyOperand& input, double meters) const {
     const bool isArea = input.kind == Kind::Area;
     if (meters < 0 && !isArea) throw topology::kNegativeDistance;
     if (input.view.IsEmpty()) return {.areas = true};
@@ -381,16 +381,16 @@ PolycurveData GeodesicBuffers::Make(const EngineOperand& input, double meters) c
     if (!isArea) return band;
 
     const bool isOnGlobe = !MapOf(SystemsOf(&reference_));
-    const EngineOperand areas[] = {isOnGlobe ? EngineOperand(globe.View()) : input, EngineOperand(band.View())};
-    const auto overlay = [&](EngineOperation operation, const EngineOperand& a, const EngineOperand& b) {
-        return EngineIntersect({operation, GeometryDimension::Areas}, &reference_, a, b);
+    const TopologyOperand areas[] = {isOnGlobe ? TopologyOperand(globe.View()) : input, TopologyOperand(band.View())};
+    const auto overlay = [&](TopologyOperation operation, const TopologyOperand& a, const TopologyOperand& b) {
+        return TopologyIntersect({operation, GeometryDimension::Areas}, &reference_, a, b);
     };
     if (style_.outsideOnly) {
-        return meters > 0 ? overlay(EngineOperation::Difference, areas[1], areas[0])
-                          : overlay(EngineOperation::Intersection, areas[0], areas[1]);
+        return meters > 0 ? overlay(TopologyOperation::Difference, areas[1], areas[0])
+                          : overlay(TopologyOperation::Intersection, areas[0], areas[1]);
     }
-    if (meters < 0) return overlay(EngineOperation::Difference, areas[0], areas[1]);
-    return EngineUnionPolygons(AreaMode::Dissolve, &reference_, areas, 0);
+    if (meters < 0) return overlay(TopologyOperation::Difference, areas[0], areas[1]);
+    return TopologyUnionPolygons(AreaMode::Dissolve, &reference_, areas, 0);
 }
 
 }  // namespace ZEPH::operators

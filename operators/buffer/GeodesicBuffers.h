@@ -1,13 +1,13 @@
 // Buffers on the spheroid: all points within a length of a geometry, whatever its map does to lengths.
 //
 // Lines and borders are taken apart into stretches, each short enough that the azimuthal equidistant map about its middle
-// shows all lengths from it truly. There the planar core draws the buffer of the stretch; the union of these is the
+// shows all lengths from it truly. There the topology engine draws the buffer of the stretch; the union of these is the
 // buffer. A result strays from the true distance by no more than the style's deviation, which is in metres.
 
 #pragma once
 
-#include "operators/enginebridge/EngineJob.h"
-#include "platform/topology/buffer/Buffer.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "topology/buffer/Buffer.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "zeph/ComPtr.h"
 
@@ -18,7 +18,7 @@ public:
     // The reference is that of inputs and results: a geographic or a projected one, else E_FAIL is thrown.
     GeodesicBuffers(ISpatialReference& reference, const topology::BufferStyle& style, topology::Progress progress);
 
-    PolycurveData Make(const EngineOperand& input, double meters) const;
+    PolycurveData Make(const TopologyOperand& input, double meters) const;
 
 private:
     class LocalMap;

@@ -1,5 +1,5 @@
 // Offsets without loops. A segment on its way to its parallel passes over a strip. What the strips of all segments
-// cover lies nearer to the source than the distance, and only the border of that is left of the offset. The planar core
+// cover lies nearer to the source than the distance, and only the border of that is left of the offset. The topology engine
 // finds it by the winding number of the sweep, which counts the strips over each point.
 
 #include "geometry/polycurves/PolycurveTopology.h"
@@ -7,9 +7,9 @@
 #include "math/polycurves/PolycurvePositions.h"
 #include "math/search/ClosestApproach.h"
 #include "math/search/SelfContact.h"
-#include "operators/enginebridge/EngineJob.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "platform/topology/arrangement/Arrangement.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/arrangement/Arrangement.h"
 #include "zeph/Polycurves.h"
 
 namespace ZEPH::operators {
@@ -18,8 +18,8 @@ static PolycurveData OffsetArea(const PolycurveView& polygon, const OffsetStyle&
                                 ISpatialReference* reference) {
     const Sweep sweep = SweepOf(polygon, style, tolerances);
     if (sweep.outline.IsEmpty()) return sweep.outline;
-    const EngineOperand operand(sweep.outline.View());
-    const EngineJob job(reference, {&operand, 1}, polygon.Attributes());
+    const TopologyOperand operand(sweep.outline.View());
+    const TopologyJob job(reference, {&operand, 1}, polygon.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
@@ -112,8 +112,8 @@ static PolycurveData OffsetLine(const PolycurveView& part, const OffsetStyle& st
     if (sweep.outline.IsEmpty()) return {.attributes = part.Attributes()};
     const PolycurveData around = SurroundingsOf(part, sweep.outline.View(), style, tolerances);
     const PolycurveView view = around.View();
-    const EngineOperand operand(view);
-    const EngineJob job(reference, {&operand, 1}, part.Attributes());
+    const TopologyOperand operand(view);
+    const TopologyJob job(reference, {&operand, 1}, part.Attributes());
     topology::Arrangement arrangement(job.Frame(), topology::Sources::One, job.Progress());
     for (const topology::Path& ring : job.Features()[0].paths) arrangement.AddRing(0, ring);
     arrangement.Build();
@@ -146,7 +146,7 @@ static std::optional<PolycurveData> PlainOffsetOf(const PolycurveView& view, con
 
 PolycurveData OffsetWithoutLoopsOf(const PolycurveView& view, const OffsetStyle& style, const Tolerances& tolerances,
                                    ISpatialReference* reference) {
-    return InEngine<IConstructCurve>([&] {
+    return InTopology<IConstructCurve>([&] {
         const auto offsetOf = [&](const PolycurveView& of, auto&& withoutLoops) {
             std::optional<PolycurveData> plain = PlainOffsetOf(of, style, tolerances);
             return plain ? std::move(*plain) : withoutLoops(of, style, tolerances, reference);

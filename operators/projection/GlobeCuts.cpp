@@ -7,17 +7,17 @@
 #include "math/base/Envelopes.h"
 #include "math/polycurves/HalfPlaneClip.h"
 #include "math/polycurves/RingGroups.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "platform/topology/operations/Overlay.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
 void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     if (polygon.IsEmpty()) return;
-    InEngine<IGeometry>([&] {
-        const EngineOperand operand(polygon.View());
-        const EngineJob job(reference, {&operand, 1}, polygon.attributes);
+    InTopology<IGeometry>([&] {
+        const TopologyOperand operand(polygon.View());
+        const TopologyJob job(reference, {&operand, 1}, polygon.attributes);
         auto simple = topology::Simplify(job.Frame(), job.Features()[0], job.Progress());
         if (simple) polygon = job.Take(std::move(*simple), topology::Kind::Area);
     });

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "math/base/Envelopes.h"
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "spatialref/projecting/PointProjectionLimits.h"
 #include "spatialref/systems/GeodeticFrame.h"
 

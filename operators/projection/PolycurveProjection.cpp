@@ -21,8 +21,8 @@
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RingGroups.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/projection/CurveImages.h"
 #include "operators/projection/GlobeCuts.h"
 #include "operators/projection/MapSheet.h"
@@ -286,7 +286,7 @@ private:
         return std::ranges::all_of(points, [&](const WKSPoint& p) { return globe.Holds(p); });
     }
 
-    using Operation = EngineOperation;
+    using Operation = TopologyOperation;
 
     // The polycurve within the first ring of a horizon, or without it. Its sides are divided, for a map that bends them.
     PolycurveData KeepWithin(const PolycurveData& data, const Horizon& horizon, double scale, double shift,
@@ -301,10 +301,11 @@ private:
             }
         }
         ring.ClosePart();
-        const EngineOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
-                                    data.attributes, data.attributes};
-        return InEngine<IGeometry>(
-            [&] { return EngineIntersect(overlay, nullptr, EngineOperand(data.View()), EngineOperand(ring.View())); });
+        const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves,
+                                      false, data.attributes, data.attributes};
+        return InTopology<IGeometry>([&] {
+            return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
+        });
     }
 
     // On the globe

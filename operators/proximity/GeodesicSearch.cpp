@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/projection/geodesy/Geocentric.h"
+#include "projection/geodesy/Geocentric.h"
 
 namespace ZEPH {
 

@@ -1,4 +1,4 @@
-// Relations that need no planar core: those of points and rectangles, and distances in the plane.
+// Relations that need no topology engine: those of points and rectangles, and distances in the plane.
 
 #pragma once
 

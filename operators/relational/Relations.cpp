@@ -1,9 +1,9 @@
 // Touches, contains, disjoint, crosses, overlaps, and relations given as text. Questions end at their first proof:
-// rectangles, then single points, then a search along both indexes, and the planar core last.
+// rectangles, then single points, then a search along both indexes, and the topology engine last.
 
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
-#include "operators/relational/EngineRelations.h"
+#include "operators/relational/TopologyRelations.h"
 #include "operators/relational/PointRelations.h"
 #include "operators/relational/RelationsInSpace.h"
 #include "platform/base/Text.h"
@@ -61,7 +61,7 @@ HRESULT Touches(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             return Answer(result, ZEPH::Touches(first.Extent(), second.Extent()));
         }
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
-                                  EngineRelates(Relation::Touches, first, second, reference.Get()));
+                                  TopologyRelates(Relation::Touches, first, second, reference.Get()));
     });
 }
 
@@ -94,7 +94,7 @@ static bool Covers(Operand& a, Operand& b, ContainsMode mode, ISpatialReference*
             if (!FindNearest(lines, vertex, reach, tolerances, Choice::First)) return false;
         }
     }
-    return EngineRelates(mode == ContainsMode::Closed ? Relation::Within : Relation::In, b, a, reference);
+    return TopologyRelates(mode == ContainsMode::Closed ? Relation::Within : Relation::In, b, a, reference);
 }
 
 HRESULT Contains(IGeometry* container, IGeometry* content, ContainsMode mode, VARIANT_BOOL* result) {
@@ -183,7 +183,7 @@ HRESULT Crosses(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
         if (!isServed) return RefuseUnlessLenient(kWrongKinds);
         Operand first(*planarA, typeA), second(*planarB, typeB);
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
-                                  EngineRelates(Relation::Crosses, first, second, reference.Get()));
+                                  TopologyRelates(Relation::Crosses, first, second, reference.Get()));
     });
 }
 
@@ -211,7 +211,7 @@ HRESULT Overlaps(IGeometry* a, IGeometry* b, VARIANT_BOOL* result) {
             return Answer(result, ZEPH::Overlaps(first.Extent(), second.Extent()));
         }
         return Answer(result, Meet(first.Shape(tolerances), second.Shape(tolerances), tolerances) &&
-                                  EngineRelates(Relation::Overlaps, first, second, reference.Get()));
+                                  TopologyRelates(Relation::Overlaps, first, second, reference.Get()));
     });
 }
 
@@ -243,7 +243,7 @@ HRESULT Relation(IGeometry* a, IGeometry* b, const char16_t* relation, VARIANT_B
         if (RisesOverOnePoint(first) || RisesOverOnePoint(second)) {
             return PostOperatorError(IRelationalOperator::Id, {GEOMETRY_E_VERTICAL_SEGMENTS, 506});
         }
-        const topology::Matrix matrix = EngineMatrix(first, second, reference.Get());
+        const topology::Matrix matrix = TopologyMatrix(first, second, reference.Get());
         try {
             return Answer(result, matrix.Matches(ToUtf8(relation)));
         } catch (const topology::Status&) {

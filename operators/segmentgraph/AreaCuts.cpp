@@ -2,10 +2,10 @@
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/enginebridge/EngineJob.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "platform/topology/arrangement/PathWalks.h"
-#include "platform/topology/arrangement/UnionFind.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/arrangement/PathWalks.h"
+#include "topology/arrangement/UnionFind.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
@@ -83,7 +83,7 @@ void LabelOtherParts(const topology::Arrangement& graph, const IsInside& isInsid
     }
 }
 
-AreaSides SidesFrom(const EngineJob& job, topology::Shape&& shape) {
+AreaSides SidesFrom(const TopologyJob& job, topology::Shape&& shape) {
     std::vector<uint32_t> labels;
     for (const topology::Part& part : shape.parts) labels.push_back(part.label);
     const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
@@ -99,12 +99,12 @@ AreaSides SidesFrom(const EngineJob& job, topology::Shape&& shape) {
 
 AreaSides CutArea(const PolycurveView& polygon, const PolycurveView& cutter, ClosedCutter closed,
                   ISpatialReference* reference) {
-    return InEngine<ITopologicalOperator>([&]() -> AreaSides {
+    return InTopology<ITopologicalOperator>([&]() -> AreaSides {
         const bool isClosed = closed == ClosedCutter::AsArea && AllPartsClosed(cutter);
-        const EngineOperand operands[] = {
-            EngineOperand(polygon, topology::Kind::Area),
-            EngineOperand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};
-        const EngineJob job(reference, operands, polygon.Attributes());
+        const TopologyOperand operands[] = {
+            TopologyOperand(polygon, topology::Kind::Area),
+            TopologyOperand(cutter, isClosed ? topology::Kind::Area : topology::Kind::Lines)};
+        const TopologyJob job(reference, operands, polygon.Attributes());
         topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
         graph.Add(0, job.Features()[0]);
         graph.Add(1, job.Features()[1]);

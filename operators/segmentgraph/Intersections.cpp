@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "zeph/Operators.h"
 
@@ -25,7 +25,7 @@ void ForEachNode(const LineGraph& graph, LineGraph::Operand operand, size_t part
 
 std::vector<PathIntersection> IntersectionsAlong(const PolycurveView& path, const PolycurveView& polycurve,
                                                  ISpatialReference* reference) {
-    return InEngine<ITopologicalOperator>([&] {
+    return InTopology<ITopologicalOperator>([&] {
         const LineGraph graph(polycurve, path, reference);
         std::vector<bool> isOnPath(graph.Graph().NodeCount());
         ForEachNode(graph, LineGraph::Line, path.PartCount(),

@@ -4,7 +4,7 @@
 // polyline itself, so that they keep its vertices, curves and attributes.
 
 #include "geometry/polycurves/editing/PolycurveEditing.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/segmentgraph/LineGraph.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "zeph/Operators.h"
@@ -146,7 +146,7 @@ private:
 
 CutSides CutLine(const PolycurveView& polyline, const PolycurveView& cutter, CutWhere where,
                  ISpatialReference* reference) {
-    return InEngine<ITopologicalOperator>([&] { return LineCutter(polyline, cutter, where, reference).Run(); });
+    return InTopology<ITopologicalOperator>([&] { return LineCutter(polyline, cutter, where, reference).Run(); });
 }
 
 }  // namespace ZEPH::operators

@@ -1,17 +1,17 @@
 #include "operators/segmentgraph/LineGraph.h"
 
-#include "platform/topology/arrangement/ArrangementState.h"
+#include "topology/arrangement/ArrangementState.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH::operators {
 
-static EngineJob JobOf(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference) {
-    const EngineOperand operands[] = {EngineOperand(subject, topology::Kind::Lines),
-                                      EngineOperand(line, topology::Kind::Lines)};
-    return EngineJob(reference, operands, 0);
+static TopologyJob JobOf(const PolycurveView& subject, const PolycurveView& line, ISpatialReference* reference) {
+    const TopologyOperand operands[] = {TopologyOperand(subject, topology::Kind::Lines),
+                                        TopologyOperand(line, topology::Kind::Lines)};
+    return TopologyJob(reference, operands, 0);
 }
 
-static topology::Arrangement Built(const EngineJob& job) {
+static topology::Arrangement Built(const TopologyJob& job) {
     topology::Arrangement graph(job.Frame(), topology::Sources::All, job.Progress());
     graph.Add(0, job.Features()[0]);
     graph.Add(1, job.Features()[1]);

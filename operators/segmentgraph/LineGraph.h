@@ -3,8 +3,8 @@
 #pragma once
 
 #include "math/polycurves/PolycurveSplits.h"
-#include "operators/enginebridge/EngineJob.h"
-#include "platform/topology/arrangement/PathWalks.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "topology/arrangement/PathWalks.h"
 
 namespace ZEPH::operators {
 
@@ -32,7 +32,7 @@ public:
 
 private:
     PolycurveView views_[2];
-    EngineJob job_;
+    TopologyJob job_;
     topology::Arrangement graph_;
     topology::PathWalks walks_;
 };

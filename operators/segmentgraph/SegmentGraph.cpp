@@ -7,9 +7,9 @@
 #include "math/polycurves/LooseSegments.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "math/polycurves/RouteJoints.h"
-#include "operators/enginebridge/EngineJob.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "platform/topology/operations/Overlay.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/operations/Overlay.h"
 #include "runtime/ClassTable.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -81,10 +81,10 @@ HRESULT SegmentGraph::Load(IEnumGeometry* geometries, VARIANT_BOOL, VARIANT_BOOL
             members.push_back(std::move(next));
         }
         if (segments == 0) return Report<ISegmentGraph>(kNotPolycurves);
-        std::vector<operators::EngineOperand> operands;
+        std::vector<operators::TopologyOperand> operands;
         for (const GeometryView& view : views) operands.emplace_back(view, topology::Kind::Lines);
         try {
-            const operators::EngineJob job(reference.Get(), operands, attributes);
+            const operators::TopologyJob job(reference.Get(), operands, attributes);
             PolycurveData lines =
                 job.Take(topology::Arcs(job.Frame(), job.Features(), job.Progress()), topology::Kind::Lines);
             Become({std::move(lines), EdgeNetwork::Lines::Arcs}, reference.Get(), job.Frame().tolerance);

@@ -3,8 +3,8 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/base/OperatorBodies.h"
 #include "geometry/polycurves/PolyBase.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
 #include "zeph/Enumerators.h"
 
@@ -34,15 +34,15 @@ uint32_t CommonAwareness(std::span<const OverlayOperand> operands) {
 }
 
 ComPtr<IGeometry> UnionOfPolygons(std::span<const OverlayOperand> operands, ISpatialReference* reference) {
-    std::vector<EngineInput> inputs;
+    std::vector<TopologyInput> inputs;
     inputs.reserve(operands.size());
-    std::vector<EngineOperand> polygons;
+    std::vector<TopologyOperand> polygons;
     for (const OverlayOperand& operand : operands) {
         if (operand.isEmpty) continue;
         if (operand.dimension != GeometryDimension::Areas) throw topology::kWrongKind;
         polygons.push_back(inputs.emplace_back(operand).Get());
     }
-    PolycurveData result = EngineUnionPolygons(AreaMode::Dissolve, reference, polygons, CommonAwareness(operands));
+    PolycurveData result = TopologyUnionPolygons(AreaMode::Dissolve, reference, polygons, CommonAwareness(operands));
     return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
 }
 
@@ -84,7 +84,7 @@ HRESULT ConstructUnion(bool leaveCut, IGeometry* target, IEnumGeometry* geometri
         const std::vector<OverlayOperand> operands = OperandsOf(*geometries, kept);
         if (operands.empty()) return target->SetEmpty();
         const auto reference = SpatialReferenceOf(*kept[0]);
-        const ComPtr<IGeometry> result = InEngine<ITopologicalOperator>([&] {
+        const ComPtr<IGeometry> result = InTopology<ITopologicalOperator>([&] {
             switch (dimension) {
                 case GeometryDimension::Areas: return UnionOfPolygons(operands, reference.Get());
                 case GeometryDimension::Curves: return UnionOfPolylines(operands, leaveCut, reference.Get());

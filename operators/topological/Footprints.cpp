@@ -1,17 +1,17 @@
 #include "geometry/multipatch/Footprint.h"
 
-#include "operators/enginebridge/EngineJob.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "platform/topology/operations/Overlay.h"
+#include "operators/topologybridge/TopologyJob.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "topology/operations/Overlay.h"
 #include "zeph/Operators.h"
 
 namespace ZEPH::operators {
 
 PolycurveData UnionOf(std::span<const PolycurveData> areas, ISpatialReference* reference) {
-    return InEngine<ITopologicalOperator>([&] {
-        std::vector<EngineOperand> operands;
+    return InTopology<ITopologicalOperator>([&] {
+        std::vector<TopologyOperand> operands;
         for (const PolycurveData& area : areas) operands.emplace_back(area.View());
-        const EngineJob job(reference, operands, 0);
+        const TopologyJob job(reference, operands, 0);
         return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), topology::Kind::Area);
     });
 }

@@ -3,9 +3,9 @@
 #include "geometry/base/GeometryObject.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "operators/enginebridge/EngineIntegrate.h"
-#include "operators/enginebridge/EngineStatus.h"
-#include "operators/enginebridge/EngineTolerances.h"
+#include "operators/topologybridge/TopologyIntegrate.h"
+#include "operators/topologybridge/TopologyStatus.h"
+#include "operators/topologybridge/TopologyTolerances.h"
 #include "operators/environment/EnvironmentBodies.h"
 #include "operators/topological/Operands.h"
 #include "spatialref/precision/DefaultReferences.h"
@@ -30,7 +30,7 @@ HRESULT DensifyForOverlays(IGeometry* geometry, IGeometry** densified, VARIANT_B
     *problemSource = nullptr;
     return GiveMade(densified, [&] {
         const auto reference = ReferenceFor(*geometry);
-        const EngineTolerances deviations = EngineTolerancesOf(*reference.Get());
+        const TopologyTolerances deviations = TopologyTolerancesOf(*reference.Get());
         *tolerance = deviations.fine;
         const OverlayOperand operand(geometry);
         if (operand.IsPoints()) {
@@ -82,7 +82,7 @@ void StraightenAll(std::span<PolyBase* const> members, double deviation) {
 HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves, bool densifyOnly) {
     if (!polylines || !polygons) return E_POINTER;
     return AtBoundary([&] {
-        InEngine<ITopologicalOperator>([&] {
+        InTopology<ITopologicalOperator>([&] {
             std::vector<ComPtr<IGeometry>> kept;
             std::vector<PolyBase*> members = MembersOf(*polygons, GeometryTypeCode::Polygon, kept);
             const std::vector<PolyBase*> lines = MembersOf(*polylines, GeometryTypeCode::Polyline, kept);
@@ -92,15 +92,15 @@ HRESULT Integrate(IGeometry* polylines, IGeometry* polygons, bool restoreCurves,
             const auto reference = SpatialReferenceOf(*polylines);
             const auto known = reference ? reference : ReferenceFor(*kept[0]);
             if (densifyOnly) {
-                if (!restoreCurves) StraightenAll(members, EngineTolerancesOf(*known.Get()).snap);
+                if (!restoreCurves) StraightenAll(members, TopologyTolerancesOf(*known.Get()).snap);
                 return;
             }
             std::vector<GeometryView> views;
-            std::vector<EngineOperand> operands;
+            std::vector<TopologyOperand> operands;
             for (PolyBase* member : members) operands.emplace_back(views.emplace_back(ViewOf(*member->This())));
-            std::vector<IntegratedOperand> changed = EngineIntegrate(operands, reference.Get());
+            std::vector<IntegratedOperand> changed = TopologyIntegrate(operands, reference.Get());
             if (!restoreCurves) {
-                const double deviation = EngineTolerancesOf(*known.Get()).snap;
+                const double deviation = TopologyTolerancesOf(*known.Get()).snap;
                 for (IntegratedOperand& one : changed) {
                     if (one.data.View().HasCurves()) {
                         one.data = CurvesAsLines(one.data.View(), {.maxDeviation = deviation}, {});

@@ -30,7 +30,7 @@ WKSEnvelope OverlayOperand::Extent() const {
     return RectOf(envelope.Get());
 }
 
-GeometryView EngineInput::ViewOfOperand(const OverlayOperand& operand) {
+GeometryView TopologyInput::ViewOfOperand(const OverlayOperand& operand) {
     if (!operand.IsPoints()) return ViewOf(*operand.geometry);
     PointSet points(*operand.geometry);
     PolycurveData data;
@@ -44,12 +44,12 @@ GeometryView EngineInput::ViewOfOperand(const OverlayOperand& operand) {
     return GeometryView(std::move(data));
 }
 
-static EngineOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
+static TopologyOperand OperandOf(const OverlayOperand& operand, const PolycurveView& view) {
     if (operand.IsPoints()) return {view, topology::Kind::Points};
-    return EngineOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsKnownSimple());
+    return TopologyOperand(view, operand.Is(GeometryTypeCode::Polygon) && operand.IsKnownSimple());
 }
 
-EngineInput::EngineInput(const OverlayOperand& operand)
+TopologyInput::TopologyInput(const OverlayOperand& operand)
     : view_(ViewOfOperand(operand)), operand_(OperandOf(operand, view_)) {}
 
 }  // namespace ZEPH::operators

@@ -1,9 +1,9 @@
-// The operands of the topological operators: what each of them is, and the form in which the planar core takes it.
+// The operands of the topological operators: what each of them is, and the form in which the topology engine takes it.
 
 #pragma once
 
 #include "geometry/polycurves/ViewOf.h"
-#include "operators/enginebridge/EngineJob.h"
+#include "operators/topologybridge/TopologyJob.h"
 #include "operators/topological/PointSets.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
@@ -25,17 +25,17 @@ struct OverlayOperand {
 };
 
 // Holds the arrays of an operand for as long as the core works on them.
-class EngineInput {
+class TopologyInput {
 public:
-    explicit EngineInput(const OverlayOperand& operand);
+    explicit TopologyInput(const OverlayOperand& operand);
 
-    const EngineOperand& Get() const { return operand_; }
+    const TopologyOperand& Get() const { return operand_; }
 
 private:
     static GeometryView ViewOfOperand(const OverlayOperand& operand);
 
     GeometryView view_;
-    EngineOperand operand_;
+    TopologyOperand operand_;
 };
 
 }  // namespace ZEPH::operators

@@ -1,5 +1,5 @@
 // Intersections, unions and differences of two geometries of any kinds. Points among themselves, and points with lines
-// or areas, are looked up one by one; all else is the planar core's.
+// or areas, are looked up one by one; all else is the topology engine's.
 
 #include <algorithm>
 #include <cmath>
@@ -9,8 +9,8 @@
 #include "geometry/formats/AnyGeometry.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "math/attributes/MissingHeights.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "operators/topological/Operands.h"
 #include "operators/topological/PointsOnShapes.h"
 #include "runtime/ThreadSettings.h"
@@ -69,7 +69,7 @@ ComPtr<IGeometry> CopyOf(const OverlayOperand& operand) {
     return RequiredInterface<IGeometry>(copy);
 }
 
-// Of the planar core. Points come as one part.
+// Of the topology engine. Points come as one part.
 ComPtr<IGeometry> ToGeometry(PolycurveData result, GeometryDimension dimension, ISpatialReference* reference) {
     if (dimension != GeometryDimension::Points) {
         return ComPtr<IGeometry>(NewPolycurve(std::move(result), reference, PolyBase::Simplicity::Known)->This());
@@ -90,13 +90,13 @@ double LowestHeight(const PolycurveView& view) {
 
 // The result is aware of what the first operand is aware of. Heights that neither operand had come from the neighbours,
 // or where there are none, from the lowest of the first.
-ComPtr<IGeometry> OverlayInEngine(EngineOperation operation, const Operands& operands, GeometryDimension dimension,
-                                  bool leaveCut) {
-    const EngineOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
-                                operands.a.awareness};
-    const EngineInput a(operands.a), b(operands.b);
-    PolycurveData result = InEngine<ITopologicalOperator>(
-        [&] { return EngineIntersect(overlay, operands.reference.Get(), a.Get(), b.Get()); });
+ComPtr<IGeometry> OverlayInTopology(TopologyOperation operation, const Operands& operands, GeometryDimension dimension,
+                                    bool leaveCut) {
+    const TopologyOverlay overlay{operation, dimension, leaveCut, operands.a.awareness | operands.b.awareness,
+                                  operands.a.awareness};
+    const TopologyInput a(operands.a), b(operands.b);
+    PolycurveData result = InTopology<ITopologicalOperator>(
+        [&] { return TopologyIntersect(overlay, operands.reference.Get(), a.Get(), b.Get()); });
     if (dimension != GeometryDimension::Points) FillMissingHeights(result, LowestHeight(a.Get().view));
     return ToGeometry(std::move(result), dimension, operands.reference.Get());
 }
@@ -205,8 +205,8 @@ static ComPtr<IGeometry> IntersectionOf(bool leaveCut, IGeometry* first, IGeomet
     }
     if (!ThreadSettings::Current().lenientOperands) operands.RequireKnownSimple();
     const bool hasLine = da == GeometryDimension::Curves || db == GeometryDimension::Curves;
-    const bool inEngine = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
-    if (inEngine) return OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
+    const bool inTopology = operands.LowerDimension() >= GeometryDimension::Curves || (leaveCut && hasLine);
+    if (inTopology) return OverlayInTopology(TopologyOperation::Intersection, operands, dimension, leaveCut);
     const PairScope tolerances(operands);
     const auto isKnown = [](const OverlayOperand& o) {
         return o.Is(Point) || o.Is(Multipoint) || o.Is(Polyline) || o.Is(Polygon);
@@ -241,7 +241,7 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
         if (!operands.Are(Polyline, Polygon) && !operands.Are(Polygon, Polyline)) throw FailedCall{E_NOTIMPL};
         const auto members = RequiredInterface<IGeometryCollection>(bag);
         for (const GeometryDimension dimension : {GeometryDimension::Points, GeometryDimension::Curves}) {
-            const auto found = OverlayInEngine(EngineOperation::Intersection, operands, dimension, leaveCut);
+            const auto found = OverlayInTopology(TopologyOperation::Intersection, operands, dimension, leaveCut);
             if (!IsEmptyGeometry(*found)) Check(members->AddGeometry(found.Get(), nullptr, nullptr));
         }
         return bag;
@@ -253,10 +253,10 @@ HRESULT IntersectToBag(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** re
 static ComPtr<IGeometry> UnionOfPolygons(const Operands& operands, AreaMode mode) {
     const uint32_t shared = operands.a.awareness & operands.b.awareness & (kVertexZ | kVertexM);
     const uint32_t ids = (operands.a.awareness | operands.b.awareness) & kVertexID;
-    const EngineInput a(operands.a), b(operands.b);
-    const EngineOperand polygons[] = {a.Get(), b.Get()};
-    PolycurveData result = InEngine<ITopologicalOperator>(
-        [&] { return EngineUnionPolygons(mode, operands.reference.Get(), polygons, shared | ids); });
+    const TopologyInput a(operands.a), b(operands.b);
+    const TopologyOperand polygons[] = {a.Get(), b.Get()};
+    PolycurveData result = InTopology<ITopologicalOperator>(
+        [&] { return TopologyUnionPolygons(mode, operands.reference.Get(), polygons, shared | ids); });
     return ToGeometry(std::move(result), GeometryDimension::Areas, operands.reference.Get());
 }
 
@@ -302,7 +302,7 @@ HRESULT Difference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry** result
         if (operands.ArePoints()) return SubtractPoints(operands, tolerances);
         if (operands.a.IsPoints() && isShape(operands.b)) return PickPoints(operands, false, tolerances);
         if (isShape(operands.a) && isShape(operands.b) && operands.a.dimension <= operands.b.dimension) {
-            return OverlayInEngine(EngineOperation::Difference, operands, operands.a.dimension, leaveCut);
+            return OverlayInTopology(TopologyOperation::Difference, operands, operands.a.dimension, leaveCut);
         }
         constexpr Failure kNoSuchDifference{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE, 0};
         throw FailedCall{PostOperatorError(ITopologicalOperator::Id, kNoSuchDifference)};
@@ -325,8 +325,8 @@ HRESULT SymmetricDifference(bool leaveCut, IGeometry* a, IGeometry* b, IGeometry
                 return WithReference(std::move(result), Query<ISpatialReference>(usual).Get());
             }
             if (operands.Are(Polyline, Polyline)) {
-                return OverlayInEngine(EngineOperation::SymmetricDifference, operands, GeometryDimension::Curves,
-                                       leaveCut);
+                return OverlayInTopology(TopologyOperation::SymmetricDifference, operands, GeometryDimension::Curves,
+                                         leaveCut);
             }
         }
         throw FailedCall{GEOMETRY_E_INPUTS_DIFFER_IN_SPATIAL_REFERENCE};

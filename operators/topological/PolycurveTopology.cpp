@@ -3,12 +3,12 @@
 #include <cmath>
 
 #include "math/polycurves/PolycurveMeasures.h"
-#include "operators/enginebridge/EngineBuffers.h"
-#include "operators/enginebridge/EngineClip.h"
-#include "operators/enginebridge/EngineCut.h"
-#include "operators/enginebridge/EngineOverlays.h"
-#include "operators/enginebridge/EngineSimplify.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyBuffers.h"
+#include "operators/topologybridge/TopologyClip.h"
+#include "operators/topologybridge/TopologyCut.h"
+#include "operators/topologybridge/TopologyOverlays.h"
+#include "operators/topologybridge/TopologySimplify.h"
+#include "operators/topologybridge/TopologyStatus.h"
 
 namespace ZEPH::operators {
 
@@ -17,7 +17,7 @@ NonSimpleReason FindNonSimpleReason(const PolycurveView& view, ISpatialReference
         if (view.SegmentCountOfPart(part) == 0) return NonSimpleReason::EmptyPart;
     }
     if (view.areas && !AllPartsClosed(view)) return NonSimpleReason::OpenRing;
-    return InEngine<ITopologicalOperator>([&] { return EngineValidateShape(view, reference); });
+    return InTopology<ITopologicalOperator>([&] { return TopologyValidateShape(view, reference); });
 }
 
 static PolycurveData Closed(const PolycurveView& view) {
@@ -31,7 +31,7 @@ static PolycurveData Closed(const PolycurveView& view) {
 
 std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialReference* reference) {
     const auto simplify = [&](const PolycurveView& shape) {
-        return InEngine<ITopologicalOperator>([&] { return EngineSimplifyShape(shape, reference); });
+        return InTopology<ITopologicalOperator>([&] { return TopologySimplifyShape(shape, reference); });
     };
     if (!view.areas || AllPartsClosed(view)) return simplify(view);
     // Once only: a vertex without coordinates leaves its ring open for good.
@@ -44,31 +44,31 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialRef
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference) {
     const bool isNone = distance == 0 || PrecisionOf(reference).Tolerance(Ordinate::XY) >= std::fabs(distance);
     if (isNone) return view.areas ? CopyOf(view) : PolycurveData{.areas = true};
-    const EngineOperand operand(view, true);
-    return InEngine<ITopologicalOperator>([&] {
-        return EngineBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
+    const TopologyOperand operand(view, true);
+    return InTopology<ITopologicalOperator>([&] {
+        return TopologyBuffer({&operand, 1}, {&distance, 1}, reference, {.arcs = true});
     });
 }
 
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference) {
     const auto dimension = a.areas ? GeometryDimension::Areas : GeometryDimension::Curves;
-    return InEngine<IRelationalOperator>([&] {
-        const EngineOverlay rest{EngineOperation::SymmetricDifference, dimension};
-        return EngineIntersect(rest, reference, EngineOperand(a), EngineOperand(b)).IsEmpty();
+    return InTopology<IRelationalOperator>([&] {
+        const TopologyOverlay rest{TopologyOperation::SymmetricDifference, dimension};
+        return TopologyIntersect(rest, reference, TopologyOperand(a), TopologyOperand(b)).IsEmpty();
     });
 }
 
 PolycurveData ClippedArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
                           ISpatialReference* reference) {
-    return InEngine<ITopologicalOperator>(
-        [&] { return EngineClipArea(polygon, rectangle, maxSegmentLength, reference); });
+    return InTopology<ITopologicalOperator>(
+        [&] { return TopologyClipArea(polygon, rectangle, maxSegmentLength, reference); });
 }
 
 std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const PolycurveView& cutter,
                                     ISpatialReference* reference) {
-    std::vector<PolycurveData> pieces = InEngine<ITopologicalOperator>([&] {
-        return EngineCutPolygonWithLines(EngineOperand(polygon), EngineOperand(cutter), reference,
-                                         polygon.Attributes());
+    std::vector<PolycurveData> pieces = InTopology<ITopologicalOperator>([&] {
+        return TopologyCutPolygonWithLines(TopologyOperand(polygon), TopologyOperand(cutter), reference,
+                                           polygon.Attributes());
     });
     std::ranges::stable_sort(pieces, {}, [](const PolycurveData& piece) { return Area(piece.View()); });
     return pieces;

@@ -6,7 +6,7 @@
 #include "platform/base/Text.h"
 #include "platform/com/Boundary.h"
 #include "platform/com/Holders.h"
-#include "platform/projection/definitions/Tables.h"
+#include "projection/definitions/Tables.h"
 #include "platform/xml/XmlNames.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "serialize/json/TestJson.h"
 #include "spatialref/datum/DatumShift.h"
 #include "zeph/CoordinateSystems.h"

@@ -4,8 +4,8 @@
 
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "operators/enginebridge/EngineCut.h"
-#include "operators/enginebridge/EngineStatus.h"
+#include "operators/topologybridge/TopologyCut.h"
+#include "operators/topologybridge/TopologyStatus.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "zeph/Operators.h"
@@ -232,10 +232,10 @@ static Geometries Completed(ISpatialReference* reference, const Geometries& poly
     }
     uint32_t attributes = 0;
     for (const GeometryView& view : views) attributes |= view.Attributes();
-    const std::vector<operators::EngineOperand> operands(views.begin(), views.end());
+    const std::vector<operators::TopologyOperand> operands(views.begin(), views.end());
     Geometries results;
-    for (PolycurveData& polygon : operators::InEngine<IGeometryServer2>(
-             [&] { return operators::EngineAutoComplete(operands, polygons.size(), reference, attributes); })) {
+    for (PolycurveData& polygon : operators::InTopology<IGeometryServer2>(
+             [&] { return operators::TopologyAutoComplete(operands, polygons.size(), reference, attributes); })) {
         results.push_back(ComPtr<IGeometry>(NewPolycurve(std::move(polygon), nullptr)->This()));
     }
     return results;

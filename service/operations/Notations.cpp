@@ -4,7 +4,7 @@
 #include <span>
 
 #include "platform/base/Text.h"
-#include "platform/projection/notations/Notations.h"
+#include "projection/notations/Notations.h"
 #include "service/framework/RestOperations.h"
 #include "service/framework/RestRequest.h"
 #include "spatialref/projecting/PointProjection.h"

@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "runtime/Object.h"
 #include "spatialref/components/Arguments.h"
 #include "zeph/Geometry.h"

@@ -5,7 +5,7 @@
 
 #include <span>
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 
 namespace ZEPH {
 

@@ -4,7 +4,7 @@
 
 #include <span>
 
-#include "platform/projection/datum/Transformations.h"
+#include "projection/datum/Transformations.h"
 #include "transform/CoordinateArrays.h"
 #include "zeph/ComPtr.h"
 #include "zeph/DatumTransformations.h"

@@ -2,7 +2,7 @@
 
 #include "platform/json/JsonReader.h"
 #include "platform/os/Files.h"
-#include "platform/projection/base/DataFiles.h"
+#include "projection/base/DataFiles.h"
 
 namespace ZEPH {
 

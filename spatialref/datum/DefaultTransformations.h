@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 
 namespace ZEPH {
 

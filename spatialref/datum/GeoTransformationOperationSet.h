@@ -7,7 +7,7 @@
 
 #include "runtime/Answers.h"
 #include "runtime/Object.h"
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/datum/DatumShift.h"
 #include "zeph/ClassIds.h"
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/datum/HVDatumTransformation.h"
 #include "zeph/CoordinateSystems.h"
 

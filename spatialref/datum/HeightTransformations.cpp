@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/projection/base/SharedSlot.h"
+#include "projection/base/SharedSlot.h"
 #include "spatialref/datum/DefaultRows.h"
 #include "spatialref/datum/HVCompositeDatumTransformation.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"

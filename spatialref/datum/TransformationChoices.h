@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/datum/GeoTransformationOperationSet.h"
 
 namespace ZEPH {

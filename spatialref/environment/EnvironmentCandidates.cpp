@@ -6,7 +6,7 @@
 #include "spatialref/projecting/PointProjection.h"
 #include "platform/foundation/Containers.h"
 #include "math/base/Envelopes.h"
-#include "platform/projection/datum/TransformationCandidates.h"
+#include "projection/datum/TransformationCandidates.h"
 #include "spatialref/systems/CoordinateSystem.h"
 #include "spatialref/systems/ProjectionPairs.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"

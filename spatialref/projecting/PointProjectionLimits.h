@@ -7,8 +7,8 @@
 #include <optional>
 #include <span>
 
-#include "platform/projection/definitions/Definitions.h"
-#include "platform/projection/maps/MapShape.h"
+#include "projection/definitions/Definitions.h"
+#include "projection/maps/MapShape.h"
 
 namespace ZEPH {
 

@@ -8,7 +8,7 @@
 #include "platform/com/Boundary.h"
 #include "math/base/Numbers.h"
 #include "math/base/Points.h"
-#include "platform/projection/geodesy/Geocentric.h"
+#include "projection/geodesy/Geocentric.h"
 #include "spatialref/systems/SharedSystems.h"
 #include "zeph/ComPtr.h"
 #include "zeph/CoordinateSystems.h"

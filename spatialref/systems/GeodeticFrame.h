@@ -5,8 +5,8 @@
 
 #include <vector>
 
-#include "platform/projection/definitions/Definitions.h"
-#include "platform/projection/geodesy/Geodesics.h"
+#include "projection/definitions/Definitions.h"
+#include "projection/geodesy/Geodesics.h"
 #include "zeph/Coordinates.h"
 #include "zeph/SpatialReferences.h"
 

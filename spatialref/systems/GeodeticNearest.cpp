@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "math/lines/Distances3D.h"
-#include "platform/projection/geodesy/Geocentric.h"
+#include "projection/geodesy/Geocentric.h"
 
 namespace ZEPH {
 

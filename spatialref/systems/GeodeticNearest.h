@@ -3,7 +3,7 @@
 
 #pragma once
 
-#include "platform/projection/geodesy/Geodesics.h"
+#include "projection/geodesy/Geodesics.h"
 
 namespace ZEPH {
 

@@ -1,6 +1,6 @@
 // Positions of a geographic coordinate system in the usual notations.
 
-#include "platform/projection/notations/Notations.h"
+#include "projection/notations/Notations.h"
 #include "spatialref/systems/GeographicCoordinateSystem.h"
 
 namespace ZEPH {

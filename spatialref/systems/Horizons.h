@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/projection/maps/MapShape.h"
+#include "projection/maps/MapShape.h"
 #include "zeph/Collections.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Geometry.h"

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "zeph/ComPtr.h"
 #include "zeph/SpatialReferences.h"
 

@@ -6,7 +6,7 @@
 
 #include "math/base/Envelopes.h"
 #include "platform/com/ArrayView.h"
-#include "platform/projection/definitions/Convergence.h"
+#include "projection/definitions/Convergence.h"
 #include "spatialref/systems/GeodeticFrame.h"
 #include "spatialref/systems/Horizons.h"
 #include "spatialref/systems/ProjectedCoordinateSystem.h"

@@ -1,6 +1,6 @@
 #include "spatialref/systems/ProjectionPairs.h"
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 
 namespace ZEPH {

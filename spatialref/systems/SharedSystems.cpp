@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "platform/projection/definitions/KeywordText.h"
+#include "projection/definitions/KeywordText.h"
 #include "spatialref/components/Described.h"
 
 namespace ZEPH {

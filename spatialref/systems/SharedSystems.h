@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "zeph/Types.h"
 
 namespace ZEPH {

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "platform/xml/XmlData.h"
-#include "platform/projection/definitions/Definitions.h"
+#include "projection/definitions/Definitions.h"
 #include "runtime/ErrorReporter.h"
 #include "runtime/Failures.h"
 #include "spatialref/components/Described.h"

@@ -5,7 +5,7 @@
 #include <numbers>
 #include <sstream>
 
-#include "platform/topology/buffer/Buffer.h"
+#include "topology/buffer/Buffer.h"
 #include "tools/overlay/Interfaces.h"
 #include "tools/overlay/Likeness.h"
 #include "tools/overlay/Validity.h"

@@ -1,4 +1,4 @@
-// The geometries of a table of cases: read from well-known binary, and handed to the planar core.
+// The geometries of a table of cases: read from well-known binary, and handed to the topology engine.
 
 #pragma once
 
@@ -9,7 +9,7 @@
 #include <stdexcept>
 #include <string_view>
 
-#include "platform/topology/operations/Overlay.h"
+#include "topology/operations/Overlay.h"
 
 namespace ZEPH::topology::cases {
 

@@ -2,7 +2,7 @@
 
 #pragma once
 
-#include "platform/topology/testing/Oracle.h"
+#include "topology/testing/Oracle.h"
 #include "tools/overlay/Measures.h"
 
 namespace ZEPH::topology::cases {

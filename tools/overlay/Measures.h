@@ -7,7 +7,7 @@
 #include "math/polycurves/KeptVertices.h"
 #include "math/base/ConvexHull.h"
 #include "math/base/Rings.h"
-#include "platform/topology/operations/Relate.h"
+#include "topology/operations/Relate.h"
 #include "tools/overlay/Figure.h"
 
 namespace ZEPH::topology::cases {

@@ -6,7 +6,7 @@
 #include <map>
 
 #include "math/base/Rings.h"
-#include "platform/topology/arrangement/Arrangement.h"
+#include "topology/arrangement/Arrangement.h"
 #include "tools/overlay/Figure.h"
 
 namespace ZEPH::topology::cases {

@@ -11,7 +11,7 @@
 #include "math/base/KahanSum.h"
 #include "math/base/Rings.h"
 #include "geometry/polycurves/editing/Densify.h"
-#include "platform/projection/geodesy/GeodeticAreas.h"
+#include "projection/geodesy/GeodeticAreas.h"
 #include "runtime/GeometryAccess.h"
 #include "spatialref/precision/ToleranceScopes.h"
 #include "spatialref/systems/GeodeticFrame.h"

@@ -1,0 +1,221 @@
+#include "operators/topologybridge/TopologyBuffers.h"
+
+#include <cmath>
+
+namespace ZEPH::operators {
+
+namespace {
+
+bool IsOn(const topology::Circle& circle, WKSPoint p, double tolerance) {
+    return std::fabs(Distance(circle.centre, p) - circle.radius) <= tolerance;
+}
+
+// Where two circles meet, or a circle and the line between two positions: the point nearest to p.
+WKSPoint IntersectionOf(const topology::Circle& a, const topology::Circle& b, WKSPoint p) {
+    const WKSPoint between = b.centre - a.centre;
+    const double distance2 = SquaredLength(between);
+    const double along = (a.radius * a.radius - b.radius * b.radius + distance2) / (2 * distance2);
+    const double aside2 = a.radius * a.radius / distance2 - along * along;
+    if (!(aside2 >= 0)) return p;
+    const WKSPoint middle = a.centre + along * between, aside = std::sqrt(aside2) * WKSPoint{between.y, -between.x};
+    return SquaredDistance(p, middle + aside) < SquaredDistance(p, middle - aside) ? middle + aside : middle - aside;
+}
+WKSPoint IntersectionOf(const topology::Circle& circle, WKSPoint other, WKSPoint p) {
+    const WKSPoint along = Unit(p - other);
+    const double foot = Dot(circle.centre - other, along), height = Cross(along, circle.centre - other);
+    const double half2 = circle.radius * circle.radius - height * height;
+    if (!(half2 >= 0)) return p;
+    const double way = Distance(other, p), half = std::sqrt(half2);
+    return other + (std::fabs(foot + half - way) < std::fabs(foot - half - way) ? foot + half : foot - half) * along;
+}
+
+// The core knows arcs as lines, which cross a little inside of their circles.
+class ArcEnds {
+public:
+    // What lies on the circle within the tolerance is the end that the arc was drawn with.
+    ArcEnds(topology::BufferShape& buffer, double tolerance, double reach)
+        : buffer_(buffer), tolerance_(tolerance), reach_(reach) {}
+
+    void Sharpen() {
+        std::vector<topology::CurvePiece>& pieces = buffer_.shape.curves;
+        auto next = pieces.begin();
+        for (const topology::Part& part : buffer_.shape.parts) {
+            const auto first = next;
+            while (next != pieces.end() && next->first < part.first + part.count) ++next;
+            for (auto piece = first; piece != next; ++piece) {
+                const uint32_t end = piece->first + piece->count, last = part.first + part.count - 1;
+                const auto& after = piece + 1 != next ? *(piece + 1) : *first;
+                const uint32_t start = end == last ? part.first : end;
+                const bool meetsArc = after.first == start;
+                const topology::Circle &circle = CircleOf(*piece), &other = CircleOf(after);
+                if (meetsArc) {
+                    const bool isDrawn = IsOn(circle, Point(end), tolerance_) && IsOn(other, Point(end), tolerance_);
+                    if (!isDrawn) MoveTo(part, end, IntersectionOf(circle, other, Point(end)));
+                } else if (!IsOn(circle, Point(end), tolerance_)) {
+                    MoveTo(part, end, IntersectionOf(circle, Point(start + 1), Point(end)));
+                }
+                if (!HasArcBefore(first, next, part, *piece) && !IsOn(circle, Point(piece->first), tolerance_)) {
+                    const uint32_t before = piece->first == part.first ? last - 1 : piece->first - 1;
+                    MoveTo(part, piece->first, IntersectionOf(circle, Point(before), Point(piece->first)));
+                }
+            }
+        }
+    }
+
+private:
+    using Piece = std::vector<topology::CurvePiece>::iterator;
+
+    const topology::Circle& CircleOf(const topology::CurvePiece& piece) const {
+        return buffer_.circles[static_cast<size_t>(piece.curve)];
+    }
+    WKSPoint& Point(uint32_t i) const { return buffer_.shape.points[i]; }
+
+    static bool HasArcBefore(Piece first, Piece end, const topology::Part& part, const topology::CurvePiece& piece) {
+        const uint32_t last = part.first + part.count - 1, position = piece.first == part.first ? last : piece.first;
+        return std::any_of(first, end, [&](const topology::CurvePiece& p) { return p.first + p.count == position; });
+    }
+
+    // A ring has its first point twice.
+    void MoveTo(const topology::Part& part, uint32_t i, WKSPoint position) {
+        const uint32_t last = part.first + part.count - 1;
+        if (!IsFinite(position) || !(Distance(position, Point(i)) <= reach_)) return;
+        Point(i) = position;
+        if (i == part.first || i == last) Point(part.first) = Point(last) = position;
+    }
+
+    topology::BufferShape& buffer_;
+    const double tolerance_, reach_;
+};
+
+// Beside a circular arc a buffer ends on a circle about the same centre, and one that lies on one side alone ends on
+// the arc itself too. The core has met lines in the place of the arc. Where the outline has run along such a circle it
+// becomes an arc again.
+class OffsetArcs {
+public:
+    OffsetArcs(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+               const topology::BufferStyle& style)
+        : endsOnInput_(style.outsideOnly || style.side != topology::BufferStyle::Side::Both) {
+        for (size_t i = 0; i < inputs.size(); ++i) {
+            if (!inputs[i].view.HasCurves()) continue;
+            const double distance = std::fabs(distances[distances.size() == 1 ? 0 : i]);
+            for (const PolySegment& segment : Segments(inputs[i].view)) {
+                if (segment.curve && segment.curve->Kind() == CircularArcCore::kRecordKind) Add(segment, distance);
+            }
+        }
+    }
+
+    void Restore(topology::BufferShape& buffer, double tolerance) const {
+        if (circles_.empty()) return;
+        std::vector<topology::CurvePiece> pieces;
+        auto known = buffer.shape.curves.begin();
+        const auto end = buffer.shape.curves.end();
+        const std::span<WKSPoint> points = buffer.shape.points;
+        double budget = 1e8;  // beyond it, what is left stays as lines
+        for (const topology::Part& part : buffer.shape.parts) {
+            const uint32_t last = part.first + part.count - 1;
+            for (uint32_t i = part.first; i < last;) {
+                if (known != end && known->first == i) {
+                    i += known->count;
+                    pieces.push_back(*known++);
+                    continue;
+                }
+                const uint32_t limit = known != end ? std::min(known->first, last) : last;
+                const auto follows = [&](const topology::Circle& circle, uint32_t line) {
+                    const WKSPoint &a = points[line], &b = points[line + 1];
+                    return IsOn(circle, a, tolerance) && IsOn(circle, b, tolerance) &&
+                           IsOn(circle, Midpoint(a, b), 2 * tolerance);
+                };
+                const auto circle = (budget -= static_cast<double>(circles_.size())) < 0
+                                        ? circles_.end()
+                                        : std::ranges::find_if(circles_, [&](const auto& c) { return follows(c, i); });
+                uint32_t next = i + 1;
+                if (circle != circles_.end()) {
+                    while (next < limit && follows(*circle, next)) ++next;
+                    if (next - i >= kFewestLines) {
+                        // All lines together, as a short one at a corner may run either way.
+                        double swept = 0;
+                        for (uint32_t k = i; k < next; ++k) {
+                            swept += Cross(points[k] - circle->centre, points[k + 1] - circle->centre);
+                        }
+                        const double from = swept > 0 ? 1 : 0;
+                        pieces.push_back({i, next - i, static_cast<int32_t>(buffer.circles.size()), from, 1 - from});
+                        buffer.circles.push_back(*circle);
+                        if (next - i + 1 == part.count) {  // a whole ring: it has no end that another curve could set
+                            const WKSPoint start = circle->centre + circle->radius * Unit(points[i] - circle->centre);
+                            points[i] = points[next] = start;
+                        }
+                    }
+                }
+                i = next;
+            }
+        }
+        buffer.shape.curves = std::move(pieces);
+    }
+
+private:
+    static constexpr uint32_t kFewestLines = 3;
+
+    void Add(const PolySegment& segment, double distance) {
+        VisitCore(segment, Tolerances{}, [&](const auto& core) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(core)>, CircularArcCore>) {
+                if (core.form != CircularArcCore::Form::Arc) return;
+                const double radius = Distance(core.center, core.from);
+                circles_.push_back({core.center, radius + distance});
+                if (radius != distance) circles_.push_back({core.center, std::fabs(radius - distance)});
+                if (endsOnInput_) circles_.push_back({core.center, radius});
+            }
+        });
+    }
+
+    const bool endsOnInput_;
+    std::vector<topology::Circle> circles_;
+};
+
+}  // namespace
+
+// The arcs between the ends of their pieces.
+static TopologyCurves ArcsOf(const topology::BufferShape& buffer) {
+    TopologyCurves arcs;
+    arcs.reserve(buffer.shape.curves.size());
+    for (const topology::CurvePiece& piece : buffer.shape.curves) {
+        const std::span points = std::span(buffer.shape.points).subspan(piece.first, piece.count + 1);
+        const WKSPoint centre = buffer.circles[static_cast<size_t>(piece.curve)].centre;
+        const bool isCounterClockwise = piece.from > piece.to;
+        if (points.front() == points.back()) {
+            arcs.push_back(FullCircle(centre, points.front(), isCounterClockwise));
+            continue;
+        }
+        const CircularArcCore arc = ArcAbout(centre, points.front(), points.back(), isCounterClockwise, false);
+        double length = 0;
+        for (size_t i = 1; i < points.size(); ++i) length += Distance(points[i - 1], points[i]);
+        // Where the ends of a short arc have moved past each other, it must not lead all round the circle.
+        const bool isTurned = arc.Length() > 2 * length;
+        arcs.push_back(isTurned ? ArcAbout(centre, points.front(), points.back(), !isCounterClockwise, false) : arc);
+    }
+    return arcs;
+}
+
+PolycurveData TopologyBuffer(std::span<const TopologyOperand> inputs, std::span<const double> distances,
+                             ISpatialReference* reference, const topology::BufferStyle& style,
+                             const topology::Progress& progress) {
+    double farthest = 0;
+    for (double distance : distances) farthest = std::max(farthest, std::fabs(distance));
+    const TopologyJob job(reference, inputs, 0, farthest);
+    topology::BufferShape buffer =
+        topology::Buffers(job.Frame(), style, progress ? progress : job.Progress()).Unite(job.Features(), distances);
+    // The outline may cut corners by a part of its deviation.
+    const double deviation = style.deviation > 0 ? style.deviation : farthest / 1000;
+    if (style.arcs)
+        OffsetArcs(inputs, distances, style).Restore(buffer, std::max(2 * job.Frame().tolerance, deviation / 2));
+    ArcEnds(buffer, job.Frame().tolerance / 2, farthest / 100).Sharpen();
+    const TopologyCurves arcs = ArcsOf(buffer);
+    for (size_t i = 0; i < arcs.size(); ++i) {
+        topology::CurvePiece& piece = buffer.shape.curves[i];
+        piece.curve = static_cast<int32_t>(i);
+        piece.from = 0;
+        piece.to = 1;
+    }
+    return FromTopology(std::move(buffer.shape), arcs, 0, true);
+}
+
+}  // namespace ZEPH::operators

@@ -1,0 +1,78 @@
+#include "operators/topologybridge/TopologyClip.h"
+
+#include <cmath>
+
+#include "operators/topologybridge/TopologyOverlays.h"
+
+namespace ZEPH::operators {
+
+static PolycurveData RectangleOf(const WKSEnvelope& e) {
+    PolycurveData rectangle{.areas = true};
+    rectangle.StartPart();
+    rectangle.points = {{e.xMin, e.yMin}, {e.xMin, e.yMax}, {e.xMax, e.yMax}, {e.xMax, e.yMin}, {e.xMin, e.yMin}};
+    return rectangle;
+}
+
+// The core puts new points on the grid, which the sides need not lie on.
+static void MoveToSides(std::span<WKSPoint> points, const WKSEnvelope& e, double reach) {
+    const auto move = [&](double& value, double low, double high) {
+        if (std::fabs(value - low) <= reach) value = low;
+        else if (std::fabs(value - high) <= reach) value = high;
+    };
+    for (WKSPoint& p : points) {
+        move(p.x, e.xMin, e.xMax);
+        move(p.y, e.yMin, e.yMax);
+    }
+}
+
+static bool RunsAlongSide(const PolySegment& segment, const WKSEnvelope& e) {
+    const auto is = [](double a, double b, double side) { return a == side && b == side; };
+    const auto& [a, b] = std::pair(segment.from, segment.to);
+    return segment.IsLine() &&
+           (is(a.x, b.x, e.xMin) || is(a.x, b.x, e.xMax) || is(a.y, b.y, e.yMin) || is(a.y, b.y, e.yMax));
+}
+
+static PolycurveData DividedAlongSides(const PolycurveData& clipped, const WKSEnvelope& rectangle, double maxLength) {
+    constexpr double kMostPieces = 1e6;
+    const PolycurveView view = clipped.View();
+    PolycurveData result{.attributes = clipped.attributes, .areas = true};
+    for (const PolySegment& segment : Segments(view)) {
+        const SegmentAttributeBlock ends = AttributesOf(view, segment);
+        if (segment.index == 0) {
+            result.StartPart();
+            result.Add(segment.from, ends.from);
+        }
+        if (segment.curve) {
+            result.curves.push_back(*segment.curve);
+            result.curves.back().start = static_cast<int32_t>(result.points.size() - 1);
+        }
+        const double pieces = std::ceil(Distance(segment.from, segment.to) / maxLength);
+        if (RunsAlongSide(segment, rectangle)) {
+            if (!(pieces <= kMostPieces)) throw std::bad_alloc();
+            for (double i = 1; i < pieces; ++i) {
+                const double ratio = i / pieces;
+                result.Add(segment.from + ratio * (segment.to - segment.from),
+                           {.z = ends.from.z + ratio * (ends.to.z - ends.from.z),
+                            .m = ends.from.m + ratio * (ends.to.m - ends.from.m),
+                            .presence = ends.from.presence});
+            }
+        }
+        result.Add(segment.to, ends.to);
+    }
+    return result;
+}
+
+PolycurveData TopologyClipArea(const PolycurveView& polygon, const WKSEnvelope& rectangle, double maxSegmentLength,
+                               ISpatialReference* reference) {
+    const PolycurveData window = RectangleOf(rectangle);
+    const uint32_t attributes = polygon.Attributes();
+    PolycurveData clipped =
+        TopologyIntersect({TopologyOperation::Intersection, GeometryDimension::Areas, false, attributes, attributes},
+                          reference, TopologyOperand(polygon), TopologyOperand(window.View(), true));
+    const WKSEnvelope extent = Union(EnvelopeOf(polygon.points), rectangle);
+    MoveToSides(clipped.points, rectangle, 2 / TopologyFrame(PrecisionOf(reference), extent).units);
+    if (!(maxSegmentLength > 0)) return clipped;
+    return DividedAlongSides(clipped, rectangle, maxSegmentLength);
+}
+
+}  // namespace ZEPH::operators

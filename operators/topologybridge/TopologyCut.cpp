@@ -1,0 +1,41 @@
+#include "operators/topologybridge/TopologyCut.h"
+
+#include "topology/operations/Overlay.h"
+
+namespace ZEPH::operators {
+
+// A polygon for each label.
+static std::vector<PolycurveData> PiecesIn(const TopologyJob& job, topology::Shape&& shape) {
+    std::vector<uint32_t> labels;
+    for (const topology::Part& part : shape.parts) labels.push_back(part.label);
+    const PolycurveData all = job.Take(std::move(shape), topology::Kind::Area);
+
+    std::vector<PolycurveData> pieces;
+    std::vector<uint32_t> pieceLabels;
+    for (size_t part = 0; part < labels.size(); ++part) {
+        auto piece = static_cast<size_t>(std::ranges::find(pieceLabels, labels[part]) - pieceLabels.begin());
+        if (piece == pieces.size()) {
+            pieceLabels.push_back(labels[part]);
+            pieces.push_back({.attributes = all.attributes, .areas = true});
+        }
+        pieces[piece].AppendParts(all.View(), part, part + 1);
+    }
+    return pieces;
+}
+
+std::vector<PolycurveData> TopologyCutPolygonWithLines(const TopologyOperand& polygon, const TopologyOperand& cutter,
+                                                       ISpatialReference* reference, uint32_t attributes) {
+    const TopologyOperand operands[] = {polygon, cutter};
+    const TopologyJob job(reference, operands, attributes);
+    return PiecesIn(job, topology::Cut(job.Frame(), job.Features()[0], job.Feature(1), job.Progress()));
+}
+
+std::vector<PolycurveData> TopologyAutoComplete(std::span<const TopologyOperand> operands, size_t polygonCount,
+                                                ISpatialReference* reference, uint32_t attributes) {
+    const TopologyJob job(reference, operands, attributes);
+    const auto features = job.Features();
+    return PiecesIn(job, topology::AutoComplete(job.Frame(), features.first(polygonCount),
+                                                features.subspan(polygonCount), job.Progress()));
+}
+
+}  // namespace ZEPH::operators

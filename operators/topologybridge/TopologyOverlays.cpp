@@ -1,0 +1,62 @@
+#include "operators/topologybridge/TopologyOverlays.h"
+
+#include "topology/operations/Overlay.h"
+
+namespace ZEPH::operators {
+
+using topology::Kind;
+using topology::Operation;
+
+PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
+                                    std::span<const TopologyOperand> polygons, uint32_t attributes) {
+    const TopologyJob job(reference, polygons, attributes, 0, Following::Loosely);
+    if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
+    const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
+    return job.Take(
+        topology::Overlay(job.Frame(), operation, job.Feature(0), job.Feature(1), Kind::Area, job.Progress()).areas,
+        Kind::Area);
+}
+
+static Operation OperationOf(TopologyOperation operation) {
+    switch (operation) {
+        case TopologyOperation::Intersection: return Operation::Intersection;
+        case TopologyOperation::Difference: return Operation::Difference;
+        case TopologyOperation::SymmetricDifference: return Operation::SymmetricDifference;
+    }
+    throw topology::kWrongKind;
+}
+
+PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReference* reference,
+                                const TopologyOperand& first, const TopologyOperand& second) {
+    const TopologyOperand operands[] = {first, second};
+    // Points are held against the lines, and may lie on a curve anywhere.
+    const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
+    const TopologyJob job(reference, operands, overlay.attributes, 0,
+                          hasPoints ? Following::Closely : Following::Loosely);
+    const topology::Joining joining =
+        overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
+    const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
+        return topology::Overlay(job.Frame(), OperationOf(overlay.operation), a, b, lowest, job.Progress(), joining);
+    };
+    const auto take = [&](topology::Shape&& shape, Kind kind) {
+        return job.Take(std::move(shape), kind, overlay.kept);
+    };
+    const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
+    switch (overlay.dimension) {
+        case GeometryDimension::Areas:
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
+        case GeometryDimension::Curves: {
+            const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
+            if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);
+            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Lines).lines, Kind::Lines);
+        }
+        default: break;
+    }
+    if (overlay.operation != TopologyOperation::Intersection || hasPoints) {
+        return take(overlaid(job.Feature(0), job.Feature(1), Kind::Points).points, Kind::Points);
+    }
+    return take(topology::IntersectionPoints(job.Frame(), {outlines, 1}, {outlines + 1, 1}, job.Progress()),
+                Kind::Points);
+}
+
+}  // namespace ZEPH::operators

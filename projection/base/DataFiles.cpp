@@ -1,0 +1,90 @@
+#include "projection/base/DataFiles.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+namespace ZEPH::projection {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct GivenFolder {
+    std::mutex mutex;
+    fs::path path;
+};
+
+GivenFolder& Given() {
+    static GivenFolder& given = *new GivenFolder;
+    return given;
+}
+
+bool IsPlainName(std::string_view name) {
+    if (name.empty() || name.size() > 255 || name.front() == '.') return false;
+    return std::ranges::none_of(name, [](unsigned char c) { return c < ' ' || c == '/' || c == '\\' || c == ':'; });
+}
+
+bool IsFile(const fs::path& path) {
+    std::error_code error;
+    return fs::is_regular_file(path, error);
+}
+
+// Wherever the library was installed, its data lies in the same place beside it. What runs in the folder in which it was
+// built takes the sources' data.
+fs::path OwnFolder() {
+    Dl_info library{};
+    if (!dladdr(reinterpret_cast<const void*>(&SetDataFolder), &library) || !library.dli_fname) return {};
+    std::error_code error;
+    const fs::path folder = fs::canonical(library.dli_fname, error).parent_path();
+    const fs::path built = fs::canonical(ZEPH_BUILD_FOLDER, error);
+    return !error && folder == built ? fs::path(ZEPH_SOURCE_DATA) : folder / ZEPH_DATA_FROM_LIBRARY;
+}
+
+bool EqualWithoutCase(std::string_view a, std::string_view b) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c | 0x20) : c; };
+    return std::ranges::equal(a, b, {}, lower, lower);
+}
+
+}  // namespace
+
+void SetDataFolder(const fs::path& folder) {
+    std::lock_guard lock(Given().mutex);
+    Given().path = folder;
+}
+
+std::vector<fs::path> DataFolders() {
+    std::vector<fs::path> folders{OwnFolder()};
+    std::lock_guard lock(Given().mutex);
+    if (!Given().path.empty()) folders.insert(folders.begin(), Given().path);
+    return folders;
+}
+
+fs::path FindDataFile(std::string_view base, std::string_view extension) {
+    std::string name(base);
+    if (!extension.empty()) name.append(1, '.').append(extension);
+    if (!IsPlainName(name)) return {};
+    for (const fs::path& folder : DataFolders()) {
+        if (IsFile(folder / name)) return folder / name;
+        std::error_code error;
+        std::set<fs::path> found;  // in order of name, so that two files of one name give the same answer every time
+        constexpr auto options =
+            fs::directory_options::follow_directory_symlink | fs::directory_options::skip_permission_denied;
+        for (fs::recursive_directory_iterator entry(folder, options, error), end; !error && entry != end;
+             entry.increment(error)) {
+            if (entry.depth() == 1) entry.disable_recursion_pending();
+            if (EqualWithoutCase(entry->path().filename().native(), name) && IsFile(entry->path())) {
+                found.insert(entry->path());
+            }
+        }
+        const auto exact = std::ranges::find(found, fs::path(name), &fs::path::filename);
+        if (!found.empty()) return exact != found.end() ? *exact : *found.begin();
+    }
+    return {};
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,128 @@
+#include "projection/datum/Grids.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <mutex>
+#include <stdexcept>
+
+#include "projection/base/DataFiles.h"
+#include "projection/datum/TransformationMethods.h"
+
+namespace ZEPH::projection {
+
+static constexpr double kNaN = std::numeric_limits<double>::quiet_NaN();
+
+Grid::Grid(std::vector<GridTable> tables, size_t topTables, size_t components, const Values& factors,
+           Interpolation interpolation)
+    : tables_(std::move(tables)),
+      topTables_(topTables),
+      components_(components),
+      factors_(factors),
+      interpolation_(interpolation) {}
+
+// The finest table that holds the point; brings the longitude to the table's side of the globe, and a point
+// in the margin onto the edge.
+const GridTable* Grid::Find(double& longitude, double& latitude, double margin) const {
+    const auto holds = [&](const GridTable& table, double slack) {
+        const double middle = (table.west + table.East()) / 2;
+        const double x = middle + std::remainder(longitude - middle, 360);
+        if (!(x >= table.west - slack && x <= table.East() + slack)) return false;
+        if (!(latitude >= table.south - slack && latitude <= table.North() + slack)) return false;
+        longitude = std::clamp(x, table.west, table.East());
+        latitude = std::clamp(latitude, table.south, table.North());
+        return true;
+    };
+    constexpr double kRounding = 1e-11;
+    const GridTable* found = nullptr;
+    for (size_t i = 0; i < topTables_ && !found; ++i) {
+        if (holds(tables_[i], kRounding)) found = &tables_[i];
+    }
+    for (size_t i = 0; i < topTables_ && !found && margin > 0; ++i) {
+        if (holds(tables_[i], margin)) found = &tables_[i];
+    }
+    for (bool finer = found; finer;) {
+        const auto next = std::ranges::find_if(found->finer, [&](size_t i) { return holds(tables_[i], 0); });
+        finer = next != found->finer.end();
+        if (finer) found = &tables_[*next];
+    }
+    return found;
+}
+
+Grid::Values Grid::At(double longitude, double latitude, double margin) const {
+    Values values{kNaN, kNaN, kNaN};
+    const GridTable* table = Find(longitude, latitude, margin);
+    if (!table) return values;
+    const double x = (longitude - table->west) / table->columnWidth, y = (latitude - table->south) / table->rowHeight;
+    const bool quadratic = interpolation_ == Interpolation::Quadratic && table->columns > 2 && table->rows > 2;
+
+    // The first node in reach and the weights of two or three from there on.
+    struct Reach {
+        size_t first;
+        std::array<double, 3> weights;
+    };
+    const auto reach = [&](double at, size_t nodes) -> Reach {
+        if (quadratic) {
+            const size_t first = std::clamp<ptrdiff_t>(std::lround(at) - 1, 0, nodes - 3);
+            const double t = at - first;
+            return {first, {(t - 1) * (t - 2) / 2, t * (2 - t), t * (t - 1) / 2}};
+        }
+        const size_t first = std::clamp<ptrdiff_t>(static_cast<ptrdiff_t>(at), 0, nodes - 2);
+        return {first, {1 - (at - first), at - first, 0}};
+    };
+    const Reach column = reach(x, table->columns), row = reach(y, table->rows);
+    const size_t size = quadratic ? 3 : 2;
+    for (size_t component = 0; component < components_; ++component) {
+        double sum = 0;
+        for (size_t j = 0; j < size; ++j) {
+            const float* node =
+                &table->values[((row.first + j) * table->columns + column.first) * components_ + component];
+            double along = 0;
+            for (size_t i = 0; i < size; ++i) along += column.weights[i] * node[i * components_];
+            sum += row.weights[j] * along;
+        }
+        values[component] = sum * factors_[component];
+    }
+    return values;
+}
+
+// Where the registry names a file that comes in another form than the one it is offered in.
+static constexpr struct {
+    std::string_view registryName, name;
+} kOtherNames[] = {
+    {"Und_min2.5x2.5_egm2008_isw=82_WGS84_TideFree.gz", "egm2008-2_5.pgm"},
+    {"Und_min1x1_egm2008_isw=82_WGS84_TideFree.gz", "egm2008-1.pgm"},
+    {"WW15MGH.GRD", "egm96-15.pgm"},
+    {"WW15MGH.GRD", "egm96_15.gtx"},
+};
+
+static std::filesystem::path FindGridFile(std::string_view name) {
+    for (const std::string& known : {std::string(name), std::string(kDatasetPrefix) + std::string(name)}) {
+        for (const std::string_view extension : {"", "gsb", "las"}) {
+            if (auto path = FindDataFile(known, extension); !path.empty()) return path;
+        }
+    }
+    for (const auto& [registryName, other] : kOtherNames) {
+        if (registryName != name) continue;
+        if (auto path = FindDataFile(other); !path.empty()) return path;
+    }
+    return {};
+}
+
+std::shared_ptr<const Grid> SharedGrid(std::string_view dataset) {
+    if (dataset.starts_with(kDatasetPrefix)) dataset.remove_prefix(kDatasetPrefix.size());
+    const std::filesystem::path path = FindGridFile(dataset);
+    if (path.empty())
+        throw std::runtime_error("There is no grid file " + std::string(dataset) + " in the data folders.");
+
+    static auto& mutex = *new std::mutex;  // threads may still ask when the process ends
+    static auto& grids = *new std::map<std::filesystem::path, std::weak_ptr<const Grid>>;
+    std::lock_guard lock(mutex);
+    std::weak_ptr<const Grid>& known = grids[path];
+    std::shared_ptr<const Grid> grid = known.lock();
+    if (!grid) known = grid = ReadGrid(path);
+    return grid;
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,61 @@
+// Which transformations lead from one system to another, best first.
+
+#pragma once
+
+#include <filesystem>
+#include <optional>
+#include <vector>
+
+#include "projection/datum/Transformations.h"
+
+namespace ZEPH::projection {
+
+struct Step {
+    std::shared_ptr<const Transformation> transformation;  // a GeogTran or a VertTran
+    Direction direction;
+};
+using Chain = std::vector<Step>;
+
+// A rectangle on the globe in degrees from Greenwich; across the 180th meridian, west is greater than east.
+struct Region {
+    double west = -180, south = -90, east = 180, north = 90;
+};
+Region RegionOf(const GeogCS&, const WKSEnvelope&);  // from a system's own units and meridian
+Region AreaOfUse(const GeogCS&);                     // the whole globe where the registry names none
+Region AreaOfUse(const Transformation&);
+
+// Two regions may meet on both sides of the globe; the wider intersection counts.
+std::optional<Region> Intersection(const Region&, const Region&);
+
+// How much of a region another one covers, from 0 to 1.
+double Coverage(const Region& region, const Region& by);
+
+struct CandidateQuery {
+    std::optional<Region> region;        // of interest; without one, where both systems are in use
+    size_t limit = 0;                    // 0: none
+    std::filesystem::path customFolder;  // with transformations that users have saved
+};
+
+// The code under which transformations lead from and to a system: its own, or that of the registry's system on the same
+// datum, with the same meridian and unit. 0 when there is none.
+int TransformationCode(const GeogCS&);
+
+// Direct ones first, in either direction, then pairs over a third system. Among equals in this, the wider
+// coverage comes first, then the better accuracy, then the lower code. Nothing without any coverage.
+std::vector<Chain> Candidates(const GeogCS& from, const GeogCS& to, const CandidateQuery& = {});
+
+struct HeightSystem {
+    std::shared_ptr<const GeogCS> geographic;
+    std::shared_ptr<const VertCS> vertical;
+};
+// Heights go through the ellipsoid where the geographic systems differ.
+std::vector<Chain> Candidates(const HeightSystem& from, const HeightSystem& to, const CandidateQuery& = {});
+
+// Whether each step starts where the one before it ends, and the last one at the target.
+bool ChainFits(const HeightSystem& from, const HeightSystem& to, const Chain&);
+
+// Saved by users: files named .gtf with a class ID, a version, and a transformation's text with its length. One that
+// cannot be read is passed over.
+std::vector<std::shared_ptr<const GeogTran>> CustomTransformations(const std::filesystem::path& folder);
+
+}  // namespace ZEPH::projection

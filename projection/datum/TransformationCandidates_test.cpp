@@ -1,0 +1,99 @@
+#include "projection/datum/TransformationCandidates.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <fstream>
+
+namespace ZEPH::projection {
+namespace {
+
+// Codes joined by blanks, negative for steps in reverse.
+std::string Text(const Chain& chain) {
+    std::string text;
+    for (const Step& step : chain) {
+        text += (text.empty() ? "" : " ") +
+                std::to_string(step.transformation->code * (step.direction == Direction::Forward ? 1 : -1));
+    }
+    return text;
+}
+
+// Whatever a system is called, its datum, meridian and unit say which transformations fit.
+TEST(TransformationCandidates, KnowASystemByItsDatum) {
+    const auto ours = [](const char* name) {
+        return FromText<GeogCS>(std::string("GEOGCS[\"Ours\",DATUM[\"") + name +
+                                "\",SPHEROID[\"International_1924\",6378388.0,297.0]],PRIMEM[\"Greenwich\",0.0],"
+                                "UNIT[\"Degree\",0.0174532925199433]]");
+    };
+    EXPECT_EQ(TransformationCode(*ours("D_Belge_1972")), 4313);
+    EXPECT_EQ(TransformationCode(*ours("Belge")), 0) << "of 1950 or of 1972";
+}
+
+TEST(TransformationCandidates, BestFirst) {
+    const struct {
+        const char* name;
+        int from, to;
+        std::optional<Region> region;
+        const char* first;
+    } cases[] = {
+        {"a direct one", 4230, 4258, {}, "1588"},
+        {"in reverse", 4258, 4230, {}, "-1588"},
+        {"of several, the one for the place", 4267, 4326, Region{-100, 35, -95, 40}, "15851"},
+        {"for a single point", 4267, 4326, Region{-97.5, 37, -97.5, 37}, "15851"},
+        {"across the 180th meridian", 4272, 4326, Region{170, -45, -175, -35}, "1670"},
+        {"through the system from Greenwich", 4807, 4230, {}, "1763 1276"},
+        {"to itself", 4326, 4326, {}, ""},
+        {"in no common place", 4267, 4230, Region{0, 40, 10, 50}, ""},
+    };
+    for (const auto& c : cases) {
+        const auto from = ByCode<GeogCS>(c.from), to = ByCode<GeogCS>(c.to);
+        const std::vector<Chain> chains = Candidates(*from, *to, {c.region, 1, {}});
+        EXPECT_EQ(chains.empty() ? "" : Text(chains[0]), c.first) << c.name;
+        EXPECT_LE(chains.size(), 1u);
+    }
+    EXPECT_GT(Candidates(*ByCode<GeogCS>(4267), *ByCode<GeogCS>(4326)).size(), 100u);
+}
+
+TEST(TransformationCandidates, SavedByUsers) {
+    const auto folder = std::filesystem::path(testing::TempDir()) / ("zeph-custom-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const auto from = MakeGeogCS("Mine", ByCode<Datum>(6230), ByCode<PrimeMeridian>(8903), ByCode<Unit>(9102));
+    const auto mine = MakeGeogTran("Own", from, ByCode<GeogCS>(4326), FindTransformationMethod("Null"), {});
+    const std::string text = ToText(*mine);
+    const uint32_t length = static_cast<uint32_t>(text.size());
+    std::ofstream file(folder / "Own.GTF", std::ios::binary);
+    file << std::string(16, 'x') << std::string("\1\0", 2);
+    file.write(reinterpret_cast<const char*>(&length), 4) << text;
+    file.close();
+    std::ofstream(folder / "damaged.gtf") << "GEOGTRAN[";
+    const std::vector<Chain> chains = Candidates(*ByCode<GeogCS>(4326), *from, {{}, 0, folder});
+    std::filesystem::remove_all(folder);
+    ASSERT_EQ(chains.size(), 1u);
+    EXPECT_EQ(chains[0][0].transformation->name, "Own");
+    EXPECT_EQ(chains[0][0].direction, Direction::Reverse);
+}
+
+TEST(TransformationCandidates, WithHeights) {
+    const auto system = [](int geographic, int vertical) {
+        return HeightSystem{ByCode<GeogCS>(geographic), ByCode<VertCS>(vertical)};
+    };
+    const struct {
+        const char* name;
+        HeightSystem from, to;
+        const char* first;
+    } cases[] = {
+        {"from the ellipsoid to the geoid", system(4326, 4979), system(4326, 3855), "3858"},
+        {"from geoid to geoid", system(4326, 5773), system(4326, 3855), "-10084 3858"},
+        {"between levelling networks", system(4258, 5701), system(4258, 5730), "4651"},
+        {"over to another ellipsoid", system(4258, 5730), system(4326, 4979), ""},
+    };
+    for (const auto& c : cases) {
+        const std::vector<Chain> chains = Candidates(c.from, c.to, {});
+        EXPECT_EQ(chains.empty() ? "" : Text(chains[0]), c.first) << c.name;
+        for (const Chain& chain : chains) EXPECT_TRUE(ChainFits(c.from, c.to, chain)) << Text(chain);
+        for (const Chain& chain : chains) EXPECT_FALSE(ChainFits(c.to, c.from, chain)) << Text(chain);
+    }
+}
+
+}  // namespace
+}  // namespace ZEPH::projection

@@ -1,0 +1,119 @@
+#include "projection/definitions/Names.h"
+
+#include <algorithm>
+
+namespace ZEPH::projection {
+
+namespace {
+
+constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool IsWordChar(char c) { return IsDigit(c) || IsLetter(c) || (c & 0x80); }  // letters of all alphabets
+
+// Calls `use` with each run of letters and digits, and with "plus" for each plus sign.
+template <class Use>
+void ForEachWord(std::string_view name, Use&& use) {
+    for (size_t i = 0; i < name.size();) {
+        size_t end = i;
+        while (end < name.size() && IsWordChar(name[end])) ++end;
+        if (end > i) {
+            use(name.substr(i, end - i));
+            i = end;
+        } else {
+            if (name[i] == '+') use("plus");
+            ++i;
+        }
+    }
+}
+
+// Compares with lower-case letters.
+bool IsWord(std::string_view word, std::string_view lower) {
+    return std::ranges::equal(word, lower, {}, [](char c) { return IsLetter(c) ? static_cast<char>(c | 0x20) : c; });
+}
+
+}  // namespace
+
+std::string Identifier(std::string_view name) {
+    std::string result;
+    ForEachWord(name, [&](std::string_view word) {
+        if (!result.empty()) result += '_';
+        result += word;
+    });
+    return result;
+}
+
+std::string_view CutName(std::string_view name, size_t size) {
+    if (name.size() <= size) return name;
+    while (size > 0 && (name[size] & 0xC0) == 0x80) --size;
+    return name.substr(0, size);
+}
+
+uint64_t NameKey(std::string_view name) {
+    uint64_t hash = 0xCBF29CE484222325;
+    const auto add = [&](char c) { hash = (hash ^ static_cast<uint8_t>(c)) * 0x100000001B3; };
+    bool first = true;
+    ForEachWord(name, [&](std::string_view word) {
+        const bool kind = first && (IsWord(word, "gcs") || IsWord(word, "d"));
+        first = false;
+        if (word.size() < name.size() && (kind || IsWord(word, "datum") || IsWord(word, "ensemble"))) return;
+        for (size_t i = 0; i < word.size(); ++i) {
+            const std::string_view rest = word.substr(i);
+            const auto digits = std::ranges::find_if_not(rest, IsDigit) - rest.begin();
+            if (digits == 4 && rest.starts_with("19") && (i == 0 || !IsDigit(word[i - 1]))) i += 2;
+            if (IsWord(rest.substr(0, 5), "metre")) {
+                for (char c : std::string_view("meter")) add(c);
+                i += 4;
+                continue;
+            }
+            add(IsLetter(word[i]) ? static_cast<char>(word[i] | 0x20) : word[i]);
+        }
+    });
+    return hash;
+}
+
+std::vector<std::string> WordsOf(std::string_view name) {
+    std::vector<std::string> words;
+    ForEachWord(name, [&](std::string_view run) {
+        while (!run.empty()) {
+            const bool isNumber = IsDigit(run.front());
+            const auto end = std::ranges::find_if(run, [&](char c) { return IsDigit(c) != isNumber; });
+            std::string word(run.begin(), end);
+            run.remove_prefix(word.size());
+            if (isNumber && word.size() == 4 && word.starts_with("19")) word.erase(0, 2);
+            for (char& c : word) c = IsLetter(c) ? static_cast<char>(c | 0x20) : c;
+            if (word == "1" && !words.empty() && words.back() == "v") {
+                words.pop_back();
+            } else if (word == "nad") {
+                words.insert(words.end(), {"north", "american"});
+            } else if (word == "s") {
+                words.push_back("south");
+            } else if (word != "gcs" && word != "d" && word != "datum" && word != "ensemble" && word != "adj") {
+                words.push_back(std::move(word));
+            }
+        }
+    });
+    std::ranges::sort(words);
+    const auto repeated = std::ranges::unique(words);
+    words.erase(repeated.begin(), repeated.end());
+    return words;
+}
+
+bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
+    const auto numbers = [](const std::vector<std::string>& of) {
+        return std::ranges::count_if(of, [](const std::string& word) { return word[0] >= '0' && word[0] <= '9'; });
+    };
+    return !words.empty() && std::ranges::includes(known, words) && numbers(words) == numbers(known);
+}
+
+void NameIndex::Finish() {
+    std::ranges::sort(entries_);
+    const auto repeated = std::ranges::unique(entries_);
+    entries_.erase(repeated.begin(), repeated.end());
+}
+
+std::span<const NameIndex::Entry> NameIndex::Find(uint64_t key) const {
+    const auto found = std::ranges::equal_range(entries_, key, {}, &Entry::key);
+    return {found.begin(), found.end()};
+}
+
+}  // namespace ZEPH::projection

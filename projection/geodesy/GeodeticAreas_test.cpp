@@ -1,0 +1,45 @@
+#include "projection/geodesy/GeodeticAreas.h"
+
+#include <gtest/gtest.h>
+
+#include <GeographicLib/PolygonArea.hpp>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+namespace ZEPH::projection {
+
+// GeographicLib promises a tenth of a square metre for each side.
+TEST(GeodeticArea, AgreesWithGeographicLib) {
+    constexpr Ellipsoid kWgs84{6378137, 1 / 298.257223563};
+    constexpr double kDegree = std::numbers::pi / 180;
+    const GeographicLib::PolygonArea empty(GeographicLib::Geodesic::WGS84());
+    const struct {
+        const char* name;
+        std::vector<WKSPoint> ring;  // in degrees
+    } cases[] = {
+        {"a field", {{13, 52}, {13, 52.001}, {13.002, 52.001}, {13.002, 52}}},
+        {"a country", {{-5, 42}, {-4, 48}, {2, 51}, {8, 49}, {7, 43}, {3, 42}}},
+        {"across the equator and the antimeridian", {{170, -20}, {175, 15}, {-160, 30}, {-165, -25}}},
+        {"round the north pole", {{0, 70}, {120, 60}, {-120, 80}}},
+        {"round the south pole, westwards", {{0, -70}, {-120, -60}, {120, -80}}},
+        {"with a corner on the pole", {{0, 0}, {0, 90}, {90, 0}}},
+        {"beyond the reach of the series", {{0, 1}, {90, 40}, {179.9, -1}, {-90, -40}}},
+    };
+    for (const auto& c : cases) {
+        std::vector<WKSPoint> ring;
+        GeographicLib::PolygonArea polygon = empty;
+        for (const WKSPoint& p : c.ring) {
+            ring.push_back({p.x * kDegree, p.y * kDegree});
+            polygon.AddPoint(p.y, p.x);
+        }
+        for (const RingRun run : {RingRun::Clockwise, RingRun::CounterClockwise}) {
+            double perimeter = 0, expected = 0;
+            polygon.Compute(run == RingRun::Clockwise, false, perimeter, expected);
+            const double area = GeodeticArea(kWgs84, ring, CurveType::Geodesic, run);
+            EXPECT_NEAR(area, expected, 0.1 * static_cast<double>(ring.size())) << c.name;
+        }
+    }
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,212 @@
+// Maps seen from above a point: stereographic, equal in area, and equidistant.
+
+#include <GeographicLib/Geodesic.hpp>
+#include <algorithm>
+
+#include "projection/maps/ArrayProjector.h"
+#include "projection/maps/Families.h"
+#include "projection/maps/Spheres.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+struct PolarStereographic {
+    static constexpr FarSide kFarSide = FarSide::Periodic;
+
+    AuxiliaryLatitude conformal;
+    double hemisphere;  // 1 north, -1 south
+    double radius;      // of the equator on the conformal sphere
+    double origin = 0;  // distance from the pole to the northing's origin
+
+    // From the pole, for a radius of 1
+    template <class V>
+    ZEPH_INLINE V Distance(const V& latitude) const {
+        V s, c;
+        conformal.SinCosFrom(latitude, s, c);
+        s = hemisphere * s;
+        const Mask<V> beyond = s < 0;
+        return (beyond ? 1 - s : c) / (beyond ? c : 1 + s);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCos(x, s, c);
+        const V distance = radius * Distance(y);
+        x = distance * s;
+        y = hemisphere * (origin - distance * c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V down = origin - hemisphere * y;
+        const V square = (x * x + down * down) / (radius * radius), size = 1 / (1 + square);
+        x = Atan2(x, down);
+        y = hemisphere * conformal.ToGeographic<V>((1 - square) * size, 2 * Sqrt(square) * size);
+    }
+};
+
+MadeProjector MakePolar(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[method == kPolarByScale ? kLatitudeOfOrigin : kStandardParallel1];
+    const double e2 = EccentricitySquared(ellipsoid);
+    const bool atPole = std::abs(latitude) > kHalfPi - 1e-10;
+    if (latitude == 0 || (method == kPolarByScale && !atPole)) return nullptr;
+    PolarStereographic map{ConformalLatitude(ellipsoid), std::copysign(1., latitude), 1};
+    if (atPole) {
+        const double scale = method == kPolarByScale ? parameters[kScaleFactor] : 1;
+        map.radius = 2 * scale * ellipsoid.semiMajor / (std::sqrt(1 - e2) * std::exp(e2 * AtanhByE(e2, 1.)));
+    } else {
+        const double parallel = ParallelRadius(ellipsoid, latitude);
+        map.radius = parallel / map.Distance<Lanes<2>>(latitude + Lanes<2>{})[0];
+        if (method == kPolarFromParallel) map.origin = parallel;
+    }
+    return Projected(map, FrameOf(parameters));
+}
+
+// The ellipsoid goes to Gauss' sphere, the sphere to the plane.
+struct DoubleStereographic {
+    static constexpr FarSide kFarSide = FarSide::Folds;
+
+    GaussSphere sphere;
+    double diameter;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c, east, north, up;
+        sphere.ToSphere(y, s, c);
+        sphere.centre.FromSphere<V>(sphere.stretch * x, s, c, east, north, up);
+        x = diameter * east / (1 + up);
+        y = diameter * north / (1 + up);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V east = x / diameter, north = y / diameter;
+        const V square = east * east + north * north, size = 1 / (1 + square);
+        V longitude, s, c;
+        sphere.centre.ToSphere<V>(2 * east * size, 2 * north * size, (1 - square) * size, longitude, s, c);
+        x = longitude / sphere.stretch;
+        y = sphere.FromSphere(s, c);
+    }
+};
+
+struct LambertEqualArea {
+    static constexpr FarSide kFarSide = FarSide::Periodic;
+
+    AuxiliaryLatitude authalic;
+    LocalFrame centre;
+    double width, height;  // radius of the sphere, stretched so that the centre is true to scale both ways
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c, east, north, up;
+        authalic.SinCosFrom(y, s, c);
+        centre.FromSphere(x, s, c, east, north, up);
+        // Near the point opposite, 1 + up would lose its digits.
+        const V above = up < 0 ? (east * east + north * north) / (1 - up) : 1 + up;
+        const V grown = Sqrt<V>(2 / above);
+        x = width * grown * east;
+        y = height * grown * north;
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const V right = x / width, top = y / height, square = right * right + top * top;
+        const V shrunk = Sqrt<V>(1 - 0.25 * square);
+        V s, c;
+        centre.ToSphere<V>(right * shrunk, top * shrunk, 1 - 0.5 * square, x, s, c);
+        y = authalic.ToGeographic(s, c);
+    }
+};
+
+MadeProjector MakeEqualArea(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin], radius = AuthalicRadius(ellipsoid);
+    LambertEqualArea map{{}, {}, radius, radius};
+    if (method == kLambertAzimuthal) map.authalic = AuthalicLatitude(ellipsoid);
+    Lanes<2> s, c;
+    map.authalic.SinCosFrom<Lanes<2>>(latitude + Lanes<2>{}, s, c);
+    map.centre = {s[0], c[0]};
+    if (method == kLambertAzimuthal && c[0] > 1e-9) {
+        map.width = ParallelRadius(ellipsoid, latitude) / c[0];
+        map.height = radius * radius / map.width;
+    }
+    return Projected(map, FrameOf(parameters));
+}
+
+// True distances and directions from the centre, up to the point opposite.
+class AzimuthalEquidistant final : public Projector {
+public:
+    AzimuthalEquidistant(const Ellipsoid& ellipsoid, const ParameterValues& parameters)
+        : geodesic_(ellipsoid.semiMajor, ellipsoid.flattening),
+          frame_(FrameOf(parameters)),
+          latitude_(parameters[kLatitudeOfOrigin] * kDegrees),
+          rim_(kPi * ellipsoid.semiMajor * (1 - std::abs(ellipsoid.flattening)) * (1 - 1e-9)) {}
+
+    size_t Forward(std::span<WKSPoint> points) const override {
+        size_t converted = 0;
+        for (WKSPoint& point : points) {
+            double distance, azimuth, other;
+            const double latitude = point.y * kDegrees;
+            geodesic_.Inverse(latitude_, 0, std::abs(latitude) < 90 + 1e-12 ? std::clamp(latitude, -90., 90.) : NAN,
+                              (point.x - frame_.meridian) * kDegrees, distance, azimuth, other);
+            azimuth /= kDegrees;
+            converted += Keep(point, frame_.falseEasting + distance * std::sin(azimuth),
+                              frame_.falseNorthing + distance * std::cos(azimuth));
+        }
+        return converted;
+    }
+
+    size_t Inverse(std::span<WKSPoint> points, double centre) const override {
+        size_t converted = 0;
+        for (WKSPoint& point : points) {
+            const double east = point.x - frame_.falseEasting, north = point.y - frame_.falseNorthing;
+            const double distance = std::hypot(east, north);
+            double latitude, longitude, shortest = distance;
+            geodesic_.Direct(latitude_, 0, std::atan2(east, north) * kDegrees, distance, latitude, longitude);
+            if (distance > rim_) {  // the line may have passed the point opposite
+                geodesic_.Inverse(latitude_, 0, latitude, longitude, shortest);
+                if (!(shortest > distance - 1e-6)) latitude = NAN;
+            }
+            const double x = frame_.meridian + longitude / kDegrees;
+            converted += Keep(point, centre + std::remainder(x - centre, 2 * kPi), latitude / kDegrees);
+        }
+        return converted;
+    }
+
+private:
+    static constexpr double kDegrees = 180 / kPi;
+
+    static bool Keep(WKSPoint& point, double x, double y) {
+        const bool finite = std::isfinite(x) && std::isfinite(y);
+        point = finite ? WKSPoint{x, y} : WKSPoint{NAN, NAN};
+        return finite;
+    }
+
+    GeographicLib::Geodesic geodesic_;
+    Frame frame_;
+    double latitude_;
+    double rim_;  // no shorter line passes the point opposite
+};
+
+}  // namespace
+
+MadeProjector MakeAzimuthal(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    switch (method) {
+        case kPolarByScale:
+        case kPolarByParallel:
+        case kPolarFromParallel: return MakePolar(method, ellipsoid, parameters);
+        case kDoubleStereographic: {
+            const GaussSphere sphere(ellipsoid, parameters[kLatitudeOfOrigin]);
+            if (!std::isfinite(sphere.shift)) return nullptr;
+            return Projected(DoubleStereographic{sphere, 2 * parameters[kScaleFactor] * sphere.radius},
+                             FrameOf(parameters));
+        }
+        case kLambertAzimuthal:
+        case kSphericalLambertAzimuthal: return MakeEqualArea(method, ellipsoid, parameters);
+        case kAzimuthalEquidistant: return std::make_shared<AzimuthalEquidistant>(ellipsoid, parameters);
+    }
+    return nullptr;
+}
+
+}  // namespace ZEPH::projection

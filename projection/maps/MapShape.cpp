@@ -1,0 +1,271 @@
+#include "projection/maps/MapShape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "projection/maps/Methods.h"
+
+namespace ZEPH::projection {
+
+using namespace methods;
+
+namespace {
+
+constexpr double kPi = std::numbers::pi, kHalfPi = kPi / 2, kDegree = kPi / 180;
+
+// A torn map stops this short of the antimeridian on both sides. If they met there, nothing would say
+// at which edge of the map a vertex belongs.
+constexpr double kSlack = 0.5e-6;
+
+constexpr uint32_t Poles(uint32_t north, uint32_t south) { return north | south << kSouthShift; }
+
+constexpr uint32_t kRimPoint = kPoleOnRim | kPolePoint, kRimLine = kPoleOnRim | kPoleLine;
+constexpr uint32_t kInnerPoint = kPoleInside | kPolePoint;
+
+// What a method shows: longitudes on both sides of the central meridian, and latitudes. An oblique
+// azimuthal map shows all but a cap opposite its centre.
+struct Outline {
+    double halfWidth, south, north;
+    uint32_t flags;
+    bool rectangular = true;  // whatever lies between the extremes of x and y comes from somewhere
+    double cap = 0;
+};
+
+// Up to 60 degrees beyond the equator; the far pole is at infinity.
+Outline AboutPole(double pole, double halfWidth, uint32_t shown, uint32_t flags) {
+    return pole > 0 ? Outline{halfWidth, -60 * kDegree, kHalfPi, Poles(shown, kPoleAtInfinity) | flags}
+                    : Outline{halfWidth, -kHalfPi, 60 * kDegree, Poles(kPoleAtInfinity, shown) | flags};
+}
+
+Outline Cone(double parallels) {
+    Outline outline{kPi - kSlack, -60 * kDegree, 60 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity)};
+    if (std::abs(parallels) > 1e-3) outline = AboutPole(parallels, kPi - kSlack, kRimPoint, 0);
+    outline.rectangular = false;  // an unrolled cone has a gap
+    return outline;
+}
+
+Outline Azimuthal(double centre, double cap) {
+    const double farthest = kHalfPi - cap;
+    if (centre > kHalfPi - 1e-6) return {kPi, -farthest, kHalfPi, Poles(kInnerPoint, 0) | kStraightMeridian, false};
+    if (centre < 1e-6 - kHalfPi) return {kPi, -kHalfPi, farthest, Poles(0, kInnerPoint) | kStraightMeridian, false};
+    const uint32_t north = -centre + cap < kHalfPi ? kInnerPoint : 0, south = centre + cap < kHalfPi ? kInnerPoint : 0;
+    return {2 * kPi, -kHalfPi, kHalfPi, Poles(north, south) | kStraightMeridian, false, cap};
+}
+
+// A map made for the surroundings of its centre.
+Outline Around(double latitude, double reach, double halfWidth) {
+    const double north = std::min(latitude + reach, kHalfPi), south = std::max(latitude - reach, -kHalfPi);
+    return {halfWidth, south, north, Poles(north == kHalfPi ? kRimPoint : 0, south == -kHalfPi ? kRimPoint : 0)};
+}
+
+Outline OutlineOf(int method, const ParameterValues& parameters) {
+    const double latitude = parameters[kLatitudeOfOrigin], centre = parameters[kLatitudeOfCenter];
+    const double parallel = parameters[kStandardParallel1];
+    switch (method) {
+        case kEquirectangular:
+        case kSphericalEquirectangular:
+        case kPlateCarree:
+        case kMiller:
+        case kBehrmann:
+        case kOldEquirectangular:
+        case kSphericalEqualAreaCylinder:
+        case kEqualAreaCylinder: return {kPi, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kRepeats | kWholeWorld};
+        case kPseudoMercator:
+        case kMercatorByScale:
+        case kMercatorByParallel:
+        case kSphericalMercator:
+            return {kPi, -89.99 * kDegree, 89.99 * kDegree, Poles(kPoleAtInfinity, kPoleAtInfinity) | kRepeats};
+        case kAlbers:
+        case kEquidistantConic:
+        case kEckert4:
+        case kRobinson:
+        case kWinkelTripel:
+        case kEqualEarth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimLine, kRimLine) | kWholeWorld, false};
+        case kBonne:
+        case kSinusoidal:
+        case kMollweide:
+        case kBonneSouth: return {kPi - kSlack, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint) | kWholeWorld, false};
+        case kZonedGrid: return Around(0, kHalfPi, kPi - kSlack);
+        case kTransverseMercator:
+        case kTransverseMercatorSouth:
+        case kTransverseMercator3D: return Around(0, kHalfPi, 45 * kDegree);
+        case kPolyconic:
+        case kCassini: return {45 * kDegree, -kHalfPi, kHalfPi, Poles(kRimPoint, kRimPoint), false};
+        case kLambertOneParallel:
+        case kLambertWest: return Cone(2 * latitude);
+        case kLambertTwoParallels:
+        case kLambertBelgium:
+        case kLambertMichigan: return Cone(parallel + parameters[kStandardParallel2]);
+        case kPolarByScale: return AboutPole(latitude, kPi, kInnerPoint, kStraightMeridian);
+        case kPolarByParallel:
+        case kPolarFromParallel: return AboutPole(parallel, kPi, kInnerPoint, kStraightMeridian);
+        case kDoubleStereographic:  // its sphere has more than a full turn, and overlaps at the antimeridian
+            return Around(latitude, 60 * kDegree, 80 * kDegree);
+        case kLambertAzimuthal:
+        case kSphericalLambertAzimuthal: return Azimuthal(latitude, 0.1 * kDegree);
+        case kAzimuthalEquidistant:  // on an ellipsoid, the shortest lines end before they reach the point opposite
+            return Azimuthal(latitude, 1 * kDegree);
+        case kHotineFromEquator:
+        case kHotineFromCentre: return Around(centre, 45 * kDegree, 45 * kDegree);
+        case kLaborde: return Around(centre, 30 * kDegree, 30 * kDegree);
+        case kKrovak:
+        case kKrovakNorth:
+        case kModifiedKrovak:
+        case kModifiedKrovakNorth: {
+            Outline outline = Around(centre, 25 * kDegree, 20 * kDegree);
+            outline.north = std::min(outline.north, kHalfPi - parameters[kAzimuth] - 0.5 * kDegree);  // the cone's apex
+            outline.flags = 0;
+            outline.rectangular = false;
+            return outline;
+        }
+        case kLambertNearConformal:
+            return Around(latitude, std::min(25 * kDegree, 0.5 * (kHalfPi - std::abs(latitude))), 25 * kDegree);
+        case kNewZealand:
+        case kModifiedAzimuthal:
+        case kHyperbolicCassini: return Around(latitude, 10 * kDegree, 10 * kDegree);
+    }
+    return Around(latitude, 5 * kDegree, 5 * kDegree);
+}
+
+// On a map round a point, the rim is a wide circle, and near it a metre can be a long way on the globe.
+constexpr int kSidesOnMap = 3600;
+
+// Points from `from` to `to` without the last.
+void AppendLine(std::vector<WKSPoint>& points, const WKSPoint& from, const WKSPoint& to, double step = 0.5 * kDegree) {
+    const double length = std::max(std::abs(to.x - from.x), std::abs(to.y - from.y));
+    const int steps = std::max(1, int(std::ceil(length / step - 1e-9)));
+    for (int i = 0; i < steps; ++i) {
+        const double t = double(i) / steps;
+        points.push_back({from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t});
+    }
+}
+
+std::vector<WKSPoint> RectangleRing(const WKSEnvelope& r) {
+    std::vector<WKSPoint> ring;
+    AppendLine(ring, {r.xMin, r.yMin}, {r.xMin, r.yMax});
+    AppendLine(ring, {r.xMin, r.yMax}, {r.xMax, r.yMax});
+    AppendLine(ring, {r.xMax, r.yMax}, {r.xMax, r.yMin});
+    AppendLine(ring, {r.xMax, r.yMin}, {r.xMin, r.yMin});
+    ring.push_back({r.xMin, r.yMin});
+    return ring;
+}
+
+// The circle of this radius round a point, clockwise.
+std::vector<WKSPoint> Circle(double longitude, double latitude, double radius, int sides = 360) {
+    std::vector<WKSPoint> ring;
+    const double s = std::sin(latitude), c = std::cos(latitude);
+    for (int i = 0; i <= sides; ++i) {
+        const double azimuth = i % sides * (2 * kPi / sides);
+        const double north = std::sin(radius) * std::cos(azimuth), east = std::sin(radius) * std::sin(azimuth);
+        const double across = std::cos(radius) * c - north * s;
+        ring.push_back({longitude + std::atan2(east, across),
+                        std::atan2(std::cos(radius) * s + north * c, std::hypot(east, across))});
+    }
+    return ring;
+}
+
+// All but the cap opposite the centre, two turns wide. Round a cap that holds a pole, the rim runs
+// through all longitudes.
+Horizon AllButCap(double longitude, double latitude, double cap) {
+    const double opposite = std::remainder(longitude + kPi, 2 * kPi);
+    if (std::abs(latitude) + cap < kHalfPi) return {false, {{HorizonKind::Ring, Circle(opposite, -latitude, cap)}}};
+    const double side = latitude > 0 ? 1 : -1;  // of the pole that is shown
+    std::vector<WKSPoint> ring;
+    for (int i = -360; i <= 360; ++i) {
+        const double x = i * kDegree * side;
+        const double a = std::sin(std::abs(latitude)), b = std::cos(latitude) * std::cos(x - opposite);
+        ring.push_back({x, side * (std::acos(std::cos(cap) / std::hypot(a, b)) - std::atan2(a, b))});
+    }
+    ring.push_back({ring.back().x, side * kHalfPi});
+    ring.push_back({ring.front().x, side * kHalfPi});
+    ring.push_back(ring.front());
+    std::ranges::reverse(ring);
+    return {true, {{HorizonKind::Ring, ring}}};
+}
+
+// Projects the points in place; false when one of them has no image.
+bool Project(const Projector& projector, std::vector<WKSPoint>& points) {
+    return projector.Forward(points) == points.size();
+}
+
+// A ring as it comes out of a map can run the other way.
+void MakeClockwise(std::vector<WKSPoint>& ring) {
+    double twiceArea = 0;
+    for (size_t i = 1; i < ring.size(); ++i) {
+        twiceArea += (ring[i].x - ring[i - 1].x) * (ring[i].y - ring[0].y + (ring[i - 1].y - ring[0].y));
+    }
+    if (twiceArea < 0) std::ranges::reverse(ring);
+}
+
+WKSEnvelope Bounds(const std::vector<WKSPoint>& points) {
+    const auto [left, right] = std::ranges::minmax(points, {}, &WKSPoint::x);
+    const auto [low, high] = std::ranges::minmax(points, {}, &WKSPoint::y);
+    return {left.x, low.y, right.x, high.y};
+}
+
+HorizonRecord Rectangle(const WKSEnvelope& r) { return {HorizonKind::Rectangle, {{r.xMin, r.yMin}, {r.xMax, r.yMax}}}; }
+
+}  // namespace
+
+double CentralLongitude(int method, const ParameterValues& parameters) {
+    if (method == kZonedGrid) return parameters[kCentralMeridian] + kPi;  // zones begin there
+    for (const MethodParameter& parameter : ParametersOf(method)) {
+        if (parameter.index == kLongitudeOfCenter) return parameters[kLongitudeOfCenter];
+    }
+    return parameters[kCentralMeridian];
+}
+
+std::optional<MapShape> ShapeOf(int method, const ParameterValues& parameters, const Projector& projector) {
+    const Outline outline = OutlineOf(method, parameters);
+    const double centre = CentralLongitude(method, parameters), latitude = parameters[kLatitudeOfOrigin];
+    MapShape shape{centre, outline.flags, {}, {}, {}};
+
+    // The rim as it is gives the extent. For a horizon of its own it runs a little inside, so that
+    // straight lines between its vertices do not leave the map.
+    std::vector<WKSPoint> rim, inside;
+    if (outline.cap > 0) {
+        shape.geographic = AllButCap(centre, latitude, outline.cap);
+        rim = Circle(centre + kPi, -latitude, outline.cap);
+        inside = Circle(centre + kPi, -latitude, outline.cap * 1.01, kSidesOnMap);
+    } else {
+        const WKSEnvelope r{centre - outline.halfWidth, outline.south, centre + outline.halfWidth, outline.north};
+        shape.geographic.records.push_back(Rectangle(r));
+        rim = RectangleRing(r);
+        constexpr double kInside = 0.1 * kDegree;
+        const WKSEnvelope smaller{r.xMin, r.yMin + kInside, r.xMax, r.yMax - kInside};
+        if (outline.flags & (kPoleInside | kPoleInside << kSouthShift)) {
+            const double parallel = outline.flags & kPoleInside ? smaller.yMin : smaller.yMax;
+            AppendLine(inside, {r.xMin, parallel}, {r.xMax, parallel}, 2 * kPi / kSidesOnMap);
+            inside.push_back(inside.front());
+        } else {
+            inside = RectangleRing(smaller);
+        }
+    }
+    if (!Project(projector, rim)) return std::nullopt;
+    shape.extent = Bounds(rim);
+
+    if (outline.rectangular) {
+        shape.projected.records.push_back(Rectangle(shape.extent));
+    } else {
+        if (!Project(projector, inside)) return std::nullopt;
+        MakeClockwise(inside);
+        shape.projected.records.push_back({HorizonKind::Ring, std::move(inside)});
+    }
+
+    if (method == kZonedGrid) {
+        for (double x = parameters[kCentralMeridian] + parameters[kZoneWidth]; x < centre + kPi - kSlack;
+             x += parameters[kZoneWidth]) {
+            shape.geographic.records.push_back({HorizonKind::Seam, {{x, -kHalfPi}, {x, kHalfPi}}});
+        }
+    }
+
+    // Room for the bend of the rim between its vertices, and for what a map shows beside itself
+    const double width = shape.extent.xMax - shape.extent.xMin, height = shape.extent.yMax - shape.extent.yMin;
+    const double aside = outline.flags & kRepeats ? width : 1e-4 * width;
+    shape.extent = {shape.extent.xMin - aside, shape.extent.yMin - 1e-4 * height, shape.extent.xMax + aside,
+                    shape.extent.yMax + 1e-4 * height};
+    return shape;
+}
+
+}  // namespace ZEPH::projection

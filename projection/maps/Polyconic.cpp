@@ -1,0 +1,108 @@
+// Maps whose parallels are circles at their true distances: each with a cone of its own, or all about
+// one centre.
+
+#include <cmath>
+
+#include "projection/maps/Families.h"
+#include "projection/maps/OneWayMap.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+struct Polyconic {
+    Meridian meridian;
+    double semiMajor, e2, origin;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c, sinHalf, cosHalf;
+        SinCosOfLatitude(y, s, c);
+        const V length = meridian.Length(y, s, c);
+        // At the equator the cone becomes a cylinder, to which a tiny sine comes close enough.
+        const V sine = s == 0 ? 1e-30 + V{} : s;
+        const V slant = semiMajor * c / (sine * Sqrt<V>(1 - e2 * s * s));
+        SinCos<V>(0.5 * x * sine, sinHalf, cosHalf);
+        x = slant * (2 * sinHalf * cosHalf);
+        y = length - origin + slant * (2 * sinHalf * sinHalf);
+    }
+};
+
+struct Bonne {
+    static constexpr FarSide kFarSide = FarSide::Ends;
+
+    Meridian meridian;
+    double semiMajor, e2;
+    double apex;    // distance from the centre of the parallels to the equator along the central meridian
+    double origin;  // and to the latitude of origin
+
+    template <class V>
+    ZEPH_INLINE V ParallelRadius(const V& s, const V& c) const {
+        return semiMajor * c / Sqrt<V>(1 - e2 * s * s);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        const V distance = apex - meridian.Length(y, s, c);
+        const V angle = ParallelRadius(s, c) * x / distance;
+        SinCos<V>(angle, s, c);
+        x = distance * s;
+        y = origin - distance * c;
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        const double sign = apex < 0 ? -1 : 1;
+        const V down = origin - y, distance = sign * Sqrt<V>(x * x + down * down);
+        const V angle = Atan2<V>(sign * x, sign * down);
+        y = meridian.LatitudeAt<V>(apex - distance);
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        const V parallel = ParallelRadius(s, c);
+        x = parallel == 0 ? V{} : distance * angle / parallel;
+    }
+};
+
+// What Bonne's map becomes about the equator: straight parallels of their true lengths and distances.
+struct Sinusoidal {
+    static constexpr FarSide kFarSide = FarSide::Ends;
+
+    Meridian meridian;
+    double semiMajor, e2;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        x = x * semiMajor * c / Sqrt<V>(1 - e2 * s * s);
+        y = meridian.Length(y, s, c);
+    }
+
+    template <class V>
+    ZEPH_INLINE void Inverse(V& x, V& y) const {
+        V s, c;
+        y = meridian.LatitudeAt(y);
+        SinCosOfLatitude(y, s, c);
+        x = c == 0 ? V{} : x * Sqrt<V>(1 - e2 * s * s) / (semiMajor * c);
+    }
+};
+
+}  // namespace
+
+MadeProjector MakePolyconic(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const Meridian meridian(ellipsoid);
+    const double latitude = parameters[method == kBonne ? kStandardParallel1 : kLatitudeOfOrigin],
+                 e2 = EccentricitySquared(ellipsoid), a = ellipsoid.semiMajor;
+    if (method == kPolyconic) {
+        return ProjectedOneWay(Polyconic{meridian, a, e2, meridian.Length(latitude)}, ellipsoid, parameters, kPi);
+    }
+    Frame frame = FrameOf(parameters);
+    if (method == kBonneSouth) frame.eastward = frame.northward = -1;
+    if (method == kSinusoidal || std::abs(latitude) < 1e-6) return Projected(Sinusoidal{meridian, a, e2}, frame);
+    const double origin = ParallelRadius(ellipsoid, latitude) / std::sin(latitude);
+    return Projected(Bonne{meridian, a, e2, origin + meridian.Length(latitude), origin}, frame);
+}
+
+}  // namespace ZEPH::projection

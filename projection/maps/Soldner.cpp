@@ -1,0 +1,44 @@
+// Soldner's coordinates: along the central meridian, and along the geodesic that leaves it at a right angle.
+//
+// The registry defines them by short series, and the coordinates in use were computed with these. Two degrees from
+// the central meridian they lie a millimetre from the geodesic's own, so an exact solution would be the wrong one.
+
+#include "projection/maps/Families.h"
+#include "projection/maps/OneWayMap.h"
+
+namespace ZEPH::projection {
+
+namespace {
+
+struct Soldner {
+    Meridian meridian;
+    double semiMajor, e2, origin;
+    // The hyperbolic variant shortens northings by a sixth of their cube over the squared radius of curvature:
+    // this is 1 / (6 a^2 (1 - e^2)) for it, and 0 for the plain map.
+    double cube;
+
+    template <class V>
+    ZEPH_INLINE void Forward(V& x, V& y) const {
+        V s, c;
+        SinCosOfLatitude(y, s, c);
+        const V s2 = s * s, c2 = c * c, bend = 1 - e2 * s2, bulge = e2 / (1 - e2) * c2;
+        const V alongParallel = semiMajor / Sqrt(bend) * c * x, x2 = x * x;
+        const V rise = alongParallel * s * x * (0.5 + x2 / 24 * ((5 + 6 * bulge) * c2 - s2));
+        const V north = meridian.Length(y, s, c) - origin + rise;
+        const V share = cube * bend * bend * north * north;
+        x = alongParallel * (1 - s2 * x2 * (1. / 6 + x2 / 120 * ((8 + 8 * bulge) * c2 - s2)));
+        y = share < 1. / 3 ? north * (1 - share) : NAN + V{};  // from there on, northings would shrink again
+    }
+};
+
+}  // namespace
+
+MadeProjector MakeSoldner(int method, const Ellipsoid& ellipsoid, const ParameterValues& parameters) {
+    const Meridian meridian(ellipsoid);
+    const double a = ellipsoid.semiMajor, e2 = EccentricitySquared(ellipsoid);
+    const double cube = method == kHyperbolicCassini ? 1 / (6 * a * a * (1 - e2)) : 0;
+    const Soldner formula{meridian, a, e2, meridian.Length(parameters[kLatitudeOfOrigin]), cube};
+    return ProjectedOneWay(formula, ellipsoid, parameters);
+}
+
+}  // namespace ZEPH::projection

@@ -1,0 +1,173 @@
+#include "topology/arrangement/ShapeBuilder.h"
+
+#include <algorithm>
+
+namespace ZEPH::topology {
+
+static constexpr double kShortestCurve = 10;  // in tolerances; one or two lines that span no more stay lines
+
+ShapeBuilder::Stretch ShapeBuilder::SourceOf(uint32_t side) const {
+    Stretch best{kNone, false};
+    lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool reversed) {
+        const bool better = best.line == kNone || (IsOwn(line) != IsOwn(best.line) ? IsOwn(line) : line < best.line);
+        if (better) best = {line, reversed != (side & 1)};
+    });
+    return best;
+}
+
+double ShapeBuilder::PositionOn(const Inputs::LineEnds& line, uint32_t node) const {
+    const uint32_t vertex = net_.vertices[node];
+    if (vertex == inputs_.VertexOf(line.from)) return 0;
+    if (vertex == inputs_.VertexOf(line.to)) return 1;
+    const Grid& grid = inputs_.GridOfJob();
+    const GridPoint a = grid.ToGrid(inputs_.CoordinatesOf(line.from)), b = grid.ToGrid(inputs_.CoordinatesOf(line.to));
+    const double length2 = SquaredLength(b - a);
+    return length2 > 0 ? std::clamp(Dot(net_.points[node] - a, b - a) / length2, 0.0, 1.0) : 0;
+}
+
+double ShapeBuilder::OwnValue(const Inputs::LineEnds& line, uint32_t node,
+                              std::span<const double> Path::*values) const {
+    const std::span<const double> own = line.entry->path.*values;
+    if (own.empty()) return kNoValue;
+    const double a = own[line.from - line.entry->first], b = own[line.to - line.entry->first],
+                 t = PositionOn(line, node);
+    return t == 0 ? a : t == 1 ? b : a + t * (b - a);
+}
+
+// From the lines that meet at a node that no input point has made.
+double ShapeBuilder::Interpolate(uint32_t node, std::span<const double> Path::*values) const {
+    double value = kNoValue;
+    uint32_t best = kNone;
+    for (uint32_t side : graph_.Star(node)) {
+        lists_.ForEach(graph_.Edges()[side >> 1].source, [&](uint32_t line, bool) {
+            if (line >= best) return;
+            const double here = OwnValue(inputs_.EndsOf(line), node, values);
+            if (std::isnan(here)) return;
+            value = here;
+            best = line;
+        });
+    }
+    return value;
+}
+
+// The values are those of the line that the result follows here, and where that has none, of whatever else is here:
+// a route that crosses itself, or an area with other measures, keeps its own.
+void ShapeBuilder::AddPoint(uint32_t node, uint32_t before, uint32_t after) {
+    const uint32_t vertex = net_.vertices[node];
+    graph_.Work().Spend(1);
+    shape_.points.push_back(inputs_.CoordinatesAt(vertex, net_.points[node]));
+    if (!inputs_.HasZ() && !inputs_.HasM() && !inputs_.HasIds()) return;
+
+    Inputs::LineEnds own{};
+    uint32_t line = kNone;
+    for (uint32_t side : {before, after}) {
+        if (side != kNone) line = std::min(line, SourceOf(side).line);
+    }
+    if (line != kNone) own = inputs_.EndsOf(line);
+    auto value = [&](double common, std::span<const double> Path::*values) {
+        const double first = own.entry ? OwnValue(own, node, values) : kNoValue;
+        return !std::isnan(first) ? first : !std::isnan(common) ? common : Interpolate(node, values);
+    };
+    if (inputs_.HasZ()) shape_.z.push_back(value(inputs_.ZAt(vertex), &Path::z));
+    if (inputs_.HasM()) shape_.m.push_back(value(inputs_.MAt(vertex), &Path::m));
+    if (inputs_.HasIds()) {
+        int32_t id = inputs_.IdAt(vertex);
+        if (own.entry && !own.entry->path.ids.empty()) {
+            const uint32_t point = vertex == inputs_.VertexOf(own.from) ? own.from : own.to;
+            id = vertex == inputs_.VertexOf(point) ? own.entry->path.ids[point - own.entry->first] : 0;
+        }
+        shape_.ids.push_back(id);
+    }
+}
+
+ShapeBuilder::OnCurve ShapeBuilder::CurveOf(uint32_t side) const {
+    const Stretch stretch = SourceOf(side);
+    const Inputs::OnCurve whole = inputs_.CurveOf(stretch.line);
+    if (!whole.run) return {};
+    const Inputs::LineEnds line = inputs_.EndsOf(stretch.line);
+    auto position = [&](uint32_t node) {
+        const double t = PositionOn(line, node);
+        return t == 0 ? whole.from : t == 1 ? whole.to : whole.from + t * (whole.to - whole.from);
+    };
+    return {whole.run, position(graph_.Origin(side)), position(graph_.Target(side))};
+}
+
+void ShapeBuilder::AddCurves(std::span<const uint32_t> sides, uint32_t firstPoint) {
+    const size_t before = shape_.curves.size();
+    OnCurve last;
+    double turns = 0;  // over the end of a closed curve
+    for (uint32_t i = 0; i < sides.size(); ++i) {
+        const OnCurve here = CurveOf(sides[i]);
+        if (last.GoesOnTo(here)) {
+            turns += last.to - here.from;
+            ++shape_.curves.back().count;
+            shape_.curves.back().to = here.to + turns;
+        } else if (here.run) {
+            turns = 0;
+            shape_.curves.push_back({firstPoint + i, 1, here.run->curve, here.from, here.to});
+        }
+        last = here;
+    }
+    const auto staysStraight = [&](const CurvePiece& piece) {
+        const std::span<const uint32_t> own = sides.subspan(piece.first - firstPoint, piece.count);
+        const double span = Distance(net_.points[graph_.Origin(own.front())], net_.points[graph_.Target(own.back())]);
+        return piece.from == piece.to || (piece.count < 3 && span <= kShortestCurve * inputs_.GridOfJob().Tolerance());
+    };
+    shape_.curves.erase(std::remove_if(shape_.curves.begin() + before, shape_.curves.end(), staysStraight),
+                        shape_.curves.end());
+}
+
+// A ring begins where its earliest input line does, but not within a curve, which would be cut in two. One that is a
+// single closed curve begins where that does.
+size_t ShapeBuilder::StartOf(std::span<const uint32_t> sides) const {
+    size_t start = 0;
+    uint32_t earliest = kNone, before = SourceOf(sides.back()).line;
+    OnCurve curve = inputs_.HasCurves() ? CurveOf(sides.back()) : OnCurve{};
+    for (size_t i = 0; i < sides.size(); ++i) {
+        const uint32_t line = SourceOf(sides[i]).line;
+        bool goesOn = line == before;
+        before = line;
+        if (inputs_.HasCurves()) {
+            const OnCurve here = CurveOf(sides[i]);
+            const bool leadsOverEnd = curve.GoesOnTo(here) && curve.to != here.from;
+            if (leadsOverEnd && earliest == kNone) start = i;
+            goesOn |= curve.GoesOnTo(here);
+            curve = here;
+        }
+        if (line < earliest && !goesOn) {
+            earliest = line;
+            start = i;
+        }
+    }
+    return start;
+}
+
+void ShapeBuilder::AddRing(std::span<uint32_t> sides, uint32_t label, bool hole) {
+    std::rotate(sides.begin(), sides.begin() + StartOf(sides), sides.end());
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    for (size_t i = 0; i <= sides.size(); ++i) {
+        const uint32_t before = sides[i ? i - 1 : sides.size() - 1], after = sides[i < sides.size() ? i : 0];
+        AddPoint(graph_.Origin(after), before, after);
+    }
+    if (inputs_.HasCurves()) AddCurves(sides, first);
+    shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, hole});
+}
+
+void ShapeBuilder::AddLine(std::span<const uint32_t> sides, uint32_t label) {
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    AddPoint(graph_.Origin(sides[0]), kNone, sides[0]);
+    for (size_t i = 0; i < sides.size(); ++i) {
+        AddPoint(graph_.Target(sides[i]), sides[i], i + 1 < sides.size() ? sides[i + 1] : kNone);
+    }
+    if (inputs_.HasCurves()) AddCurves(sides, first);
+    shape_.parts.push_back({first, static_cast<uint32_t>(sides.size() + 1), label, false});
+}
+
+void ShapeBuilder::AddPoints(std::span<const uint32_t> nodes, uint32_t label) {
+    if (nodes.empty()) return;
+    const auto first = static_cast<uint32_t>(shape_.points.size());
+    for (uint32_t node : nodes) AddPoint(node, kNone, kNone);
+    shape_.parts.push_back({first, static_cast<uint32_t>(nodes.size()), label, false});
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,273 @@
+// From raw curves to results.
+
+#include "topology/buffer/Buffer.h"
+
+#include <algorithm>
+#include <deque>
+#include <utility>
+
+#include "topology/base/Box.h"
+#include "topology/buffer/BufferWork.h"
+#include "topology/operations/Overlay.h"
+#include "topology/arrangement/UnionFind.h"
+#include "topology/operations/Unite.h"
+#include "topology/base/Watch.h"
+
+namespace ZEPH::topology {
+
+namespace {
+
+// The part of some work between two fractions of it. `progress` has to stay.
+Progress Share(const Progress& progress, double from, double to) {
+    if (!progress) return {};
+    return [&progress, from, to](double done) { return progress(from + done * (to - from)); };
+}
+
+// Whether rings lie several deep on each other, to judge by their boxes.
+bool AreHeaped(std::span<const Path> rings) {
+    constexpr double kMostLayers = 4;
+    const auto areaOf = [](const Box& box) { return (box.x1 - box.x0) * (box.y1 - box.y0); };
+    Box all = Box::Empty();
+    double sum = 0;
+    for (const Path& ring : rings) {
+        const Box box = Box::Round(ring.points, 0);
+        all.Add(box);
+        sum += areaOf(box);
+    }
+    return sum > kMostLayers * areaOf(all);
+}
+
+// In a tight bend strips reach across their line, which is the arrangement's first path. What it cuts off there lies on
+// the wrong side; this is the rest.
+Shape FacesOnSide(const Arrangement& arrangement, BufferStyle::Side side) {
+    const auto isCovered = [](const Cover& cover) { return cover[0] > 0 || cover[1] > 0; };
+    const bool wantsLeft = side == BufferStyle::Side::Left;
+    UnionFind regions;
+    regions.Reset(arrangement.FaceCount());
+    std::vector<uint32_t> beside;  // faces
+    std::vector<SourceLine> sources;
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const EdgeView view = arrangement.ViewEdge(edge);
+        const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
+        if (view.line[1]) {
+            arrangement.SourcesOf(edge, sources);
+            for (const SourceLine& source : sources) {
+                if (source.path == 0) beside.push_back(source.reversed == wantsLeft ? right : left);
+            }
+        } else if (isCovered(view.left) && isCovered(view.right)) {
+            regions.Join(right, left);
+        }
+    }
+    std::vector<bool> isBeside(arrangement.FaceCount());
+    for (uint32_t face : beside) isBeside[regions.Of(face)] = true;
+    const auto isKept = [&](const FaceView& face) { return isCovered(face.cover) && isBeside[regions.Of(face.face)]; };
+    return arrangement.Faces(isKept);
+}
+
+// Arcs that go on in each other become one, short ones become lines, and circles without an arc are dropped.
+BufferShape TakeArcs(Shape shape, std::span<const Circle> circles) {
+    std::vector<CurvePiece> pieces;
+    for (const CurvePiece& piece : shape.curves) {
+        CurvePiece* const last = pieces.empty() ? nullptr : &pieces.back();
+        if (last && last->first + last->count == piece.first && circles[last->curve] == circles[piece.curve]) {
+            last->count += piece.count;
+        } else {
+            pieces.push_back(piece);
+        }
+    }
+    std::erase_if(pieces, [](const CurvePiece& piece) { return piece.count < kFewestArcLines; });
+    BufferShape result;
+    for (CurvePiece& piece : pieces) {
+        const Circle& circle = result.circles.emplace_back(circles[piece.curve]);
+        double turn = 0;  // of all lines: a short one may have been moved any way
+        for (uint32_t i = piece.first; i < piece.first + piece.count; ++i) {
+            turn += Cross(shape.points[i] - circle.centre, shape.points[i + 1] - circle.centre);
+        }
+        piece.curve = static_cast<int32_t>(result.circles.size() - 1);
+        piece.from = turn > 0;
+        piece.to = 1 - piece.from;
+    }
+    result.shape = std::move(shape);
+    result.shape.curves = std::move(pieces);
+    return result;
+}
+
+}  // namespace
+
+void Buffers::Work::SetRadius(double radius) {
+    if (radius == radius_) return;
+    const double deviation = std::max(style_.deviation > 0 ? style_.deviation : radius / 1000, Tolerance() / 2);
+    steps_ = ArcSteps(radius, (1 - kSlack) * deviation);
+    radius_ = radius;
+    deviation_ = deviation;
+    sketch_.emplace(Pen());
+}
+
+// The divider is the line of a buffer on one side. It is arranged with all else, and saves a pass of its own.
+void Buffers::Work::Begin(const Path* divider, const Progress& progress) {
+    arrangement_.Reset(frame_, divider ? Sources::All : Sources::One, progress);
+    if (divider) arrangement_.AddLine(1, {divider->points});
+}
+
+Arrangement& Buffers::Work::Load(const Path* divider, const Progress& progress) {
+    Begin(divider, progress);
+    curves_.ForEachRing([&](const Path& ring, uint32_t group) { arrangement_.AddRing(0, ring, group); });
+    return arrangement_;
+}
+
+// The result, if it is a single ring that was drawn without a need for more. Where an area shrinks, its ring was turned
+// round.
+std::optional<Shape> Buffers::Work::TakeAsDrawn(bool shrinks) {
+    if (curves_.rings.size() != 1 || sketch_->MissingCount() > 0) return std::nullopt;
+    Shape shape;
+    shape.points.reserve(curves_.points.size() + 1);
+    shape.points = curves_.points;
+    shape.points.push_back(curves_.points[0]);
+    if (shrinks) std::ranges::reverse(shape.points);
+    constexpr double kClearance = 2;  // in tolerances: one, and what rounding can move two things
+    if (!plain_.Is(shape.points, kClearance * Tolerance())) return std::nullopt;
+
+    const auto lines = static_cast<uint32_t>(shape.points.size() - 1);
+    shape.parts.push_back({0, lines + 1, 1, false});
+    for (const CurveRun& run : curves_.runs) {
+        const uint32_t first = shrinks ? lines - run.first - run.count : run.first;
+        shape.curves.push_back({first, run.count, run.curve, 0, 1});
+    }
+    if (shrinks) std::ranges::reverse(shape.curves);
+    return shape;
+}
+
+// The rings of a shrinking area were turned round: what is left of it counts below zero. The holes of a shell grow into
+// each other like areas, and a heap of them is united first. That drops pieces which reach onto an island in a hole;
+// with round joins the island's own pieces cover these.
+Shape Buffers::Work::FillShrunk(const Progress& progress) {
+    const bool mayUnite = style_.joins == BufferStyle::Join::Round || curves_.groups == 1;
+    std::vector<std::vector<Path>> groups(curves_.groups);  // each a shell and its holes
+    curves_.ForEachRing([&](const Path& ring, uint32_t group) { groups[group - 1].push_back(ring); });
+    std::deque<Shape> holes;
+    std::deque<ShapePaths> holePaths;
+    const double step = 0.5 / static_cast<double>(curves_.rings.size() + 1);
+    double done = 0;
+    for (std::vector<Path>& rings : groups) {
+        if (!mayUnite || !AreHeaped(std::span(rings).subspan(1))) continue;
+        const double before = std::exchange(done, done + step * static_cast<double>(rings.size()));
+        Begin(nullptr, Share(progress, before, done));
+        for (uint32_t i = 1; i < rings.size(); ++i) arrangement_.AddRing(0, rings[i], i);
+        holes.push_back(UniteWindings(arrangement_));
+        const std::span<const Path> united = holePaths.emplace_back(holes.back()).Paths();
+        rings.resize(1);
+        rings.insert(rings.end(), united.begin(), united.end());
+    }
+    Begin(nullptr, Share(progress, done, 1));
+    for (const std::vector<Path>& rings : groups) arrangement_.Add(0, {Kind::Area, rings});
+    arrangement_.Build();
+    return arrangement_.Faces([](const FaceView& face) { return face.cover[0] < 0; });
+}
+
+// What a sketch lacks is added by samples, for as long as these hide much of it.
+Shape Buffers::Work::FillAndComplete(const Path* divider, bool shrinks, const Progress& progress) {
+    if (!divider) {
+        if (std::optional<Shape> shape = TakeAsDrawn(shrinks)) return std::move(*shape);
+    }
+    double left = sketch_->MissingCount() ? 0.5 : 0;  // of the work
+    const Progress filling = Share(progress, 0, 1 - left);
+    Shape shape = shrinks ? FillShrunk(filling) : UniteWindings(Load(divider, filling));
+    Shape operands[2];  // of the last round; the arrangement views them
+    std::optional<ShapePaths> paths[2];
+    for (size_t missedBefore = SIZE_MAX;; left /= 2) {
+        sketch_->ForgetHidden(shape, shrinks, Tolerance());
+        const size_t missing = sketch_->MissingCount();
+        if (missing == 0) return divider ? FacesOnSide(arrangement_, style_.side) : std::move(shape);
+        curves_.ClearRings();
+        sketch_->DrawMissing(missing < missedBefore / 2);
+        missedBefore = missing;
+
+        operands[0] = std::move(shape);
+        operands[1] = UniteRow(Load(nullptr, Share(progress, 1 - left, 1 - left * 0.75)));
+        Begin(divider, Share(progress, 1 - left * 0.75, 1 - left * 0.5));
+        for (int i : {0, 1}) arrangement_.Add(i, paths[i].emplace(operands[i]).AsArea());
+        arrangement_.Build();
+        shape = arrangement_.Faces([&](const FaceView& face) { return face.cover[1] ? !shrinks : face.cover[0] != 0; });
+    }
+}
+
+Shape Buffers::Work::AddMiddles(const Shape& ends, const Progress& progress) {
+    curves_.ClearRings();
+    for (std::vector<WKSPoint>& middle : middles_) DrawRoundLine(middle);
+    const ShapePaths paths(ends);
+    Load(nullptr, progress).Add(0, paths.AsArea(), curves_.groups + 1);
+    return UniteWindings(arrangement_);
+}
+
+Shape Buffers::Work::BandBetween(const Shape& buffer, const Feature& area, const Progress& progress) const {
+    const ShapePaths paths(buffer);
+    const Feature changed = paths.AsArea();
+    return Overlay(frame_, Operation::SymmetricDifference, {&changed, 1}, {&area, 1}, Kind::Area, progress).areas;
+}
+
+// A feature that is buffered on one side has one line at most.
+BufferShape Buffers::Work::Make(const Feature& feature, double distance, const Progress& progress) {
+    const auto isFinite = [](const Path& path) { return std::ranges::all_of(path.points, IsFinite); };
+    if (!std::isfinite(distance) || !std::ranges::all_of(feature.paths, isFinite)) throw kOutOfBounds;
+    const bool isArea = feature.kind == Kind::Area;
+    if (distance < 0 && !isArea) throw kNegativeDistance;
+    const bool shrinks = distance < 0, isBand = isArea && style_.outsideOnly;
+    if (distance == 0) {
+        Shape shape;
+        if (isArea && !isBand) shape = topology::Unite(frame_, {&feature, 1}, progress);
+        shape.curves.clear();  // these have the caller's numbers
+        return {std::move(shape), {}};
+    }
+
+    SetRadius(std::fabs(distance));
+    curves_.Clear();
+    sketch_->KeepStops(0);
+    middles_.clear();
+    const double tidied = isArea ? 0.2 : 0;  // of the work
+    const Feature input = isArea ? Tidy(feature, !shrinks, Share(progress, 0, tidied)) : feature;
+    Draw(input, shrinks);
+    const Path* const divider = IsOneSided(feature) && !feature.paths.empty() ? &feature.paths[0] : nullptr;
+    const double filled = isBand ? 0.7 : middles_.empty() ? 1 : 0.2;
+    Shape shape = FillAndComplete(divider, shrinks, Share(progress, tidied, filled));
+    if (!middles_.empty()) shape = AddMiddles(shape, Share(progress, filled, 1));
+    if (isBand) shape = BandBetween(shape, input, Share(progress, filled, 1));
+    return TakeArcs(std::move(shape), curves_.circles);
+}
+
+Buffers::Buffers(const Frame& frame, const BufferStyle& style, Progress progress)
+    : frame_(frame), progress_(std::move(progress)), work_(std::make_unique<Work>(frame, style)) {}
+Buffers::~Buffers() = default;
+
+BufferShape Buffers::Make(const Feature& feature, double distance) { return Unite({&feature, 1}, {&distance, 1}); }
+
+BufferShape Buffers::Unite(std::span<const Feature> features, std::span<const double> distances) {
+    if (distances.size() != features.size() && distances.size() != 1) throw kOutOfBounds;
+    std::vector<std::pair<Feature, double>> jobs;
+    for (size_t i = 0; i < features.size(); ++i) {
+        const double distance = distances[distances.size() == 1 ? 0 : i];
+        if (work_->IsOneSided(features[i]) && features[i].paths.size() > 1) {
+            for (const Path& line : features[i].paths) jobs.push_back({{Kind::Lines, {&line, 1}}, distance});
+        } else {
+            jobs.push_back({features[i], distance});
+        }
+    }
+    const Progress progress = Throttled(progress_);
+    if (jobs.size() == 1) return work_->Make(jobs[0].first, jobs[0].second, progress);
+
+    // The buffers are one half of the work and their union the other.
+    std::vector<Shape> shapes;
+    std::vector<Circle> circles;
+    for (size_t i = 0; i < jobs.size(); ++i) {
+        const double step = 0.5 / static_cast<double>(jobs.size());
+        BufferShape one = work_->Make(jobs[i].first, jobs[i].second, Share(progress, i * step, (i + 1) * step));
+        for (CurvePiece& piece : one.shape.curves) piece.curve += static_cast<int32_t>(circles.size());
+        circles.insert(circles.end(), one.circles.begin(), one.circles.end());
+        shapes.push_back(std::move(one.shape));
+    }
+    std::vector<ShapePaths> paths;
+    std::vector<Feature> areas;
+    for (const Shape& shape : shapes) areas.push_back(paths.emplace_back(shape).AsArea());
+    return TakeArcs(topology::Unite(frame_, areas, Share(progress, 0.5, 1)), circles);
+}
+
+}  // namespace ZEPH::topology

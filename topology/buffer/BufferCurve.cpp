@@ -1,0 +1,59 @@
+#include "topology/buffer/BufferCurve.h"
+
+#include <algorithm>
+
+#include "topology/base/Box.h"
+
+namespace ZEPH::topology {
+
+ArcSteps::ArcSteps(double radius, double deviation) {
+    constexpr double kMostSteps = 1 << 14;  // in a quarter, however small the deviation is
+    const double widest = 4 * std::asin(std::sqrt(std::clamp(deviation / (2 * radius), 0.0, 0.5)));
+    const double needed = std::ceil((1 + 2 * kClose) * std::numbers::pi / 2 / widest);
+    const auto quarter = static_cast<size_t>(std::clamp(needed, 1.0, kMostSteps));
+    const double step = std::numbers::pi / 2 / static_cast<double>(quarter);
+    steps_.resize(4 * quarter);
+    for (size_t i = 0; i < quarter; ++i) steps_[i] = {std::cos(step * i), std::sin(step * i)};
+    for (size_t i = quarter; i < steps_.size(); ++i) steps_[i] = LeftNormal(steps_[i - quarter]);
+    halfCosine_ = std::cos(step / 2);
+    sag_ = 1 - std::cos(step * (0.5 + kClose));
+}
+
+namespace {
+
+struct Ground {
+    Box box = Box::Empty();
+    double length = 0;  // along the axes
+    bool hasTangle = false;
+};
+
+double WidthAndHeight(const Box& box) { return box.x1 - box.x0 + box.y1 - box.y0; }
+
+Ground GroundOf(std::span<const WKSPoint> curve) {
+    constexpr size_t kFewPoints = 64;
+    constexpr double kMostCrossings = 0.6;  // for each point; from here on halving was found to pay
+    Ground ground;
+    if (curve.size() > kFewPoints) {
+        const Ground first = GroundOf(curve.first(curve.size() / 2 + 1));
+        ground = GroundOf(curve.subspan(curve.size() / 2));
+        ground.box.Add(first.box);
+        ground.length += first.length;
+        ground.hasTangle |= first.hasTangle;
+    } else {
+        for (size_t i = 1; i < curve.size(); ++i) {
+            const Box line = Box::Round(curve[i - 1], curve[i], 0);
+            ground.box.Add(line);
+            ground.length += WidthAndHeight(line);
+        }
+    }
+    // Each way across the box may cross each other one.
+    const double ways = ground.length / WidthAndHeight(ground.box);
+    ground.hasTangle |= ways * ways > kMostCrossings * static_cast<double>(curve.size());
+    return ground;
+}
+
+}  // namespace
+
+bool IsTangle(std::span<const WKSPoint> curve) { return GroundOf(curve).hasTangle; }
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,251 @@
+// Draws raw buffer curves. A curve may run over itself; what it winds round more than zero times is the
+// buffer. It is the border of many small pieces, all turning clockwise: a strip along each line, and a
+// sector or the like at each outer corner. Where lines turn inwards the strips overlap, and nothing is lost.
+
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+#include "topology/buffer/Buffer.h"
+#include "topology/buffer/BufferWheel.h"
+
+namespace ZEPH::topology {
+
+inline constexpr size_t kFewestArcLines = 3;  // fewer are as good as the arc
+
+// The directions in which circles of one radius have their points. They are the same for every centre, so
+// that arcs which lie on each other have common points.
+class ArcSteps {
+public:
+    ArcSteps() = default;
+    ArcSteps(double radius, double deviation);
+
+    // Visits those between two directions, clockwise, but none that is close to an end.
+    template <class Visit>
+    void Between(Direction from, Direction to, Visit&& visit) const {
+        const double count = static_cast<double>(steps_.size()), perRadian = count / (2 * std::numbers::pi);
+        const double first = Angle(from) * perRadian;
+        double last = Angle(to) * perRadian;
+        if (last >= first) last -= count;
+        // Puts the first among the steps, and the last at most a turn before them.
+        const double turn = first < 0 ? count : 0;
+        for (double i = std::floor(first + turn - kClose); i >= last + turn + kClose; --i) {
+            visit(steps_[static_cast<size_t>(i < 0 ? i + count : i)]);
+        }
+    }
+
+    std::span<const Direction> All() const { return steps_; }  // counterclockwise
+
+    // Of half a step. A corner that turns less is as good as its mitre.
+    double HalfCosine() const { return halfCosine_; }
+
+    // How far the lines of an arc lie within its circle at most, in radii.
+    double Sag() const { return sag_; }
+
+private:
+    static constexpr double kClose = 0.05;  // in steps
+
+    std::vector<Direction> steps_;
+    double halfCosine_ = 1, sag_ = 0;
+};
+
+// Rings come in groups that are whole by themselves: a hole is in the group of its shell.
+struct RawCurves {
+    struct Ring {
+        size_t points, runs;  // where it ends
+        uint32_t group;
+    };
+
+    std::vector<WKSPoint> points;
+    std::vector<CurveRun> runs;
+    std::vector<Circle> circles;  // by number of curve
+    std::vector<Ring> rings;
+    uint32_t groups = 0;
+
+    // Circles keep their numbers.
+    void ClearRings() {
+        points.clear();
+        runs.clear();
+        rings.clear();
+        groups = 0;
+    }
+
+    void Clear() {
+        ClearRings();
+        circles.clear();
+    }
+
+    void BeginGroup() { ++groups; }
+    void CloseRing() { rings.push_back({points.size(), runs.size(), groups}); }
+    void DropOpenRing() {
+        points.resize(rings.empty() ? 0 : rings.back().points);
+        runs.resize(rings.empty() ? 0 : rings.back().runs);
+    }
+    size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
+
+    // visit(path, group)
+    template <class Visit>
+    void ForEachRing(Visit&& visit) const {
+        Ring last{};
+        for (const Ring& ring : rings) {
+            visit(Path{.points = std::span(points).subspan(last.points, ring.points - last.points),
+                       .curves = std::span(runs).subspan(last.runs, ring.runs - last.runs)},
+                  ring.group);
+            last = ring;
+        }
+    }
+};
+
+// Whether a curve, or some stretch of it, comes over the same ground so often that its crossings would be most of the
+// work.
+bool IsTangle(std::span<const WKSPoint> curve);
+
+// `point(centre, vector)` is the point that lies in the vector's direction, as many radii away as the vector is
+// long: on a plane, or on a spheroid. The pen itself never computes with points.
+template <class Position>
+class BufferPen {
+public:
+    BufferPen(const BufferStyle& style, double radius, const ArcSteps& steps, Position position, RawCurves& curves)
+        : style_(style), radius_(radius), steps_(steps), position_(position), curves_(curves) {}
+
+    const BufferStyle& Style() const { return style_; }
+    double Radius() const { return radius_; }
+    const ArcSteps& Steps() const { return steps_; }
+
+    void BeginGroup() { curves_.BeginGroup(); }
+    void Add(WKSPoint at, Direction vector) { curves_.points.push_back(position_(at, vector)); }
+    void Pass(WKSPoint position) { curves_.points.push_back(position); }
+    void Close() { curves_.CloseRing(); }
+
+    // A group of its own.
+    void Disc(WKSPoint centre) {
+        BeginGroup();
+        const std::span<const Direction> all = steps_.All();
+        for (size_t i = all.size(); i-- > 0;) Add(centre, all[i]);
+        AddRun(centre, 0, all.size());
+        Close();
+    }
+
+    // Clockwise.
+    void Arc(WKSPoint centre, Direction from, Direction to) {
+        const size_t first = curves_.PointsOfOpenRing();
+        Add(centre, from);
+        steps_.Between(from, to, [&](Direction step) { Add(centre, step); });
+        AddRun(centre, first, curves_.PointsOfOpenRing() - first);
+        Add(centre, to);
+    }
+
+    // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
+    // a sliver between line and circle could lose its only winding, and be left as a hole.
+    void Dip(WKSPoint centre, Direction from, Direction to) {
+        const double reach = 1 - 2 * steps_.Sag();
+        for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
+    }
+
+    // From the far side of one strip to that of the next, so that the curve winds round both and the piece between.
+    void Turn(const Stop& stop, bool mayCut = true) {
+        using Join = BufferStyle::Join;
+        if (IsNearlyStraight(stop) || (mayCut && HasShortCut(stop))) return Add(stop.at, MitreOf(stop));
+        const bool outer = stop.corner == Corner::Outer;
+        if (outer && style_.joins == Join::Mitre) return Mitre(stop);
+        const bool round = outer ? style_.joins == Join::Round : stop.corner == Corner::RoundEnd;
+        if (round) return Arc(stop.at, stop.in, stop.out);
+        Add(stop.at, stop.in);
+        if (stop.corner == Corner::Inner) Pass(stop.at);
+        Add(stop.at, stop.out);
+    }
+
+    // The same from side to side of the piece alone, for where no strip follows on.
+    void Piece(const Stop& stop) {
+        Add(stop.at, stop.in);
+        Turn(stop);
+        Add(stop.at, stop.out);
+    }
+
+    // As Turn, but without spokes into an inner corner, however short its lines are. That takes a wedge from the
+    // winding: points from which the path comes nearer on both sides of the corner. In a round buffer each has a piece
+    // on both sides, and so keeps one, unless the path leads round from one side to the other.
+    void Skirt(const Stop& stop) {
+        if (stop.corner != Corner::Inner) return Turn(stop);
+        // What a short cut takes from beyond the ends of the strips has to lie below the lines of arcs too.
+        const double depth = (RoomAt(stop) - LossAt(stop)) * Cross(stop.in, stop.out);
+        const double least = style_.joins == BufferStyle::Join::Round ? steps_.Sag() * radius_ : 0;
+        if (HasShortCut(stop) || (FarSidesCross(stop) && depth >= least)) return Add(stop.at, MitreOf(stop));
+        Dip(stop.at, stop.in, stop.out);
+    }
+
+    // Turns at each stop of a ring.
+    void TurnRound(std::span<const Stop> stops) {
+        Turn(stops[0], !IsTooSmall(stops));
+        for (const Stop& stop : stops.subspan(1)) Turn(stop);
+    }
+
+    // Of the two strips at an inner corner.
+    bool FarSidesCross(const Stop& stop) const {
+        return radius_ * Cross(stop.in, stop.out) <= RoomAt(stop) * (1 + Dot(stop.in, stop.out));
+    }
+
+    // There the curve may take a short cut, if what it leaves out lies in both strips.
+    bool HasShortCut(const Stop& stop) const {
+        constexpr double kRightAngle = -1e-12;  // its cosine, after rounding
+        return stop.corner == Corner::Inner && Dot(stop.in, stop.out) > kRightAngle &&
+               radius_ * Cross(stop.in, stop.out) <= RoomAt(stop);
+    }
+
+    // A ring with short cuts at all corners must not lose more than there is, or it comes out on the far side. One
+    // corner left whole mends that.
+    bool IsTooSmall(std::span<const Stop> stops) const {
+        bool tooSmall = false;
+        for (size_t i = 0; i < stops.size(); ++i) {
+            if (!HasShortCut(stops[i])) return false;
+            tooSmall |= LossAt(stops[i]) + LossAt(i ? stops[i - 1] : stops.back()) > stops[i].before;
+        }
+        return tooSmall;
+    }
+
+private:
+    static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
+
+    // To where the far sides of the two strips cross.
+    static Direction MitreOf(const Stop& stop) { return 1 / (1 + Dot(stop.in, stop.out)) * (stop.in + stop.out); }
+
+    // What a short cut takes from each of the far sides.
+    double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }
+
+    bool IsNearlyStraight(const Stop& stop) const {
+        return stop.corner == Corner::Outer && RoomAt(stop) > 0 && Dot(stop.in, stop.out) >= steps_.HalfCosine();
+    }
+
+    // A mitre that reaches out too far is cut off square.
+    void Mitre(const Stop& stop) {
+        const double dot = Dot(stop.in, stop.out), limit = std::max(style_.mitreLimit, 1.0);
+        const double halfCosine = std::sqrt(std::max(1 + dot, 0.0) / 2);
+        if (1 <= limit * halfCosine) return Add(stop.at, MitreOf(stop));
+        const double onwards = (limit - halfCosine) / std::sqrt((1 - dot) / 2);
+        Add(stop.at, stop.in + onwards * RightNormal(stop.in));
+        Add(stop.at, stop.out + onwards * LeftNormal(stop.out));
+    }
+
+    void AddRun(WKSPoint centre, size_t first, size_t lines) {
+        if (!style_.arcs || lines < kFewestArcLines) return;
+        const auto curve = static_cast<int32_t>(curves_.circles.size());
+        curves_.runs.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(lines), curve});
+        curves_.circles.push_back({centre, radius_});
+    }
+
+    const BufferStyle& style_;
+    const double radius_;
+    const ArcSteps& steps_;
+    const Position position_;
+    RawCurves& curves_;
+};
+
+struct OnPlane {
+    double radius;
+    WKSPoint operator()(WKSPoint at, Direction vector) const { return at + radius * vector; }
+};
+
+using PlanePen = BufferPen<OnPlane>;
+
+}  // namespace ZEPH::topology

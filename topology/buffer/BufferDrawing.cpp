@@ -1,0 +1,208 @@
+// From features to raw curves.
+
+#include <algorithm>
+
+#include "topology/arrangement/ArrangementState.h"
+#include "topology/base/Box.h"
+#include "topology/buffer/BufferWork.h"
+
+namespace ZEPH::topology {
+
+namespace {
+
+// Along one of the axes.
+bool IsNarrower(std::span<const WKSPoint> ring, double width) {
+    const Box box = Box::Round(ring, 0);
+    return std::min(box.x1 - box.x0, box.y1 - box.y0) < width;
+}
+
+// Whether some point may be within reach of all stops of a ring. Each corner that is skirted takes one from the winding
+// there and each strip adds one, so that all round a ring nothing would be left.
+bool MayBeNearOnePoint(std::span<const Stop> stops, double radius) {
+    Box common{-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
+    for (const Stop& stop : stops) {
+        const Box near = Box::Round(stop.at, stop.at, radius + std::min(stop.before, stop.after));
+        if (!near.Meets(common)) return false;
+        common = {std::max(common.x0, near.x0), std::max(common.y0, near.y0), std::min(common.x1, near.x1),
+                  std::min(common.y1, near.y1)};
+    }
+    return true;
+}
+
+}  // namespace
+
+// Points within the tolerance of each other are one. The way from one to the other is chance, and would turn ends and
+// raise corners as large as the distance.
+void Buffers::Work::SetLine(std::span<const WKSPoint> points) {
+    const auto areOne = [limit = Tolerance() * Tolerance()](WKSPoint a, WKSPoint b) {
+        return SquaredDistance(a, b) <= limit;
+    };
+    line_.clear();
+    for (const WKSPoint& point : points) {
+        if (line_.empty() || !areOne(line_.back(), point)) line_.push_back(point);
+    }
+    if (line_.empty() || !areOne(points.back(), line_[0])) return;
+    while (!line_.empty() && areOne(line_.back(), points[0])) line_.pop_back();
+    line_.push_back(points[0]);
+}
+
+// Whether the open ring, drawn for the line, is a tangle. The halves of the line, each a group, are then rid of their
+// inner loops before they meet.
+bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
+    constexpr size_t kFewPoints = 8;
+    return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
+}
+
+// There on one side and back on the other. The line has ends, so that skirting loses nothing.
+void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
+    stops_.clear();
+    RoundWheel().RollAlong(line, stops_);
+    const size_t there = stops_.size();
+    std::ranges::reverse(line);
+    RoundWheel().RollAlong(line, stops_);
+    std::ranges::reverse(line);
+    // Each end is the last stop of one side and the first of the other.
+    const auto join = [](Stop& last, const Stop& first) {
+        last.out = first.out;
+        last.after = first.after;
+        last.corner = Corner::RoundEnd;
+    };
+    join(stops_[there - 1], stops_[there]);
+    join(stops_.back(), stops_[0]);
+    stops_.erase(stops_.begin() + there);
+    curves_.BeginGroup();
+    for (const Stop& stop : std::span(stops_).subspan(1)) Pen().Skirt(stop);
+    if (!IsBetterHalved(line)) return curves_.CloseRing();
+
+    curves_.DropOpenRing();
+    DrawRoundLine(line.first(line.size() / 2 + 1));
+    DrawRoundLine(line.subspan(line.size() / 2));
+}
+
+void Buffers::Work::DrawRoundRing() {
+    stops_.clear();
+    RoundWheel().RollRound(line_, stops_);
+    if (MayBeNearOnePoint(stops_, radius_)) return Pen().TurnRound(stops_);
+    for (const Stop& stop : stops_) Pen().Skirt(stop);
+}
+
+// Along the side, and back along the line itself.
+void Buffers::Work::SketchOneSide() {
+    curves_.BeginGroup();
+    if (style_.side == Side::Right) std::ranges::reverse(line_);
+    sketch_->DrawLeftSide(line_);
+    if (line_.front() == line_.back()) curves_.CloseRing();
+    curves_.points.insert(curves_.points.end(), line_.rbegin(), line_.rend());
+    curves_.CloseRing();
+}
+
+void Buffers::Work::SketchBothSides(std::span<WKSPoint> line, BufferSketch::Cuts cuts) {
+    const bool closed = BufferSketch::IsClosed(line, cuts);
+    const size_t stops = sketch_->StopCount();
+    curves_.BeginGroup();
+    sketch_->DrawLeftSide(line, cuts);
+    if (closed) curves_.CloseRing();
+    std::ranges::reverse(line);
+    sketch_->DrawLeftSide(line, {cuts.atEnd, cuts.atStart});
+    std::ranges::reverse(line);
+    if (closed || !IsBetterHalved(line)) return curves_.CloseRing();
+
+    // The halves share a line, so that each corner is within one of them.
+    curves_.DropOpenRing();
+    sketch_->KeepStops(stops);
+    SketchBothSides(line.first(line.size() / 2 + 1), {cuts.atStart, true});
+    SketchBothSides(line.subspan(line.size() / 2 - 1), {true, cuts.atEnd});
+}
+
+// Flat ends change a round buffer only within the discs round them. Stretches whose own buffers stay clear of these
+// need no sketch.
+void Buffers::Work::SketchEnds() {
+    const std::span<WKSPoint> line = line_;
+    const auto isClear = [&](size_t i) {
+        const Box near = Box::Round(line[i], line[i + 1], 2 * radius_);
+        return line.front() == line.back() || !(near.Holds(line.front()) || near.Holds(line.back()));
+    };
+    for (size_t first = 0, last = 1; last < line.size(); ++last) {
+        if (last + 1 < line.size() && isClear(last) == isClear(first)) continue;
+        const std::span<WKSPoint> stretch = line.subspan(first, last + 1 - first);
+        if (isClear(first)) {
+            middles_.emplace_back(stretch.begin(), stretch.end());
+        } else {
+            SketchBothSides(stretch);
+        }
+        first = last;
+    }
+}
+
+void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
+    SetLine(points);
+    const bool bothSides = style_.side == Side::Both, roundEnds = style_.ends == BufferStyle::End::Round;
+    if (line_.size() < 2) {
+        if (bothSides && roundEnds && !line_.empty()) Pen().Disc(line_[0]);
+    } else if (!bothSides) {
+        SketchOneSide();
+    } else if (style_.joins == BufferStyle::Join::Round) {
+        roundEnds ? DrawRoundLine(line_) : SketchEnds();
+    } else {
+        SketchBothSides(line_);
+    }
+}
+
+// The area with each shell before its holes, and its inside on their right. What has no width is part of it all
+// the same. Where the area grows, that is drawn here, and round in every style: it has neither ends nor corners.
+Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
+    if (area.simple && area.paths.size() == 1) {
+        ring_ = {area.paths[0].points};
+        return {Kind::Area, {&ring_, 1}, true};
+    }
+    arrangement_.Reset(frame_, Sources::All, progress);
+    for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
+    arrangement_.Build();
+    tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
+    if (growing) {
+        Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
+        for (const Part& part : spikes.parts) DrawRoundLine({&spikes.points[part.first], part.count});
+        const Inputs& inputs = arrangement_.Inner().inputs;
+        for (const Inputs::Entry& ring : inputs.Entries()) {
+            if (ring.Size() > 0 && inputs.IsOneVertex(ring)) Pen().Disc(ring.path.points[0]);
+        }
+    }
+    return tidyPaths_.emplace(tidy_).AsArea();
+}
+
+void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
+    bool shellVanishes = false;
+    for (size_t i = 0; i < area.paths.size(); ++i) {
+        line_.clear();
+        std::ranges::unique_copy(area.paths[i].points, std::back_inserter(line_));
+        if (line_.size() < 2) continue;
+        const bool isHole = i > 0 && tidy_.parts[i].hole;
+        // The pieces of a ring that vanishes would be long spokes, across those of all its neighbours.
+        const bool vanishes = isHole != shrinks && IsNarrower(line_, 2 * radius_);
+        if (!isHole) shellVanishes = vanishes;
+        if (vanishes || shellVanishes) continue;
+        if (!isHole) curves_.BeginGroup();
+
+        if (line_.front() != line_.back()) line_.push_back(line_[0]);
+        if (shrinks) std::ranges::reverse(line_);
+        if (style_.joins == BufferStyle::Join::Round) {
+            DrawRoundRing();
+        } else {
+            sketch_->DrawLeftSide(line_);
+        }
+        curves_.CloseRing();
+    }
+}
+
+void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
+    if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
+    for (const Path& path : feature.paths) {
+        if (feature.kind == Kind::Lines) {
+            DrawLine(path.points);
+        } else {
+            for (const WKSPoint& point : path.points) Pen().Disc(point);
+        }
+    }
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,89 @@
+#include "topology/buffer/BufferWheel.h"
+
+#include <algorithm>
+
+namespace ZEPH::topology {
+
+Wheel::Wheel(double radius, double slack) : radius_(radius), radius2_(radius * radius) {
+    const double core = std::max(radius - slack, 0.0);
+    give_ = radius2_ - core * core;
+}
+
+// Whether a line leaves the wheel alone that begins on its rim and runs `towardsHub` for each unit of length.
+bool Wheel::Clears(double towardsHub, double length) const {
+    const double nearest = std::clamp(towardsHub, 0.0, length);
+    return nearest * (2 * towardsHub - nearest) <= give_;
+}
+
+// At the tip of a spike the wheel could do either, but it has to go round on one of the two sides. It may turn
+// by more than half a circle, so that directions alone do not tell.
+static Corner CornerAt(const Stop& from, const Stop& corner, const Stop& to) {
+    const double leastTurn = Dot(corner.in, corner.out) < 0 ? 1e-9 : 0;
+    const bool inner = Cross(corner.at - from.at, to.at - corner.at) > 0 && Cross(corner.in, corner.out) > leastTurn;
+    return inner ? Corner::Inner : Corner::Outer;
+}
+
+// Lets the wheel roll straight from one stop to the next but one, when it cannot touch what lies between.
+bool Wheel::Skip(Stop& from, const Stop& corner, Stop& to) const {
+    const WKSPoint gap = to.at - from.at;
+    const double gap2 = SquaredLength(gap);
+    const bool fallsThrough = !(gap2 > 0 && gap2 < 4 * radius2_);
+    if (fallsThrough || CornerAt(from, corner, to) != Corner::Inner) return false;
+
+    const WKSPoint hub = 0.5 * gap + std::sqrt(radius2_ / gap2 - 0.25) * LeftNormal(gap);  // seen from `from`
+    if (corner.before > 0 && !Clears(Cross(hub, corner.in), corner.before)) return false;
+    if (corner.after > 0 && !Clears(Cross(gap - hub, corner.out), corner.after)) return false;
+    const bool betweenPits = corner.before == 0 && corner.after == 0;
+    if (betweenPits && SquaredDistance(hub, corner.at - from.at) < radius2_ - give_) return false;
+    from.out = 1 / radius_ * hub;
+    to.in = 1 / radius_ * (hub - gap);
+    from.after = to.before = 0;
+    return true;
+}
+
+void Wheel::Roll(std::span<const WKSPoint> path, std::vector<Stop>& stops) const {
+    const size_t fixed = stops.size() + 1;
+    stops.push_back({path[0]});
+    for (size_t i = 1; i < path.size(); ++i) {
+        Stop next{path[i], i};
+        Stop& last = stops.back();
+        last.after = next.before = Distance(last.at, next.at);
+        last.out = next.in = 1 / next.before * LeftNormal(next.at - last.at);
+        while (stops.size() > fixed && Skip(stops[stops.size() - 2], stops.back(), next)) stops.pop_back();
+        stops.push_back(next);
+    }
+}
+
+void Wheel::RollAlong(std::span<const WKSPoint> line, std::vector<Stop>& stops) const {
+    const size_t first = stops.size();
+    Roll(line, stops);
+    for (size_t i = first + 1; i + 1 < stops.size(); ++i) {
+        stops[i].corner = CornerAt(stops[i - 1], stops[i], stops[i + 1]);
+    }
+}
+
+void Wheel::RollRound(std::span<const WKSPoint> ring, std::vector<Stop>& stops) const {
+    const size_t base = stops.size();
+    Roll(ring, stops);
+    // The last stop is the first again, and may lie in a pit as well.
+    size_t first = base;
+    stops[first].in = stops.back().in;
+    stops[first].before = stops.back().before;
+    stops.pop_back();
+    while (stops.size() > first + 2) {
+        if (Skip(stops.back(), stops[first], stops[first + 1])) {
+            ++first;
+        } else if (Skip(stops[stops.size() - 2], stops.back(), stops[first])) {
+            stops.pop_back();
+        } else {
+            break;
+        }
+    }
+    stops.erase(stops.begin() + base, stops.begin() + first);
+    const std::span<Stop> own = std::span(stops).subspan(base);
+    for (size_t i = 0; i < own.size(); ++i) {
+        own[i].corner = CornerAt(i > 0 ? own[i - 1] : own.back(), own[i], i + 1 < own.size() ? own[i + 1] : own[0]);
+    }
+}
+
+}  // namespace ZEPH::topology

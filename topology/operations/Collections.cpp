@@ -1,0 +1,58 @@
+#include "topology/operations/Collections.h"
+
+#include <algorithm>
+
+#include "topology/operations/CoverWalk.h"
+
+namespace ZEPH::topology {
+
+static bool HasManyAreas(std::span<const Feature> features) {
+    return std::ranges::count(features, Kind::Area, &Feature::kind) > 1;
+}
+
+void Collections::Load(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                       const Windows& windows, const Watch& watch) {
+    arrangement_.Reset(frame, HasManyAreas(first) || HasManyAreas(second) ? Sources::All : least_);
+    size_t paths = 0;
+    for (const auto& features : {first, second}) {
+        for (const Feature& feature : features) paths += feature.paths.size();
+    }
+    arrangement_.Inner().inputs.Reserve(paths);
+    uint32_t number = 0;
+    for (int operand : {0, 1}) {
+        for (const Feature& feature : operand ? second : first) arrangement_.Add(operand, feature, number++);
+        if (windows[operand]) arrangement_.Inner().inputs.Narrow(operand, *windows[operand]);
+    }
+    arrangement_.Inner().Build(watch);
+    const FaceGraph& graph = State().graph;
+    faces_.assign(graph.Faces(), {false, false});
+    if (State().sources == Sources::One) {
+        for (uint32_t f = 0; f < faces_.size(); ++f) {
+            faces_[f] = {(graph.CoverOf(f)[0] & 1) != 0, (graph.CoverOf(f)[1] & 1) != 0};
+        }
+        return;
+    }
+    survivors_.assign(number, false);
+    WalkCovers(State(), number, watch, [&](uint32_t face, std::span<const uint32_t> covering, auto /*sides*/) {
+        for (uint32_t area : covering) {
+            faces_[face][area >= first.size()] = true;
+            survivors_[area] = true;
+        }
+    });
+    for (const Inputs::Entry& entry : State().inputs.Entries()) {
+        if (entry.kind == PathKind::Line && !State().inputs.IsOneVertex(entry)) survivors_[entry.feature] = true;
+    }
+}
+
+std::vector<Collections::Lone> Collections::LoneNodes() const {
+    std::vector<uint32_t> nodes;
+    for (uint32_t n = 0; n < State().nodeMarks.size(); ++n) {
+        if (State().nodeMarks[n] && State().graph.Star(n).empty()) nodes.push_back(n);
+    }
+    const std::vector<uint32_t> faces = State().graph.FacesRound(nodes);
+    std::vector<Lone> lone(nodes.size());
+    for (size_t i = 0; i < nodes.size(); ++i) lone[i] = {nodes[i], faces[i]};
+    return lone;
+}
+
+}  // namespace ZEPH::topology

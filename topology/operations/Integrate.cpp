@@ -1,0 +1,124 @@
+// Lines and areas that meet exactly where they come within the tolerance of each other.
+
+#include <algorithm>
+
+#include "topology/arrangement/ArrangementState.h"
+#include "topology/operations/Overlay.h"
+
+namespace ZEPH::topology {
+
+namespace {
+
+using Entries = std::span<const Inputs::Entry>;
+
+// The sides that each input line has become, in its order: each begins where the one before ends.
+Buckets SidesByLine(const Arrangement::State& state, const Watch& watch) {
+    Buckets lines;
+    lines.Fill(state.inputs.PointCount(), [&](auto put) {
+        for (uint32_t e = 0; e < state.net.edges.size(); ++e) {
+            state.lists.ForEach(state.net.edges[e].source, [&](uint32_t line, bool reversed) {
+                put(line, 2 * e + reversed);
+                watch.Spend(1);
+            });
+        }
+    });
+    const auto startOf = [&](uint32_t side) { return state.net.vertices[state.graph.Origin(side)]; };
+    for (uint32_t line = 0; line < state.inputs.PointCount(); ++line) {
+        const std::span<uint32_t> sides = lines[line];
+        watch.Spend(sides.size());
+        uint32_t vertex = state.inputs.VertexOf(line);
+        // Sorted by how far they have come, the one that is sought is nearly always the next.
+        const GridPoint start = state.store[vertex];
+        const auto wayTo = [&](uint32_t side) { return SquaredDistance(start, state.store[startOf(side)]); };
+        std::ranges::sort(sides, {}, wayTo);
+        for (size_t i = 0; i + 1 < sides.size(); ++i) {
+            const auto next = std::ranges::find(sides.subspan(i), vertex, startOf);
+            if (next == sides.end()) break;
+            std::swap(sides[i], *next);
+            vertex = startOf(sides[i] ^ 1);
+        }
+    }
+    return lines;
+}
+
+bool HasChanged(const Arrangement::State& state, const Buckets& lines, const Inputs::Entry& entry) {
+    const Grid& grid = state.inputs.GridOfJob();
+    for (uint32_t i = 0; i < entry.Size(); ++i) {
+        const uint32_t point = entry.first + i;
+        const bool moved = state.store[state.inputs.VertexOf(point)] != grid.ToGrid(entry.path.points[i]);
+        if (moved || lines[point].size() > 1) return true;
+    }
+    return false;
+}
+
+Shape LinesOf(const Arrangement::State& state, const Buckets& lines, Entries paths) {
+    ShapeBuilder builder(state.inputs, state.net, state.graph, state.lists);
+    builder.Prefer(paths.front().first, paths.back().End());
+    std::vector<uint32_t> sides;
+    for (const Inputs::Entry& path : paths) {
+        sides.clear();
+        for (uint32_t line = path.first; line < path.End(); ++line) {
+            sides.insert(sides.end(), lines[line].begin(), lines[line].end());
+        }
+        if (!sides.empty()) builder.AddLine(sides, 1);
+    }
+    return builder.Take();
+}
+
+// Traces one area in a graph of its own, which puts a ring in order that now touches or doubles itself.
+class AreaTracer {
+public:
+    explicit AreaTracer(Arrangement::State& state) : state_(state), net_(state.inputs, state.store) {}
+
+    Shape operator()(const Buckets& lines, Entries rings) {
+        const auto startOf = [&](uint32_t side) { return state_.net.vertices[state_.graph.Origin(side)]; };
+        std::vector<Edge> edges;
+        for (uint32_t line = rings.front().first; line < rings.back().End(); ++line) {
+            for (uint32_t side : lines[line]) edges.push_back({startOf(side), startOf(side ^ 1), {1, 0}, line, 0});
+        }
+        net_.Load(edges);
+        graph_.Build(net_.points, net_.edges);
+        std::vector<uint32_t> inside(graph_.Faces());
+        for (uint32_t face = 0; face < inside.size(); ++face) inside[face] = graph_.CoverOf(face)[0] & 1;
+        ShapeBuilder builder(state_.inputs, net_, graph_, state_.lists);
+        builder.Prefer(rings.front().first, rings.back().End());
+        tracer_.Trace(graph_, inside, builder);
+        return builder.Take();
+    }
+
+private:
+    const Arrangement::State& state_;
+    Net net_;
+    FaceGraph graph_;
+    RingTracer tracer_;
+};
+
+}  // namespace
+
+std::vector<ChangedFeature> Integrate(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
+    Arrangement arrangement(frame, Sources::All);
+    for (uint32_t f = 0; f < features.size(); ++f) {
+        if (features[f].kind == Kind::Points) throw kWrongKind;
+        arrangement.Add(0, features[f], f);
+    }
+    Arrangement::State& state = arrangement.Inner();
+    const Watch watch(progress), tracing = watch.Part(0.7, 1);
+    state.Build(watch.Part(0, 0.7));
+    const Buckets lines = SidesByLine(state, watch);
+    const auto hasChanged = [&](const Inputs::Entry& path) { return HasChanged(state, lines, path); };
+    AreaTracer areaOf(state);
+
+    std::vector<ChangedFeature> changed;
+    Entries rest = state.inputs.Entries();
+    for (uint32_t f = 0; f < features.size(); ++f) {
+        tracing.Step(f, features.size());
+        const Entries own = rest.first(features[f].paths.size());
+        rest = rest.subspan(own.size());
+        if (std::ranges::none_of(own, hasChanged)) continue;
+        changed.push_back({f, features[f].kind == Kind::Area ? areaOf(lines, own) : LinesOf(state, lines, own)});
+        tracing.Spend(changed.back().shape.points.size());
+    }
+    return changed;
+}
+
+}  // namespace ZEPH::topology

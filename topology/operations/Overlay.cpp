@@ -1,0 +1,202 @@
+#include "topology/operations/Overlay.h"
+
+#include "topology/operations/Collections.h"
+#include "topology/operations/PlainPair.h"
+#include "topology/operations/Unite.h"
+
+namespace ZEPH::topology {
+
+using Inside = Collections::Inside;
+
+// `rule` says whether a point belongs to the result, from whether it belongs to each collection. Lines
+// and points on the border of a resulting area or line are no results of their own.
+template <class Rule>
+static OverlayResult Take(const Collections& pair, Kind lowest, Joining joining, Rule&& rule) {
+    const Arrangement::State& state = pair.State();
+    const FaceGraph& graph = state.graph;
+    OverlayResult result;
+    std::vector<uint32_t> faces(graph.Faces());
+    for (uint32_t f = 1; f < faces.size(); ++f) faces[f] = rule(pair.OnFace(f));
+    result.areas = pair.Graph().TakeFaces(faces);
+    if (lowest == Kind::Area) return result;
+
+    std::vector<uint32_t> edges(state.net.edges.size());
+    for (uint32_t e = 0; e < edges.size(); ++e) {
+        edges[e] = rule(pair.OnEdge(e)) && !faces[graph.FaceOf(2 * e)] && !faces[graph.FaceOf(2 * e + 1)];
+    }
+    result.lines = pair.Graph().TakeEdges(edges, joining);
+    if (lowest == Kind::Lines) return result;
+
+    std::vector<uint32_t> nodes(state.net.points.size());
+    auto either = [](Inside a, Inside b) { return Inside{a[0] || b[0], a[1] || b[1]}; };
+    for (uint32_t n = 0; n < nodes.size(); ++n) {
+        if (graph.Star(n).empty()) continue;
+        bool covered = false;
+        Inside inside = pair.PointsOn(n);
+        for (uint32_t side : graph.Star(n)) {
+            inside = either(inside, pair.OnEdge(side >> 1));
+            covered |= edges[side >> 1] || faces[graph.FaceOf(side)] || faces[graph.FaceOf(side ^ 1)];
+        }
+        nodes[n] = rule(inside) && !covered;
+    }
+    for (const auto& [node, face] : pair.LoneNodes()) {
+        nodes[node] = rule(either(pair.PointsOn(node), pair.OnFace(face))) && !faces[face];
+    }
+    result.points = pair.Graph().TakeNodes(nodes);
+    return result;
+}
+
+static Box ExtentOf(std::span<const Feature> features) {
+    Box extent = Box::Empty();
+    for (const Feature& feature : features) {
+        for (const Path& path : feature.paths) extent.Add(Box::Round(path.points, 0));
+    }
+    return extent;
+}
+
+// Clustering shapes the whole of what is hardly larger than the tolerance. There, an overlay has to arrange all that a
+// relation does, so that the two agree on whether interiors meet.
+static constexpr double kSmall = 32;  // tolerances
+
+static bool IsWithin(double size, std::span<const Feature> features) {
+    const Box extent = ExtentOf(features);
+    return extent.x1 - extent.x0 <= size && extent.y1 - extent.y0 <= size;
+}
+
+// Outside of where each operand can matter, its lines need no care.
+static Collections::Windows WindowsFor(Operation operation, std::span<const Feature> first,
+                                       std::span<const Feature> second) {
+    if (operation != Operation::Intersection && operation != Operation::Difference) return {};
+    const Box a = ExtentOf(first), b = ExtentOf(second);
+    if (!std::isfinite(a.x0 + a.y0 + a.x1 + a.y1 + b.x0 + b.y0 + b.x1 + b.y1)) return {};  // empty, or unusable
+    if (operation == Operation::Difference) return {std::nullopt, WKSEnvelope{a.x0, a.y0, a.x1, a.y1}};
+    const WKSEnvelope common{std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)};
+    return {common, common};
+}
+
+static bool AreAreas(std::span<const Feature> features) {
+    return std::ranges::all_of(features, [](const Feature& feature) { return feature.kind == Kind::Area; });
+}
+
+OverlayResult Overlay(const Frame& frame, Operation operation, std::span<const Feature> first,
+                      std::span<const Feature> second, Kind lowest, const Progress& progress, Joining joining) {
+    return Overlayer()(frame, operation, first, second, lowest, progress, joining);
+}
+
+struct Overlayer::Memory {
+    PlainPair plain;
+    std::optional<Collections> pair;  // not made for plain pairs
+};
+
+Overlayer::Overlayer() : memory_(std::make_unique<Memory>()) {}
+Overlayer::~Overlayer() = default;
+
+OverlayResult Overlayer::operator()(const Frame& frame, Operation operation, std::span<const Feature> first,
+                                    std::span<const Feature> second, Kind lowest, const Progress& progress,
+                                    Joining joining) {
+    if (first.size() == 1 && second.size() == 1) {
+        std::optional<Shape> areas = memory_->plain.Clip(frame, operation, first[0], second[0]);
+        if (areas) return {std::move(*areas), {}, {}};
+    }
+    if (operation == Operation::Union && first.size() + second.size() > 2 && AreAreas(first) && AreAreas(second)) {
+        return {UniteBoth(frame, first, second, progress), {}, {}};
+    }
+    Collections& pair = memory_->pair ? *memory_->pair : memory_->pair.emplace();
+    const double small = kSmall * Grid(frame).Tolerance() / frame.units;
+    if (IsWithin(small, first) || IsWithin(small, second)) {
+        pair.KeepSources(Sources::All);
+        pair.Load(frame, first, second, {}, Watch(progress));
+    } else {
+        pair.KeepSources(Sources::One);
+        pair.Load(frame, first, second, WindowsFor(operation, first, second), Watch(progress));
+    }
+    pair.Graph().Inner().ReleaseStore();
+    switch (operation) {
+        case Operation::Union: return Take(pair, lowest, joining, [](Inside in) { return in[0] || in[1]; });
+        case Operation::Intersection: return Take(pair, lowest, joining, [](Inside in) { return in[0] && in[1]; });
+        case Operation::Difference: return Take(pair, lowest, joining, [](Inside in) { return in[0] && !in[1]; });
+        case Operation::SymmetricDifference:
+            return Take(pair, lowest, joining, [](Inside in) { return in[0] != in[1]; });
+    }
+    throw kWrongKind;
+}
+
+// The lines of both operands, areas with their borders.
+static Arrangement Linework(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                            const Progress& progress) {
+    Arrangement arrangement(frame, Sources::One, progress);
+    for (int operand : {0, 1}) {
+        for (const Feature& feature : operand ? second : first) {
+            if (feature.kind != Kind::Area) {
+                arrangement.Add(operand, feature);
+                continue;
+            }
+            for (const Path& ring : feature.paths) arrangement.AddBorder(operand, ring);
+        }
+    }
+    arrangement.Build();
+    return arrangement;
+}
+
+Shape IntersectionLines(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                        const Progress& progress, Joining joining) {
+    const Arrangement arrangement = Linework(frame, first, second, progress);
+    return arrangement.Edges([](const EdgeView& edge) { return edge.line[0] && edge.line[1]; }, joining);
+}
+
+Shape IntersectionPoints(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+                         const Progress& progress) {
+    const Arrangement arrangement = Linework(frame, first, second, progress);
+    const FaceGraph& graph = arrangement.Inner().graph;
+    return arrangement.Nodes([&](const NodeView& node) {
+        std::array<bool, 2> meets = node.point;
+        for (uint32_t side : graph.Star(node.node)) {
+            const std::array<bool, 2> line = arrangement.ViewEdge(side >> 1).line;
+            if (line[0] && line[1]) return false;  // they run together here
+            meets = {meets[0] || line[0], meets[1] || line[1]};
+        }
+        return meets[0] && meets[1];
+    });
+}
+
+Shape Arcs(const Frame& frame, std::span<const Feature> features, const Progress& progress) {
+    return Linework(frame, features, {}, progress).Edges([](const EdgeView&) { return true; }, Joining::CutAtNodes);
+}
+
+Shape Cut(const Frame& frame, const Feature& area, std::span<const Feature> lines, const Progress& progress) {
+    if (area.kind != Kind::Area) throw kWrongKind;
+    Arrangement arrangement(frame, Sources::One, progress);
+    arrangement.Add(0, area);
+    for (const Feature& line : lines) arrangement.Add(1, line);
+    arrangement.Build();
+    const auto isInside = [&](uint32_t face) { return arrangement.FaceCover(face)[0] & 1; };
+    // Lines apart, each connected part of the area is one region. Where that is a single face, no line divides it.
+    UnionFind regions;
+    regions.Reset(arrangement.FaceCount());
+    for (uint32_t edge = 0; edge < arrangement.EdgeCount(); ++edge) {
+        const uint32_t right = arrangement.FaceOf(2 * edge), left = arrangement.FaceOf(2 * edge + 1);
+        if (isInside(right) && isInside(left)) regions.Join(right, left);
+    }
+    std::vector<uint32_t> facesIn(arrangement.FaceCount());
+    for (uint32_t face = 0; face < facesIn.size(); ++face) facesIn[regions.Of(face)] += isInside(face);
+    return arrangement.Faces([&](const FaceView& f) {
+        if (!isInside(f.face)) return 0u;
+        return facesIn[regions.Of(f.face)] == 1 ? kUndivided : f.face;
+    });
+}
+
+Shape AutoComplete(const Frame& frame, std::span<const Feature> areas, std::span<const Feature> lines,
+                   const Progress& progress) {
+    Collections pair;
+    pair.Load(frame, areas, lines, {}, Watch(progress));
+    const Arrangement::State& state = pair.State();
+    std::vector<uint32_t> faces(state.graph.Faces());
+    for (uint32_t side = 0; side < state.graph.Sides(); ++side) {
+        const uint32_t face = state.graph.FaceOf(side);
+        const bool closedByLine = state.net.edges[side >> 1].marks & kLine1 && face != state.graph.FaceOf(side ^ 1);
+        if (closedByLine && !pair.OnFace(face)[0]) faces[face] = face;
+    }
+    return pair.Graph().TakeFaces(faces);
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,75 @@
+// The topology engine's operations on whole geometries: one call, one arrangement.
+
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "topology/arrangement/Arrangement.h"
+
+namespace ZEPH::topology {
+
+enum class Operation : uint8_t { Union, Intersection, Difference, SymmetricDifference };
+
+struct OverlayResult {
+    Shape areas, lines, points;  // lines without those inside or along the areas, and so on
+};
+
+// Each operand is the union of its features. Results below the kind `lowest` are left out.
+OverlayResult Overlay(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
+                      Kind lowest = Kind::Points, const Progress& = {}, Joining = Joining::AlongSources);
+
+// The same for one pair after another: it keeps its memory in between.
+class Overlayer {
+public:
+    Overlayer();
+    ~Overlayer();
+    OverlayResult operator()(const Frame&, Operation, std::span<const Feature> first, std::span<const Feature> second,
+                             Kind lowest = Kind::Points, const Progress& = {}, Joining = Joining::AlongSources);
+
+private:
+    struct Memory;
+    std::unique_ptr<Memory> memory_;
+};
+
+// Where the two meet, in one dimension only: the points in which two lines cross, or the lines that
+// the borders of two areas share. Areas count as their borders for both.
+Shape IntersectionPoints(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                         const Progress& = {});
+Shape IntersectionLines(const Frame&, std::span<const Feature> first, std::span<const Feature> second,
+                        const Progress& = {}, Joining = Joining::AlongSources);
+
+// The union of any number of areas.
+Shape Unite(const Frame&, std::span<const Feature> areas, const Progress& = {});
+
+enum class Validity : uint8_t {
+    Simple,
+    TooShort,   // nothing but lines shorter than the tolerance
+    NotSimple,  // lines cross, overlap or come too close, or a ring turns the wrong way
+};
+
+Validity Validate(const Frame&, const Feature&, const Progress& = {});
+
+// The simple form of a line or an area; nothing when it is simple as it stands, unless that is known not to be so.
+std::optional<Shape> Simplify(const Frame&, const Feature&, const Progress& = {}, Joining = Joining::AlongSources,
+                              bool isKnownNotSimple = false);
+
+// The pieces of an area between the lines, each with a label of its own. Parts that no line divides share one.
+inline constexpr uint32_t kUndivided = kNone;
+Shape Cut(const Frame&, const Feature& area, std::span<const Feature> lines, const Progress& = {});
+
+// The new areas that the lines close off against the given ones, each with a label of its own.
+Shape AutoComplete(const Frame&, std::span<const Feature> areas, std::span<const Feature> lines, const Progress& = {});
+
+// Makes lines and areas meet exactly where they come within the tolerance of each other. The result
+// has one shape for each feature that changed.
+struct ChangedFeature {
+    uint32_t feature;
+    Shape shape;
+};
+std::vector<ChangedFeature> Integrate(const Frame&, std::span<const Feature>, const Progress& = {});
+
+// The lines of all features, cut where they meet, each stretch once.
+Shape Arcs(const Frame&, std::span<const Feature>, const Progress& = {});
+
+}  // namespace ZEPH::topology

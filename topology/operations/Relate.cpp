@@ -1,0 +1,135 @@
+#include "topology/operations/Relate.h"
+
+#include <algorithm>
+
+#include "topology/operations/Collections.h"
+#include "topology/operations/PlainPair.h"
+
+namespace ZEPH::topology {
+
+enum Location : uint8_t { kInterior, kBorder, kExterior };
+
+bool Matrix::Matches(std::string_view pattern) const {
+    if (pattern.size() != dimensions.size()) throw kWrongKind;
+    bool matches = true;
+    for (size_t i = 0; i < pattern.size(); ++i) {
+        switch (pattern[i]) {
+            case '*': break;
+            case 'T': matches &= dimensions[i] >= 0; break;
+            case 'F': matches &= dimensions[i] < 0; break;
+            case '0':
+            case '1':
+            case '2': matches &= dimensions[i] == pattern[i] - '0'; break;
+            default: throw kWrongKind;
+        }
+    }
+    return matches;
+}
+
+std::string Matrix::Text() const {
+    std::string text;
+    for (int8_t dimension : dimensions) text += "F012"[dimension + 1];
+    return text;
+}
+
+bool Holds(Relation relation, const Matrix& matrix, Kind first, Kind second) {
+    const auto& d = matrix.dimensions;
+    const int interiors = d[0], borders = std::max({d[1], d[3], d[4]});
+    const bool meets = interiors >= 0 || borders >= 0, touches = interiors < 0 && borders >= 0;
+    const bool inside = d[2] < 0 && d[5] < 0, bothReachOut = d[2] >= 0 && d[6] >= 0;
+    switch (relation) {
+        case Relation::Disjoint: return !meets;
+        case Relation::Intersects: return meets;
+        case Relation::InteriorsMeet: return interiors >= 0;
+        case Relation::Touches: return touches;
+        case Relation::TouchesAtPoints: return touches && borders == 0;
+        case Relation::TouchesAlongLines: return touches && borders == 1;
+        case Relation::In: return interiors >= 0 && inside;
+        case Relation::Within: return meets && inside;
+        case Relation::Overlaps: return first == second && interiors == static_cast<int>(first) && bothReachOut;
+        case Relation::Crosses:
+            if (first == second) return first == Kind::Lines && interiors == 0;
+            return interiors >= 0 && (first < second ? d[2] : d[6]) >= 0;
+        case Relation::SharesLine: return d[(first == Kind::Area) * 3 + (second == Kind::Area)] == 1;
+    }
+    return false;
+}
+
+namespace {
+
+using Ends = std::vector<std::array<bool, 2>>;  // by vertex and operand
+
+// A line ends where an odd number of its parts do.
+Ends EndsOf(const Arrangement::State& state, std::span<const Feature> first, std::span<const Feature> second) {
+    Ends ends(state.store.Size());
+    for (const Inputs::Entry& entry : state.inputs.Entries()) {
+        const Feature& given = entry.operand ? second[entry.feature - first.size()] : first[entry.feature];
+        if (given.kind != Kind::Lines || entry.Size() == 0) continue;
+        for (uint32_t point : {entry.first, entry.Last()}) ends[state.inputs.VertexOf(point)][entry.operand] ^= true;
+    }
+    return ends;
+}
+
+Location LocationOfEdge(const Collections& pair, uint32_t edge, int operand) {
+    const FaceGraph& graph = pair.State().graph;
+    const uint32_t right = graph.FaceOf(2 * edge), left = graph.FaceOf(2 * edge + 1);
+    if (pair.OnFace(right)[operand] != pair.OnFace(left)[operand]) return kBorder;
+    return pair.OnEdge(edge)[operand] ? kInterior : kExterior;
+}
+
+// Of a node that has edges. Areas count before lines, and lines before points.
+Location LocationOfNode(const Collections& pair, const Ends& ends, uint32_t node, int operand) {
+    const FaceGraph& graph = pair.State().graph;
+    bool someFace = false, allFaces = true, line = false;
+    for (uint32_t side : graph.Star(node)) {
+        const bool covered = pair.OnFace(graph.FaceOf(side))[operand];
+        someFace |= covered;
+        allFaces &= covered;
+        line |= pair.OnEdge(side >> 1)[operand];
+    }
+    if (someFace) return allFaces ? kInterior : kBorder;
+    if (line) return ends[pair.State().net.vertices[node]][operand] ? kBorder : kInterior;
+    return pair.PointsOn(node)[operand] ? kInterior : kExterior;
+}
+
+Matrix MatrixOf(const Collections& pair, const Ends& ends) {
+    const FaceGraph& graph = pair.State().graph;
+    Matrix matrix{{-1, -1, -1, -1, -1, -1, -1, -1, 2}};
+    const auto meet = [&](int8_t dimension, auto positionIn) {
+        int8_t& entry = matrix.dimensions[positionIn(0) * 3 + positionIn(1)];
+        entry = std::max(entry, dimension);
+    };
+    for (uint32_t face = 1; face < graph.Faces(); ++face) {
+        meet(2, [&](int operand) { return pair.OnFace(face)[operand] ? kInterior : kExterior; });
+    }
+    for (uint32_t edge = 0; edge < graph.Edges().size(); ++edge) {
+        meet(1, [&](int operand) { return LocationOfEdge(pair, edge, operand); });
+    }
+    for (uint32_t node = 0; node < graph.Points().size(); ++node) {
+        if (!graph.Star(node).empty()) meet(0, [&](int operand) { return LocationOfNode(pair, ends, node, operand); });
+    }
+    for (const Collections::Lone& lone : pair.LoneNodes()) {
+        const Collections::Inside points = pair.PointsOn(lone.node), areas = pair.OnFace(lone.face);
+        meet(0, [&](int operand) { return points[operand] || areas[operand] ? kInterior : kExterior; });
+    }
+    return matrix;
+}
+
+}  // namespace
+
+Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<const Feature> second,
+              const Progress& progress) {
+    if (first.size() == 1 && second.size() == 1) {
+        if (const std::optional<Matrix> matrix = PlainPair().Relate(frame, first[0], second[0])) return *matrix;
+    }
+    std::vector<Feature> features(first.begin(), first.end());
+    features.insert(features.end(), second.begin(), second.end());
+    Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree
+    for (Watch watch(progress);; watch = watch.Part(1, 1)) {
+        pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
+        if (!LowerVanished(features, [&](uint32_t f) { return !pair.HasSurvived(f); })) break;
+    }
+    return MatrixOf(pair, EndsOf(pair.State(), first, second));
+}
+
+}  // namespace ZEPH::topology

@@ -1,0 +1,135 @@
+#include "topology/tessellation/Triangulation.h"
+
+#include <algorithm>
+
+#include "math/base/Envelopes.h"
+#include "platform/com/Boundary.h"
+#include "topology/operations/Overlay.h"
+
+namespace ZEPH::tessellation {
+
+namespace {
+
+WKSPointZ PointAt(const Rings& rings, size_t i) {
+    return {rings.points[i].x, rings.points[i].y, rings.zs.empty() ? 0 : rings.zs[i]};
+}
+
+// Perpendicular to the plane of the rings, and as long as twice their area. It points to where they turn
+// counter-clockwise, the larger ones deciding.
+WKSPointZ NormalOf(const Rings& rings) {
+    WKSPointZ sum{};
+    for (size_t ring = 0; ring < rings.starts.size(); ++ring) {
+        const size_t first = rings.starts[ring];
+        const size_t end = ring + 1 < rings.starts.size() ? rings.starts[ring + 1] : rings.points.size();
+        // Sides count from the first point, or large coordinates would cancel a small ring to nothing.
+        for (size_t i = first + 2; i < end; ++i) {
+            const WKSPointZ origin = PointAt(rings, first);
+            const WKSPointZ part = Cross(PointAt(rings, i - 1) - origin, PointAt(rings, i) - origin);
+            if (HasValue(part.x + part.y + part.z)) sum = sum + part;
+        }
+    }
+    return sum;
+}
+
+// For rings whose halves turn against each other, like a figure of eight: the plane in which they spread most.
+WKSPointZ SpreadNormalOf(const Rings& rings) {
+    auto farthest = [&](auto&& measure) {
+        WKSPointZ best{};
+        double most = -1;
+        for (size_t i = 0; i < rings.points.size(); ++i) {
+            const WKSPointZ candidate = measure(PointAt(rings, i));
+            if (const double length = SquaredLength(candidate); length > most) {
+                most = length;
+                best = candidate;
+            }
+        }
+        return best;
+    };
+    if (rings.points.empty()) return {};
+    const WKSPointZ origin = PointAt(rings, 0);
+    const WKSPointZ along = farthest([&](const WKSPointZ& p) { return p - origin; });
+    return farthest([&](const WKSPointZ& p) { return Cross(p - origin, along); });
+}
+
+// The plane of two axes that the rings are flattened to. As it leaves coordinates as they are, corners come back
+// exactly.
+struct Plane {
+    enum Axis { X, Y, Z } dropped;
+
+    WKSPoint Flatten(const WKSPointZ& p) const {
+        return dropped == X ? WKSPoint{p.y, p.z} : dropped == Y ? WKSPoint{p.z, p.x} : WKSPoint{p.x, p.y};
+    }
+    double Depth(const WKSPointZ& p) const { return dropped == X ? p.x : dropped == Y ? p.y : p.z; }
+    WKSPointZ Raise(const WKSPoint& p, double depth) const {
+        return dropped == X   ? WKSPointZ{depth, p.x, p.y}
+               : dropped == Y ? WKSPointZ{p.y, depth, p.x}
+                              : WKSPointZ{p.x, p.y, depth};
+    }
+};
+
+Plane PlaneOf(const WKSPointZ& normal) {
+    const double x = std::abs(normal.x), y = std::abs(normal.y), z = std::abs(normal.z);
+    return {z >= x && z >= y ? Plane::Z : x >= y ? Plane::X : Plane::Y};
+}
+
+// Rings in their plane, with how deep each point lies before or behind it.
+struct FlatRings {
+    std::vector<WKSPoint> points;
+    std::vector<double> depths;
+    std::vector<int32_t> starts;
+};
+
+FlatRings Flatten(const Rings& rings, const Plane& plane) {
+    FlatRings flat{{}, {}, {rings.starts.begin(), rings.starts.end()}};
+    flat.points.reserve(rings.points.size());
+    flat.depths.reserve(rings.points.size());
+    for (size_t i = 0; i < rings.points.size(); ++i) {
+        const WKSPointZ p = PointAt(rings, i);
+        flat.points.push_back(plane.Flatten(p));
+        flat.depths.push_back(plane.Depth(p));
+    }
+    return flat;
+}
+
+// The same area, in rings that neither cross nor overlap.
+FlatRings Noded(const FlatRings& flat) {
+    std::vector<topology::Path> paths;
+    for (size_t ring = 0; ring < flat.starts.size(); ++ring) {
+        const size_t first = flat.starts[ring];
+        const size_t count = (ring + 1 < flat.starts.size() ? flat.starts[ring + 1] : flat.points.size()) - first;
+        if (count < 3) continue;
+        paths.push_back({.points = std::span(flat.points).subspan(first, count),
+                         .z = std::span(flat.depths).subspan(first, count)});
+    }
+    const topology::Shape shape =
+        topology::Simplify(topology::FrameFor(EnvelopeOf(flat.points)), {topology::Kind::Area, paths}, {},
+                           topology::Joining::AlongSources, true)
+            .value_or(topology::Shape{});
+    FlatRings noded{shape.points, shape.z, {}};
+    noded.depths.resize(noded.points.size(), 0);
+    for (const topology::Part& part : shape.parts) noded.starts.push_back(static_cast<int32_t>(part.first));
+    return noded;
+}
+
+}  // namespace
+
+void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles) {
+    WKSPointZ normal = NormalOf(rings);
+    if (SquaredLength(normal) == 0) normal = SpreadNormalOf(rings);
+    const Plane plane = PlaneOf(normal);
+    const bool isClockwise = plane.Depth(normal) < 0;
+
+    FlatRings flat = Flatten(rings, plane);
+    auto corners = TriangulateSimple(flat.points, flat.starts);
+    if (!corners) {
+        flat = Noded(flat);
+        corners = TriangulateSimple(flat.points, flat.starts);
+        if (!corners) throw FailedCall{E_FAIL};
+    }
+    for (const auto& [a, b, c] : *corners) {
+        auto corner = [&](uint32_t i) { return plane.Raise(flat.points[i], flat.depths[i]); };
+        triangles.push_back({{corner(a), corner(isClockwise ? c : b), corner(isClockwise ? b : c)}});
+    }
+}
+
+}  // namespace ZEPH::tessellation

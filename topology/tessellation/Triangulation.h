@@ -1,0 +1,35 @@
+// Polygons cut into triangles, by the sweep line of Hertel and Mehlhorn, in O(n log n).
+//
+// The triangles cover exactly what an odd number of the rings encloses, once, and their corners are the rings' own
+// points. Only where rings cross or overlap are there new ones: then the topology engine nodes them first.
+
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "math/base/Points.h"
+#include "zeph/Shapes.h"
+
+namespace ZEPH::tessellation {
+
+// Rings one after the other, closed or not. Ring i begins at point starts[i] and ends where the next one begins.
+struct Rings {
+    std::span<const WKSPoint> points;
+    std::span<const double> zs;  // empty, or one for each point
+    std::span<const int32_t> starts;
+};
+
+using Corners = std::array<uint32_t, 3>;  // indexes of points, counter-clockwise
+
+// Nothing when lines cross, overlap, or run through a point that is not their own.
+std::optional<std::vector<Corners>> TriangulateSimple(std::span<const WKSPoint> points,
+                                                      std::span<const int32_t> starts);
+
+// Adds the triangles of one polygon, which may stand in any plane. They turn the way its outer ring does. Without
+// heights theirs are 0. Throws FailedCall when rings that cross cannot be disentangled.
+void Triangulate(const Rings& rings, std::vector<TriangleZ>& triangles);
+
+}  // namespace ZEPH::tessellation

@@ -1,0 +1,109 @@
+#include "topology/tessellation/Triangulation.h"
+
+#include <gtest/gtest.h>
+
+#include "topology/testing/Samples.h"
+
+namespace ZEPH::tessellation {
+
+namespace {
+
+using Ring = std::vector<WKSPointZ>;
+
+struct Mesh {
+    std::vector<TriangleZ> triangles;
+
+    explicit Mesh(const std::vector<Ring>& rings) {
+        std::vector<WKSPoint> points;
+        std::vector<double> zs;
+        std::vector<int32_t> starts;
+        for (const Ring& ring : rings) {
+            starts.push_back(static_cast<int32_t>(points.size()));
+            for (const WKSPointZ& p : ring) {
+                points.push_back({p.x, p.y});
+                zs.push_back(p.z);
+            }
+        }
+        Triangulate({points, zs, starts}, triangles);
+    }
+
+    // Half the sum of all normals, and the sum of their lengths: equal when all triangles turn the same way.
+    std::pair<WKSPointZ, double> Area() const {
+        WKSPointZ normal{};
+        double area = 0;
+        for (const TriangleZ& triangle : triangles) {
+            const auto& [a, b, c] = triangle.corners;
+            const WKSPointZ twice = Cross(b - a, c - a);
+            normal = normal + 0.5 * twice;
+            area += Length(twice) / 2;
+        }
+        return {normal, area};
+    }
+};
+
+}  // namespace
+
+TEST(Triangulation, CoversPolygonsOnceAndKeepsTheirOrientation) {
+    const Ring square{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}};
+    const Ring clockwise{{0, 0, 0}, {0, 4, 0}, {4, 4, 0}, {4, 0, 0}, {0, 0, 0}};
+    const Ring hole{{1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}};
+    const struct {
+        const char* name;
+        std::vector<Ring> rings;
+        WKSPointZ normal;
+        size_t triangles;
+    } cases[] = {
+        {"counter-clockwise", {square}, {0, 0, 16}, 2},
+        {"clockwise", {clockwise}, {0, 0, -16}, 2},
+        {"hole", {square, hole}, {0, 0, 15}, 8},
+        {"hole that touches a corner", {square, {{0, 0, 0}, {1, 2, 0}, {2, 1, 0}}}, {0, 0, 14.5}, 5},
+        {"two holes side by side", {square, hole, {{2.5, 1, 0}, {2.5, 2, 0}, {3, 2, 0}, {3, 1, 0}}}, {0, 0, 14.5}, 14},
+        {"holes that share a side", {square, hole, {{2, 1, 0}, {2, 2, 0}, {3, 2, 0}, {3, 1, 0}}}, {0, 0, 14}, 10},
+        {"comb, whose teeth begin and end within",
+         {{{0, 0, 0}, {9, 0, 0}, {9, 1, 0}, {2, 2, 0}, {8, 3, 0}, {1, 4, 0}, {9, 5, 0}, {0, 5, 0}}},
+         {0, 0, 29},
+         6},
+        {"ring that crosses itself", {{{0, 0, 0}, {4, 4, 0}, {4, 0, 0}, {0, 2, 0}}}, {}, 2},
+        {"wall", {{{0, 0, 0}, {3, 3, 0}, {3, 3, 2}, {0, 0, 2}}}, {6, -6, 0}, 2},
+        {"wall from behind", {{{0, 0, 0}, {0, 0, 2}, {3, 3, 2}, {3, 3, 0}}}, {-6, 6, 0}, 2},
+        {"wall with a window",
+         {{{5, 0, 0}, {5, 4, 0}, {5, 4, 4}, {5, 0, 4}}, {{5, 1, 1}, {5, 1, 2}, {5, 2, 2}, {5, 2, 1}}},
+         {15, 0, 0},
+         8},
+        {"tall wall", {{{0, 0, 0}, {1, 0, 0}, {1, 0, 5000}, {0, 0, 5000}}}, {0, -5000, 0}, 2},
+        {"line", {{{0, 0, 0}, {4, 4, 0}, {0, 0, 0}}}, {0, 0, 0}, 0},
+        {"nothing", {}, {0, 0, 0}, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const Mesh mesh(c.rings);
+        EXPECT_EQ(mesh.triangles.size(), c.triangles);
+        const auto [normal, area] = mesh.Area();
+        EXPECT_NEAR(Length(normal), area, 1e-9);
+        if (c.normal == WKSPointZ{} && c.triangles > 0) continue;
+        EXPECT_NEAR(Length(normal - c.normal), 0, 1e-9);
+    }
+}
+
+TEST(Triangulation, ManyHolesAndBends) {
+    const auto parcels = topology::samples::Parcels(12, 9);
+    Ring shell{{449900, 5399900, 7}, {450700, 5399900, 7}, {450700, 5400700, 7}, {449900, 5400700, 7}};
+    std::vector<Ring> rings{shell};
+    double area = 800.0 * 800.0;
+    for (size_t i = 0; i < parcels.size(); i += 2) {  // every other one, so that they touch in corners
+        if ((i / 12) % 2) continue;
+        Ring& hole = rings.emplace_back();
+        double twice = 0;
+        const auto& ring = parcels[i][0];
+        for (size_t k = 0; k < ring.size(); ++k) {
+            hole.push_back({ring[k].x, ring[k].y, 7});
+            if (k > 0) twice += Cross(ring[k - 1] - ring[0], ring[k] - ring[0]);
+        }
+        area -= std::abs(twice) / 2;
+    }
+    const auto [normal, covered] = Mesh(rings).Area();
+    EXPECT_NEAR(covered, area, 1e-6);
+    EXPECT_NEAR(normal.z, area, 1e-6);
+}
+
+}  // namespace ZEPH::tessellation
