@@ -81,10 +81,10 @@ HRESULT PolyBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* point
 HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* after) {
     return !point ? E_POINTER : EditParts<IPointCollection>([&] {
         const Neighbour neighbour(before, after);
-        if (!neighbour.IsGiven()) return store_.LastPart().AddPoint(point, nullptr, nullptr);
+        if (!neighbour.IsGiven()) return store_.LastPart()->AddPoint(point, nullptr, nullptr);
         const auto [part, inner] = store_.LocateVertex(VertexIndex(neighbour.Index()));
         return neighbour.InPart(inner, [&, part = part](const VARIANT* innerBefore, const VARIANT* innerAfter) {
-            return store_.PartAt(part).AddPoint(point, innerBefore, innerAfter);
+            return store_.PartAt(part)->AddPoint(point, innerBefore, innerAfter);
         });
     });
 }
@@ -93,9 +93,9 @@ HRESULT PolyBase::AddPoint(IPoint* point, const VARIANT* before, const VARIANT* 
 template <class Edit>
 HRESULT PolyBase::EditPartWithVertex(int32_t index, Edit&& edit) {
     return EditParts<IPointCollection>([&] {
-        if (index == -1 && store_.PartCount() > 0) return edit(store_.LastPart(), -1);
+        if (index == -1 && store_.PartCount() > 0) return edit(*store_.LastPart(), -1);
         const auto [part, inner] = store_.LocateVertex(VertexIndex(index));
-        return edit(store_.PartAt(part), static_cast<int32_t>(inner));
+        return edit(*store_.PartAt(part), static_cast<int32_t>(inner));
     });
 }
 
@@ -155,19 +155,19 @@ HRESULT PolyBase::SetPointCollection(IPointCollection* points) {
 
 HRESULT PolyBase::AddPoints(int32_t count, IPoint* const* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddPoints(count, points); });
 }
 HRESULT PolyBase::SetPoints(int32_t count, IPoint* const* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.OnlyPart().SetPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.OnlyPart()->SetPoints(count, points); });
 }
 HRESULT PolyBase::AddWKSPoints(int32_t count, const WKSPoint* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddWKSPoints(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPoints(count, points); });
 }
 HRESULT PolyBase::AddWKSPointZs(int32_t count, const WKSPointZ* points) {
     return !points ? E_POINTER
-                   : EditParts<IPointCollection>([&] { return store_.LastPart().AddWKSPointZs(count, points); });
+                   : EditParts<IPointCollection>([&] { return store_.LastPart()->AddWKSPointZs(count, points); });
 }
 HRESULT PolyBase::InsertWKSPoints(int32_t index, int32_t count, const WKSPoint* points) {
     return EditPartWithVertex(
@@ -202,23 +202,13 @@ HRESULT PolyBase::SetWKSPointZs(int32_t count, const WKSPointZ* points) {
     });
 }
 
-// Parts that lose all of their points go.
 HRESULT PolyBase::RemovePoints(int32_t index, int32_t count) {
     return EditParts<IPointCollection>([&] {
         const size_t first = VertexIndex(index);
-        auto [part, inner] = store_.LocateVertex(first);
-        for (size_t left = WantedOf(store_.PointCount() - first, count); left > 0; inner = 0) {
-            PathBase& path = store_.PartAt(part);
-            const size_t held = path.Store().PointCount(), removed = std::min(left, held - inner);
-            left -= removed;
-            if (removed == held) {
-                store_.ReplaceParts(part, 1, {});
-            } else {
-                const HRESULT result = path.RemovePoints(static_cast<int32_t>(inner), static_cast<int32_t>(removed));
-                if (Failed(result)) return result;
-                ++part;
-            }
-        }
+        RemoveElements(
+            store_.LocateVertex(first), WantedOf(store_.PointCount() - first, count),
+            [&](size_t part) { return store_.PointCountOfPart(part); },
+            [](PathBase& part, int32_t inner, int32_t removed) { Check(part.RemovePoints(inner, removed)); });
         return S_OK;
     });
 }

@@ -63,7 +63,8 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (densification.IsWanted() && (preservation || !(isMap(source.Get()) || isMap(target)))) densification = {};
         HRESULT result = S_OK;
         ProjectionReport report = ProjectionReport::Whole;
-        bool isKnownSimple = store_.knownSimple;
+        const Simplicity simplicity = store_.GetSimplicity();
+        bool isKnownSimple = simplicity != Simplicity::Unknown;
         store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
             result = AtBoundary([&] {
                 report = ProjectPolycurve(data, isKnownSimple, *source, *target, choices, densification, preservation);
@@ -71,7 +72,9 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             });
             if (Failed(result)) data.Clear();
         });
-        store_.knownSimple = isKnownSimple;
+        store_.PutSimplicity(!isKnownSimple                       ? Simplicity::Unknown
+                             : simplicity == Simplicity::Unknown ? Simplicity::Known
+                                                                 : simplicity);
         if (hint != ProjectionHintTrial) {
             Check(PutSpatialReference(target));
             return result;

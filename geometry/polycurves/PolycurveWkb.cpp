@@ -103,7 +103,8 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
             TakeRecord(reader, data);
         }
         store_.Assign(std::move(data));
-        store_.knownSimple = store_.ringsGrouped = true;
+        store_.PutSimplicity(Simplicity::Assumed);
+        store_.ringsGrouped = true;
         return Give(bytesRead, static_cast<uint32_t>(reader.Position()));
     });
     if (Failed(result)) SetEmpty();
@@ -115,7 +116,7 @@ HRESULT PolyBase::ReadWkb(uint32_t* bytesRead, const uint8_t* buffer) {
 // What it holds as lines.
 ComPtr<PolyBase> PolyBase::AsWkb() {
     isEditForm_ = true;
-    if (!store_.knownSimple && store_.PointCount() > 0) throw FailedCall{Report<IWkb>(kNotSimple)};
+    if (!store_.IsMarkedSimple()) throw FailedCall{Report<IWkb>(kNotSimple)};
     constexpr uint32_t kLinesForCurves = 0x80000004;  // of a shape export with all parts
     const auto copy = ExportedCopy(kLinesForCurves);
     return copy ? copy : ComPtr<PolyBase>(this);

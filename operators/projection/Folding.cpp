@@ -40,6 +40,10 @@ void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReferen
     const PolycurveView view = data.View();
     for (size_t part = 0; part < view.PartCount(); ++part) {
         const size_t start = view.PartStart(part), end = view.PartEnd(part);
+        if (start == end) {
+            folded.StartPart();
+            continue;
+        }
         double turns = 0;  // a side as long as a whole turn is one of the world's own
         for (size_t i = start + 1; i < end; ++i) {
             const double jump = view.points[i].x - (data.points[i - 1].x - turns);
