@@ -613,22 +613,47 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
 
 void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     const PolycurveView view = ViewOfAll();
+    if (IsAlone()) return;
     PolycurveData data{.attributes = awareness_, .areas = areas_};
     data.points.reserve(view.points.size());
-    for (const uint32_t part : order) data.AppendParts(view, part, part + 1);
-    if (!firstRuns_.empty()) parts_.Clear();  // each run is a part of its own now
-    firstRuns_.clear();
+    std::vector<int32_t> firstRuns;
     SparseList<HeldPart> parts;
     parts.MakeRoomFor(parts_.All().size());
-    for (size_t i = 0; HasObjects() && i < order.size(); ++i) {
-        if (HeldPart* const held = parts_.Find(order[i])) parts.Add({i, held->object, held->revision, held->points, true});
+    for (size_t i = 0; i < order.size(); ++i) {
+        if (!firstRuns_.empty()) firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+        data.AppendParts(view, RunOf(order[i]), RunOf(order[i] + 1));
+        HeldPart* const held = parts_.Find(order[i]);
+        if (held) parts.Add({i, held->object, held->revision, held->points, held->isRead});
     }
+    if (!firstRuns_.empty()) firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+    firstRuns_ = std::move(firstRuns);
     parts_ = std::move(parts);
     data_ = std::move(data);
     isBorrowed_ = false;
     rings_.reset();
     Show();
-    CountAll();
+}
+
+// They run the other way round.
+void PartStore::ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances) {
+    BeginEdit();
+    CopyBorrowed();
+    PolycurveData turned{.attributes = data_.attributes, .areas = areas_};
+    turned.points.reserve(data_.points.size());
+    for (size_t part = 0; part < PartCount(); ++part) {
+        HeldPart* const held = isWanted(part) ? parts_.Find(part) : nullptr;
+        if (isWanted(part) && !held) {
+            turned.AppendReversedPart(data_.View(), RunOf(part), tolerances);
+            continue;
+        }
+        turned.AppendParts(data_.View(), RunOf(part), RunOf(part + 1));
+        if (!held) continue;
+        Check(held->object->ReverseOrientation());
+        Accept(*held);
+    }
+    data_ = std::move(turned);
+    Show();
+    Changed(PolycurveChange::Anything);
 }
 
 // What is known of the parts

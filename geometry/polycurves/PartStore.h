@@ -9,6 +9,7 @@
 
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "geometry/base/SparseList.h"
@@ -110,6 +111,7 @@ public:
     void ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<PathBase>> inserted);
 
     void PutPartsInOrder(std::span<const uint32_t> order);  // of their present indexes
+    void ReverseParts(const std::function<bool(size_t)>& isWanted, const Tolerances& tolerances);
 
     // Around changes of parts that PartAt and its like answer in the meantime.
     void BeginEdit();

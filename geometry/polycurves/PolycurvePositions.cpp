@@ -1,5 +1,7 @@
 // The ends of a polyline or polygon, and points along it. It counts as one curve through all of its parts.
 
+#include <numeric>
+
 #include "geometry/base/HitAnswers.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"
@@ -137,8 +139,10 @@ HRESULT PolyBase::ReverseOrientation() {
         const ToleranceScope tolerances(This());
         // Shells have become holes.
         const Simplicity simplicity = isPolygon_ ? Simplicity::Unknown : store_.GetSimplicity();
-        store_.EditData(PolycurveChange::Anything,
-                        [&](PolycurveData& data) { data = Reversed(data.View(), tolerances); });
+        store_.ReverseParts([](size_t) { return true; }, tolerances);
+        std::vector<uint32_t> order(store_.PartCount());
+        std::iota(order.rbegin(), order.rend(), 0);
+        store_.PutPartsInOrder(order);
         store_.PutSimplicity(simplicity);
     });
 }

@@ -154,14 +154,11 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given
         const auto transform = [&](PolycurveData& data) {
             const auto heights = IsAwareOf(kVertexZ) ? std::span(data.zs) : std::span<double>();
             TransformPositions(data.points, heights, reference_.Get(), direction, *transformation);
-            if (mirrors && isPolygon_) {
-                const PolycurveData copy = data;
-                data.Clear();
-                for (size_t i = 0; i < copy.partStarts.size(); ++i) data.AppendReversedPart(copy.View(), i, {});
-            }
         };
+        const bool hasCurves = View().HasCurves();  // then parts turn themselves
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
+        if (mirrors && isPolygon_ && !hasCurves) store_.ReverseParts([](size_t) { return true; }, {});
         store_.PutSimplicity(simplicity);
         return end ? PutSpatialReference(end.Get()) : S_OK;
     });

@@ -222,6 +222,7 @@ HRESULT PolyBase::OrientByMs() {
     return Done([&] {
         RequireMs<IMSegmentation3>(*this);
         const ToleranceScope tolerances(This(), kVertexM);
+        store_.MakeRunsParts();
         const PolycurveView& view = View();
         const uint32_t slopes =
             StepsOf(view.ms, tolerances.ForAttribute(kVertexM)).monotonicity & (SomeMsRise | SomeMsFall);
@@ -239,14 +240,7 @@ HRESULT PolyBase::OrientByMs() {
             return (of.monotonicity & (SomeMsRise | SomeMsFall)) == SomeMsFall;
         };
         if (std::ranges::any_of(steps, isFalling)) {
-            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
-                PolycurveData turned{.attributes = data.attributes, .areas = data.areas};
-                for (size_t part = 0; part < steps.size(); ++part) {
-                    if (isFalling(steps[part])) turned.AppendReversedPart(data.View(), part, tolerances);
-                    else turned.AppendParts(data.View(), part, part + 1);
-                }
-                data = std::move(turned);
-            });
+            store_.ReverseParts([&](size_t part) { return isFalling(steps[part]); }, tolerances);
         }
         if (!isSortable) return;
         std::vector<uint32_t> order;
