@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cstddef>
 #include <span>
 #include <vector>
@@ -57,6 +58,10 @@ public:
         std::erase_if(entries_, condition);
     }
     void Clear() { Release(entries_); }
+
+    // For entries that are worth no more once others have let go of something, without telling. To look for them each time
+    // that the list has doubled keeps them few, and costs next to nothing.
+    bool IsDueForSweep() const { return entries_.size() >= 16 && std::has_single_bit(entries_.size()); }
 
     size_t BytesInUse() const { return entries_.capacity() * sizeof(Entry); }
 

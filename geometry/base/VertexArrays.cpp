@@ -59,7 +59,8 @@ bool VertexArrays::MakeColumns(uint32_t attributes) {
     const auto isMissing = [&](VertexAttributeType type, const auto& column) {
         return attributes & type && column.size() != Count();
     };
-    const bool lacksZs = isMissing(kVertexZ, zs), lacksMs = isMissing(kVertexM, ms), lacksIds = isMissing(kVertexID, ids);
+    const bool lacksZs = isMissing(kVertexZ, zs), lacksMs = isMissing(kVertexM, ms),
+               lacksIds = isMissing(kVertexID, ids);
     if (lacksZs) zs.resize(Count(), kNoValue);
     if (lacksMs) ms.resize(Count(), kNoValue);
     if (lacksIds) ids.resize(Count(), 0);

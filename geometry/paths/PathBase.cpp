@@ -73,9 +73,7 @@ const WKSEnvelope& PathBase::Extent() {
     return *extent_;
 }
 
-double PathBase::Length(Measure measure) {
-    return distances_.Length(View(), measure, CurrentTolerances());
-}
+double PathBase::Length(Measure measure) { return distances_.Length(View(), measure, CurrentTolerances()); }
 
 const AttributeSummary& PathBase::Summary() {
     NoticeChanges();

@@ -326,7 +326,7 @@ private:
     HRESULT AnswerValid(VertexAttributeType type, VARIANT_BOOL* valid) {
         return IsAwareOf(type) ? HasValidAttributes(type, valid) : this->Report<I>(NotAwareOf(type));
     }
-    void RequireHeights();           // for work on all vertices in space
+    void RequireHeights();  // for work on all vertices in space
     // Calls work() for a path that can be measured in space: with heights, and without curves.
     template <class Work>
     HRESULT InSpace(Work&& work);

@@ -140,7 +140,8 @@ HRESULT Ring::GetSubcurveEx(double from, double to, VARIANT_BOOL asRatio, VARIAN
         const ToleranceScope tolerances(AsGeometry(), Awareness());
         const double tolerance = WalkTolerance(Reference(), length);
         const PolycurveView view = View();
-        PolycurveData piece = distances_.Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
+        PolycurveData piece =
+            distances_.Subcurve(view, from, to > from ? to : length, Measure::Plane, tolerance, tolerances);
         if (!(to > from)) {
             const PolycurveData rest = distances_.Subcurve(view, 0, to, Measure::Plane, tolerance, tolerances);
             if (piece.IsEmpty()) piece = rest;

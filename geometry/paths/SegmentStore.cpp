@@ -83,7 +83,7 @@ void SegmentStore::Adopt(ISegment& segment) const {
 ComPtr<ISegment> SegmentStore::SegmentAt(size_t segment) {
     ReadObjects(segment > 0 ? segment - 1 : 0, segment + 2);
     if (const HeldSegment* const held = objects_.Find(segment)) return held->object;
-    if (objects_.All().size() >= sweepAt_) DropLetGo();
+    if (objects_.IsDueForSweep()) DropLetGo();
     objects_.MakeRoomFor(1);
     return objects_.Add(Held(segment, CopyOf(segment))).object;
 }
@@ -103,13 +103,10 @@ ComPtr<ISegment> SegmentStore::CopyOf(size_t segment) {
     return NewSegment(Shape(segment), reference_.Get(), Values(segment));
 }
 
-// Callers do not tell when they let go of a segment. Looked for each time that as many again have been added, such
-// segments stay few, and cost next to nothing.
 void SegmentStore::DropLetGo() {
-    ReadObjects();
+    if (!ReadObjects()) return;
     objects_.EraseIf([](const HeldSegment& held) { return !IsHeldByOthers(held); });
     if (objects_.IsEmpty()) objects_.Clear();
-    sweepAt_ = std::max(kFewObjects, 2 * objects_.All().size());
 }
 
 // The arrays
@@ -143,8 +140,8 @@ SegmentAttributeBlock SegmentStore::Values(size_t segment) {
 }
 
 bool SegmentStore::HasGaps() const {
-    return std::ranges::any_of(
-        ends_.All(), [this](const LooseEnd& end) { return !SamePosition(end.record, Vertex(end.index)); });
+    return std::ranges::any_of(ends_.All(),
+                               [this](const LooseEnd& end) { return !SamePosition(end.record, Vertex(end.index)); });
 }
 
 void SegmentStore::ShiftCurves(size_t first, size_t removed, size_t inserted) {
@@ -211,14 +208,16 @@ bool SegmentStore::IsAsRead(const HeldSegment& held) {
         held.own);
 }
 
-void SegmentStore::ReadObjects(size_t first, size_t end) {
-    if (objects_.IsEmpty()) return;
+bool SegmentStore::ReadObjects(size_t first, size_t end) {
+    if (objects_.IsEmpty()) return false;
     std::vector<News> news;
+    bool isAnyLetGo = false;
     for (const HeldSegment& held : objects_.Within(first, end)) {
+        isAnyLetGo |= !IsHeldByOthers(held);
         if (IsAsRead(held)) continue;
         news.push_back({AccountOf(held.index, *held.object), Vertex(held.index), End(held.index)});
     }
-    if (news.empty()) return;
+    if (news.empty()) return isAnyLetGo;
     hasNews_ = true;
     try {
         for (const News& one : news) Take(one);
@@ -233,6 +232,7 @@ void SegmentStore::ReadObjects(size_t first, size_t end) {
         }
         throw;
     }
+    return isAnyLetGo;
 }
 
 // What has changed takes the place of what is there now.
@@ -361,7 +361,7 @@ SegmentAttributeBlock SegmentStore::AttributesOfSegment(size_t segment) {
 
 // Views
 
-PolycurveView SegmentStore::WholeView() {
+PolycurveView SegmentStore::ViewOfAll() {
     static constexpr int32_t kOnePart[] = {0};
     PolycurveView view{};
     if (vertices_.Count() == 0) return view;
@@ -394,16 +394,10 @@ PolycurveView SegmentStore::WholeView() {
     return view;
 }
 
-PolycurveView SegmentStore::ViewOfAll() {
-    ReadObjects();
-    return WholeView();
-}
-
 PolycurveView SegmentStore::View(uint32_t awareness) {
-    ReadObjects();
     // What the path is aware of has an array, even when no vertex has a value.
     if (vertices_.MakeColumns(awareness)) shown_.reset();
-    PolycurveView view = WholeView();
+    PolycurveView view = ViewOfAll();
     if (!(awareness & kVertexZ)) view.zs = {};
     if (!(awareness & kVertexM)) view.ms = {};
     if (!(awareness & kVertexID)) view.ids = {};

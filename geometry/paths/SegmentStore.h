@@ -44,8 +44,8 @@ public:
     bool HasLooseEnds() const { return !ends_.IsEmpty(); }
     bool HasCurves();
 
-    // With the attributes that the path is aware of, and a part for each run of segments that meet. Lives until the path
-    // is changed.
+    // As the path was when TakeNews last looked, with the attributes that it is aware of, and a part for each run of segments
+    // that meet. Lives until the path is changed.
     PolycurveView View() { return View(awareness_); }
     PolycurveView View(uint32_t awareness);  // as for a path that is aware of these
     PolycurveView ViewOfAll();               // with all values, aware of them or not
@@ -170,8 +170,9 @@ private:
     ComPtr<ISegment> CopyOf(size_t segment);
     AnySegment Between(AnySegment shape, const WKSPoint& from, const WKSPoint& to) const;
 
-    void ReadObjects() { ReadObjects(0, SegmentCount()); }
-    void ReadObjects(size_t first, size_t end);
+    // Answers whether there are objects that nobody else holds.
+    bool ReadObjects() { return ReadObjects(0, SegmentCount()); }
+    bool ReadObjects(size_t first, size_t end);
     bool IsAsRead(const HeldSegment& held);
     template <class Core>
     bool Agrees(size_t segment, const Core& core, const SegmentAttributeBlock& values);
@@ -186,7 +187,6 @@ private:
     void Adopt(ISegment& segment) const;
     void ShiftCurves(size_t first, size_t removed, size_t inserted);
     bool HasGaps() const;
-    PolycurveView WholeView();
 
     const ComPtr<ISpatialReference2>& reference_;
     uint32_t awareness_ = 0;
@@ -195,10 +195,7 @@ private:
     std::vector<CurveRecord> curves_;
     SparseList<LooseEnd> ends_;
     SparseList<HeldSegment> objects_;
-    size_t sweepAt_ = kFewObjects;                // when there are so many objects, look which of them are still held
     std::unique_ptr<const PolycurveData> shown_;  // the runs of a path with gaps, once somebody has asked for them
-
-    static constexpr size_t kFewObjects = 16;
 };
 
 }  // namespace ZEPH

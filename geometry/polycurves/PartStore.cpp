@@ -9,14 +9,12 @@
 
 namespace ZEPH {
 
-static constexpr size_t kFewObjects = 16;
-
 PartStore::PartStore(const ComPtr<ISpatialReference2>& reference, bool areas) : reference_(reference), areas_(areas) {
     Show();
 }
 PartStore::~PartStore() = default;
 
-static size_t SegmentsBetween(size_t points) { return points > 0 ? points - 1 : 0; }
+static uint32_t SegmentsBetween(uint32_t points) { return points > 0 ? points - 1 : 0; }
 
 // Arrays and view
 
@@ -32,8 +30,8 @@ void PartStore::Show() {
 }
 
 void PartStore::CountAll() {
-    pointCount_ = view_.points.size();
-    segmentCount_ = view_.SegmentCount();
+    pointCount_ = static_cast<uint32_t>(view_.points.size());
+    segmentCount_ = static_cast<uint32_t>(view_.SegmentCount());
 }
 
 // Where objects have all that there is.
@@ -66,9 +64,9 @@ PolycurveView PartStore::ViewOfAll() {
 }
 
 PartStore::Position PartStore::FromView(size_t part, size_t index) const {
-    if (firstRuns_.empty()) return {part, index};
-    const auto owner = static_cast<size_t>(
-        std::ranges::upper_bound(firstRuns_, static_cast<int32_t>(part)) - firstRuns_.begin() - 1);
+    if (!firstRuns_) return {part, index};
+    const auto next = std::ranges::upper_bound(*firstRuns_, static_cast<int32_t>(part));
+    const auto owner = static_cast<size_t>(next - firstRuns_->begin()) - 1;
     const size_t first = RunOf(owner);
     return {owner, view_.PartStart(part) - view_.PartStart(first) - (part - first) + index};
 }
@@ -83,14 +81,14 @@ size_t PartStore::VertexInView(const Position& vertex) const {
 }
 
 void PartStore::MakeRunsParts() {
-    if (View(); !firstRuns_.empty()) Assign(CopyOf(ViewOfAll()));
+    if (HasGaps()) Assign(CopyOf(ViewOfAll()));
 }
 
 // From objects to arrays
 
 // What the object says from now on is known, but not in the arrays yet.
 void PartStore::Accept(HeldPart& part) {
-    const size_t points = part.object->Store().PointCount();
+    const auto points = static_cast<uint32_t>(part.object->Store().PointCount());
     pointCount_ += points - part.points;
     segmentCount_ += SegmentsBetween(points) - SegmentsBetween(part.points);
     part.points = points;
@@ -123,12 +121,9 @@ bool PartStore::IsHeldByOthers(const HeldPart& part) {
     return identity.Outer() || identity.Count() > 1 || segments.HasObjects() || segments.HasLooseEnds();
 }
 
-// Callers do not tell when they let go of a part. Looked for each time that as many again have been added, such parts stay
-// few, and cost next to nothing.
 void PartStore::DropLetGo() {
     TakeNotice();
     parts_.EraseIf([](const HeldPart& part) { return part.isRead && !IsHeldByOthers(part); });
-    sweepAt_ = std::max(kFewObjects, 2 * parts_.All().size());
 }
 
 void PartStore::Read() {
@@ -140,17 +135,18 @@ void PartStore::Read() {
             view_ = part.object->Store().View(awareness_);
             view_.areas = areas_;
             const auto runs = static_cast<int32_t>(view_.PartCount());
-            firstRuns_ = runs > 1 ? std::vector<int32_t>{0, runs} : std::vector<int32_t>();
+            if (RunOf(1) == view_.PartCount()) return;
+            firstRuns_ = runs > 1 ? std::make_unique<const std::vector<int32_t>>(std::vector{0, runs}) : nullptr;
             return;
         }
         data_ = part.object->Store().Release();  // vertices stay where they are
         data_.PutAttributes(data_.attributes | awareness_);
         parts_.Clear();
-        firstRuns_.clear();
+        firstRuns_ = nullptr;
         isCurrent_ = true;
         return Show();
     }
-    bool fits = firstRuns_.empty();
+    bool fits = !firstRuns_;
     for (HeldPart& part : parts_.All()) fits = fits && (part.isRead || ReadInPlace(part));
     if (!fits) ReadAnew();
     isCurrent_ = true;
@@ -201,9 +197,9 @@ void PartStore::ReadAnew() {
     keep(next, PartCount());
     firstRuns.push_back(static_cast<int32_t>(read.partStarts.size()));
 
+    const bool hasGaps = read.partStarts.size() != PartCount();
+    firstRuns_ = hasGaps ? std::make_unique<const std::vector<int32_t>>(std::move(firstRuns)) : nullptr;
     for (HeldPart& part : parts_.All()) part.isRead = true;
-    if (read.partStarts.size() == PartCount()) firstRuns.clear();
-    firstRuns_ = std::move(firstRuns);
     data_ = std::move(read);
     Show();
 }
@@ -229,7 +225,7 @@ void PartStore::Changed(PolycurveChange change) {
 }
 
 void PartStore::BeginEdit() {
-    firstEdited_ = SIZE_MAX;
+    firstEdited_ = UINT32_MAX;
     endEdited_ = 0;
     TakeNotice();
 }
@@ -244,7 +240,7 @@ void PartStore::EndEdit(PolycurveChange change) {
 void PartStore::Assign(PolycurveData data) {
     if (data.points.capacity() > data.points.size() + data.points.size() / 8) data.ShrinkToFit();
     parts_.Clear();
-    firstRuns_.clear();
+    firstRuns_ = nullptr;
     isCurrent_ = true;
     awareness_ = data.attributes;
     data_ = std::move(data);
@@ -275,7 +271,7 @@ void PartStore::TakeFrom(PartStore& other) {
     const auto extent = known.extent_;
     auto summary = known.summary_ ? std::make_unique<const AttributeSummary>(*known.summary_) : nullptr;
     std::vector<ComPtr<PathBase>> parts;  // where segments do not meet, only objects tell which parts they belong to
-    for (size_t i = 0; !other.firstRuns_.empty() && i < other.PartCount(); ++i) {
+    for (size_t i = 0; other.firstRuns_ && i < other.PartCount(); ++i) {
         parts.push_back(NewPart(CopyOf(other.PartAt(i)->ViewOfAll()), nullptr, other.awareness_));
     }
     Assign(std::move(data));
@@ -318,7 +314,7 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameS
     const size_t runs = RunOf(PartCount());
     if (changed.partStarts.size() != runs) {
         parts_.Clear();
-        firstRuns_.clear();
+        firstRuns_ = nullptr;
     }
     const bool isAlone = IsAlone();
     std::vector<PolycurveData> contents(parts_.All().size());
@@ -345,8 +341,8 @@ void PartStore::Put(PolycurveData changed, PolycurveChange change, bool hasSameS
     }
     if (isAlone) return;
     isCurrent_ = true;
-    pointCount_ = view_.points.size() - (runs - PartCount());
-    segmentCount_ = view_.SegmentCount();
+    CountAll();
+    pointCount_ -= static_cast<uint32_t>(runs - PartCount());
 }
 
 // Attributes and reference
@@ -386,9 +382,7 @@ void PartStore::ShareReference() {
 
 // Counts and points
 
-size_t PartStore::PartCount() const noexcept {
-    return firstRuns_.empty() ? data_.partStarts.size() : firstRuns_.size() - 1;
-}
+size_t PartStore::PartCount() const noexcept { return firstRuns_ ? firstRuns_->size() - 1 : data_.partStarts.size(); }
 
 size_t PartStore::PointCount() const noexcept {
     size_t count = pointCount_;
@@ -418,7 +412,10 @@ size_t PartStore::PointCountOfPart(size_t part) const noexcept {
     const HeldPart* const held = parts_.Find(part);
     return held ? held->object->Store().PointCount() : FirstVertexOf(part + 1) - FirstVertexOf(part);
 }
-size_t PartStore::SegmentCountOfPart(size_t part) const noexcept { return SegmentsBetween(PointCountOfPart(part)); }
+size_t PartStore::SegmentCountOfPart(size_t part) const noexcept {
+    const size_t points = PointCountOfPart(part);
+    return points > 0 ? points - 1 : 0;
+}
 
 SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
     if (const HeldPart* const held = parts_.Find(part)) {
@@ -430,9 +427,10 @@ SegmentValue PartStore::SegmentAt(size_t part, size_t segment) {
 
 // Parts without vertices share their start with the next one, to which the vertex belongs.
 PartStore::Position PartStore::LocateVertex(size_t vertex) {
+    constexpr size_t kFewParts = 16;
     if (PartCount() == 1) return {0, vertex};
     TakeNotice();
-    if (parts_.All().size() > kFewObjects) View();
+    if (parts_.All().size() > kFewParts) View();
     if (!isCurrent_) {
         size_t shift = 0;  // of parts behind those whose numbers have changed since they were read
         for (const HeldPart& part : parts_.All()) {
@@ -516,18 +514,18 @@ std::optional<size_t> PartStore::Find(PathBase& part) {
 }
 
 ComPtr<PathBase> PartStore::PartAt(size_t part) {
-    firstEdited_ = std::min(firstEdited_, part);
-    endEdited_ = std::max(endEdited_, part + 1);
+    firstEdited_ = std::min(firstEdited_, static_cast<uint32_t>(part));
+    endEdited_ = std::max(endEdited_, static_cast<uint32_t>(part) + 1);
     const HeldPart* const held = parts_.Find(part);
     return held ? held->object : MakeObject(part);
 }
 
 ComPtr<PathBase> PartStore::MakeObject(size_t part) {
     CopyBorrowed();  // a caller who changes a part must not read the lent arrays any more
-    if (parts_.All().size() >= std::max(sweepAt_, kFewObjects)) DropLetGo();
+    if (parts_.IsDueForSweep()) DropLetGo();
     parts_.MakeRoomFor(1);
     const bool isAlone = PartCount() == 1;
-    const size_t points = PointCountOfPart(part);
+    const auto points = static_cast<uint32_t>(PointCountOfPart(part));
     const auto made = NewPart({.areas = areas_}, reference_.Get(), awareness_);
     if (isAlone) {
         made->PutData(std::exchange(data_, WithoutVertices(1)));
@@ -544,7 +542,7 @@ void PartStore::MakeAllObjects() {
     std::vector<ComPtr<PathBase>> parts;  // held, so that none of them goes
     for (size_t i = 0; i < PartCount(); ++i) parts.push_back(PartAt(i));
     data_ = WithoutVertices(PartCount());
-    firstRuns_.clear();
+    firstRuns_ = nullptr;
     for (HeldPart& part : parts_.All()) part.isRead = false;
     isCurrent_ = false;
 }
@@ -586,13 +584,13 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     }
     TakeNotice();
     CopyBorrowed();
-    if (!firstRuns_.empty()) MakeAllObjects();
-    if (parts_.All().size() >= std::max(sweepAt_, kFewObjects)) DropLetGo();
+    if (firstRuns_) MakeAllObjects();
+    if (parts_.IsDueForSweep()) DropLetGo();
     parts_.MakeRoomFor(inserted.size());
     MakeRoom(data_.partStarts, PartCount() - removed + inserted.size());
 
     for (size_t i = first; i < first + removed; ++i) {
-        const size_t points = PointCountOfPart(i);
+        const auto points = static_cast<uint32_t>(PointCountOfPart(i));
         pointCount_ -= points;
         segmentCount_ -= SegmentsBetween(points);
     }
@@ -604,7 +602,7 @@ void PartStore::ReplaceParts(size_t first, size_t removed, std::vector<ComPtr<Pa
     }
     if (firstEdited_ < endEdited_) {  // their places may be others now
         firstEdited_ = 0;
-        endEdited_ = SIZE_MAX;
+        endEdited_ = UINT32_MAX;
     }
     Show();
     Changed(PolycurveChange::Anything);
@@ -620,13 +618,13 @@ void PartStore::PutPartsInOrder(std::span<const uint32_t> order) {
     SparseList<HeldPart> parts;
     parts.MakeRoomFor(parts_.All().size());
     for (size_t i = 0; i < order.size(); ++i) {
-        if (!firstRuns_.empty()) firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+        firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
         data.AppendParts(view, RunOf(order[i]), RunOf(order[i] + 1));
         HeldPart* const held = parts_.Find(order[i]);
         if (held) parts.Add({i, held->object, held->revision, held->points, held->isRead});
     }
-    if (!firstRuns_.empty()) firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
-    firstRuns_ = std::move(firstRuns);
+    firstRuns.push_back(static_cast<int32_t>(data.partStarts.size()));
+    if (firstRuns_) firstRuns_ = std::make_unique<const std::vector<int32_t>>(std::move(firstRuns));
     parts_ = std::move(parts);
     data_ = std::move(data);
     isBorrowed_ = false;
@@ -672,7 +670,7 @@ const AttributeSummary& PartStore::Summary() {
 
 Simplicity PartStore::GetSimplicity() {
     View();
-    return PointCount() == 0 ? Simplicity::Known : firstRuns_.empty() ? simplicity_ : Simplicity::Unknown;
+    return PointCount() == 0 ? Simplicity::Known : firstRuns_ ? Simplicity::Unknown : simplicity_;
 }
 bool PartStore::IsMarkedSimple() { return GetSimplicity() != Simplicity::Unknown; }
 

@@ -55,7 +55,7 @@ public:
     struct Position {
         size_t part, index;
     };
-    bool HasGaps() { return View(), !firstRuns_.empty(); }
+    bool HasGaps() { return View(), firstRuns_ != nullptr; }
     Position FromView(size_t part, size_t index) const;
     size_t VertexInView(const Position& vertex) const;
     void MakeRunsParts();  // so that both are the same
@@ -148,7 +148,7 @@ private:
         size_t index;
         ComPtr<PathBase> object;
         uint64_t revision;  // when the polycurve last took notice of it
-        size_t points;      // the same
+        uint32_t points;    // the same
         bool isRead;        // the arrays say what it says
     };
 
@@ -172,7 +172,7 @@ private:
     void CountAll();
 
     // Where a part begins in the view. Mostly that is the same part of it.
-    size_t RunOf(size_t part) const { return firstRuns_.empty() ? part : static_cast<size_t>(firstRuns_[part]); }
+    size_t RunOf(size_t part) const { return firstRuns_ ? static_cast<size_t>((*firstRuns_)[part]) : part; }
     size_t FirstVertexOf(size_t part) const;  // as callers count them, when the parts were last read
 
     const ComPtr<ISpatialReference2>& reference_;
@@ -184,15 +184,15 @@ private:
     uint32_t awareness_ = 0;
     PolycurveData data_;  // of borrowed arrays, part starts and curves
     PolycurveView view_;
-    std::vector<int32_t> firstRuns_;  // only when segments do not meet: the first run of each part, and their number
-    size_t pointCount_ = 0, segmentCount_ = 0;  // as callers count them, when the polycurve last took notice
+    // Only when segments do not meet: the first run of each part, and the number of all.
+    std::unique_ptr<const std::vector<int32_t>> firstRuns_;
+    uint32_t pointCount_ = 0, segmentCount_ = 0;  // as callers count them, when the polycurve last took notice
 
     SparseList<HeldPart> parts_;
     uint64_t seenChanges_ = 0;  // PathBase::Changes() when the polycurve last took notice
-    size_t firstEdited_ = 0, endEdited_ = 0;
-    size_t sweepAt_ = 0;
+    uint32_t firstEdited_ = 0, endEdited_ = 0;
 
-    // What few are asked for stands apart: a polygon of more than 1032 bytes takes the C library's slow way to memory.
+    // What few are asked for stands apart, so that polygons stay small.
     std::optional<WKSEnvelope> extent_;
     DistancesAlong distances_;
     std::optional<AreaAndCentroid> area_;

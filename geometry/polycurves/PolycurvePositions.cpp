@@ -252,9 +252,8 @@ ComPtr<PolyBase> PolyBase::Stretch(double from, double to, VARIANT_BOOL asRatio,
     const PolycurveView& view = View();
     const double length = store_.Length(measure), unit = asRatio ? length : 1;
     const ToleranceScope tolerances(This(), Awareness());
-    PolycurveData piece =
-        store_.Distances().Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit, measure,
-                                    WalkTolerance(reference_.Get(), length), tolerances);
+    PolycurveData piece = store_.Distances().Subcurve(view, std::min(from, to) * unit, std::max(from, to) * unit,
+                                                      measure, WalkTolerance(reference_.Get(), length), tolerances);
     if (from > to) piece = Reversed(piece.View(), tolerances);
     piece.PutAttributes(Awareness());
     return NewPolycurve(std::move(piece), reference_.Get());

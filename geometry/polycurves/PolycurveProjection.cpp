@@ -72,7 +72,7 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
             });
             if (Failed(result)) data.Clear();
         });
-        store_.PutSimplicity(!isKnownSimple                       ? Simplicity::Unknown
+        store_.PutSimplicity(!isKnownSimple                      ? Simplicity::Unknown
                              : simplicity == Simplicity::Unknown ? Simplicity::Known
                                                                  : simplicity);
         if (hint != ProjectionHintTrial) {

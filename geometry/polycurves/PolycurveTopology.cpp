@@ -31,8 +31,8 @@ HRESULT PolyBase::IsSimpleEx(NonSimpleReason* reason, VARIANT_BOOL* isSimple) {
     return AtBoundary([&] {
         if (store_.GetSimplicity() == Simplicity::Known) return Answer(isSimple, true);
         if (store_.fault == NonSimpleReason::None) {
-            store_.fault = store_.HasGaps() ? NonSimpleReason::Gap
-                                            : operators::FindNonSimpleReason(View(), reference_.Get());
+            store_.fault =
+                store_.HasGaps() ? NonSimpleReason::Gap : operators::FindNonSimpleReason(View(), reference_.Get());
             if (store_.fault == NonSimpleReason::None) store_.PutSimplicity(Simplicity::Known);
         }
         if (reason) *reason = store_.fault;
@@ -83,8 +83,7 @@ static void TurnToStarts(PolycurveData& rings, std::span<const WKSPoint> sortedS
             return std::ranges::binary_search(sortedStarts, p, LexicographicLess);
         };
         const std::span<const WKSPoint> ring = view.points.subspan(first, count);
-        const auto start =
-            static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % count;
+        const auto start = static_cast<size_t>(std::ranges::find_if(ring, isStart) - ring.begin()) % count;
         turned.StartPart();
         for (size_t i = 0; i <= count; ++i) {
             const size_t vertex = first + (start + i) % count;

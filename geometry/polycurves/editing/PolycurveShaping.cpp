@@ -171,8 +171,7 @@ HRESULT PolyBase::SplitAt(double distance, VARIANT_BOOL asRatio, VARIANT_BOOL cr
         if (store_.SegmentCount() == 0) return Report<IPolycurve>(kEmptyGeometry);
         if (createPart && isPolygon_) return Report<IPolycurve>(kNotAPolyline);
         const ToleranceScope tolerances(This(), Awareness());
-        const double tolerance = tolerances.XYInForceOr(0),
-                     length = store_.Length(measure);
+        const double tolerance = tolerances.XYInForceOr(0), length = store_.Length(measure);
         if (asRatio) distance *= length;
         if (!(distance >= -tolerance && distance <= length + tolerance)) return Report<IPolycurve>(kSplitOutsideCurve);
 
@@ -248,8 +247,8 @@ HRESULT PolyBase::SplitAtAll(IEnumVertex* points, bool projectOnto, bool createP
             const WKSPointZ p = PositionZOf(point.Get());
             if (ZEPH::IsEmpty(p)) continue;
             const PolycurveView& view = View();
-            const auto found = measure == Measure::Plane
-                                   ? NearestInPlane(view, store_.Index(), store_.Distances(), {p.x, p.y}, true, tolerances)
+            const auto found = measure == Measure::Plane ? NearestInPlane(view, store_.Index(), store_.Distances(),
+                                                                          {p.x, p.y}, true, tolerances)
                                                          : NearestPointOn(view, p, ExtendNowhere, measure, tolerances);
             if (!found || (cutoffDistance >= 0 && !(found->distance <= cutoffDistance))) continue;
             const double along = found->ratio == 0 ? 0 : found->ratio * found->length;
