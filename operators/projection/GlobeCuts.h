@@ -28,6 +28,10 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
 // Each line into as many equal pieces as `pieces` wants between its ends.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);
 
+// A polygon can follow the meridian at which the world is cut open on both sides of it. Both get the same vertices there, so
+// that they meet on a map which bends them.
+void MatchSidesOfSeam(PolycurveData& polygon, double seam, double turn, double tolerance);
+
 // Adds vertices to lines that follow a side of the window, at most `step` apart, so that they follow it on a map too.
 void DensifyAlongSides(PolycurveData& data, const WKSEnvelope& extent, const WKSEnvelope& window, double tolerance,
                        double step);

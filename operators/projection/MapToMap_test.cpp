@@ -23,6 +23,14 @@ ComPtr<ISpatialReference> Reference(int code) {
     return Query<ISpatialReference>(NewReference({projection::ByCode<projection::CoordSys>(code), nullptr}));
 }
 
+// Of maps that the registry does not have.
+ComPtr<ISpatialReference> WorldMap(const std::string& method, const std::string& parameter) {
+    return Query<ISpatialReference>(NewReference(*projection::PairFromText(
+        "PROJCS[\"World\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
+        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"" +
+        method + "\"],PARAMETER[" + parameter + "],UNIT[\"Meter\",1.0]]")));
+}
+
 struct Circle {
     WKSPoint center;
     double radius;  // kilometres; a hole's is below 0
@@ -108,13 +116,51 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
+// Some maps end in a pole, others in a line, and some are torn where others are whole. What one of them has parted meets
+// again on the next, and the sea keeps its islands.
+TEST(MapToMap, TornMapsPartNothingForGood) {
+    const auto globe = Reference(4326);
+    const ComPtr<ISpatialReference> maps[] = {
+        Reference(8857),  // Equal Earth about Greenwich, and about 150 degrees east
+        Reference(8859),
+        Reference(6933),
+        Reference(3575),
+        WorldMap("Sinusoidal", "\"Central_Meridian\",20.0"),
+        WorldMap("Bonne", "\"Standard_Parallel_1\",45.0"),
+        WorldMap("Bonne", "\"Standard_Parallel_1\",90.0")};
+    PolycurveData sea{.areas = true}, island{.areas = true};
+    sea.StartPart();
+    for (const WKSPoint& p : {WKSPoint{-180, -75}, {-180, 90}, {180, 90}}) sea.Add(p);
+    for (int x = 180; x >= -180; x -= 3) sea.Add({static_cast<double>(x), -75});  // Antarctica's coast
+    // On one of the edges each.
+    for (const WKSPoint& center : {WKSPoint{-30, 70}, {175, -10}, {20, 40}}) {
+        island.StartPart();
+        for (int i = 0; i <= 120; ++i) {
+            const double angle = 2 * pi * (i % 120) / 120;
+            island.Add(center + WKSPoint{-4 * std::cos(angle), 4 * std::sin(angle)});
+        }
+        sea.AppendReversedPart(island.View(), island.partStarts.size() - 1, {});
+    }
+    for (const PolycurveData* shape : {&sea, &island}) {
+        const double expected = AreaThere(*shape, globe.Get(), Reference(6933).Get());
+        for (const auto& first : maps) {
+            for (const auto& second : maps) {
+                PolycurveData data = *shape;
+                bool isSimple = true;
+                ProjectPolycurve(data, isSimple, *globe, *first, {});
+                ProjectPolycurve(data, isSimple, *first, *second, {});
+                EXPECT_NEAR(Area(data.View()) / expected, 1, 1e-3) << &first - maps << " to " << &second - maps;
+                const bool isCutThere = shape == &sea || &second == &maps[1];
+                EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
+            }
+        }
+    }
+}
+
 // Neighbours share their borders: a vertex comes to the same place in each of them, and a ring ends where it begins.
 TEST(MapToMap, APointsPlaceDoesNotDependOnItsNeighbours) {
     const auto globe = Reference(4326), dutch = Reference(28992);
-    const auto tripel = Query<ISpatialReference>(NewReference(*projection::PairFromText(
-        "PROJCS[\"World\",GEOGCS[\"GCS_WGS_1984\",DATUM[\"D_WGS_1984\",SPHEROID[\"WGS_1984\",6378137.0,298.257223563]],"
-        "PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Winkel_Tripel\"],"
-        "PARAMETER[\"Standard_Parallel_1\",50.467],UNIT[\"Meter\",1.0]]")));
+    const auto tripel = WorldMap("Winkel_Tripel", "\"Standard_Parallel_1\",50.467");
     for (const auto& [from, to] : {std::pair(globe, dutch), std::pair(dutch, globe), std::pair(tripel, globe)}) {
         PolycurveData data = Rings(std::vector<Circle>{{{150, 450}, from == tripel ? 5000. : 500.}});
         if (from == globe) {

@@ -112,7 +112,8 @@ public:
           hint_(choices.hint),
           systems_{GeographicOf(source), GeographicOf(target)},
           sourceAngles_(*systems_.from),
-          targetAngles_(*systems_.to) {
+          targetAngles_(*systems_.to),
+          meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
         if (auto map = MapOf(source)) source_.emplace(std::move(map));
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
@@ -250,24 +251,25 @@ private:
         }
         const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> positions;
-        size_t arrived = 0;
+        bool hasArrived = false;
         const auto toGlobe = [&] {
             if (!isRectangle || unrolls) positions = data.points;
-            arrived = source_->ToGlobe(data.points);
+            hasArrived = source_->ToGlobe(data.points) == data.points.size();
             CloseRings(data);
+            SpreadPoles(data, positions, *source_);
         };
         toGlobe();
         if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) toGlobe();
         if (!isRectangle && Clips() &&
-            (arrived < positions.size() || !IsOnGlobe(data.points) || (!unrolls && CrossesGap(data, positions)))) {
+            (!hasArrived || !IsOnGlobe(data.points) || (!unrolls && CrossesGap(data, positions)))) {
             job.isClipped = true;
             data.points = std::move(positions);
             data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
             if (job.IsDone()) return;
             toGlobe();
+            if (!std::exchange(hasArrived, true)) PutOntoRim(data.points, positions);
         }
-        if (arrived < data.points.size()) return data.Clear();
-        SpreadPoles(data, positions, *source_);
+        if (!hasArrived) return data.Clear();
         if (unrolls) {
             Unrolled state = Unroll(data, positions, map, SeamForTarget());
             if (state == Unrolled::NotSimple) {
@@ -275,7 +277,6 @@ private:
                 CleanAreas(data, nullptr);
                 if (job.IsDone()) return;
                 toGlobe();
-                SpreadPoles(data, positions, *source_);
                 state = Unroll(data, positions, map, SeamForTarget());
             }
             if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
@@ -287,10 +288,13 @@ private:
         job.extent.reset();
     }
 
+    // Longitudes without the datum's shift.
+    double OnTargetsGlobe(double longitude) const {
+        return ConvertAngle(longitude, sourceAngles_.half, targetAngles_.half) + meridianShift_;
+    }
     // Where the target's map ends, or the turn of its longitudes, in the source's angles.
     double SeamForTarget() const {
-        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
-        return ConvertAngle(targetLeft_ - meridianShift, targetAngles_.half, sourceAngles_.half);
+        return ConvertAngle(targetLeft_ - meridianShift_, targetAngles_.half, sourceAngles_.half);
     }
 
     // A torn map has nothing between its edges, but a line may run there from one edge to the other.
@@ -298,13 +302,35 @@ private:
         constexpr int kSteps = 32;
         const double suspicious = 100. / 180 * sourceAngles_.half;
         for (const PolySegment& side : Segments(onGlobe.View())) {
-            if (std::abs(side.to.x - side.from.x) < suspicious) continue;
             const WKSPoint &a = positions[side.vertex], &b = positions[side.vertex + 1];
+            if (std::abs(side.to.x - side.from.x) < suspicious || a == b) continue;
             WKSPoint way[kSteps - 1];
             for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
             if (source_->ToGlobe(way) < std::size(way) || !IsOnGlobe(way)) return true;
         }
         return false;
+    }
+
+    // Where the rim of a map bends inwards, the straight lines between its vertices run outside. What has been cut off along
+    // them finds its place on the rim between the same vertices.
+    void PutOntoRim(std::span<WKSPoint> onGlobe, std::span<const WKSPoint> positions) const {
+        const double scale = 1 / source_->System().unit->factor;
+        std::vector<WKSPoint> rim = source_->Shape().projected.records[0].points;
+        for (WKSPoint& p : rim) p = scale * p;
+        std::vector<WKSPoint> rimOnGlobe = rim;
+        source_->ToGlobe(rimOnGlobe);
+        for (size_t i = 0; i < onGlobe.size(); ++i) {
+            if (!IsEmpty(onGlobe[i])) continue;
+            double nearest = kAnywhere;
+            for (size_t k = 1; k < rim.size(); ++k) {
+                const WKSPoint side = rim[k] - rim[k - 1], onSide = rimOnGlobe[k] - rimOnGlobe[k - 1];
+                const double ratio = std::clamp(Dot(positions[i] - rim[k - 1], side) / SquaredLength(side), 0., 1.);
+                const double distance = Distance(positions[i], rim[k - 1] + ratio * side);
+                if (!(distance < nearest) || std::abs(onSide.x) > sourceAngles_.half) continue;
+                nearest = distance;
+                onGlobe[i] = rimOnGlobe[k - 1] + ratio * onSide;
+            }
+        }
     }
 
     // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
@@ -376,7 +402,6 @@ private:
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
         const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
-        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
         while (!rest.empty()) {
             const auto points = rest.first(std::min(kBlock, rest.size()));
             std::ranges::copy(points, before.begin());
@@ -388,7 +413,7 @@ private:
             // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a point beside it.
             for (size_t i = 0; i < points.size(); ++i) {
                 const WKSPoint& old = before[i];
-                const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
+                const double expected = OnTargetsGlobe(old.x);
                 if (sourceAngles_.IsAtPole(old.y)) {
                     points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
                 } else if (std::abs(std::remainder(old.x - seam, turn)) <= sourceAngles_.gap) {
@@ -416,6 +441,9 @@ private:
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
         const bool wasCut = std::exchange(job.isCut, false), divides = !target_->Repeats() && !fineness_;
+        if (job.isWholeTurn) {
+            MatchSidesOfSeam(job.data, OnTargetsGlobe(job.seam), 2 * targetAngles_.half, targetAngles_.gap);
+        }
         if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
@@ -514,7 +542,8 @@ private:
 
     // Whether the seam lies at the edge of the target's map too.
     bool IsEdge(double seam) const {
-        return std::abs(std::remainder(seam - SeamForTarget(), 2 * sourceAngles_.half)) <= sourceAngles_.gap;
+        return std::abs(std::remainder(OnTargetsGlobe(seam) - targetLeft_, 2 * targetAngles_.half)) <=
+               targetAngles_.gap;
     }
 
     // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
@@ -602,6 +631,7 @@ private:
     DatumStep step_;
     std::optional<HeightStep> heights_;  // in its place, where heights change too
     const GlobeAngles sourceAngles_, targetAngles_;
+    const double meridianShift_;  // in the target's angles
     std::optional<MapSheet> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
     std::optional<Fineness> fineness_;
