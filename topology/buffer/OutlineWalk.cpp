@@ -195,6 +195,15 @@ public:
     OutlineDrawing(const RawCurves& raw, const ArcSteps& steps, double radius, double clearance)
         : raw_(raw), steps_(steps), radius_(radius), clearance_(clearance) {}
 
+    // An end of a stretch. At a sharp corner the outline comes near itself, and an arc needs no lines there.
+    struct End {
+        WKSPoint point;
+        double clearance;
+    };
+    End CornerAt(const CurveCrossings::Crossing& crossing) const {
+        return {crossing.point, std::min(clearance_ / crossing.spread, std::sqrt(clearance_ * radius_))};
+    }
+
     void StartRing(WKSPoint p) {
         firstOfRing_ = Count();
         shape_.points.push_back(p);
@@ -202,15 +211,16 @@ public:
 
     void AddWhole(const CurveSegment& segment) {
         const std::span points = std::span(raw_.points).subspan(segment.firstPoint, segment.count);
-        Add(segment, segment.b, [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
+        Add(segment, {segment.a, clearance_}, {segment.b, clearance_},
+            [&](auto&& add) { std::ranges::for_each(points.subspan(1), add); });
     }
-
-    // From the last point on.
-    void AddPart(const CurveSegment& segment, WKSPoint end) {
+    void AddFrom(End start, const CurveSegment& segment) { AddPart(segment, start, {segment.b, clearance_}); }
+    void AddTo(End end, const CurveSegment& segment) { AddPart(segment, {segment.a, clearance_}, end); }
+    void AddPart(const CurveSegment& segment, End start, End end) {
         const double scale = 1 / radius_;
-        const WKSPoint centre = segment.centre, start = shape_.points.back();
-        Add(segment, end, [&](auto&& add) {
-            steps_.Between(scale * (start - centre), scale * (end - centre),
+        const WKSPoint centre = segment.centre;
+        Add(segment, start, end, [&](auto&& add) {
+            steps_.Between(scale * (start.point - centre), scale * (end.point - centre),
                            [&](Direction step) { add(centre + radius_ * step); });
         });
     }
@@ -227,19 +237,19 @@ public:
 private:
     uint32_t Count() const { return static_cast<uint32_t>(shape_.points.size()); }
 
-    // An arc has lines between its ends, but none shorter than the clearance.
     template <class ForEachPoint>
-    void Add(const CurveSegment& segment, WKSPoint end, ForEachPoint&& forEachPoint) {
+    void Add(const CurveSegment& segment, End start, End end, ForEachPoint&& forEachPoint) {
         if (segment.IsArc()) {
             const uint32_t first = Count() - 1;
+            const auto isClearOf = [](WKSPoint p, End end) {
+                return SquaredDistance(p, end.point) > end.clearance * end.clearance;
+            };
             forEachPoint([&](WKSPoint p) {
-                const double least = clearance_ * clearance_;
-                const bool isFar = SquaredDistance(p, shape_.points.back()) > least && SquaredDistance(p, end) > least;
-                if (isFar) shape_.points.push_back(p);
+                if (isClearOf(p, start) && isClearOf(p, end)) shape_.points.push_back(p);
             });
             shape_.curves.push_back({first, Count() - first, segment.circle, 0, 1});
         }
-        shape_.points.push_back(end);
+        shape_.points.push_back(end.point);
     }
 
     void TurnRound() {
@@ -278,14 +288,17 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
             Passage& passage = passages_[number];
             passage.isTraced = true;
             const Passage& next = passages_[Next(number)];
+            const auto from = outline.CornerAt(CrossingOf(passage)), to = outline.CornerAt(CrossingOf(next));
             uint32_t segment = passage.at.segment;
-            if (segment != next.at.segment || !(passage.at < next.at)) {
-                outline.AddPart(segments[segment], segments[segment].b);
+            if (segment == next.at.segment && passage.at < next.at) {
+                outline.AddPart(segments[segment], from, to);
+            } else {
+                outline.AddFrom(from, segments[segment]);
                 for (segment = segments[segment].next; segment != next.at.segment; segment = segments[segment].next) {
                     outline.AddWhole(segments[segment]);
                 }
+                outline.AddTo(to, segments[segment]);
             }
-            outline.AddPart(segments[segment], CrossingOf(next).point);
             number = Twin(next);
         }
         outline.CloseRing();
