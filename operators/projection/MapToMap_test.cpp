@@ -116,6 +116,32 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
+// Where a map draws circles nearly as circles they stay curves, and elsewhere they become lines. Both keep the area.
+TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
+    const struct {
+        int to;
+        bool staysCurve;
+    } cases[] = {{32632, true}, {3395, true}, {3857, true}, {3035, true}, {4326, false}, {6933, false}, {3575, false}};
+    const auto from = Reference(32633);
+    const WKSPoint center{600000, 5600000}, start = center - WKSPoint{1000, 0};
+    PolycurveData circle{.areas = true}, lines{.areas = true};
+    circle.StartPart();
+    circle.Add(start);
+    circle.AddCurve(FullCircle(center, start, false));
+    lines.StartPart();
+    for (int i = 0; i <= 720; ++i) {
+        const double angle = 2 * pi * (i % 720) / 720;
+        lines.Add(center + 1000 * WKSPoint{-std::cos(angle), std::sin(angle)});
+    }
+    for (const auto& c : cases) {
+        PolycurveData data = circle;
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *from, *Reference(c.to), {});
+        EXPECT_EQ(data.View().HasCurves(), c.staysCurve) << c.to;
+        EXPECT_NEAR(Area(data.View()) / AreaThere(lines, from.Get(), Reference(c.to).Get()), 1, 1e-3) << c.to;
+    }
+}
+
 // Some maps end in a pole, others in a line, and some are torn where others are whole. What one of them has parted meets
 // again on the next, and the sea keeps its islands.
 TEST(MapToMap, TornMapsPartNothingForGood) {

@@ -304,6 +304,9 @@ TEST(GeodeticMeasures, KnownFigures) {
          4 * 10018754.171 + 2 * 10001965.729, surface / 2},
         {"an octant that jumps over the antimeridian", "POLYGON ((135 0, 135 90, -135 0, 135 0))",
          2 * 10001965.729 + 10018754.171, surface / 8},
+        // Both figures as GeographicLib has them.
+        {"most of the globe, with one vertex at the pole", "POLYGON ((0 -60, 0 90, 240 -60, 160 -60, 80 -60, 0 -60))",
+         45865174.552381, 322941043737290.44},
         {"the world", "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))", 4 * 10001965.729, surface},
     };
     for (const auto& c : cases) {
