@@ -6,12 +6,15 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/ViewOf.h"
+#include "geometry/formats/TestGeometries.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
+#include "runtime/Creation.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
 #include "zeph/Paths.h"
+#include "zeph/ShapePreserving.h"
 
 namespace ZEPH {
 
@@ -179,6 +182,21 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
                 const bool isCutThere = shape == &sea || &second == &maps[1];
                 EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
             }
+        }
+    }
+}
+
+// What a geometry says of itself counts, not for what the projector was set up.
+TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(Reference(32632).Get(), Reference(4326).Get()), S_OK);
+    const char* const shapes[] = {"POINT (500000 5500000)", "LINESTRING (500000 5500000, 500000 5500100)"};
+    for (const char* const shape : shapes) {
+        for (const auto& [own, longitude] : {std::pair(0, 9.), std::pair(32632, 9.), std::pair(32633, 15.)}) {
+            ComPtr<IGeometry> projected;
+            const auto geometry = FromText(shape, own == 0 ? nullptr : Reference(own).Get());
+            ASSERT_EQ(projector->Project(geometry.Get(), projected.Receive()), S_OK);
+            EXPECT_NEAR(ExtentOf(projected.Get()).xMin, longitude, 1e-9) << shape << " in " << own;
         }
     }
 }
