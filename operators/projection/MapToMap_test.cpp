@@ -7,6 +7,7 @@
 
 #include "geometry/base/PolycurveProjection.h"
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
@@ -184,6 +185,37 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
             }
         }
     }
+}
+
+// A face on the far side of the world does not cost the others, nor a triangle the rest of its strip.
+TEST(MapToMap, SurfacesLoseNoMoreThanWhatTheMapCannotShow) {
+    const auto surface = Create<MultiPatch>();
+    VertexArrays vertices(std::vector<WKSPoint>{{14, 50},
+                                                {14, 51},
+                                                {15, 51},
+                                                {14, 50},  // a face here
+                                                {-170, 0},
+                                                {-170, 1},
+                                                {-169, 1},
+                                                {-170, 0},  // one far away
+                                                {14, 50},
+                                                {14, 51},
+                                                {15, 50},
+                                                {15, 51},
+                                                {-170, 0}});  // a strip
+    vertices.zs.assign(vertices.Count(), 5);
+    PatchColumns columns;
+    columns.starts = {0, 4, 8};
+    for (const auto kind :
+         {MultiPatchPartType::OuterRing, MultiPatchPartType::OuterRing, MultiPatchPartType::TriangleStrip}) {
+        columns.words.push_back(static_cast<uint32_t>(kind));
+    }
+    surface->Become(std::move(vertices), std::move(columns), kVertexZ);
+    ASSERT_EQ(surface->PutSpatialReference(Reference(4326).Get()), S_OK);
+    ASSERT_EQ(surface->Project(Reference(32633).Get()), S_OK);
+    EXPECT_EQ(surface->Columns().starts, (std::vector<int32_t>{0, 4}));
+    EXPECT_EQ(surface->Vertices().Count(), 4u + 2 * 3);
+    EXPECT_EQ(surface->Columns().Kind(1), MultiPatchPartType::Triangles);
 }
 
 // What a geometry says of itself counts, not for what the projector was set up.
