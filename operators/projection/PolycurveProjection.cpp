@@ -147,10 +147,11 @@ public:
         const bool isTrial = hint_ == ProjectionHintTrial;
         const WKSEnvelope& extent = job.Extent();
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
+        if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
-        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
-        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
+        CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
