@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "projection/geodesy/Geocentric.h"
 
@@ -52,15 +53,25 @@ static NearestPoints NearestOf(const Ellipsoid& ellipsoid, const GeodeticSegment
     return NearestOnSegments(ellipsoid, a, b, way);
 }
 
+// How far apart in space the ends of a way over the surface can be: as on the circle that is bent like the flattest stretch
+// of a meridian. The margin is for geodesics, which do not lie in a plane.
+static double LongestChord(const Ellipsoid& ellipsoid, double way) {
+    constexpr double kMargin = 1 + 1e-4;
+    const double a = ellipsoid.semiMajor, b = a * (1 - ellipsoid.flattening), radius = std::max(a * a / b, b * b / a);
+    const double half = way / (2 * radius);
+    return half < std::numbers::pi / 2 ? std::min(way, kMargin * 2 * radius * std::sin(half))
+                                       : std::numeric_limits<double>::infinity();
+}
+
 NearestPoints NearestOnEllipsoid(const Ellipsoid& ellipsoid, const GeodesicTree& a, const GeodesicTree& b,
                                  projection::CurveType way, double limit) {
     constexpr double kEnough = -1;
     NearestPoints best{std::numeric_limits<double>::infinity(), kEmptyPoint, kEmptyPoint};
-    VisitNearPairs(a.Boxes(), b.Boxes(), limit, [&](uint32_t i, uint32_t k, double nearest) {
+    VisitNearPairs(a.Boxes(), b.Boxes(), LongestChord(ellipsoid, limit), [&](uint32_t i, uint32_t k, double chord) {
         const NearestPoints found = NearestOf(ellipsoid, a.Segment(i), b.Segment(k), way);
-        if (!(found.distance < best.distance && found.distance <= nearest)) return nearest;
+        if (!(found.distance < best.distance && found.distance <= limit)) return chord;
         best = found;
-        return found.distance > 0 ? found.distance : kEnough;
+        return found.distance > 0 ? LongestChord(ellipsoid, found.distance) : kEnough;
     });
     return best;
 }
