@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "geometry/enumerators/SegmentWalk.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
 #include "spatialref/precision/ToleranceScopes.h"
@@ -157,7 +158,7 @@ HRESULT PolyBase::ConstructExtendedEx(ICurve* source, ICurve* target, uint32_t h
         Check(copy->Assign(RequiredInterface<IClone>(source).Get()));
         Check(copy->Simplify());
         const ToleranceScope tolerances(copy->This(), copy->Awareness());
-        const GeometryView other = ViewOf(*target);
+        const GeometryView other = ViewOf(*target, copy->Reference());
         Extender extender(copy->View(), other, how, tolerances);
         const bool met = extender.Run();
         extender.result.PutAttributes(copy->Awareness());

@@ -1,6 +1,7 @@
 // New measures (Ms) from known ones, in proportion to the way between them: to its length, or to the old measures.
 
 #include "geometry/enumerators/CurvePointEnumerators.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -302,7 +303,7 @@ static HRESULT MeasureFrom(PolyBase& polycurve, IPoint* origin, double scale, do
         Require(polycurve, std::isfinite(scale) && std::isfinite(offset), kUnsuitableParameters, IMSegmentation2::Id);
         const bool needsOldMs = proportion == Proportion::ToMs;
         Require(polycurve, !needsOldMs || polycurve.Parts().Summary().every & kVertexM, kMissingM, IMSegmentation2::Id);
-        const WKSPoint p = PositionOf(origin);
+        const WKSPoint p = PositionOf(origin, polycurve.Reference());
         const ToleranceScope tolerances(polycurve.This());
         if (view.PartCount() == 1) {
             // Along the way, even where it crosses itself.
