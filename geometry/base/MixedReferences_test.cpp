@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "geometry/formats/TestGeometries.h"
+#include "geometry/points/Envelope.h"
 #include "geometry/segments/CircularArc.h"
 #include "geometry/segments/Line.h"
 #include "spatialref/systems/TestReferences.h"
