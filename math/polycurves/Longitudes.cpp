@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "math/base/Envelopes.h"
+#include "math/lines/VertexAttributes.h"
 
 namespace ZEPH {
 
@@ -49,33 +50,63 @@ void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle) {
     for (size_t i = 0; i < part.size(); ++i) part[i].x += shifts[i];
 }
 
+// A ring that runs round a pole, as one that starts and ends on the meridian.
+static PolycurveData StartedOn(const PolycurveView& ring, double meridian, double turn) {
+    const size_t last = ring.points.size() - 1;
+    const auto turnOf = [&](size_t i) { return std::floor((ring.points[i].x - meridian) / turn); };
+    size_t before = 0;  // the last vertex on this side of the meridian
+    while (before + 1 < last && turnOf(before + 1) == turnOf(before)) ++before;
+    const WKSPoint &from = ring.points[before], &to = ring.points[before + 1];
+    const double x = meridian + turn * std::max(turnOf(before), turnOf(before + 1));
+    const double ratio = std::clamp((x - from.x) / (to.x - from.x), 0.0, 1.0);
+    const SegmentAttributeBlock ends{ring.AttributesAt(before), ring.AttributesAt(before + 1)};
+    const VertexAttributeRecord values = Interpolate(ends, ratio, ring.Attributes(), {});
+    const double round = ring.points[last].x - ring.points[0].x, latitude = std::lerp(from.y, to.y, ratio);
+
+    PolycurveData started{.attributes = ring.Attributes(), .areas = true};
+    started.StartPart();
+    started.Add({meridian, latitude}, values);
+    const auto add = [&](size_t i, double shift) {
+        started.Add({ring.points[i].x - x + meridian + shift, ring.points[i].y}, ring.AttributesAt(i));
+    };
+    for (size_t i = before + 1 + (ratio == 1); i < last; ++i) add(i, 0);
+    for (size_t i = 0; i < before + (ratio > 0); ++i) add(i, round);
+    started.Add({meridian + round, latitude}, values);
+    return started;
+}
+
 size_t CloseOverPole(PolycurveData& areas, double halfCircle) {
     const PolycurveView view = areas.View();
     const auto turnsOf = [&](size_t part) {
         const double way = view.Part(part).back().x - view.Part(part).front().x;
         return std::lround(way / (2 * halfCircle));
     };
-    size_t rounds = 0;
+    std::vector<size_t> rounds;
     long sum = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        const long turns = turnsOf(part);
-        rounds += turns != 0;
-        sum += turns;
+        if (turnsOf(part) != 0) rounds.push_back(part);
+        sum += turnsOf(part);
     }
-    if (rounds == 0) return 0;
-    // The inside lies to the right.
-    const double pole = sum > 0 ? -halfCircle / 2 : halfCircle / 2;
+    if (rounds.empty()) return 0;
+    // The inside lies to the right. Between two rings, either pole will do.
+    const WKSPoint& start = view.Part(rounds[0]).front();
+    const double pole = std::copysign(halfCircle / 2, sum != 0 ? -static_cast<double>(sum) : start.y);
     PolycurveData closed{.attributes = areas.attributes, .areas = true};
     for (size_t part = 0; part < view.PartCount(); ++part) {
-        closed.AppendParts(view, part, part + 1);
-        if (turnsOf(part) == 0) continue;
-        const size_t first = view.PartStart(part), last = view.PartEnd(part) - 1;
-        closed.Add({view.points[last].x, pole}, view.AttributesAt(last));
-        closed.Add({view.points[first].x, pole}, view.AttributesAt(first));
+        if (turnsOf(part) == 0) {
+            closed.AppendParts(view, part, part + 1);
+            continue;
+        }
+        const PolycurveData ring =
+            part == rounds[0] ? CopyOf(view.PartView(part)) : StartedOn(view.PartView(part), start.x, 2 * halfCircle);
+        closed.Append(ring.View());
+        const size_t last = ring.points.size() - 1;
+        closed.Add({ring.points[last].x, pole}, ring.View().AttributesAt(last));
+        closed.Add({ring.points[0].x, pole}, ring.View().AttributesAt(0));
         closed.ClosePart();
     }
     areas = std::move(closed);
-    return rounds;
+    return rounds.size();
 }
 
 }  // namespace ZEPH

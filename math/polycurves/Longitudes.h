@@ -17,7 +17,7 @@ bool RaiseLongitudes(PolycurveData& data, double cut, double halfCircle, const T
 void RunOnAcrossAntimeridian(std::span<WKSPoint> part, double halfCircle);
 
 // Of areas whose longitudes run on: rings round a pole are led to it along a meridian and back, and so closed. All go to
-// the same one, so that by the odd rule the ground between two such rings stays inside. Answers how many there are.
+// the same one, on the same meridian, so that by the odd rule the ground between two such rings stays inside. Answers how many there are.
 size_t CloseOverPole(PolycurveData& areas, double halfCircle);
 
 }  // namespace ZEPH
