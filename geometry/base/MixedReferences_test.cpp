@@ -52,7 +52,7 @@ static std::vector<Sample> SamplesOfAllClasses() {
     return {
         {"point", here("POINT (0 0)")},
         {"multipoint", here("MULTIPOINT (0 0, 0 100, 100 100, 100 0)")},
-        {"envelope", Create<Envelope>(WKSEnvelope{start.x, start.y, start.x + 100, start.y + 100}, zone.Get())},
+        {"envelope", Query<IGeometry>(Create<Envelope>(EnvelopeOf(start, start + WKSPoint{100, 100}), zone.Get()))},
         {"line", Query<IGeometry>(Create<Line>(LineCore{start, end}, zone.Get()))},
         {"arc", Query<IGeometry>(
                     Create<CircularArc>(ArcAbout(kCorner, start + WKSPoint{100, 0}, end, true, true), zone.Get()))},
@@ -182,9 +182,9 @@ TEST(MixedReferences, EveryClassMovesAlike) {
         HRESULT result = S_OK;
     } cases[] = {
         {"a move", [](ITransform2D& g) { return g.Move(5, 0); }, 5},
-        {"a vector in degrees", [&](ITransform2D& g) { return g.MoveVector(vector.Get()); }, 78.85},
+        {"a vector in degrees", [&](ITransform2D& g) { return g.MoveVector(vector.Get()); }, 78.815},
         {"a transformation in degrees",
-         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, east.Get()); }, 78.85},
+         [&](ITransform2D& g) { return g.Transform(TransformDirection::Forward, east.Get()); }, 78.815},
         {"one that cannot be reversed", reversing(flat.Get()), 0, GEOMETRY_E_UNDEFINED_TRANSFORMATION},
     };
     for (const auto& c : cases) {

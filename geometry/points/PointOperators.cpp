@@ -112,8 +112,9 @@ HRESULT Point::HitTest(IPoint* query, double searchRadius, uint32_t hitParts, IP
     if (hit) *hit = VARIANT_FALSE;
     if (empty_ || !(hitParts & kHitPartsOfPoints)) return S_FALSE;
     return AtBoundary([&] {
-        const double distance = Distance(PositionOf(query, reference_.Get()), position_);
-        return AnswerHit(distance, searchRadius, {hitPoint, hitDistance, partIndex, segmentIndex, hit});
+        const WKSPoint way = PositionOf(query, reference_.Get()) - position_;
+        const HitAnswers answers{hitPoint, hitDistance, partIndex, segmentIndex, hit};
+        return AnswerHit(std::hypot(way.x, way.y), searchRadius, answers);
     });
 }
 
