@@ -242,7 +242,11 @@ namespace {
 class EllipseInRadians {
 public:
     EllipseInRadians(const GeodeticFrame& frame, const GeodesicEllipse& ellipse)
-        : ellipsoid_(frame.Ellipsoid()), center_(frame.ToRadians(ellipse.center)), ellipse_(ellipse) {}
+        : ellipsoid_(frame.Ellipsoid()), center_(frame.ToRadians(ellipse.center)), ellipse_(ellipse) {
+        // No point is farther off than half way round. Beyond, outlines would wind round the globe again and again.
+        const double farthest = std::max(std::abs(ellipse.along), std::abs(ellipse.across));
+        if (!(farthest <= pi * ellipsoid_.semiMajor)) throw FailedCall{E_INVALIDARG};
+    }
 
     WKSPoint At(double angle) const {
         const double along = std::cos(angle) * ellipse_.along, across = std::sin(angle) * ellipse_.across;

@@ -86,6 +86,9 @@ TEST(GeodeticMeasures, ACircleRoundAPoleIsNoLineToIt) {
                       center.Get(), nullptr, 500000, GeodeticDensifyMethod::Deviation, 100),
                   S_OK);
         EXPECT_NEAR(GeodeticLengthOf(circle), 2 * std::numbers::pi * 500, 5) << code;
+        EXPECT_EQ(RequiredInterface<IConstructGeodetic>(circle)->ConstructGeodeticCircle(
+                      center.Get(), nullptr, 1e300, GeodeticDensifyMethod::Deviation, 1000),
+                  E_INVALIDARG);  // and not an outline without end
     }
 }
 
