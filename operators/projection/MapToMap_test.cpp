@@ -6,12 +6,16 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/ViewOf.h"
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
+#include "runtime/Creation.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
 #include "zeph/Paths.h"
+#include "zeph/ShapePreserving.h"
 
 namespace ZEPH {
 
@@ -116,6 +120,32 @@ TEST(MapToMap, GoesTheSameWayAsByTheGlobe) {
     }
 }
 
+// Where a map draws circles nearly as circles they stay curves, and elsewhere they become lines. Both keep the area.
+TEST(MapToMap, CirclesBecomeWhatTheyAreThere) {
+    const struct {
+        int to;
+        bool staysCurve;
+    } cases[] = {{32632, true}, {3395, true}, {3857, true}, {3035, true}, {4326, false}, {6933, false}, {3575, false}};
+    const auto from = Reference(32633);
+    const WKSPoint center{600000, 5600000}, start = center - WKSPoint{1000, 0};
+    PolycurveData circle{.areas = true}, lines{.areas = true};
+    circle.StartPart();
+    circle.Add(start);
+    circle.AddCurve(FullCircle(center, start, false));
+    lines.StartPart();
+    for (int i = 0; i <= 720; ++i) {
+        const double angle = 2 * pi * (i % 720) / 720;
+        lines.Add(center + 1000 * WKSPoint{-std::cos(angle), std::sin(angle)});
+    }
+    for (const auto& c : cases) {
+        PolycurveData data = circle;
+        bool isSimple = true;
+        ProjectPolycurve(data, isSimple, *from, *Reference(c.to), {});
+        EXPECT_EQ(data.View().HasCurves(), c.staysCurve) << c.to;
+        EXPECT_NEAR(Area(data.View()) / AreaThere(lines, from.Get(), Reference(c.to).Get()), 1, 1e-3) << c.to;
+    }
+}
+
 // Some maps end in a pole, others in a line, and some are torn where others are whole. What one of them has parted meets
 // again on the next, and the sea keeps its islands.
 TEST(MapToMap, TornMapsPartNothingForGood) {
@@ -153,6 +183,52 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
                 const bool isCutThere = shape == &sea || &second == &maps[1];
                 EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
             }
+        }
+    }
+}
+
+// A face on the far side of the world does not cost the others, nor a triangle the rest of its strip.
+TEST(MapToMap, SurfacesLoseNoMoreThanWhatTheMapCannotShow) {
+    const auto surface = Create<MultiPatch>();
+    VertexArrays vertices(std::vector<WKSPoint>{{14, 50},
+                                                {14, 51},
+                                                {15, 51},
+                                                {14, 50},  // a face here
+                                                {-170, 0},
+                                                {-170, 1},
+                                                {-169, 1},
+                                                {-170, 0},  // one far away
+                                                {14, 50},
+                                                {14, 51},
+                                                {15, 50},
+                                                {15, 51},
+                                                {-170, 0}});  // a strip
+    vertices.zs.assign(vertices.Count(), 5);
+    PatchColumns columns;
+    columns.starts = {0, 4, 8};
+    for (const auto kind :
+         {MultiPatchPartType::OuterRing, MultiPatchPartType::OuterRing, MultiPatchPartType::TriangleStrip}) {
+        columns.words.push_back(static_cast<uint32_t>(kind));
+    }
+    surface->Become(std::move(vertices), std::move(columns), kVertexZ);
+    ASSERT_EQ(surface->PutSpatialReference(Reference(4326).Get()), S_OK);
+    ASSERT_EQ(surface->Project(Reference(32633).Get()), S_OK);
+    EXPECT_EQ(surface->Columns().starts, (std::vector<int32_t>{0, 4}));
+    EXPECT_EQ(surface->Vertices().Count(), 4u + 2 * 3);
+    EXPECT_EQ(surface->Columns().Kind(1), MultiPatchPartType::Triangles);
+}
+
+// What a geometry says of itself counts, not for what the projector was set up.
+TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(Reference(32632).Get(), Reference(4326).Get()), S_OK);
+    const char* const shapes[] = {"POINT (500000 5500000)", "LINESTRING (500000 5500000, 500000 5500100)"};
+    for (const char* const shape : shapes) {
+        for (const auto& [own, longitude] : {std::pair(0, 9.), std::pair(32632, 9.), std::pair(32633, 15.)}) {
+            ComPtr<IGeometry> projected;
+            const auto geometry = FromText(shape, own == 0 ? nullptr : Reference(own).Get());
+            ASSERT_EQ(projector->Project(geometry.Get(), projected.Receive()), S_OK);
+            EXPECT_NEAR(ExtentOf(projected.Get()).xMin, longitude, 1e-9) << shape << " in " << own;
         }
     }
 }

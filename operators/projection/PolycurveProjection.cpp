@@ -67,6 +67,7 @@ struct Job {
         extent.reset();
     }
     bool IsDone() const { return data.IsEmpty(); }
+    ProjectionReport Report() const { return static_cast<ProjectionReport>(isClipped * 1 + isCut * 2); }
 };
 
 void ReverseRings(PolycurveData& data) {
@@ -146,10 +147,11 @@ public:
         const bool isTrial = hint_ == ProjectionHintTrial;
         const WKSEnvelope& extent = job.Extent();
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
+        if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
-        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
-        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
+        CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
@@ -652,9 +654,12 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
+// Which curves of the source have images that follow them, by their order: mostDeviation(image) says how far one may
+// stray. Vertices and curves must be as many.
+template <class Deviation>
 std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
-                                 const PointProjection& projection, double deviation, const Tolerances& tolerances) {
+                                 const PointProjection& projection, const Tolerances& tolerances,
+                                 Deviation&& mostDeviation) {
     std::vector<WKSPoint> positions;
     for (const PolySegment& segment : Segments(source)) {
         if (segment.IsLine()) continue;
@@ -668,6 +673,7 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
     for (const PolySegment& segment : Segments(image)) {
         if (segment.IsLine()) continue;
         stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
+            const double deviation = mostDeviation(core);
             return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
                 return deviation >= core.Nearest(p, ExtendNowhere, {}).distance;
             });
@@ -675,6 +681,44 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
         position += std::size(kSampleRatios);
     }
     return stay;
+}
+
+// Between two references, and how.
+struct Way {
+    ISpatialReference &from, &to;
+    const ProjectionChoices& choices;
+};
+
+// Gives the projected vertices the images of the original's curves. Answers which of these follow the true images: they may
+// stray by this share of their length.
+std::vector<bool> PutCurves(Job& job, const PolycurveData& original, const Way& way, double mostOfLength,
+                            const Tolerances& tolerances) {
+    PolycurveData& data = job.data;
+    CurveImages curves(original.View(), tolerances);
+    const PointProjection points(&way.from, &way.to, way.choices);
+    const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean &&
+                         data.partStarts == original.partStarts && data.points.size() == original.points.size() &&
+                         points.Run(curves.Points()) == curves.Points().size();
+    if (!isWhole) return std::vector<bool>(original.curves.size());
+    data.curves = curves.Between(data.points, ToleranceScope(&way.to, kNoValue, 0, Enclosing::Replace));
+    return CurvesThatStay(data.View(), original.View(), points, tolerances,
+                          [&](const auto& image) { return mostOfLength * image.Length(); });
+}
+
+// The vertices, and between them the curves that stay. The others become lines, and all go again.
+ProjectionReport ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                                   const Way& way, double mostOfLength, const Tolerances& tolerances) {
+    for (const bool wasKnownSimple = isKnownSimple;;) {
+        const PolycurveData original = data.View().HasCurves() ? data : PolycurveData();
+        data.curves.clear();
+        Job job{data, isKnownSimple};
+        projection.Run(job);
+        if (original.IsEmpty()) return job.Report();
+        const std::vector<bool> stay = PutCurves(job, original, way, mostOfLength, tolerances);
+        if (std::ranges::all_of(stay, std::identity())) return job.Report();
+        data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances, stay);
+        isKnownSimple = wasKnownSimple;
+    }
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -695,15 +739,17 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
-bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, ISpatialReference& from,
-                   ISpatialReference& to, const ProjectionChoices& choices, const Tolerances& tolerances) {
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, const Way& way,
+                   const Tolerances& tolerances) {
+    const CurveProjection plain(way.from, way.to, way.choices);
     bool isImageSimple = isKnownSimple;
     const auto imageOf = [&](PolycurveData image) {
+        constexpr double kAllOfLength = 1;  // whether curves stay is decided below
         const size_t vertices = image.points.size(), curves = image.curves.size();
         isImageSimple = isKnownSimple;
-        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
-        const bool isWhole =
-            report == ProjectionReport::Whole && image.points.size() == vertices && image.curves.size() == curves;
+        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAllOfLength, tolerances);
+        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
+                             image.curves.size() == curves && !HasCollapsed(image, way.to);
         if (!isWhole) image.Clear();
         return image;
     };
@@ -711,11 +757,12 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     if (image.IsEmpty()) return false;
     std::vector<bool> stay;
     if (data.View().HasCurves()) {
-        const PointProjection points(&from, &to, choices);
-        stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
+        const PointProjection points(&way.from, &way.to, way.choices);
+        stay = CurvesThatStay(image.View(), data.View(), points, tolerances,
+                              [&](const auto&) { return projection.MostDeviation(); });
     }
     image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
-    if (image.IsEmpty() || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
+    if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
@@ -729,6 +776,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
+    const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
@@ -739,7 +787,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, hasCurves);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, from, to, choices, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, way, tolerances)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves) {
@@ -748,38 +796,11 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), fineness, tolerances);
         }
     }
-    std::optional<CurveImages> curves;
-    PolycurveData original;
-    if (data.View().HasCurves()) {
-        original = data;
-        curves.emplace(data.View(), tolerances);
-        data.curves.clear();
-    }
-    Job job{data, isKnownSimple};
-    projection.Run(job);
-    if (curves) {
-        const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
-        const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
-                             data.points.size() == original.points.size();
-        const PointProjection points(&from, &to, choices);
-        bool arrived = isWhole && points.Run(curves->Points()) == curves->Points().size();
-        if (arrived) {
-            data.curves = curves->Between(data.points, there);
-            // Between vertices on one side of a seam, a curve can reach across it.
-            const double most = MaxDimension(EnvelopeOf(data.View()));
-            arrived = std::ranges::all_of(CurvesThatStay(data.View(), original.View(), points, most, tolerances),
-                                          std::identity());
-        }
-        if (!arrived) {
-            data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
-            job.isClipped = job.isCut = job.mustClean = false;
-            job.extent.reset();
-            projection.Run(job);
-        }
-    }
+    constexpr double kMostOfLength = 1e-3;
+    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kMostOfLength, tolerances);
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
-    return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
+    return report;
 }
 
 }  // namespace ZEPH

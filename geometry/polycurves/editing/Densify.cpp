@@ -102,15 +102,23 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     return result;
 }
 
-PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances) {
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
+                            const std::vector<bool>& keeps) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    size_t curve = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
         if (view.PartEnd(part) == view.PartStart(part)) continue;
         data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-            if (segment.IsLine()) {
+            const bool isKept = !segment.IsLine() && curve < keeps.size() && keeps[curve];
+            curve += !segment.IsLine();
+            if (isKept) {
+                data.curves.push_back(*segment.curve);
+                data.curves.back().start = static_cast<int32_t>(data.points.size() - 1);
+            }
+            if (segment.IsLine() || isKept) {
                 data.Add(segment.to, attributes.to);
             } else {
                 const AnySegment shape = CoreOf(segment, tolerances);
