@@ -109,7 +109,8 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         if (hint == ProjectionHintAssignOnly || isUnknown(reference_.Get()) || isUnknown(target) || members_.empty()) {
             return PutSpatialReference(target);
         }
-        const uint32_t parts = NeedsHeights(reference_.Get(), target, transformation) ? uint32_t{kVerticalSystem} : 0;
+        const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
+        const uint32_t parts = needsHeights ? uint32_t{kVerticalSystem} : 0;
         if (!force && SpatialReferencesEqual(reference_.Get(), target, parts)) return PutSpatialReference(target);
 
         std::vector<ComPtr<IGeometry5>> projectable;

@@ -10,6 +10,7 @@
 #include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "spatialref/systems/Comparison.h"
 #include "spatialref/systems/ProjectionPairs.h"
+#include "spatialref/systems/SharedSystems.h"
 
 namespace ZEPH {
 
@@ -46,15 +47,17 @@ HRESULT PolyBase::ProjectEx(ISpatialReference* target, TransformDirection direct
         if (hint == ProjectionHintAssignOnly || !source || !target || store_.PointCount() == 0) {
             return PutSpatialReference(target);
         }
-        const bool needsHeights = hint & ProjectionHintVertical || NeedsHeights(source.Get(), target, transformation);
+        const bool needsHeights = NeedsHeights(source.Get(), target, transformation, hint);
         const uint32_t parts = kLongitudeRange | (needsHeights ? kVerticalSystem : ReferenceParts{});
         const bool isEqual = isSame || SpatialReferencesEqual(source.Get(), target, parts);
         if (isEqual && (!isForced || Query<IProjectedCoordinateSystem>(source))) return PutSpatialReference(target);
 
         const auto preservation = hint == ProjectionHintTrial ? std::nullopt : PreservationOfThread();
-        const ProjectionChoices choices{direction, transformation, preservation ? ProjectionHintDefault : hint};
+        const uint32_t kept = ProjectionHintDefault | (hint & ProjectionHintVertical);
+        const ProjectionChoices choices{direction, transformation, preservation ? kept : hint};
         if (ProjectsItself(source.Get()) || ProjectsItself(target)) return ProjectByOverride(*this, *target, choices);
         if (!AreKnown(source.Get(), target)) return PutSpatialReference(target);
+        for (ISpatialReference* const end : {source.Get(), target}) RequiredGeographicOf(SystemsOf(end));
 
         if (maxSegmentLength == 0) maxSegmentLength = ThreadSettings::Current().defaultProjectDensification;
         ProjectDensification densification{maxSegmentLength, maxDeviation, byAngle != VARIANT_FALSE};
