@@ -42,9 +42,10 @@ HRESULT PolyBase::GetPoint(int32_t index, IPoint** point) {
 // Points left over after the last vertex are a failure, but the others are filled.
 HRESULT PolyBase::QueryPoints(int32_t index, int32_t count, IPoint* const* points) {
     return !points ? E_POINTER : Explain<IPointCollection>(Done([&] {
-        if (count < 1) return;
-        const size_t size = store_.PointCount();
-        for (size_t i = VertexIndex(index); count > 0; ++i, ++points, --count) {
+        if (count < 1 && count != -1) return;
+        const size_t size = store_.PointCount(), first = VertexIndex(index),
+                     end = first + (count == -1 ? size - first : static_cast<size_t>(count));
+        for (size_t i = first; i < end; ++i, ++points) {
             IndexOf(static_cast<int32_t>(i), size);
             if (!*points) throw FailedCall{E_POINTER};
             ShowVertex(i, **points);
@@ -52,17 +53,19 @@ HRESULT PolyBase::QueryPoints(int32_t index, int32_t count, IPoint* const* point
     }));
 }
 
-// Index -1 asks for the last ones. As many as there are.
+// Index -1 asks for the last ones, and count -1 for all from there on. As many as there are.
 template <class Record, auto kShow>
 HRESULT PolyBase::QueryRecords(int32_t index, int32_t count, Record* records) {
     return !records ? E_POINTER : Explain<IPointCollection>(Done([&] {
-        if (count < 1) return;
+        if (count < 1 && count != -1) return;
         const PolycurveView& view = View();
-        const size_t size = view.points.size(), wanted = static_cast<size_t>(count);
-        const size_t first = index == -1 ? size - std::min(size, wanted) : IndexOf(index, size);
+        const size_t size = store_.PointCount(), wanted = count == -1 ? size : static_cast<size_t>(count);
         if (size == 0) throw FailedCall{GEOMETRY_E_INDEX};
+        const size_t first = index == -1 ? size - (count == -1 ? 1 : std::min(size, wanted)) : IndexOf(index, size);
         const size_t end = std::min(size, first + wanted);
-        for (size_t i = first; i < end; ++i) *records++ = kShow(view, i);
+        for (size_t i = first; i < end; ++i) {
+            *records++ = kShow(view, store_.HasGaps() ? store_.VertexInView(store_.LocateVertex(i)) : i);
+        }
     }));
 }
 HRESULT PolyBase::QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points) {
@@ -70,9 +73,7 @@ HRESULT PolyBase::QueryWKSPoints(int32_t index, int32_t count, WKSPoint* points)
                                                                                                       points);
 }
 HRESULT PolyBase::QueryWKSPointZs(int32_t index, int32_t count, WKSPointZ* points) {
-    constexpr auto show = [](const PolycurveView& view, size_t i) {
-        return WKSPointZ{view.points[i].x, view.points[i].y, view.zs.empty() ? 0 : view.zs[i]};
-    };
+    constexpr auto show = [](const PolycurveView& view, size_t i) { return view.PointZ(i); };
     return QueryRecords<WKSPointZ, show>(index, count, points);
 }
 

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "geometry/base/HitAnswers.h"
+#include "geometry/base/MixedReferences.h"
 #include "geometry/enumerators/CurveWalker.h"
 #include "geometry/enumerators/SegmentWalk.h"
 #include "geometry/enumerators/VertexWalk.h"
@@ -194,7 +195,7 @@ HRESULT PolyBase::NearestTo(Measure measure, uint32_t extension, IPoint* query, 
     answers.Clear();
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query);
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
         const ToleranceScope tolerances(This(), Awareness());
         const PolycurveView& view = View();
         std::optional<NearestOnPolycurve> found;
@@ -308,22 +309,23 @@ HRESULT PolyBase::QueryPointAndDistance3D(uint32_t extension, IPoint* query, VAR
 // In space a polygon is a surface, and not the line round it.
 HRESULT PolyBase::QueryNearestPoint3D(IPoint* query, uint32_t extension, IPoint* nearest) {
     if (!query || !nearest) return E_POINTER;
-    const WKSPointZ from = PositionZOf(query);
-    if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
-        return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
-    }
-    if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return Done([&] {
+    return AtBoundary([&] {
+        const WKSPointZ from = PositionZOf(query, reference_.Get());
+        if (!isPolygon_ || store_.PointCount() == 0 || ZEPH::IsEmpty(from) || !HasValue(from.z)) {
+            return QueryPointAndDistance3D(extension, query, VARIANT_FALSE, nearest, nullptr, nullptr);
+        }
+        Check(CheckFor3D());
         const double ratio = ToleranceScope(This(), kVertexZ).zToXYRatio;
         std::vector<TriangleZ> triangles = SurfaceOf(*This());
         for (auto& [corners] : triangles) {
             for (WKSPointZ& corner : corners) corner.z *= ratio;
         }
         const auto found = NearestOn(TriangleTree(triangles), ScaledZ(from, ratio));
-        if (!found) return;
+        if (!found) return S_OK;
         Check(nearest->PutSpatialReference(reference_.Get()));
         Check(RequiredInterface<IZAware>(nearest)->PutZAware(VARIANT_TRUE));
         PutPositionZ(*nearest, ScaledZ(found->onSecond, 1 / ratio));
+        return S_OK;
     });
 }
 HRESULT PolyBase::IsClosed3D(VARIANT_BOOL* isClosed) {
@@ -354,7 +356,7 @@ HRESULT PolyBase::HitNearest(Measure measure, IPoint* query, double searchRadius
     if (answers.hit) *answers.hit = VARIANT_FALSE;
     isEditForm_ = true;
     return AtBoundary([&] {
-        const WKSPointZ p = PositionZOf(query);
+        const WKSPointZ p = PositionZOf(query, reference_.Get());
         if (measure == Measure::Space && !HasValue(p.z)) return Report<IHitTest3D>(kNotZAware);
         const double radius = ReachOf(searchRadius);
         if (isPolygon_ && hitParts & HitCentroid) {
