@@ -169,9 +169,9 @@ TEST(LineEdits, Reshapes) {
         VARIANT_BOOL isReshaped = VARIANT_FALSE;
         if (polycurve->IsPolygon()) {
             const ComPtr<IRing> ring(polycurve->Parts().PartAt(0).Get());
-            EXPECT_EQ(ring->Reshape(reshapePath, &isReshaped), S_OK);
+            EXPECT_EQ(ring->Reshape(reshapePath.Get(), &isReshaped), S_OK);
         } else {
-            EXPECT_EQ(polycurve->Reshape(reshapePath, &isReshaped), S_OK);
+            EXPECT_EQ(polycurve->Reshape(reshapePath.Get(), &isReshaped), S_OK);
         }
         EXPECT_EQ(ToText(polycurve), reshaped);
         EXPECT_EQ(isReshaped != VARIANT_FALSE, ToText(polycurve) != given);
