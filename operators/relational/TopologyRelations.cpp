@@ -28,8 +28,7 @@ template <class Work>
 static auto InJobOf(Operand& a, Operand& b, ISpatialReference* reference, Work&& work) {
     return InTopology<IRelationalOperatorImpl>([&] {
         const TopologyOperand operands[] = {TopologyOperandOf(a), TopologyOperandOf(b)};
-        const bool havePoints = a.ArePoints() || b.ArePoints();  // which may lie on a curve anywhere
-        return work(TopologyJob(reference, operands, 0, 0, havePoints ? Following::Closely : Following::Loosely));
+        return work(TopologyJob(reference, operands, 0));
     });
 }
 

@@ -1,5 +1,6 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 
+#include "math/polycurves/PolycurveMeasures.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
@@ -7,9 +8,24 @@ namespace ZEPH::operators {
 using topology::Kind;
 using topology::Operation;
 
+// Simple polygons that lie apart stand side by side as they are.
+static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
+    constexpr double kMargin = 8;  // in tolerances: as far as points may move
+    if (!a.isSimple || !b.isSimple) return false;
+    const WKSEnvelope first = EnvelopeOf(a.view), second = EnvelopeOf(b.view);
+    const double tolerance = TopologyFrame(PrecisionOf(reference), Union(first, second)).tolerance;
+    return Disjoint(Expanded(first, kMargin * tolerance), second);
+}
+
 PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
                                     std::span<const TopologyOperand> polygons, uint32_t attributes) {
-    const TopologyJob job(reference, polygons, attributes, 0, Following::Loosely);
+    if (polygons.size() == 2 && AreApart(reference, polygons[0], polygons[1])) {
+        PolycurveData both{.attributes = attributes, .areas = true};
+        for (const TopologyOperand& polygon : polygons) both.Append(polygon.view);
+        both.PutAttributes(attributes);
+        return both;
+    }
+    const TopologyJob job(reference, polygons, attributes);
     if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
     const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
     return job.Take(
@@ -29,10 +45,8 @@ static Operation OperationOf(TopologyOperation operation) {
 PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReference* reference,
                                 const TopologyOperand& first, const TopologyOperand& second) {
     const TopologyOperand operands[] = {first, second};
-    // Points are held against the lines, and may lie on a curve anywhere.
     const bool hasPoints = first.kind == Kind::Points || second.kind == Kind::Points;
-    const TopologyJob job(reference, operands, overlay.attributes, 0,
-                          hasPoints ? Following::Closely : Following::Loosely);
+    const TopologyJob job(reference, operands, overlay.attributes);
     const topology::Joining joining =
         overlay.leaveCut ? topology::Joining::CutAtNodes : topology::Joining::AlongSources;
     const auto overlaid = [&](std::span<const topology::Feature> a, std::span<const topology::Feature> b, Kind lowest) {
