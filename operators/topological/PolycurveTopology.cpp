@@ -70,8 +70,12 @@ std::vector<PolycurveData> PiecesOf(const PolycurveView& polygon, const Polycurv
         return TopologyCutPolygonWithLines(TopologyOperand(polygon), TopologyOperand(cutter), reference,
                                            polygon.Attributes());
     });
-    std::ranges::stable_sort(pieces, {}, [](const PolycurveData& piece) { return Area(piece.View()); });
-    return pieces;
+    std::vector<std::pair<double, size_t>> order;
+    for (const PolycurveData& piece : pieces) order.emplace_back(Area(piece.View()), order.size());
+    std::ranges::sort(order);
+    std::vector<PolycurveData> sorted;
+    for (const auto& [area, piece] : order) sorted.push_back(std::move(pieces[piece]));
+    return sorted;
 }
 
 }  // namespace ZEPH::operators
