@@ -17,6 +17,8 @@ std::optional<PolycurveData> SimpleFormOf(const PolycurveView& view, ISpatialRef
 
 // With true arcs. The view must be simple if it is a polygon.
 PolycurveData BufferOf(const PolycurveView& view, double distance, ISpatialReference* reference);
+// The union of discs, simple also where they touch. The radius is larger than the tolerance.
+PolycurveData DiscsAbout(std::span<const WKSPoint> centers, double radius, ISpatialReference* reference);
 
 // Whether two polygons, or two polylines, cover the same points.
 bool CoverTheSame(const PolycurveView& a, const PolycurveView& b, ISpatialReference* reference);

@@ -31,8 +31,13 @@ using CurveVertices = std::vector<std::vector<CurveVertex>>;
 // an end of its segment. Elliptic arcs are left out: the lines that follow them decide.
 CurveVertices FindCurveBreaks(std::span<const TopologyOperand> operands, double tolerance);
 
-// The breaks, and the ends of all lines. None of these strays farther from its curve than `mostDeviation`.
-CurveVertices DivideCurves(std::span<const TopologyOperand> operands, double tolerance,
-                           double mostDeviation = HUGE_VAL);
+struct CurveLines {
+    CurveVertices vertices;  // the breaks, and the ends of all lines
+    // Curves run side by side from a common point on, or from one to another. What is cut out between them can be so
+    // narrow that it is not simple with its curves, though it is with the lines.
+    bool haveSlivers = false;
+};
+// No line strays farther from its curve than `mostDeviation`.
+CurveLines DivideCurves(std::span<const TopologyOperand> operands, double tolerance, double mostDeviation = HUGE_VAL);
 
 }  // namespace ZEPH::operators

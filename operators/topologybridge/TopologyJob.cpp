@@ -28,15 +28,16 @@ TopologyJob::TopologyJob(ISpatialReference* reference, std::span<const TopologyO
     if (limits.deadline != WorkLimits::Clock::time_point::max()) {
         progress_ = [&limits](double) { return !limits.IsTimeUp(); };
     }
-    CurveVertices vertices(operands.size());
+    CurveLines lines{CurveVertices(operands.size())};
     if (std::ranges::any_of(operands, [](const TopologyOperand& operand) { return operand.view.HasCurves(); })) {
-        vertices = DivideCurves(operands, frame_.tolerance, mostDeviation);
+        lines = DivideCurves(operands, frame_.tolerance, mostDeviation);
     }
+    haveSlivers_ = lines.haveSlivers;
     shapes_.reserve(operands.size());
     features_.reserve(operands.size());
     for (size_t i = 0; i < operands.size(); ++i) {
-        hasCurveBreaks_ |= std::ranges::any_of(vertices[i], &CurveVertex::isBreak);
-        shapes_.emplace_back(operands[i].view, attributes, vertices[i], curves_);
+        hasCurveBreaks_ |= std::ranges::any_of(lines.vertices[i], &CurveVertex::isBreak);
+        shapes_.emplace_back(operands[i].view, attributes, lines.vertices[i], curves_);
         // The lines that follow a curve may cross where it comes close to itself.
         const bool isSimple = operands[i].isSimple && !operands[i].view.HasCurves();
         features_.push_back({operands[i].kind, shapes_.back().Paths(), isSimple});

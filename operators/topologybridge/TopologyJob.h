@@ -28,6 +28,7 @@ public:
     std::span<const topology::Feature> Features() const { return features_; }
     // Whether a true curve meets another segment elsewhere than at common vertices.
     bool HasCurveBreaks() const { return hasCurveBreaks_; }
+    bool HaveSlivers() const { return haveSlivers_; }  // see CurveLines
 
     // One operand as a list of its own, as operations on two lists want it.
     std::span<const topology::Feature> Feature(size_t operand) const { return {&features_[operand], 1}; }
@@ -46,7 +47,7 @@ private:
     uint32_t attributes_;
     topology::Frame frame_;
     topology::Progress progress_;
-    bool hasCurveBreaks_ = false;
+    bool hasCurveBreaks_ = false, haveSlivers_ = false;
     TopologyCurves curves_;
     std::vector<TopologyShape> shapes_;
     std::vector<topology::Feature> features_;

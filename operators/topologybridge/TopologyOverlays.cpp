@@ -1,12 +1,21 @@
 #include "operators/topologybridge/TopologyOverlays.h"
 
 #include "math/polycurves/PolycurveMeasures.h"
+#include "operators/topologybridge/TopologySimplify.h"
 #include "topology/operations/Overlay.h"
 
 namespace ZEPH::operators {
 
 using topology::Kind;
 using topology::Operation;
+
+static PolycurveData TakeAreas(const TopologyJob& job, topology::Shape&& shape, uint32_t attributes,
+                               ISpatialReference* reference) {
+    PolycurveData areas = job.Take(std::move(shape), Kind::Area, attributes);
+    if (!job.HaveSlivers() || areas.curves.empty()) return areas;
+    std::optional<PolycurveData> simple = TopologySimplifyShape(areas.View(), reference);
+    return simple ? std::move(*simple) : areas;
+}
 
 // Simple polygons that lie apart stand side by side as they are.
 static bool AreApart(ISpatialReference* reference, const TopologyOperand& a, const TopologyOperand& b) {
@@ -26,11 +35,14 @@ PolycurveData TopologyUnionPolygons(AreaMode mode, ISpatialReference* reference,
         return both;
     }
     const TopologyJob job(reference, polygons, attributes);
-    if (polygons.size() != 2) return job.Take(topology::Unite(job.Frame(), job.Features(), job.Progress()), Kind::Area);
+    if (polygons.size() != 2) {
+        return TakeAreas(job, topology::Unite(job.Frame(), job.Features(), job.Progress()), attributes, reference);
+    }
     const Operation operation = mode == AreaMode::Create ? Operation::SymmetricDifference : Operation::Union;
-    return job.Take(
+    return TakeAreas(
+        job,
         topology::Overlay(job.Frame(), operation, job.Feature(0), job.Feature(1), Kind::Area, job.Progress()).areas,
-        Kind::Area);
+        attributes, reference);
 }
 
 static Operation OperationOf(TopologyOperation operation) {
@@ -58,7 +70,7 @@ PolycurveData TopologyIntersect(const TopologyOverlay& overlay, ISpatialReferenc
     const topology::Feature outlines[] = {job.Outline(0), job.Outline(1)};
     switch (overlay.dimension) {
         case GeometryDimension::Areas:
-            return take(overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, Kind::Area);
+            return TakeAreas(job, overlaid(job.Feature(0), job.Feature(1), Kind::Area).areas, overlay.kept, reference);
         case GeometryDimension::Curves: {
             const bool areAreas = first.kind == Kind::Area && second.kind == Kind::Area;
             if (areAreas) return take(overlaid({outlines, 1}, {outlines + 1, 1}, Kind::Lines).lines, Kind::Lines);
