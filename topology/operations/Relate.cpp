@@ -165,7 +165,8 @@ Matrix Relate(const Frame& frame, std::span<const Feature> first, std::span<cons
     features.insert(features.end(), second.begin(), second.end());
     Collections pair(Sources::All);  // as for all pairs at once, so that the answers agree
     Watch watch(progress);
-    if (const std::optional<Matrix> matrix = RelateInWindow(pair, frame, first, second, watch.Part(0, 0.3))) return *matrix;
+    if (const std::optional<Matrix> matrix = RelateInWindow(pair, frame, first, second, watch.Part(0, 0.3)))
+        return *matrix;
     for (watch = watch.Part(0.3, 1);; watch = watch.Part(1, 1)) {
         pair.Load(frame, std::span(features).first(first.size()), std::span(features).last(second.size()), {}, watch);
         if (!LowerVanished(features, [&](uint32_t f) { return !pair.HasSurvived(f); })) break;
