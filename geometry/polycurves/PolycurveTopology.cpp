@@ -175,7 +175,7 @@ HRESULT PolyBase::ConvexHull(IGeometry** hull) {
         PolycurveData lines;
         PolycurveView view = View();
         if (view.HasCurves()) {
-            lines = CurvesAsLines(view, {.maxDeviation = tolerances.xy}, tolerances);
+            lines = CandidatesForHull(view, tolerances.xy, tolerances);
             view = lines.View();
         }
         std::vector<WKSPoint> positions(view.points.begin(), view.points.end());

@@ -27,4 +27,8 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
 // Only curves become lines.
 PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances);
 
+// The vertices, and those of lines that follow the curves, but without most that lie inside the convex hull: thousands of
+// long arcs could have more than memory holds.
+PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, const Tolerances& tolerances);
+
 }  // namespace ZEPH
