@@ -78,10 +78,19 @@ private:
 
 }  // namespace
 
-bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows,
-                     double turn) {
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
+                     double inset) {
     CheckTurns(data, extent, turn);
-    if (std::ranges::any_of(windows, [&](const WKSEnvelope& window) { return Contains(window, extent); })) return false;
+    const auto moveInto = [&](PolycurveData& piece, const WKSEnvelope& window, double dx) {
+        if (dx != 0) Move(piece, dx);
+        if (inset == 0) return;
+        for (WKSPoint& p : piece.points) p.x = std::clamp(p.x, window.xMin + inset, window.xMax - inset);
+    };
+    for (const WKSEnvelope& window : windows) {
+        if (!Contains(window, extent)) continue;
+        moveInto(data, window, 0);
+        return false;
+    }
 
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
     std::optional<LinePieces> lines;
@@ -92,12 +101,12 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         for (double k = first; k <= last; ++k) {
             const WKSEnvelope there = Moved(window, k * turn, 0);
             if (Contains(there, extent)) {
-                Move(data, -k * turn);
+                moveInto(data, window, -k * turn);
                 return true;
             }
             if (Disjoint(there, extent)) continue;
             PolycurveData piece = CutOut(data.View(), there);
-            Move(piece, -k * turn);
+            moveInto(piece, window, -k * turn);
             isCut = true;
             if (data.areas) {
                 result.Append(piece.View());

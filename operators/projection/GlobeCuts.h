@@ -20,9 +20,10 @@ PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window);
 // for weeks, but no area runs round the globe again and again.
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn);
 
-// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything changed.
-// Fails as CheckTurns does.
-bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn);
+// What lies in one of the windows, or whole turns beside it, moved into that window. Answers whether anything was moved or
+// cut. What comes nearer to an upright side than `inset` steps back from it. Fails as CheckTurns does.
+bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<const WKSEnvelope> windows, double turn,
+                     double inset = 0);
 
 // Each line into as many equal pieces as `pieces` wants between its ends.
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces);

@@ -54,7 +54,8 @@ struct Job {
     bool& isKnownSimple;
     bool isClipped = false, isCut = false;
     bool mustClean = false;    // edges of a polygon may have come to lie on each other
-    bool isWholeTurn = false;  // both sides of the source's seam belong to a polygon
+    bool isWholeTurn = false;  // both sides of the seam belong to a polygon
+    double seam = kNoValue;    // the longitude at which it is cut open, in the source's angles
     std::optional<WKSEnvelope> extent{};
 
     const WKSEnvelope& Extent() {
@@ -74,6 +75,14 @@ void ReverseRings(PolycurveData& data) {
     const PolycurveView view = data.View();
     for (size_t part = 0; part < view.PartCount(); ++part) reversed.AppendReversedPart(view, part, {});
     data = std::move(reversed);
+}
+
+// The last vertex of a ring is a copy of its first. Formulas may differ in their last digit from one place in an array to
+// another.
+void CloseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
 }
 
 // Vertices that a pole has drawn together.
@@ -144,7 +153,7 @@ public:
         if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
-                          [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
+                          [&](std::span<WKSPoint> points) { Shift(points, {}, kNoValue); });
             }
             ChangeDatum(job);
         }
@@ -192,7 +201,7 @@ private:
 
     void GoWholeWay(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
-        if (ChangesDatum()) Shift(points, {}, false);
+        if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (target_) Forward(target_->System(), points);
     }
 
@@ -241,25 +250,61 @@ private:
         }
         const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> positions;
-        if (!isRectangle || unrolls) positions = data.points;
-        size_t arrived = source_->ToGlobe(data.points);
-        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) {
-            positions = data.points;
+        size_t arrived = 0;
+        const auto toGlobe = [&] {
+            if (!isRectangle || unrolls) positions = data.points;
             arrived = source_->ToGlobe(data.points);
-        }
-        if (!isRectangle && Clips() && (arrived < positions.size() || !IsOnGlobe(data.points))) {
+            CloseRings(data);
+        };
+        toGlobe();
+        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) toGlobe();
+        if (!isRectangle && Clips() &&
+            (arrived < positions.size() || !IsOnGlobe(data.points) || (!unrolls && CrossesGap(data, positions)))) {
             job.isClipped = true;
             data.points = std::move(positions);
             data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
             if (job.IsDone()) return;
-            positions = data.points;
-            arrived = source_->ToGlobe(data.points);
+            toGlobe();
         }
         if (arrived < data.points.size()) return data.Clear();
-        if (data.areas) SpreadPoles(data, positions, *source_);
-        if (unrolls && Unroll(data, positions, map)) CleanAreas(data, nullptr);
+        SpreadPoles(data, positions, *source_);
+        if (unrolls) {
+            Unrolled state = Unroll(data, positions, map, SeamForTarget());
+            if (state == Unrolled::NotSimple) {
+                data.points = std::move(positions);
+                CleanAreas(data, nullptr);
+                if (job.IsDone()) return;
+                toGlobe();
+                SpreadPoles(data, positions, *source_);
+                state = Unroll(data, positions, map, SeamForTarget());
+            }
+            if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+            if (state == Unrolled::CutOpen) job.seam = SeamForTarget();
+        } else if (source_->PutOntoSeams(data.points) && data.areas) {
+            CleanAreas(data, nullptr);
+        }
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
+    }
+
+    // Where the target's map ends, or the turn of its longitudes, in the source's angles.
+    double SeamForTarget() const {
+        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
+        return ConvertAngle(targetLeft_ - meridianShift, targetAngles_.half, sourceAngles_.half);
+    }
+
+    // A torn map has nothing between its edges, but a line may run there from one edge to the other.
+    bool CrossesGap(const PolycurveData& onGlobe, std::span<const WKSPoint> positions) const {
+        constexpr int kSteps = 32;
+        const double suspicious = 100. / 180 * sourceAngles_.half;
+        for (const PolySegment& side : Segments(onGlobe.View())) {
+            if (std::abs(side.to.x - side.from.x) < suspicious) continue;
+            const WKSPoint &a = positions[side.vertex], &b = positions[side.vertex + 1];
+            WKSPoint way[kSteps - 1];
+            for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
+            if (source_->ToGlobe(way) < std::size(way) || !IsOnGlobe(way)) return true;
+        }
+        return false;
     }
 
     // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
@@ -313,17 +358,20 @@ private:
     // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
+        if (!HasValue(job.seam)) job.seam = sourceLeft_;
     }
 
     void ChangeDatum(Job& job) const {
-        Shift(job.data.points, job.data.zs, job.isWholeTurn);
+        Shift(job.data.points, job.data.zs, job.isWholeTurn ? job.seam : kNoValue);
+        CloseRings(job.data);
         job.extent.reset();
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
     }
 
-    void Shift(std::span<WKSPoint> rest, std::span<double> heights, bool isWholeTurn) const {
+    // What lies on the seam stays there.
+    void Shift(std::span<WKSPoint> rest, std::span<double> heights, double seam) const {
         const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
@@ -343,7 +391,7 @@ private:
                 const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
                 if (sourceAngles_.IsAtPole(old.y)) {
                     points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
-                } else if (isWholeTurn && std::abs(std::remainder(old.x - sourceLeft_, turn)) <= sourceAngles_.gap) {
+                } else if (std::abs(std::remainder(old.x - seam, turn)) <= sourceAngles_.gap) {
                     points[i].x = expected;
                 } else if (std::abs(expected - points[i].x) > targetAngles_.half) {
                     points[i].x += newTurn * std::round((expected - points[i].x) / newTurn);
@@ -367,14 +415,11 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
-        const bool wasCut = std::exchange(job.isCut, false);
+        const bool wasCut = std::exchange(job.isCut, false), divides = !target_->Repeats() && !fineness_;
+        if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        if (!job.IsDone() && !target_->Repeats() && !fineness_) {
-            const double half = targetAngles_.half;
-            DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
-            if (job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
-        }
+        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
         job.isCut |= wasCut;
     }
 
@@ -439,19 +484,17 @@ private:
         globe.yMax = kAnywhere;
         std::vector<WKSEnvelope> windows;
         if (!isWholeRound) {
-            constexpr double kInsetRadians = 0.5e-6;  // what lies on a seam belongs to the side that it comes from
-            const double inset = kInsetRadians / pi * half;
-            double west = globe.xMin;
+            const double inset = target_->SeamGap();
+            double west = globe.xMin - inset;
             for (const double seam : target_->Seams()) {
-                windows.push_back({west, globe.yMin, seam - inset, globe.yMax});
-                west = seam + inset;
+                windows.push_back({west, globe.yMin, seam, globe.yMax});
+                west = seam;
             }
-            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
-            if (MoveIntoWindows(job.data, job.Extent(), windows, turn)) {
-                job.isCut = true;
-                job.extent.reset();
-            }
+            windows.push_back({west, globe.yMin, globe.xMax + inset, globe.yMax});
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
             if (job.IsDone()) return;
+            job.extent.reset();
+            for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle.
         const bool showsPoleInside = target_->ShowsPoleInside();
@@ -466,15 +509,12 @@ private:
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        job.mustClean |=
-            job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+        job.mustClean |= job.isWholeTurn && ((isWholeRound && showsPoleInside) || !IsEdge(job.seam));
     }
 
-    // Whether the source's seam lies at the edge of the target's map too.
-    bool IsEdge(double sourceLeft) const {
-        const double left = ConvertAngle(sourceLeft, sourceAngles_.half, targetAngles_.half) +
-                            systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
-        return std::abs(std::remainder(left - targetLeft_, 2 * targetAngles_.half)) <= targetAngles_.gap;
+    // Whether the seam lies at the edge of the target's map too.
+    bool IsEdge(double seam) const {
+        return std::abs(std::remainder(seam - SeamForTarget(), 2 * sourceAngles_.half)) <= sourceAngles_.gap;
     }
 
     // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
@@ -530,6 +570,7 @@ private:
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
+        CloseRings(data);
         if (touchesPole) DropRepeated(data);
         if (target_->IsMirrored()) ReverseRings(data);
     }

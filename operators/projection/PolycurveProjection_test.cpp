@@ -254,9 +254,9 @@ TEST(PolygonProjection, Hints) {
         {"emptied alone", land, 4326, 32632, ProjectionHintEmpty, S_OK, true, true, 32632},
         {"outside the map", nowhere, 4326, 32632, ProjectionHintDefault, S_OK, true, true, 32632},
         {"a trial that changes nothing", land, 4326, 32632, ProjectionHintTrial, S_OK, false, false, 4326},
-        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, true, 4269},
-        {"absurd coordinates", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
-         E_INVALIDARG, true, true, 5070},
+        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, false, 4326},
+        {"a failure takes nothing away", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
+         E_INVALIDARG, false, false, 4326},
     };
     static_assert(kClipped + 1 == kCut);
     for (const auto& c : cases) {
