@@ -9,13 +9,14 @@
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 32;         // edges that are quicker tested than divided
-static constexpr size_t kMany = 64;        // edges that are worth sorting
-static constexpr size_t kBundle = 256;     // long edges that are worth parting
-static constexpr size_t kSown = 128;       // edges that are worth sampling for a crowd
-static constexpr size_t kMostSeeds = 256;  // that are sown among them in one pass
-static constexpr size_t kSpareTries = 4;   // so many more crossings of the sample may be lonely than crowded
-static constexpr size_t kPairsInWork = 4;  // are tested in the time that an edge is put into cells
+static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
+static constexpr size_t kMany = 64;         // edges that are worth sorting
+static constexpr size_t kBundle = 256;      // long edges that are worth parting
+static constexpr size_t kSown = 128;        // edges that are worth sampling for a crowd
+static constexpr size_t kMostSeeds = 256;   // that are sown among them in one pass
+static constexpr size_t kSpareTries = 4;    // so many more crossings of the sample may be lonely than crowded
+static constexpr size_t kPairsInWork = 4;   // are tested in the time that an edge is put into cells
+static constexpr size_t kCrackInWork = 10;  // times that long it takes to make one
 static constexpr double kEdgesInCell = 8;
 static constexpr double kNarrowestCell = 4;  // in tolerances
 static constexpr double kShort = 2.5;        // in tolerances: an edge from one side of another to the other side
@@ -178,10 +179,12 @@ void CrackSearch::TestMany(std::span<const uint32_t> edges, const Box& cell, con
     for (size_t i = 0; i < sorted.size() && !IsOverLimit(); ++i) {
         watch.Step(i, sorted.size()).Spend(sorted.size() / kPairsInWork);
         const Box box = boxes_[sorted[i]];
+        const size_t before = cracks_.size();
         for (size_t j = i + 1; j < sorted.size() && boxes_[sorted[j]].x0 <= box.x1; ++j) {
             const bool needed = std::min(needs_[sorted[i]], needs_[sorted[j]]) <= kFresh;
             if (needed && box.Meets(boxes_[sorted[j]])) TestPair(sorted[i], sorted[j], cell);
         }
+        watch.Spend(kCrackInWork * (cracks_.size() - before));
     }
 }
 
