@@ -9,18 +9,20 @@
 
 namespace ZEPH::topology {
 
-static constexpr size_t kFew = 32;          // edges that are quicker tested than divided
-static constexpr size_t kMany = 64;         // edges that are worth sorting
-static constexpr size_t kBundle = 256;      // long edges that are worth parting
-static constexpr size_t kSown = 128;        // edges that are worth sampling for a crowd
-static constexpr size_t kMostSeeds = 256;   // that are sown among them in one pass
-static constexpr size_t kSpareTries = 4;    // so many more crossings of the sample may be lonely than crowded
-static constexpr size_t kPairsInWork = 4;   // are tested in the time that an edge is put into cells
-static constexpr size_t kCrackInWork = 10;  // times that long it takes to make one
+static constexpr size_t kFew = 32;         // edges that are quicker tested than divided
+static constexpr size_t kMany = 64;        // edges that are worth sorting
+static constexpr size_t kBundle = 256;     // long edges that are worth parting
+static constexpr size_t kSown = 128;       // edges that are worth sampling for a crowd
+static constexpr size_t kMostSeeds = 256;  // that are sown among them in one pass
+static constexpr size_t kSpareTries = 4;   // so many more crossings of the sample may be lonely than crowded
+static constexpr size_t kPairsInWork = 4;  // are tested in the time that an edge is put into cells
 static constexpr double kEdgesInCell = 8;
 static constexpr double kNarrowestCell = 4;  // in tolerances
 static constexpr double kShort = 2.5;        // in tolerances: an edge from one side of another to the other side
 static constexpr double kAboveHalf = 0.500001;
+
+// A crossing takes that many times as long as putting an edge into cells.
+static constexpr size_t kCrackInWork = 10;
 
 void CrackSearch::Begin(Net& net, double reach) {
     net_ = &net;
