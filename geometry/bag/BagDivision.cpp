@@ -5,6 +5,7 @@
 #include "geometry/polycurves/ViewOf.h"
 #include "geometry/segments/SegmentAttributes.h"
 #include "math/polycurves/PolycurveMeasures.h"
+#include "runtime/WorkLimits.h"
 #include "spatialref/precision/ToleranceScopes.h"
 
 namespace ZEPH {
@@ -64,7 +65,9 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
         const ToleranceScope tolerances(curve);
         const double tolerance = tolerances.XYInForceOr(0);
         const GeometryView view = ViewOf(*curve);
-        if (asRatio) separation *= Length(view, tolerances);
+        const double whole = Length(view, tolerances);
+        if (asRatio) separation *= whole;
+        WorkLimits::Current().Expect(whole / separation);
         PieceBuilder pieces(AttributeAwareness(curve) & kAllVertexAttributes, division);
         double done = 0;  // where the segment starts
         double cuts = 1;  // the next one, so many separations from the start
