@@ -1,8 +1,6 @@
 #include "geometry/polycurves/editing/Densify.h"
 
-#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "geometry/segments/AnySegment.h"
 #include "geometry/segments/SegmentAttributes.h"
@@ -104,91 +102,23 @@ Densified Densify(const PolycurveView& view, const Fineness& fineness, Measure m
     return result;
 }
 
-namespace {
-
-// A polygon of a few corners that lies in the convex hull of some points.
-class HullCore {
-public:
-    explicit HullCore(std::span<const WKSPoint> points) {
-        constexpr int kDirections = 32;
-        for (int i = 0; i < kDirections; ++i) {
-            const double angle = -2 * std::numbers::pi * i / kDirections;  // clockwise
-            const WKSPoint direction{std::cos(angle), std::sin(angle)};
-            const WKSPoint farthest =
-                *std::ranges::max_element(points, {}, [&](const WKSPoint& p) { return Dot(p, direction); });
-            if (corners_.empty() || farthest != corners_.back()) corners_.push_back(farthest);
-        }
-        corners_.push_back(corners_.front());
-    }
-
-    bool Contains(const WKSEnvelope& box) const {
-        for (size_t i = 1; i < corners_.size(); ++i) {
-            for (const WKSPoint& corner : CornerRing(box)) {
-                if (!(Orientation(corners_[i - 1], corners_[i], corner) < 0)) return false;
-            }
-        }
-        return corners_.size() > 3;
-    }
-
-private:
-    std::vector<WKSPoint> corners_;
-};
-
-}  // namespace
-
-PolycurveData CandidatesForHull(const PolycurveView& view, double maxDeviation, const Tolerances& tolerances) {
-    constexpr int kSamples = 8, kFewLines = 32;
-    std::vector<WKSPoint> samples(view.points.begin(), view.points.end());
-    for (const PolySegment& segment : Segments(view)) {
-        if (segment.IsLine()) continue;
-        VisitCore(segment, tolerances, [&](const auto& core) {
-            for (int i = 1; i < kSamples; ++i) samples.push_back(core.PointAt(static_cast<double>(i) / kSamples));
-        });
-    }
-    const HullCore inside(samples);
-
-    PolycurveData data{.attributes = view.Attributes()};
-    data.StartPart();
-    for (size_t i = 0; i < view.points.size(); ++i) data.Add(view.points[i], view.AttributesAt(i));
-    for (const PolySegment& segment : Segments(view)) {
-        if (segment.IsLine()) continue;
-        const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-        VisitCore(segment, tolerances, [&](const auto& core) {
-            const int lines = core.LineCount(Fineness{.maxDeviation = maxDeviation});
-            const auto positionAt = [&](int i) {
-                const double parameter = static_cast<double>(i) / lines;
-                return SegmentPosition{parameter, core.PointAt(parameter)};
-            };
-            std::vector<std::pair<int, int>> stretches{{0, lines}};
-            while (!stretches.empty()) {
-                const auto [first, last] = stretches.back();
-                stretches.pop_back();
-                if (inside.Contains(core.Stretch(positionAt(first), positionAt(last)).Envelope())) continue;
-                if (last - first > kFewLines) {
-                    const int middle = first + (last - first) / 2;
-                    stretches.insert(stretches.end(), {{middle, last}, {first, middle}});
-                    continue;
-                }
-                for (int i = std::max(first, 1); i < last; ++i) {
-                    const SegmentPosition at = positionAt(i);
-                    data.Add(at.point, AttributesOfPiece(attributes, 0, core.RatioAt(at.parameter)).to);
-                }
-                WorkLimits::Current().Add(last - first);
-            }
-        });
-    }
-    return data;
-}
-
-PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances) {
+PolycurveData CurvesAsLines(const PolycurveView& view, const Fineness& fineness, const Tolerances& tolerances,
+                            const std::vector<bool>& keeps) {
     PolycurveData data{.attributes = view.Attributes(), .areas = view.areas};
+    size_t curve = 0;
     for (size_t part = 0; part < view.PartCount(); ++part) {
         data.StartPart();
         if (view.PartEnd(part) == view.PartStart(part)) continue;
         data.Add(view.Part(part)[0], view.AttributesAt(view.PartStart(part)));
         for (const PolySegment& segment : Segments(view, part, part + 1)) {
             const SegmentAttributeBlock attributes = AttributesOf(view, segment);
-            if (segment.IsLine()) {
+            const bool isKept = !segment.IsLine() && curve < keeps.size() && keeps[curve];
+            curve += !segment.IsLine();
+            if (isKept) {
+                data.curves.push_back(*segment.curve);
+                data.curves.back().start = static_cast<int32_t>(data.points.size() - 1);
+            }
+            if (segment.IsLine() || isKept) {
                 data.Add(segment.to, attributes.to);
             } else {
                 const AnySegment shape = CoreOf(segment, tolerances);

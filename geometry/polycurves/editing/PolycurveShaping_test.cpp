@@ -5,6 +5,7 @@
 #include "geometry/formats/TestGeometries.h"
 #include "geometry/polycurves/Polyline.h"
 #include "geometry/polycurves/editing/Densify.h"
+#include "geometry/polycurves/editing/HullCandidates.h"
 #include "geometry/segments/AnySegment.h"
 #include "math/base/ConvexHull.h"
 
