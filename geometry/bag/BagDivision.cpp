@@ -65,9 +65,7 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
         const ToleranceScope tolerances(curve);
         const double tolerance = tolerances.XYInForceOr(0);
         const GeometryView view = ViewOf(*curve);
-        const double whole = Length(view, tolerances);
-        if (asRatio) separation *= whole;
-        WorkLimits::Current().Expect(whole / separation);
+        if (asRatio) separation *= Length(view, tolerances);
         PieceBuilder pieces(AttributeAwareness(curve) & kAllVertexAttributes, division);
         double done = 0;  // where the segment starts
         double cuts = 1;  // the next one, so many separations from the start
@@ -78,6 +76,7 @@ HRESULT GeometryBag::DivideCurveByLength(ICurve* curve, double separation, VARIA
                 if (!(separation * kMostPieces > length)) {
                     throw FailedCall{Report<IConstructGeometryCollection>(kTooSmall)};
                 }
+                WorkLimits::Current().Add(length / separation);
                 const SegmentAttributeBlock values = AttributesOf(view, segment);
                 SegmentPosition start{0, core.from};
                 double startRatio = 0;

@@ -10,7 +10,6 @@
 #include "geometry/points/Point.h"
 #include "geometry/polycurves/PolyBase.h"
 #include "geometry/polycurves/ViewOf.h"
-#include "geometry/polycurves/editing/Densify.h"
 #include "geometry/polycurves/editing/HullCandidates.h"
 #include "math/base/ConvexHull.h"
 #include "math/polycurves/ClipLines.h"
