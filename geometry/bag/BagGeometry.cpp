@@ -114,7 +114,8 @@ HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection dir
         // Without a reference of the bag's own, each member comes from where it is.
         if (reference_) {
             if (isUnknown(reference_.Get())) return PutSpatialReference(target);
-            const uint32_t heights = NeedsHeights(reference_.Get(), target, transformation) ? kVerticalSystem : 0u;
+            const bool needsHeights = NeedsHeights(reference_.Get(), target, transformation, hint);
+            const uint32_t heights = needsHeights ? kVerticalSystem : 0u;
             if (!force && SpatialReferencesEqual(reference_.Get(), target, heights)) return PutSpatialReference(target);
         }
 

@@ -108,7 +108,7 @@ HRESULT Snap(VertexArrays& vertices, ISpatialReference2& reference, uint32_t awa
 
 bool NeedsProjection(ISpatialReference& from, ISpatialReference& to, IUnknown* transformation, uint32_t hint) {
     if (!AreKnown(&from, &to)) return false;
-    const uint32_t heights = NeedsHeights(&from, &to, transformation) ? kVerticalSystem : 0u;
+    const uint32_t heights = NeedsHeights(&from, &to, transformation, hint) ? kVerticalSystem : 0u;
     return hint & ProjectionHintForce || !SpatialReferencesEqual(&from, &to, kLongitudeRange | heights);
 }
 

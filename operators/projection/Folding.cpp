@@ -30,7 +30,7 @@ static double MiddleFor(ISpatialReference& globe, ISpatialReference* target, dou
 }
 
 void FoldIntoTurn(PolycurveData& data, ISpatialReference& globe, ISpatialReference* target, double step) {
-    const double unit = GeographicOf(SystemsOf(&globe))->unit->factor;
+    const double unit = RequiredGeographicOf(SystemsOf(&globe))->unit->factor;
     const double half = HalfCircle(unit), turn = 2 * half, gap = kSmallAngle / unit;
     const double middle = MiddleFor(globe, target, half);
     const WKSEnvelope extent = EnvelopeOf(data.points);
