@@ -98,6 +98,7 @@ HRESULT GeometryBag::NormalizeLongitudeFrom(double longitude) {
 
 HRESULT GeometryBag::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                                VARIANT_BOOL byAngle, double maxSegmentLength, double maxDeviation, uint32_t hint) {
+    if (hint == ProjectionHintTrial) return S_OK;
     return AtBoundary([&]() -> HRESULT {
         if (hint == ProjectionHintEmpty) {
             SetEmpty();
