@@ -98,17 +98,19 @@ std::vector<std::string> WordsOf(std::string_view name) {
     return words;
 }
 
+bool AreSame(const Words& given, const Words& known) { return !given.empty() && given == known; }
+
 static bool IsNumber(const std::string& word) { return IsDigit(word[0]); }
 
-bool IsShorterFor(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    return !words.empty() && std::ranges::includes(known, words) &&
-           std::ranges::count_if(words, IsNumber) == std::ranges::count_if(known, IsNumber);
+bool IsShorterFor(const Words& given, const Words& known) {
+    return !given.empty() && std::ranges::includes(known, given) &&
+           std::ranges::count_if(given, IsNumber) == std::ranges::count_if(known, IsNumber);
 }
 
 // Numbers stand before all letters.
-bool LacksOnlyNumbers(const std::vector<std::string>& words, const std::vector<std::string>& known) {
-    return !words.empty() && !IsNumber(words.front()) &&
-           std::ranges::equal(words, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
+bool LacksOnlyNumbers(const Words& given, const Words& known) {
+    return !given.empty() && !IsNumber(given.front()) &&
+           std::ranges::equal(given, std::ranges::subrange(std::ranges::find_if_not(known, IsNumber), known.end()));
 }
 
 void NameIndex::Finish() {
