@@ -278,6 +278,7 @@ TEST(Definitions, WhatTheRegistryLacks) {
     EXPECT_DOUBLE_EQ(SquareOf(*ByCode<Unit>(9002))->factor, 0.09290304);
     EXPECT_EQ(SideOf(*FromText<AreaUnit>("UNIT[\"Square_Foot\",0.09290304]")), ByCode<Unit>(9002));
     EXPECT_EQ(TextsOf(*SquareOf(*ByCode<Unit>(9003))).abbreviation, "ft² (US)");
+    EXPECT_EQ(TextsOf(*ByCode<Unit>(9002)).plural, "Feet");
     EXPECT_EQ(TextsOf(*ByCode<Unit>(9003)).plural, "US survey feet");
 
     // Heights above a spheroid: the registry's three-dimensional system, or an own code.

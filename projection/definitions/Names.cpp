@@ -56,11 +56,14 @@ uint64_t NameKey(std::string_view name) {
         const bool kind = first && (IsWord(word, "gcs") || IsWord(word, "d"));
         first = false;
         if (word.size() < name.size() && (kind || IsWord(word, "datum") || IsWord(word, "ensemble"))) return;
+        size_t numberEnd = 0;  // of the digits at hand
         for (size_t i = 0; i < word.size(); ++i) {
             const std::string_view rest = word.substr(i);
-            const auto digits = std::ranges::find_if_not(rest, IsDigit) - rest.begin();
-            if (digits == 4 && rest.starts_with("19") && (i == 0 || !IsDigit(word[i - 1]))) i += 2;
-            if (IsWord(rest.substr(0, 5), "metre")) {
+            if (i >= numberEnd && IsDigit(word[i])) {
+                const auto digits = static_cast<size_t>(std::ranges::find_if_not(rest, IsDigit) - rest.begin());
+                numberEnd = i + digits;
+                if (digits == 4 && rest.starts_with("19")) i += 2;
+            } else if (IsWord(rest.substr(0, 5), "metre")) {
                 for (char c : std::string_view("meter")) add(c);
                 i += 4;
                 continue;

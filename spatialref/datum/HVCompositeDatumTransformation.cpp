@@ -10,8 +10,10 @@
 
 namespace ZEPH {
 
-const ClassRow kHVCompositeDatumTransformationClass = RowOf<HVCompositeDatumTransformation>();
-const ClassRow kHVCompositeDatumTransformationEditorClass = RowOf<HVCompositeDatumTransformationEditor>();
+const ClassRow kHVCompositeDatumTransformationClass = {.make = RowOf<HVCompositeDatumTransformation>().make,
+                                                       .refusesOuter = true};
+const ClassRow kHVCompositeDatumTransformationEditorClass =
+    RowOfOneThatStandsAlone<HVCompositeDatumTransformationEditor>();
 
 HeightChain ChainBehind(IHVCompositeDatumTransformation& composite) {
     if (const auto* own = Own<HVCompositeDatumTransformation>(&composite)) return own->Chain();
