@@ -232,14 +232,17 @@ HRESULT GeometryBag::Clip(IEnvelope* envelope) {
     if (!envelope) return E_POINTER;
     return AtBoundary([&] {
         std::vector<ComPtr<ITopologicalOperator>> clippable;
-        for (const auto& member : members_) clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+        for (const auto& member : members_) {
+            clippable.push_back(RequiredInterface<ITopologicalOperator>(member));
+            if (!SpatialReferencesMatch(member.Get(), envelope)) return GEOMETRY_E_DIFFERENT_SPATIAL_REFERENCES;
+        }
         ForgetSummaries();
         HRESULT result = S_OK;
-        Members kept;
+        Members kept;  // also what cannot be clipped
         for (size_t i = 0; i < members_.size(); ++i) {
             const HRESULT one = clippable[i]->Clip(envelope);
             if (Failed(one) && !Failed(result)) result = one;
-            if (!Failed(one) && !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
+            if (Failed(one) || !IsEmptyGeometry(*members_[i])) kept.push_back(members_[i]);
         }
         members_ = std::move(kept);
         return result;
