@@ -3,6 +3,7 @@
 #include "projection/definitions/Definitions.h"
 #include "serialize/json/TestJson.h"
 #include "spatialref/datum/DatumShift.h"
+#include "spatialref/environment/SpatialReferenceEnvironment.h"
 #include "zeph/CoordinateSystems.h"
 #include "zeph/Errors.h"
 #include "zeph/SpatialReferenceEnvironment.h"

@@ -10,10 +10,11 @@
 
 namespace ZEPH {
 
-const ClassRow kHVCompositeDatumTransformationClass = {.make = RowOf<HVCompositeDatumTransformation>().make,
-                                                       .refusesOuter = true};
-const ClassRow kHVCompositeDatumTransformationEditorClass =
-    RowOfOneThatStandsAlone<HVCompositeDatumTransformationEditor>();
+template <class Class>
+static constexpr ClassRow kStandsAlone{.make = RowOf<Class>().make, .refusesOuter = true};
+
+const ClassRow kHVCompositeDatumTransformationClass = kStandsAlone<HVCompositeDatumTransformation>;
+const ClassRow kHVCompositeDatumTransformationEditorClass = kStandsAlone<HVCompositeDatumTransformationEditor>;
 
 HeightChain ChainBehind(IHVCompositeDatumTransformation& composite) {
     if (const auto* own = Own<HVCompositeDatumTransformation>(&composite)) return own->Chain();
