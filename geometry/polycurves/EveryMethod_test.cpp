@@ -2,20 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "geometry/formats/TestGeometries.h"
-#include "geometry/paths/Path.h"
-#include "geometry/paths/Ring.h"
-#include "geometry/points/Envelope.h"
-#include "geometry/polycurves/Polygon.h"
-#include "geometry/polycurves/Polyline.h"
-#include "geometry/segments/CircularArc.h"
-#include "geometry/segments/Line.h"
+#include <tuple>
+
 #include "runtime/AllocationFaults.h"
-#include "transform/AffineTransformation2D.h"
-#include "zeph/Curves.h"
-#include "zeph/GeometryInternals.h"
-#include "zeph/Library.h"
-#include "zeph/Paths.h"
+#include "zeph/Zeph.h"
 
 namespace ZEPH {
 
@@ -25,16 +15,25 @@ namespace {
 class Arguments {
 public:
     Arguments() {
-        const auto add = [&](const auto& object) { objects_.push_back(Query<IUnknown>(object)); };
-        add(Create<Point>(WKSPoint{1, 2}));
-        add(FromText("LINESTRING ZM (0 -1 1 1, 2 3 2 2, 5 3 3 3)"));
-        add(FromText("POLYGON ((0 0, 0 3, 3 3, 3 0, 0 0))"));
-        add(FromText("MULTIPOINT (1 1, 2 2)"));
-        add(Create<Envelope>(WKSEnvelope{0, 0, 2, 2}));
-        add(Create<Line>(LineCore{{0, 0}, {1, 3}}));
-        add(Create<AffineTransformation2D>());
-        add(NewPart(CopyOf(ViewOf(*FromText("LINESTRING (0 0, 4 1)"))), nullptr, 0));
-        add(NewPart(CopyOf(ViewOf(*FromText("POLYGON ((0 0, 0 1, 1 1, 0 0))"))), nullptr, 0));
+        const auto point = CreateObject<IPoint>(CLSID_Point), end = CreateObject<IPoint>(CLSID_Point);
+        point->PutCoords(1, 2);
+        end->PutCoords(2, 4);
+        Add(point);
+        const auto line = CreateObject<ILine>(CLSID_Line);
+        line->PutCoords(point.Get(), end.Get());
+        Add(line);
+        const WKSPoint ring[] = {{0, 0}, {0, 3}, {3, 3}, {3, 0}, {0, 0}};
+        for (const GUID& kind : {CLSID_Polyline, CLSID_Polygon, CLSID_Path, CLSID_Ring, CLSID_Multipoint}) {
+            const auto points = CreateObject<IPointCollection4>(kind);
+            points->SetWKSPoints(5, ring);
+            Add(points);
+        }
+        const auto envelope = CreateObject<IEnvelope>(CLSID_Envelope);
+        envelope->PutCoords(0, 0, 2, 2);
+        Add(envelope);
+        Add(CreateObject<IVector3D>(CLSID_Vector3D));
+        Add(CreateObject<IRay>(CLSID_Ray));
+        Add(CreateObject<ITransformation>(CLSID_AffineTransformation2D));
     }
 
     template <class T>
@@ -75,6 +74,10 @@ public:
 private:
     static constexpr size_t kPlaces = 64, kRoom = 1 << 16;
 
+    template <class T>
+    void Add(const ComPtr<T>& object) {
+        objects_.push_back(Query<IUnknown>(object));
+    }
     template <class I>
     I* Find() {
         for (const auto& object : objects_) {
@@ -95,22 +98,32 @@ private:
     size_t used_ = 0;
 };
 
+static ComPtr<IPoint> At(double x, double y) {
+    const auto point = CreateObject<IPoint>(CLSID_Point);
+    point->PutCoords(x, y);
+    return point;
+}
+static ComPtr<ILine> LineBetween(const ComPtr<IPoint>& from, const ComPtr<IPoint>& to) {
+    const auto line = CreateObject<ILine>(CLSID_Line);
+    line->PutCoords(from.Get(), to.Get());
+    return line;
+}
+
 // With an arc that is empty, a gap, and news that nobody has asked for yet.
 struct Subject {
-    ComPtr<IUnknown> geometry;
-    ComPtr<Line> held;
+    ComPtr<ISegmentCollection> geometry;
+    ComPtr<ILine> held = LineBetween(At(1, 1), At(2, 2));
 
-    explicit Subject(const ComPtr<IUnknown>& object) : geometry(object), held(Create<Line>(LineCore{{1, 1}, {2, 2}})) {
+    explicit Subject(const GUID& kind) : geometry(CreateObject<ISegmentCollection>(kind)) {
         Query<IZAware>(geometry)->PutZAware(VARIANT_TRUE);
-        const auto segments = Query<ISegmentCollection>(geometry);
-        const auto arc = Create<CircularArc>();
-        arc->PutCoordsByAngle(Create<Point>(WKSPoint{0, 0}).Get(), 0, 1, -1);
-        segments->AddSegment(held.Get(), nullptr, nullptr);
-        segments->AddSegment(arc.Get(), nullptr, nullptr);
-        segments->AddSegment(Create<Line>(LineCore{{2, 2}, {9, 3}}).Get(), nullptr, nullptr);
+        const auto arc = CreateObject<ICircularArc>(CLSID_CircularArc);
+        arc->PutCoordsByAngle(At(0, 0).Get(), 0, 1, -1);
+        const ComPtr<ISegment> segments[] = {Query<ISegment>(held), Query<ISegment>(arc),
+                                             Query<ISegment>(LineBetween(At(2, 2), At(9, 3)))};
+        for (const auto& segment : segments) geometry->AddSegment(segment.Get(), nullptr, nullptr);
         double length = 0;
         Query<ICurve>(geometry)->Length(&length);
-        held->PutFromPoint(Create<Point>(WKSPoint{0, 1}).Get());
+        held->PutFromPoint(At(0, 1).Get());
     }
 };
 
@@ -119,15 +132,12 @@ protected:
     template <class I, class... Types>
     void Try(const char* name, HRESULT (I::*method)(Types...)) {
         constexpr size_t kMostFaults = 30;
-        const std::function<ComPtr<IUnknown>()> kinds[] = {
-            [] { return Query<IUnknown>(Create<Polyline>()); }, [] { return Query<IUnknown>(Create<Polygon>()); },
-            [] { return Query<IUnknown>(Create<Path>()); }, [] { return Query<IUnknown>(Create<Ring>()); }};
-        for (const auto& make : kinds) {
-            if (!Query<I>(make())) continue;
+        for (const GUID& kind : {CLSID_Polyline, CLSID_Polygon, CLSID_Path, CLSID_Ring}) {
+            if (!CreateObject<I>(kind)) continue;
             ++calls_;
             bool happened = true;
             for (size_t allowed = 0; happened && allowed < kMostFaults; ++allowed) {
-                Subject subject(make());
+                Subject subject(kind);
                 const auto target = Query<I>(subject.geometry);
                 const std::tuple<Types...> values{arguments_.Make<Types>()...};
                 try {

@@ -181,22 +181,29 @@ HRESULT PolyBase::QueryConnectedComponentsEx(int32_t count, int32_t* returned, I
         const PolycurveView& view = View();
         const auto straight = LinesOnly();
         const PolycurveView& lines = straight ? straight->View() : view;
+        struct Outermost {
+            size_t ring;
+            WKSEnvelope extent;
+        };
         std::vector<PolycurveData> found;
-        std::vector<size_t> outermost;
+        std::vector<Outermost> outermost;
+        const bool hasHoles = exteriors.size() < rings.areas.size();  // only there can an island lie
         for (const size_t exterior : exteriors) {
             // Rings may touch, so that a vertex of one tells nothing.
-            const WKSPoint inside = InnerPoint(lines.PartView(exterior));
-            const auto holder = std::ranges::find_if(
-                outermost, [&](size_t ring) { return PartContainsPoint(view, ring, inside, tolerances); });
+            const WKSPoint inside = hasHoles ? InnerPoint(lines.PartView(exterior)) : kEmptyPoint;
+            const auto isAround = [&](const Outermost& other) {
+                return ZEPH::Contains(other.extent, inside) && PartContainsPoint(view, other.ring, inside, tolerances);
+            };
+            const auto holder = hasHoles ? std::ranges::find_if(outermost, isAround) : outermost.end();
             size_t component = static_cast<size_t>(holder - outermost.begin());
-            if (component == found.size() || exteriors.size() == rings.areas.size()) {
+            if (component == found.size()) {
                 if (found.size() == static_cast<size_t>(count)) {
                     if (more) *more = VARIANT_TRUE;
                     continue;
                 }
                 component = found.size();
                 found.push_back({.areas = true});
-                outermost.push_back(exterior);
+                outermost.push_back({exterior, EnvelopeOf(view.PartView(exterior), tolerances)});
             }
             found[component].AppendParts(view, exterior, EndOfHoles(rings, exterior));
         }

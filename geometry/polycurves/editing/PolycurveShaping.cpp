@@ -55,23 +55,24 @@ HRESULT PolyBase::GiveSources(double maxSegmentLength, double maxDeviation, bool
     std::vector<DensifySource> records;
     std::vector<ComPtr<ISegment>> segments;
     DensifySource* block = nullptr;
-    const HRESULT result =
-        DensifyBy(maxSegmentLength, maxDeviation, byAngle, Measure::Plane, [&](std::span<const DensifiedSegment> all) {
-            const Tolerances tolerances = CurrentTolerances();
-            const PolycurveView& view = View();
-            for (const DensifiedSegment& made : all) {
-                if (made.isKept && !includeKept) continue;
-                const PolySegment source = SegmentAt(view, made.part, made.index);
-                segments.push_back(
-                    NewSegment(CoreOf(source, tolerances), reference_.Get(), AttributesOf(view, source)));
-                records.push_back({nullptr, static_cast<int32_t>(made.newPart), static_cast<int32_t>(made.newFirst),
-                                   static_cast<int32_t>(made.count)});
-            }
-            // Whatever can fail does so before the polycurve changes.
-            block =
-                static_cast<DensifySource*>(CoTaskMemAlloc(std::max<size_t>(records.size(), 1) * sizeof records[0]));
-            if (!block) throw std::bad_alloc();
-        });
+    const auto report = [&](std::span<const DensifiedSegment> all) {
+        const Tolerances tolerances = CurrentTolerances();
+        const PolycurveView& view = View();
+        for (const DensifiedSegment& made : all) {
+            if (made.isKept && !includeKept) continue;
+            const PolySegment source = SegmentAt(view, made.part, made.index);
+            segments.push_back(NewSegment(CoreOf(source, tolerances), reference_.Get(), AttributesOf(view, source)));
+            records.push_back({nullptr, static_cast<int32_t>(made.newPart), static_cast<int32_t>(made.newFirst),
+                               static_cast<int32_t>(made.count)});
+        }
+        // Whatever can fail does so before the polycurve changes.
+        block = static_cast<DensifySource*>(CoTaskMemAlloc(std::max<size_t>(records.size(), 1) * sizeof records[0]));
+        if (!block) throw std::bad_alloc();
+    };
+    const HRESULT result = AtBoundary([&] {
+        store_.MakeRunsParts();
+        return DensifyBy(maxSegmentLength, maxDeviation, byAngle, Measure::Plane, report);
+    });
     if (Failed(result)) {
         CoTaskMemFree(block);
         return result;
