@@ -150,6 +150,8 @@ public:
     // Across an inner corner. The lines of arcs nearby lie a little within their circles, so it keeps below them: else
     // a sliver between line and circle could lose its only winding, and be left as a hole.
     void Dip(WKSPoint centre, Direction from, Direction to) {
+        const double beyondCircle = SquaredDistance(from, to) / 8;  // the mitre, in radii
+        if (Dot(from, to) > 0 && beyondCircle < 0.01 * steps_.Sag()) return Add(centre, MitreOf(from, to));
         const double reach = 1 - 2 * steps_.Sag();
         for (Direction vector : {from, reach * from, reach * to, to}) Add(centre, vector);
     }
@@ -219,7 +221,8 @@ private:
     static double RoomAt(const Stop& stop) { return std::min(stop.before, stop.after); }
 
     // To where the far sides of the two strips cross.
-    static Direction MitreOf(const Stop& stop) { return 1 / (1 + Dot(stop.in, stop.out)) * (stop.in + stop.out); }
+    static Direction MitreOf(Direction in, Direction out) { return 1 / (1 + Dot(in, out)) * (in + out); }
+    static Direction MitreOf(const Stop& stop) { return MitreOf(stop.in, stop.out); }
 
     // What a short cut takes from each of the far sides.
     double LossAt(const Stop& stop) const { return radius_ * Cross(stop.in, stop.out) / (1 + Dot(stop.in, stop.out)); }

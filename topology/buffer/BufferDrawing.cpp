@@ -249,7 +249,12 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (!isHole) curves_.BeginGroup();
 
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
-        Perturb(line_);
+        if (perturbation_ > 0) {  // where the ring begins, too
+            line_.push_back(line_[1]);
+            Perturb(line_);
+            line_.erase(line_.begin());
+            line_.back() = line_[0];
+        }
         if (shrinks) std::ranges::reverse(line_);
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "topology/base/Arrays.h"
+
 namespace ZEPH::topology {
 
 void CurveRings::AddLine(WKSPoint a, WKSPoint b, uint32_t firstPoint) {
@@ -75,9 +77,11 @@ void CurveRings::AddSegments(const Path& ring, uint32_t firstPoint, std::span<co
 
 void CurveRings::Load(const RawCurves& curves, double radius, double gap, double shortest) {
     radius_ = radius;
-    segments_.clear();
     rings_.clear();
-    ringOf_.clear();
+    size_t most = curves.points.size() + curves.rings.size();
+    for (const CurveRun& run : curves.runs) most -= run.count - 1;
+    MakeRoom(segments_, most);
+    MakeRoom(ringOf_, most);
     uint32_t firstPoint = 0;
     curves.ForEachRing([&](const Path& ring, uint32_t group) {
         const auto first = static_cast<uint32_t>(segments_.size());
