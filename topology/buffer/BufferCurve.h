@@ -92,16 +92,17 @@ struct RawCurves {
     }
     size_t PointsOfOpenRing() const { return points.size() - (rings.empty() ? 0 : rings.back().points); }
 
+    size_t FirstPoint(size_t ring) const { return ring > 0 ? rings[ring - 1].points : 0; }
+    Path PathOf(size_t ring) const {
+        const size_t first = FirstPoint(ring), firstRun = ring > 0 ? rings[ring - 1].runs : 0;
+        return {.points = std::span(points).subspan(first, rings[ring].points - first),
+                .curves = std::span(runs).subspan(firstRun, rings[ring].runs - firstRun)};
+    }
+
     // visit(path, group)
     template <class Visit>
     void ForEachRing(Visit&& visit) const {
-        Ring last{};
-        for (const Ring& ring : rings) {
-            visit(Path{.points = std::span(points).subspan(last.points, ring.points - last.points),
-                       .curves = std::span(runs).subspan(last.runs, ring.runs - last.runs)},
-                  ring.group);
-            last = ring;
-        }
+        for (size_t ring = 0; ring < rings.size(); ++ring) visit(PathOf(ring), rings[ring].group);
     }
 };
 

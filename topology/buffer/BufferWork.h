@@ -38,6 +38,7 @@ private:
     void DrawToFlatEnd(std::span<WKSPoint>);
     void DrawFlatLine();
     void DrawLine(std::span<const WKSPoint>);
+    bool TakeAsPlain(const Feature& area, const Progress&);
     Feature Tidy(const Feature& area, bool growing, const Progress&);
     void DrawArea(const Feature&, bool shrinks);
     void Draw(const Feature&, bool shrinks);

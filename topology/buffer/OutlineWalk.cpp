@@ -306,6 +306,11 @@ std::optional<Shape> OutlineWalk::TraceRings(const RawCurves& raw, const ArcStep
     return outline.Take(shrinks_);
 }
 
+bool OutlineWalk::IsPlain(const RawCurves& rings, double tolerance, const Watch& watch) {
+    curves_.Load(rings, 1, 0, 0);
+    return crossings_.Find(curves_, tolerance, watch) && crossings_.Crossings().empty();
+}
+
 std::optional<Shape> OutlineWalk::Trace(const RawCurves& raw, const ArcSteps& steps, double radius, double tolerance,
                                         bool shrinks, const Watch& watch) {
     constexpr double kWorthALine = 0.01;  // of what arcs may stray by

@@ -29,6 +29,9 @@ public:
     // Whether the last outline comes within twice the tolerance of itself nowhere.
     bool IsClear() const { return isClear_; }
 
+    // Whether no two lines of some rings meet, but for those that follow each other.
+    bool IsPlain(const RawCurves& rings, double tolerance, const Watch&);
+
 private:
     using Position = CurveCrossings::Position;
 
