@@ -1,6 +1,7 @@
 // Moves and transformations of polylines and polygons, and the grid of their spatial reference.
 
 #include "geometry/base/GeocentricVertices.h"
+#include "geometry/base/PolycurveProjection.h"
 #include "geometry/base/VertexTransform.h"
 #include "geometry/paths/PathBase.h"
 #include "geometry/polycurves/PolyBase.h"
@@ -170,6 +171,14 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* given
         const ComPtr<ITransformation> here = InCoordinatesOf(reference_.Get(), *given);
         ITransformation* const transformation = here.Get();
         ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
+        if (end) {  // of datums: the whole geometry goes one road, arcs included
+            store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
+                PolycurveData image = data;
+                end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
+                data = std::move(image);
+            });
+            return PutSpatialReference(end.Get());
+        }
         const bool mirrors = ReversesOrientation(transformation, store_.Extent());
         const bool keepsSimple = store_.knownSimple && !mirrors && Query<IAffineTransformation2D>(transformation);
         const auto transform = [&](PolycurveData& data) {
