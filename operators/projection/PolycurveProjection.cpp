@@ -102,7 +102,7 @@ public:
                     const projection::SystemPair& target, const ProjectionChoices& choices)
         : to_(to),
           hint_(choices.hint),
-          systems_{GeographicOf(source), GeographicOf(target)},
+          systems_{RequiredGeographicOf(source), RequiredGeographicOf(target)},
           sourceAngles_(*systems_.from),
           targetAngles_(*systems_.to),
           meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
@@ -110,7 +110,7 @@ public:
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
         targetLeft_ = target_ ? target_->CentralLongitude() - targetAngles_.half : LeftLongitudeOf(to, targetAngles_);
-        if (choices.hint & ProjectionHintVertical || NeedsHeights(&from, &to, choices.transformation)) {
+        if (NeedsHeights(&from, &to, choices.transformation, choices.hint)) {
             heights_.emplace(from, to, choices);
         } else {
             step_ = StepOf(systems_, choices);
