@@ -96,13 +96,12 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
             return Check(PutSpatialReference(end.Get()));
         }
         const bool mirrors = isRing_ && ReversesOrientation(transformation, Extent());
-        ComPtr<ISpatialReference> end;
         if (store_.IsPlain()) {
             VertexArrays vertices = store_.Vertices();
             // Without heights, X and Y go as though these were 0.
             std::vector<double> ground(Awareness() & kVertexZ ? 0 : vertices.Count());
             const std::span<double> heights = Awareness() & kVertexZ ? vertices.zs : ground;
-            end = TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
+            TransformPositions(vertices.positions, heights, reference_.Get(), direction, *transformation);
             store_.PutVertices(std::move(vertices));
         } else {
             store_.ChangeEach([&](ISegment& segment) {
@@ -110,7 +109,6 @@ HRESULT PathBase::Transform(TransformDirection direction, ITransformation* trans
             });
         }
         if (mirrors) store_.Reverse();
-        if (end) Check(PutSpatialReference(end.Get()));
     });
 }
 

@@ -156,8 +156,8 @@ HRESULT PolyBase::Rotate(IPoint* origin, double angle) {
 // Rings that have been mirrored turn round again: clockwise ones stay so.
 HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* transformation) {
     return !transformation ? E_POINTER : AtBoundary([&] {
-        ComPtr<ISpatialReference> end = EndsOf(*transformation, direction).target;
-        if (end) {  // of datums: the whole geometry goes one road, arcs included
+        if (EndsOf(*transformation, direction).source) {  // of datums: the whole geometry goes one road, arcs included
+            ComPtr<ISpatialReference> end;
             store_.EditData(PolycurveChange::Anything, [&](PolycurveData& data) {
                 PolycurveData image = data;
                 end = ShiftPolycurve(image, reference_.Get(), direction, *transformation);
@@ -181,7 +181,7 @@ HRESULT PolyBase::Transform(TransformDirection direction, ITransformation* trans
         Check(ChangeVertices<ITransform2D>(PolycurveChange::Anything, transform,
                                            [&](PathBase& part) { return part.Transform(direction, transformation); }));
         store_.knownSimple = keepsSimple;
-        return end ? PutSpatialReference(end.Get()) : S_OK;
+        return S_OK;
     });
 }
 
