@@ -3,6 +3,7 @@
 #pragma once
 
 #include "geometry/base/VertexArrays.h"
+#include "math/polycurves/PolycurveData.h"
 #include "spatialref/projecting/PointProjection.h"
 #include "zeph/ComPtr.h"
 #include "zeph/Points.h"
@@ -24,6 +25,28 @@ void MapInSpace(VertexArrays& vertices, Mapping&& mapping) {
         vertices.positions[i] = {mapped.x, mapped.y};
         vertices.zs[i] = mapped.z;
     }
+}
+
+// Lends the arrays of paths, polylines and polygons to functions that work on vertices of any geometry.
+template <class Edit>
+void WithVertexArrays(PolycurveData& data, Edit&& edit) {
+    VertexArrays vertices(std::move(data.points));
+    vertices.zs = std::move(data.zs);
+    vertices.ms = std::move(data.ms);
+    vertices.ids = std::move(data.ids);
+    const auto giveBack = [&] {
+        data.points = std::move(vertices.positions);
+        data.zs = std::move(vertices.zs);
+        data.ms = std::move(vertices.ms);
+        data.ids = std::move(vertices.ids);
+    };
+    try {
+        edit(vertices);
+    } catch (...) {
+        giveBack();
+        throw;
+    }
+    giveBack();
 }
 
 // Where a caller's point lies in the coordinates of the reference. Throws FailedCall when it has no position there.

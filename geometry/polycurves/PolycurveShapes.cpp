@@ -82,7 +82,7 @@ HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_
         const auto word = reader.Take<uint32_t>();
         if (word == 0) {  // an empty shape of any kind
             store_.Assign({});
-            store_.knownSimple = true;
+            store_.PutSimplicity(Simplicity::Known);
         } else {
             PolycurveInShape shape = TakePolycurve(reader, word, importFlags & ShapeImportKeepBuffer);
             const size_t count = shape.kept ? shape.kept->points.size() : shape.data.points.size();
@@ -93,7 +93,7 @@ HRESULT PolyBase::ReadShapeEx(uint32_t importFlags, int64_t length, const uint8_
             else store_.Assign(std::move(shape.data));
             if (count > 0) store_.PutExtent(shape.extent);
             if (count > 0 && Awareness() & (kVertexZ | kVertexM)) store_.PutRanges(shape.ranges);
-            store_.knownSimple = !(importFlags & ShapeImportNotSimple);
+            store_.PutSimplicity(importFlags & ShapeImportNotSimple ? Simplicity::Unknown : Simplicity::Assumed);
         }
         if (bytesRead) *bytesRead = static_cast<int64_t>(reader.Position());
         return S_OK;
