@@ -178,6 +178,9 @@ TEST(Relations, EmptyAndUnfitOperands) {
     EXPECT_EQ(Query<IProximityOperator>(point)->ReturnDistance(empty.Get(), &distance), GEOMETRY_E_EMPTY);
     EXPECT_FALSE(HasValue(distance));
 
+    const auto half = Create<Point>();
+    half->PutX(1);
+    EXPECT_EQ(Create<Envelope>(WKSEnvelope{0, 0, 2, 2})->Contains(half->This(), &result), S_OK);
     EXPECT_EQ(relations->Contains(line.Get(), &result), S_FALSE);
     ThreadSettings::Current().lenientOperands = VARIANT_FALSE;
     EXPECT_EQ(relations->Contains(line.Get(), &result), E_INVALIDARG);
