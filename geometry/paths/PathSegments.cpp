@@ -218,6 +218,7 @@ HRESULT PathBase::FillJointAttributes() {
 // Ready shapes, clockwise
 
 HRESULT PathBase::SetCircle(IPoint* center, double radius) {
+    if (!(radius >= 0)) return Report<ISegmentCollection>(CircularArc::kNoSuchRadius);
     return !center ? E_POINTER : Change<ISegmentCollection>(PathChange::Anything, [&] {
         constexpr double kPi = std::numbers::pi;
         const auto circle = Create<CircularArc>();

@@ -375,7 +375,9 @@ protected:
         if (dimension == 2) return transformation->TransformCoordinates(direction, count, &points[0].x, &images[0].x);
         if (dimension != 3) return E_FAIL;
 
-        const double fromZ = attributes_.from.z, toZ = attributes_.to.z;
+        // Without heights the segment moves as though it lay at 0, and gets none.
+        const auto heightOr0 = [](const VertexAttributeRecord& end) { return HasValue(end.z) ? end.z : 0; };
+        const double fromZ = heightOr0(attributes_.from), toZ = heightOr0(attributes_.to);
         WKSPointZ vertices[5];  // no kind has more
         for (size_t i = 0; i < points.size(); ++i) {
             vertices[i] = {points[i].x, points[i].y, i == 0 ? fromZ : i == 1 ? toZ : (fromZ + toZ) / 2};
@@ -383,7 +385,10 @@ protected:
         const HRESULT result = transformation->TransformCoordinates(direction, count, &vertices[0].x, &vertices[0].x);
         if (Failed(result)) return result;
         for (size_t i = 0; i < points.size(); ++i) images[i] = {vertices[i].x, vertices[i].y};
-        if (attributes_.from.presence & kVertexZ) this->PutZs(vertices[0].z, vertices[1].z);
+        if (attributes_.from.presence & kVertexZ) {
+            this->PutZs(HasValue(attributes_.from.z) ? vertices[0].z : kNoValue,
+                        HasValue(attributes_.to.z) ? vertices[1].z : kNoValue);
+        }
         return result;
     }
     // These move east by a full circle when they lie west of the longitude.

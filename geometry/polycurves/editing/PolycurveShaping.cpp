@@ -33,16 +33,17 @@ HRESULT PolyBase::DensifyBy(double maxSegmentLength, double maxDeviation, bool b
     });
 }
 HRESULT PolyBase::Densify(double maxSegmentLength, double maxDeviation) {
-    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
+    if (SegmentLengthFor(maxSegmentLength) <= 0 && !View().HasCurves()) return S_OK;
     return DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Plane);
 }
 HRESULT PolyBase::DensifyByAngle(double maxSegmentLength, double maxAngle) {
-    if (maxSegmentLength <= 0 && !View().HasCurves()) return S_OK;
+    if (SegmentLengthFor(maxSegmentLength) <= 0 && !View().HasCurves()) return S_OK;
     return DensifyBy(maxSegmentLength, maxAngle, true, Measure::Plane);
 }
 HRESULT PolyBase::Densify3D(double maxSegmentLength, double maxDeviation) {
     if (const HRESULT result = CheckFor3D(); Failed(result)) return result;
-    return maxSegmentLength <= 0 ? S_OK : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
+    return SegmentLengthFor(maxSegmentLength) <= 0 ? S_OK
+                                                   : DensifyBy(maxSegmentLength, maxDeviation, false, Measure::Space);
 }
 
 // The caller frees the array, and releases the segments in it.
