@@ -254,9 +254,9 @@ TEST(PolygonProjection, Hints) {
         {"emptied alone", land, 4326, 32632, ProjectionHintEmpty, S_OK, true, true, 32632},
         {"outside the map", nowhere, 4326, 32632, ProjectionHintDefault, S_OK, true, true, 32632},
         {"a trial that changes nothing", land, 4326, 32632, ProjectionHintTrial, S_OK, false, false, 4326},
-        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, true, 4269},
-        {"absurd coordinates", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
-         E_INVALIDARG, true, true, 5070},
+        {"a trial that cuts", wide, 4326, 4269, ProjectionHintTrial, kCut, false, false, 4326},
+        {"a failure takes nothing away", "POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070, ProjectionHintDefault,
+         E_INVALIDARG, false, false, 4326},
     };
     static_assert(kClipped + 1 == kCut);
     for (const auto& c : cases) {
@@ -304,6 +304,9 @@ TEST(GeodeticMeasures, KnownFigures) {
          4 * 10018754.171 + 2 * 10001965.729, surface / 2},
         {"an octant that jumps over the antimeridian", "POLYGON ((135 0, 135 90, -135 0, 135 0))",
          2 * 10001965.729 + 10018754.171, surface / 8},
+        // Both figures as GeographicLib has them.
+        {"most of the globe, with one vertex at the pole", "POLYGON ((0 -60, 0 90, 240 -60, 160 -60, 80 -60, 0 -60))",
+         45865174.552381, 322941043737290.44},
         {"the world", "POLYGON ((-180 -90, -180 90, 180 90, 180 -90, -180 -90))", 4 * 10001965.729, surface},
     };
     for (const auto& c : cases) {
