@@ -292,14 +292,14 @@ TEST(Envelope, ShapeBuffersComeBackAndSurviveAnyCut) {
         int32_t offset;
         envelope->QueryShapeType(&type, &modifiers);
         EXPECT_EQ(type, c.bytes[0]);
-        uint32_t size = 0;
-        std::vector<uint8_t> buffer(200);
-        envelope->QueryShapeSizeForType(5, &size);
-        EXPECT_EQ(envelope->WriteShapeForType(5, VARIANT_TRUE, &size, buffer.data()), S_OK);
         envelope->QueryModifierOffset(ShapeHasZs, &offset);
         EXPECT_EQ(offset, c.zOffset);
         envelope->QueryModifierOffset(ShapeHasMs, &offset);
         EXPECT_EQ(offset, c.mOffset);
+        uint32_t size = 0;
+        envelope->QueryShapeSizeForType(5, &size);
+        std::vector<uint8_t> buffer(size);
+        EXPECT_EQ(envelope->WriteShapeForType(5, VARIANT_TRUE, &size, buffer.data()), S_OK);
 
         ASSERT_EQ(ReadShapeOf(*back, c.bytes), S_OK);
         EXPECT_FALSE(HasValue(back->Range(kVertexM).min));

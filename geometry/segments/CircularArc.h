@@ -22,7 +22,6 @@ using CircularArcShell =
 class CircularArc final : public CircularArcConstructionLayer<CircularArcShell> {
 public:
     static constexpr ClassInfo kClass{CLSID_CircularArc, u"Arc", u"\"zeph.Arc\""};
-    static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
     static constexpr uint64_t kMemoryEstimate = 296;  // what callers have always been told for an arc
 
     CircularArc();  // empty

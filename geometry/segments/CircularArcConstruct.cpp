@@ -7,6 +7,7 @@ using std::numbers::pi;
 using Form = CircularArcCore::Form;
 using Outcome = CurveShape::Outcome;
 
+static constexpr Failure kNoSuchRadius{GEOMETRY_E_UNSUITABLE_RADIUS, 241};
 static constexpr Failure kNoSuchChord{GEOMETRY_E_UNSUITABLE_CHORD, 237};
 static constexpr Failure kNoFillet{GEOMETRY_E_NO_FILLET, 222};
 
