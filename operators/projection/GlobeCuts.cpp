@@ -23,6 +23,32 @@ void CleanAreas(PolycurveData& polygon, ISpatialReference* reference) {
     });
 }
 
+void CloseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
+}
+
+PolycurveData CutByRing(const PolycurveData& data, const projection::Horizon& horizon, RingSide side, double scale,
+                        double shift, int piecesPerSide) {
+    PolycurveData ring{.areas = true};
+    ring.StartPart();
+    const auto& corners = horizon.records[0].points;
+    for (size_t i = 0; i + 1 < corners.size(); ++i) {
+        for (int k = 0; k < piecesPerSide; ++k) {
+            const WKSPoint p = corners[i] + (double(k) / piecesPerSide) * (corners[i + 1] - corners[i]);
+            ring.Add({p.x * scale + shift, p.y * scale});
+        }
+    }
+    ring.ClosePart();
+    const auto operation = side == RingSide::Inside ? TopologyOperation::Intersection : TopologyOperation::Difference;
+    const TopologyOverlay overlay{operation, data.areas ? GeometryDimension::Areas : GeometryDimension::Curves, false,
+                                  data.attributes, data.attributes};
+    return InTopology<IGeometry>([&] {
+        return TopologyIntersect(overlay, nullptr, TopologyOperand(data.View()), TopologyOperand(ring.View()));
+    });
+}
+
 PolycurveData CutOut(const PolycurveView& view, const WKSEnvelope& window) {
     if (auto clipped = ClipToWindow(view, window)) return *std::move(clipped);
     PolycurveData simple = CopyOf(view);
@@ -35,9 +61,15 @@ static void Move(PolycurveData& data, double dx) {
     for (WKSPoint& p : data.points) p.x += dx;
 }
 
+// Beyond, longitudes have lost the digits that tell one place from the next.
+static constexpr double kFarthestTurn = 1e6;
+// What would get more is refused before.
+static constexpr size_t kMostVertices = 20'000'000;
+
 void CheckTurns(const PolycurveData& data, const WKSEnvelope& extent, double turn) {
     const double most = data.areas ? 10 : 1000;
-    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn;
+    const bool isUsable = std::isfinite(Width(extent) + Height(extent)) && Width(extent) < most * turn &&
+                          std::abs(Center(extent).x) < kFarthestTurn * turn;
     if (!isUsable) throw FailedCall{E_INVALIDARG};
 }
 
@@ -92,12 +124,19 @@ bool MoveIntoWindows(PolycurveData& data, const WKSEnvelope& extent, std::span<c
         return false;
     }
 
+    // Each window looks at all vertices, and cuts each line that runs across it.
+    double turns = 0;
+    for (const PolySegment& s : Segments(data.View())) turns += std::abs(s.to.x - s.from.x) / turn;
+    const double looks = Width(extent) / turn * static_cast<double>(windows.size() * data.points.size());
+    if (turns > kMostVertices || looks > 50. * kMostVertices) throw FailedCall{E_INVALIDARG};
+
     PolycurveData result{.attributes = data.attributes, .areas = data.areas};
     std::optional<LinePieces> lines;
     bool isCut = false;
     for (const WKSEnvelope& window : windows) {
         const double first = std::floor((extent.xMin - window.xMax) / turn) + 1;
         const double last = std::ceil((extent.xMax - window.xMin) / turn) - 1;
+        if (!(std::abs(first) < kFarthestTurn)) throw FailedCall{E_INVALIDARG};
         for (double k = first; k <= last; ++k) {
             const WKSEnvelope there = Moved(window, k * turn, 0);
             if (Contains(there, extent)) {
@@ -149,8 +188,12 @@ static void DivideAt(PolycurveData& data,
 }
 
 void Divide(PolycurveData& data, const std::function<int(const WKSPoint&, const WKSPoint&)>& pieces) {
-    const auto isDivided = [&](const PolySegment& s) { return pieces(s.from, s.to) > 1; };
-    if (std::ranges::none_of(Segments(data.View()), isDivided)) return;
+    size_t added = 0;
+    for (const PolySegment& s : Segments(data.View())) {
+        added += static_cast<size_t>(pieces(s.from, s.to)) - 1;
+        if (added > kMostVertices) throw FailedCall{E_INVALIDARG};
+    }
+    if (added == 0) return;
     DivideAt(data, [&](const WKSPoint& from, const WKSPoint& to, std::vector<double>& ratios) {
         const int count = pieces(from, to);
         for (int i = 1; i < count; ++i) ratios.push_back(static_cast<double>(i) / count);

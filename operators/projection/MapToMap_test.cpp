@@ -6,12 +6,16 @@
 #include <numbers>
 
 #include "geometry/base/PolycurveProjection.h"
-#include "geometry/polycurves/PolyBase.h"
-#include "geometry/polycurves/ViewOf.h"
+#include "geometry/formats/TestGeometries.h"
+#include "geometry/multipatch/MultiPatch.h"
 #include "math/polycurves/PolycurveMeasures.h"
 #include "projection/definitions/DefinitionText.h"
 #include "spatialref/systems/NewReference.h"
+#include "runtime/Creation.h"
+#include "zeph/ClassIds.h"
+#include "zeph/Library.h"
 #include "zeph/Paths.h"
+#include "zeph/ShapePreserving.h"
 
 namespace ZEPH {
 
@@ -179,6 +183,52 @@ TEST(MapToMap, TornMapsPartNothingForGood) {
                 const bool isCutThere = shape == &sea || &second == &maps[1];
                 EXPECT_TRUE(isCutThere || data.partStarts.size() <= 4) << "parts that have not met again";
             }
+        }
+    }
+}
+
+// A face on the far side of the world does not cost the others, nor a triangle the rest of its strip.
+TEST(MapToMap, SurfacesLoseNoMoreThanWhatTheMapCannotShow) {
+    const auto surface = Create<MultiPatch>();
+    VertexArrays vertices(std::vector<WKSPoint>{{14, 50},
+                                                {14, 51},
+                                                {15, 51},
+                                                {14, 50},  // a face here
+                                                {-170, 0},
+                                                {-170, 1},
+                                                {-169, 1},
+                                                {-170, 0},  // one far away
+                                                {14, 50},
+                                                {14, 51},
+                                                {15, 50},
+                                                {15, 51},
+                                                {-170, 0}});  // a strip
+    vertices.zs.assign(vertices.Count(), 5);
+    PatchColumns columns;
+    columns.starts = {0, 4, 8};
+    for (const auto kind :
+         {MultiPatchPartType::OuterRing, MultiPatchPartType::OuterRing, MultiPatchPartType::TriangleStrip}) {
+        columns.words.push_back(static_cast<uint32_t>(kind));
+    }
+    surface->Become(std::move(vertices), std::move(columns), kVertexZ);
+    ASSERT_EQ(surface->PutSpatialReference(Reference(4326).Get()), S_OK);
+    ASSERT_EQ(surface->Project(Reference(32633).Get()), S_OK);
+    EXPECT_EQ(surface->Columns().starts, (std::vector<int32_t>{0, 4}));
+    EXPECT_EQ(surface->Vertices().Count(), 4u + 2 * 3);
+    EXPECT_EQ(surface->Columns().Kind(1), MultiPatchPartType::Triangles);
+}
+
+// What a geometry says of itself counts, not for what the projector was set up.
+TEST(ShapePreservingProject, StartsFromTheGeometrysOwnReference) {
+    const auto projector = CreateObject<IShapePreservingProject>(CLSID_ShapePreservingProject);
+    ASSERT_EQ(projector->SetupSimple(Reference(32632).Get(), Reference(4326).Get()), S_OK);
+    const char* const shapes[] = {"POINT (500000 5500000)", "LINESTRING (500000 5500000, 500000 5500100)"};
+    for (const char* const shape : shapes) {
+        for (const auto& [own, longitude] : {std::pair(0, 9.), std::pair(32632, 9.), std::pair(32633, 15.)}) {
+            ComPtr<IGeometry> projected;
+            const auto geometry = FromText(shape, own == 0 ? nullptr : Reference(own).Get());
+            ASSERT_EQ(projector->Project(geometry.Get(), projected.Receive()), S_OK);
+            EXPECT_NEAR(ExtentOf(projected.Get()).xMin, longitude, 1e-9) << shape << " in " << own;
         }
     }
 }

@@ -226,10 +226,19 @@ TEST(ProjectPolycurve, KeepsWhatLiesNearTheRimOfAMap) {
     EXPECT_NEAR(Area(world.View()), 360 * 180, 0.3);
 }
 
+// At once, and not after hours or gigabytes.
 TEST(ProjectPolycurve, RefusesAbsurdCoordinates) {
-    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070), FailedCall);
-    EXPECT_THROW(Project("POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995), FailedCall);
-    EXPECT_THROW(Project("LINESTRING (0 0, 1e300 1)", 4326, 32633), FailedCall);
+    const struct {
+        const char* geometry;
+        int from, to;
+    } cases[] = {
+        {"POLYGON ((0 0, 0 1, 1e17 1, 1e17 0, 0 0))", 4326, 5070},
+        {"POLYGON ((0 0, 0 1, 1e7 1, 1e7 0, 0 0))", 4326, 3995},
+        {"POLYGON ((-1e13 -1e13, -1e13 1e13, 1e13 1e13, 1e13 -1e13, -1e13 -1e13))", 3857, 4326},
+        {"LINESTRING (0 0, 1e300 1)", 4326, 32633},
+        {"LINESTRING (1e19 0, 1e19 1)", 4326, 4269},
+    };
+    for (const auto& c : cases) EXPECT_THROW(Project(c.geometry, c.from, c.to), FailedCall) << c.geometry;
 }
 
 // What callers see of the same, through the geometry.
