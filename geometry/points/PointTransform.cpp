@@ -204,6 +204,7 @@ HRESULT Point::ConvertFromGeocentric(ISpatialReference* target) {
 
 HRESULT Point::ProjectEx(ISpatialReference* target, TransformDirection direction, IUnknown* transformation,
                          VARIANT_BOOL, double, double, uint32_t hint) {
+    if (hint == ProjectionHintTrial) return S_OK;
     if (hint == ProjectionHintEmpty) SetEmpty();
     if (empty_ || !target || !reference_ || hint == ProjectionHintAssignOnly) return PutSpatialReference(target);
     return AtBoundary([&] {

@@ -54,6 +54,21 @@ TEST(BufferConstruction, Options) {
     EXPECT_EQ(Buffers(*construction, *inputs, 10), "3600 14314 ");
 }
 
+// Once more from the first input, also when the buffers join the inputs.
+TEST(BufferConstruction, RunsOverTheSameBag) {
+    const auto inputs = BagOf({"POINT (0 0)", "POINT (100 0)"}), outputs = BagOf({});
+    for (IGeometry* const target : {outputs.Get(), outputs.Get(), inputs.Get()}) {
+        EXPECT_EQ(Create<BufferConstruction>()->ConstructBuffers(RequiredInterface<IEnumGeometry>(inputs).Get(), 10,
+                                                                 RequiredInterface<IGeometryCollection>(target).Get()),
+                  S_OK);
+    }
+    int32_t count = 0;
+    for (const auto& bag : {inputs, outputs}) {
+        RequiredInterface<IGeometryCollection>(bag)->GeometryCount(&count);
+        EXPECT_EQ(count, 4);
+    }
+}
+
 // Hands out lines and points in turn, and writes down in which order all comes and goes.
 class Logbook final : public Object<Logbook, IGeometricBufferSourceSink> {
 public:

@@ -54,7 +54,8 @@ struct Job {
     bool& isKnownSimple;
     bool isClipped = false, isCut = false;
     bool mustClean = false;    // edges of a polygon may have come to lie on each other
-    bool isWholeTurn = false;  // both sides of the source's seam belong to a polygon
+    bool isWholeTurn = false;  // both sides of the seam belong to a polygon
+    double seam = kNoValue;    // the longitude at which it is cut open, in the source's angles
     std::optional<WKSEnvelope> extent{};
 
     const WKSEnvelope& Extent() {
@@ -66,6 +67,7 @@ struct Job {
         extent.reset();
     }
     bool IsDone() const { return data.IsEmpty(); }
+    ProjectionReport Report() const { return static_cast<ProjectionReport>(isClipped * 1 + isCut * 2); }
 };
 
 void ReverseRings(PolycurveData& data) {
@@ -74,6 +76,14 @@ void ReverseRings(PolycurveData& data) {
     const PolycurveView view = data.View();
     for (size_t part = 0; part < view.PartCount(); ++part) reversed.AppendReversedPart(view, part, {});
     data = std::move(reversed);
+}
+
+// The last vertex of a ring is a copy of its first. Formulas may differ in their last digit from one place in an array to
+// another.
+void CloseRings(PolycurveData& data) {
+    if (!data.areas) return;
+    const PolycurveView view = data.View();
+    for (size_t part = 0; part < view.PartCount(); ++part) data.points[view.PartEnd(part) - 1] = view.Part(part)[0];
 }
 
 // Vertices that a pole has drawn together.
@@ -103,7 +113,8 @@ public:
           hint_(choices.hint),
           systems_{GeographicOf(source), GeographicOf(target)},
           sourceAngles_(*systems_.from),
-          targetAngles_(*systems_.to) {
+          targetAngles_(*systems_.to),
+          meridianShift_(systems_.PrimeMeridianShift() / 180 * targetAngles_.half) {
         if (auto map = MapOf(source)) source_.emplace(std::move(map));
         if (auto map = MapOf(target)) target_.emplace(std::move(map));
         sourceLeft_ = source_ ? source_->CentralLongitude() - sourceAngles_.half : LeftLongitudeOf(from, sourceAngles_);
@@ -136,15 +147,16 @@ public:
         const bool isTrial = hint_ == ProjectionHintTrial;
         const WKSEnvelope& extent = job.Extent();
         if (!std::isfinite(Width(extent) + Height(extent))) throw FailedCall{E_INVALIDARG};
+        // Lines may get a vertex for every degree or kilometre, so absurd coordinates must not get that far.
+        if (source_ && source_->Repeats()) CheckTurns(job.data, extent, Width(source_->Rectangle()));
         if (source_) LeaveMap(job);
         if (job.IsDone()) return;
-        // Lines may get a vertex for every degree of longitude, so absurd longitudes must not get that far.
-        if (fineness_ || (target_ && !target_->Repeats())) CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
+        CheckTurns(job.data, job.Extent(), 2 * sourceAngles_.half);
         NoteWholeTurn(job);
         if (ChangesDatum()) {
             if (fineness_) {
                 RefineFor(job, fineness_->angle, fineness_->globeDeviation, 2 * targetAngles_.half,
-                          [&](std::span<WKSPoint> points) { Shift(points, {}, false); });
+                          [&](std::span<WKSPoint> points) { Shift(points, {}, kNoValue); });
             }
             ChangeDatum(job);
         }
@@ -192,7 +204,7 @@ private:
 
     void GoWholeWay(std::span<WKSPoint> points) const {
         if (source_) source_->ToGlobe(points);
-        if (ChangesDatum()) Shift(points, {}, false);
+        if (ChangesDatum()) Shift(points, {}, kNoValue);
         if (target_) Forward(target_->System(), points);
     }
 
@@ -241,25 +253,86 @@ private:
         }
         const bool unrolls = source_->MeetsItsFarSide();
         std::vector<WKSPoint> positions;
-        if (!isRectangle || unrolls) positions = data.points;
-        size_t arrived = source_->ToGlobe(data.points);
-        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) {
-            positions = data.points;
-            arrived = source_->ToGlobe(data.points);
-        }
-        if (!isRectangle && Clips() && (arrived < positions.size() || !IsOnGlobe(data.points))) {
+        bool hasArrived = false;
+        const auto toGlobe = [&] {
+            if (!isRectangle || unrolls) positions = data.points;
+            hasArrived = source_->ToGlobe(data.points) == data.points.size();
+            CloseRings(data);
+            SpreadPoles(data, positions, *source_);
+        };
+        toGlobe();
+        if (unrolls && !fineness_ && DivideLinesPastPoles(data, positions)) toGlobe();
+        if (!isRectangle && Clips() &&
+            (!hasArrived || !IsOnGlobe(data.points) || (!unrolls && CrossesGap(data, positions)))) {
             job.isClipped = true;
             data.points = std::move(positions);
             data = KeepWithin(data, source_->Shape().projected, 1 / map.unit->factor, 0, Operation::Intersection);
             if (job.IsDone()) return;
-            positions = data.points;
-            arrived = source_->ToGlobe(data.points);
+            toGlobe();
+            if (!std::exchange(hasArrived, true)) PutOntoRim(data.points, positions);
         }
-        if (arrived < data.points.size()) return data.Clear();
-        if (data.areas) SpreadPoles(data, positions, *source_);
-        if (unrolls && Unroll(data, positions, map)) CleanAreas(data, nullptr);
+        if (!hasArrived) return data.Clear();
+        if (unrolls) {
+            Unrolled state = Unroll(data, positions, map, SeamForTarget());
+            if (state == Unrolled::NotSimple) {
+                data.points = std::move(positions);
+                CleanAreas(data, nullptr);
+                if (job.IsDone()) return;
+                toGlobe();
+                state = Unroll(data, positions, map, SeamForTarget());
+            }
+            if (state == Unrolled::NotSimple) throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
+            if (state == Unrolled::CutOpen) job.seam = SeamForTarget();
+        } else if (source_->PutOntoSeams(data.points) && data.areas) {
+            CleanAreas(data, nullptr);
+        }
         if (source_->IsMirrored()) ReverseRings(data);
         job.extent.reset();
+    }
+
+    // Longitudes without the datum's shift.
+    double OnTargetsGlobe(double longitude) const {
+        return ConvertAngle(longitude, sourceAngles_.half, targetAngles_.half) + meridianShift_;
+    }
+    // Where the target's map ends, or the turn of its longitudes, in the source's angles.
+    double SeamForTarget() const {
+        return ConvertAngle(targetLeft_ - meridianShift_, targetAngles_.half, sourceAngles_.half);
+    }
+
+    // A torn map has nothing between its edges, but a line may run there from one edge to the other.
+    bool CrossesGap(const PolycurveData& onGlobe, std::span<const WKSPoint> positions) const {
+        constexpr int kSteps = 32;
+        const double suspicious = 100. / 180 * sourceAngles_.half;
+        for (const PolySegment& side : Segments(onGlobe.View())) {
+            const WKSPoint &a = positions[side.vertex], &b = positions[side.vertex + 1];
+            if (std::abs(side.to.x - side.from.x) < suspicious || a == b) continue;
+            WKSPoint way[kSteps - 1];
+            for (int i = 1; i < kSteps; ++i) way[i - 1] = a + (static_cast<double>(i) / kSteps) * (b - a);
+            if (source_->ToGlobe(way) < std::size(way) || !IsOnGlobe(way)) return true;
+        }
+        return false;
+    }
+
+    // Where the rim of a map bends inwards, the straight lines between its vertices run outside. What has been cut off along
+    // them finds its place on the rim between the same vertices.
+    void PutOntoRim(std::span<WKSPoint> onGlobe, std::span<const WKSPoint> positions) const {
+        const double scale = 1 / source_->System().unit->factor;
+        std::vector<WKSPoint> rim = source_->Shape().projected.records[0].points;
+        for (WKSPoint& p : rim) p = scale * p;
+        std::vector<WKSPoint> rimOnGlobe = rim;
+        source_->ToGlobe(rimOnGlobe);
+        for (size_t i = 0; i < onGlobe.size(); ++i) {
+            if (!IsEmpty(onGlobe[i])) continue;
+            double nearest = kAnywhere;
+            for (size_t k = 1; k < rim.size(); ++k) {
+                const WKSPoint side = rim[k] - rim[k - 1], onSide = rimOnGlobe[k] - rimOnGlobe[k - 1];
+                const double ratio = std::clamp(Dot(positions[i] - rim[k - 1], side) / SquaredLength(side), 0., 1.);
+                const double distance = Distance(positions[i], rim[k - 1] + ratio * side);
+                if (!(distance < nearest) || std::abs(onSide.x) > sourceAngles_.half) continue;
+                nearest = distance;
+                onGlobe[i] = rimOnGlobe[k - 1] + ratio * onSide;
+            }
+        }
     }
 
     // A line that passes a pole closely turns round it at once. Its ends alone would lead it along a parallel, far away.
@@ -313,22 +386,24 @@ private:
     // The two sides of the seam may meet on another map.
     void NoteWholeTurn(Job& job) const {
         job.isWholeTurn = job.data.areas && Width(job.Extent()) >= 2 * sourceAngles_.half - sourceAngles_.gap;
+        if (!HasValue(job.seam)) job.seam = sourceLeft_;
     }
 
     void ChangeDatum(Job& job) const {
-        Shift(job.data.points, job.data.zs, job.isWholeTurn);
+        Shift(job.data.points, job.data.zs, job.isWholeTurn ? job.seam : kNoValue);
+        CloseRings(job.data);
         job.extent.reset();
         if (std::ranges::any_of(job.data.points, [](const WKSPoint& p) { return IsEmpty(p); })) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
     }
 
-    void Shift(std::span<WKSPoint> rest, std::span<double> heights, bool isWholeTurn) const {
+    // What lies on the seam stays there.
+    void Shift(std::span<WKSPoint> rest, std::span<double> heights, double seam) const {
         const FlagInForce nearPole(ThreadSettings::Current().projectionFlag);
         constexpr size_t kBlock = 1 << 11;
         std::array<WKSPoint, kBlock> before;
         const double turn = 2 * sourceAngles_.half, newTurn = 2 * targetAngles_.half, east = sourceLeft_ + turn;
-        const double meridianShift = systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
         while (!rest.empty()) {
             const auto points = rest.first(std::min(kBlock, rest.size()));
             std::ranges::copy(points, before.begin());
@@ -340,10 +415,10 @@ private:
             // A shift of some metres must not carry a vertex across the seam, nor turn a pole into a point beside it.
             for (size_t i = 0; i < points.size(); ++i) {
                 const WKSPoint& old = before[i];
-                const double expected = ConvertAngle(old.x, sourceAngles_.half, targetAngles_.half) + meridianShift;
+                const double expected = OnTargetsGlobe(old.x);
                 if (sourceAngles_.IsAtPole(old.y)) {
                     points[i] = {expected, std::copysign(targetAngles_.Pole(), old.y)};
-                } else if (isWholeTurn && std::abs(std::remainder(old.x - sourceLeft_, turn)) <= sourceAngles_.gap) {
+                } else if (std::abs(std::remainder(old.x - seam, turn)) <= sourceAngles_.gap) {
                     points[i].x = expected;
                 } else if (std::abs(expected - points[i].x) > targetAngles_.half) {
                     points[i].x += newTurn * std::round((expected - points[i].x) / newTurn);
@@ -367,14 +442,14 @@ private:
 
     void CutToMap(Job& job) const {
         if (!Normalizes()) return;
-        const bool wasCut = std::exchange(job.isCut, false);
+        const bool wasCut = std::exchange(job.isCut, false), divides = !target_->Repeats() && !fineness_;
+        if (job.isWholeTurn) {
+            MatchSidesOfSeam(job.data, OnTargetsGlobe(job.seam), 2 * targetAngles_.half, targetAngles_.gap);
+        }
+        if (divides) DensifyWideLines(job.data, job.Extent(), 0.9 * targetAngles_.half, targetAngles_.half / 180);
         if (IsRectangle(target_->Shape().geographic)) CutToRectangle(job);
         else CutToRing(job);
-        if (!job.IsDone() && !target_->Repeats() && !fineness_) {
-            const double half = targetAngles_.half;
-            DensifyWideLines(job.data, job.Extent(), 0.9 * half, half / 180);
-            if (job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
-        }
+        if (!job.IsDone() && divides && job.isCut && target_->ShowsNearlyAllRound()) FollowRoundRim(job);
         job.isCut |= wasCut;
     }
 
@@ -439,19 +514,17 @@ private:
         globe.yMax = kAnywhere;
         std::vector<WKSEnvelope> windows;
         if (!isWholeRound) {
-            constexpr double kInsetRadians = 0.5e-6;  // what lies on a seam belongs to the side that it comes from
-            const double inset = kInsetRadians / pi * half;
-            double west = globe.xMin;
+            const double inset = target_->SeamGap();
+            double west = globe.xMin - inset;
             for (const double seam : target_->Seams()) {
-                windows.push_back({west, globe.yMin, seam - inset, globe.yMax});
-                west = seam + inset;
+                windows.push_back({west, globe.yMin, seam, globe.yMax});
+                west = seam;
             }
-            windows.push_back({west, globe.yMin, globe.xMax, globe.yMax});
-            if (MoveIntoWindows(job.data, job.Extent(), windows, turn)) {
-                job.isCut = true;
-                job.extent.reset();
-            }
+            windows.push_back({west, globe.yMin, globe.xMax + inset, globe.yMax});
+            if (MoveIntoWindows(job.data, job.Extent(), windows, turn, inset)) job.isCut = true;
             if (job.IsDone()) return;
+            job.extent.reset();
+            for (WKSEnvelope& window : windows) window = Expanded(window, -inset, 0);
         }
         // The map bends its own rim, and most where that is a wide circle.
         const bool showsPoleInside = target_->ShowsPoleInside();
@@ -466,15 +539,13 @@ private:
                                   half / (target_->ShowsNearlyAllRound() ? 1800 : 180));
             }
         }
-        job.mustClean |=
-            job.isWholeTurn && (isWholeRound ? showsPoleInside || !IsEdge(sourceLeft_) : !IsEdge(sourceLeft_));
+        job.mustClean |= job.isWholeTurn && ((isWholeRound && showsPoleInside) || !IsEdge(job.seam));
     }
 
-    // Whether the source's seam lies at the edge of the target's map too.
-    bool IsEdge(double sourceLeft) const {
-        const double left = ConvertAngle(sourceLeft, sourceAngles_.half, targetAngles_.half) +
-                            systems_.PrimeMeridianShift() / 180 * targetAngles_.half;
-        return std::abs(std::remainder(left - targetLeft_, 2 * targetAngles_.half)) <= targetAngles_.gap;
+    // Whether the seam lies at the edge of the target's map too.
+    bool IsEdge(double seam) const {
+        return std::abs(std::remainder(OnTargetsGlobe(seam) - targetLeft_, 2 * targetAngles_.half)) <=
+               targetAngles_.gap;
     }
 
     // Maps round a point show all but a cap opposite to it. The ring runs round that cap, which comes again with every
@@ -530,6 +601,7 @@ private:
         if (Forward(target_->System(), data.points) < data.points.size()) {
             throw FailedCall{PostOperatorError(IGeometry::Id, kProjectionFailed)};
         }
+        CloseRings(data);
         if (touchesPole) DropRepeated(data);
         if (target_->IsMirrored()) ReverseRings(data);
     }
@@ -561,6 +633,7 @@ private:
     DatumStep step_;
     std::optional<HeightStep> heights_;  // in its place, where heights change too
     const GlobeAngles sourceAngles_, targetAngles_;
+    const double meridianShift_;  // in the target's angles
     std::optional<MapSheet> source_, target_;
     double sourceLeft_, targetLeft_;  // where the turn of each begins
     std::optional<Fineness> fineness_;
@@ -581,9 +654,12 @@ bool HasCollapsed(const PolycurveData& data, ISpatialReference& reference) {
     return precision.Tolerance(Ordinate::Z) >= high - low || !HasValue(high - low);
 }
 
-// Which curves of the source have images that follow them, by their order. Vertices and curves must be as many.
+// Which curves of the source have images that follow them, by their order: mostDeviation(image) says how far one may
+// stray. Vertices and curves must be as many.
+template <class Deviation>
 std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView& source,
-                                 const PointProjection& projection, double deviation, const Tolerances& tolerances) {
+                                 const PointProjection& projection, const Tolerances& tolerances,
+                                 Deviation&& mostDeviation) {
     std::vector<WKSPoint> positions;
     for (const PolySegment& segment : Segments(source)) {
         if (segment.IsLine()) continue;
@@ -597,6 +673,7 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
     for (const PolySegment& segment : Segments(image)) {
         if (segment.IsLine()) continue;
         stay.push_back(VisitCore(segment, tolerances, [&](const auto& core) {
+            const double deviation = mostDeviation(core);
             return std::all_of(position, position + std::size(kSampleRatios), [&](const WKSPoint& p) {
                 return deviation >= core.Nearest(p, ExtendNowhere, {}).distance;
             });
@@ -604,6 +681,44 @@ std::vector<bool> CurvesThatStay(const PolycurveView& image, const PolycurveView
         position += std::size(kSampleRatios);
     }
     return stay;
+}
+
+// Between two references, and how.
+struct Way {
+    ISpatialReference &from, &to;
+    const ProjectionChoices& choices;
+};
+
+// Gives the projected vertices the images of the original's curves. Answers which of these follow the true images: they may
+// stray by this share of their length.
+std::vector<bool> PutCurves(Job& job, const PolycurveData& original, const Way& way, double mostOfLength,
+                            const Tolerances& tolerances) {
+    PolycurveData& data = job.data;
+    CurveImages curves(original.View(), tolerances);
+    const PointProjection points(&way.from, &way.to, way.choices);
+    const bool isWhole = job.Report() == ProjectionReport::Whole && !job.mustClean &&
+                         data.partStarts == original.partStarts && data.points.size() == original.points.size() &&
+                         points.Run(curves.Points()) == curves.Points().size();
+    if (!isWhole) return std::vector<bool>(original.curves.size());
+    data.curves = curves.Between(data.points, ToleranceScope(&way.to, kNoValue, 0, Enclosing::Replace));
+    return CurvesThatStay(data.View(), original.View(), points, tolerances,
+                          [&](const auto& image) { return mostOfLength * image.Length(); });
+}
+
+// The vertices, and between them the curves that stay. The others become lines, and all go again.
+ProjectionReport ProjectWithCurves(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection,
+                                   const Way& way, double mostOfLength, const Tolerances& tolerances) {
+    for (const bool wasKnownSimple = isKnownSimple;;) {
+        const PolycurveData original = data.View().HasCurves() ? data : PolycurveData();
+        data.curves.clear();
+        Job job{data, isKnownSimple};
+        projection.Run(job);
+        if (original.IsEmpty()) return job.Report();
+        const std::vector<bool> stay = PutCurves(job, original, way, mostOfLength, tolerances);
+        if (std::ranges::all_of(stay, std::identity())) return job.Report();
+        data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances, stay);
+        isKnownSimple = wasKnownSimple;
+    }
 }
 
 // What the grid of the target can hold, and a little less: results must still fit after rounding.
@@ -624,15 +739,17 @@ void KeepWithinDomain(PolycurveData& data, ISpatialReference& target) {
 // With shapes kept, and from end to end at once: so no stage adds to what the one before has let stray. A curve stays one
 // where a curve of the same kind follows its image as nearly as is asked for. Answers false, and changes nothing, where
 // the polycurve is clipped or cut.
-bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, ISpatialReference& from,
-                   ISpatialReference& to, const ProjectionChoices& choices, const Tolerances& tolerances) {
+bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjection& projection, const Way& way,
+                   const Tolerances& tolerances) {
+    const CurveProjection plain(way.from, way.to, way.choices);
     bool isImageSimple = isKnownSimple;
     const auto imageOf = [&](PolycurveData image) {
+        constexpr double kAllOfLength = 1;  // whether curves stay is decided below
         const size_t vertices = image.points.size(), curves = image.curves.size();
         isImageSimple = isKnownSimple;
-        const auto report = ProjectPolycurve(image, isImageSimple, from, to, choices);
-        const bool isWhole =
-            report == ProjectionReport::Whole && image.points.size() == vertices && image.curves.size() == curves;
+        const auto report = ProjectWithCurves(image, isImageSimple, plain, way, kAllOfLength, tolerances);
+        const bool isWhole = report == ProjectionReport::Whole && image.points.size() == vertices &&
+                             image.curves.size() == curves && !HasCollapsed(image, way.to);
         if (!isWhole) image.Clear();
         return image;
     };
@@ -640,11 +757,12 @@ bool ProjectAtOnce(PolycurveData& data, bool& isKnownSimple, const CurveProjecti
     if (image.IsEmpty()) return false;
     std::vector<bool> stay;
     if (data.View().HasCurves()) {
-        const PointProjection points(&from, &to, choices);
-        stay = CurvesThatStay(image.View(), data.View(), points, projection.MostDeviation(), tolerances);
+        const PointProjection points(&way.from, &way.to, way.choices);
+        stay = CurvesThatStay(image.View(), data.View(), points, tolerances,
+                              [&](const auto&) { return projection.MostDeviation(); });
     }
     image = imageOf(projection.RefineWhole(data.View(), std::move(stay)));
-    if (image.IsEmpty() || !Contains(DomainOf(to), EnvelopeOf(image.View()))) return false;
+    if (image.IsEmpty() || !Contains(DomainOf(way.to), EnvelopeOf(image.View()))) return false;
     data = std::move(image);
     isKnownSimple = isImageSimple;
     return true;
@@ -658,6 +776,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
                                   const std::optional<ShapePreservation>& preservation) {
     if (data.IsEmpty()) return ProjectionReport::Whole;
     CurveProjection projection(from, to, choices);
+    const Way way{from, to, choices};
     const ToleranceScope tolerances(&from, kNoValue, 0, Enclosing::Replace);
     if (densification.IsWanted()) {
         const auto& [length, deviation, byAngle] = densification;
@@ -668,7 +787,7 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
         const bool hasCurves = data.View().HasCurves();
         projection.KeepShapes(*preservation, hasCurves);
         if ((hasCurves || projection.BendingStages() > 1) &&
-            ProjectAtOnce(data, isKnownSimple, projection, from, to, choices, tolerances)) {
+            ProjectAtOnce(data, isKnownSimple, projection, way, tolerances)) {
             return ProjectionReport::Whole;
         }
         if (hasCurves) {
@@ -677,38 +796,11 @@ ProjectionReport ProjectPolycurve(PolycurveData& data, bool& isKnownSimple, ISpa
             data = CurvesAsLines(data.View(), fineness, tolerances);
         }
     }
-    std::optional<CurveImages> curves;
-    PolycurveData original;
-    if (data.View().HasCurves()) {
-        original = data;
-        curves.emplace(data.View(), tolerances);
-        data.curves.clear();
-    }
-    Job job{data, isKnownSimple};
-    projection.Run(job);
-    if (curves) {
-        const ToleranceScope there(&to, kNoValue, 0, Enclosing::Replace);
-        const bool isWhole = !job.isClipped && !job.isCut && !job.mustClean && data.partStarts == original.partStarts &&
-                             data.points.size() == original.points.size();
-        const PointProjection points(&from, &to, choices);
-        bool arrived = isWhole && points.Run(curves->Points()) == curves->Points().size();
-        if (arrived) {
-            data.curves = curves->Between(data.points, there);
-            // Between vertices on one side of a seam, a curve can reach across it.
-            const double most = MaxDimension(EnvelopeOf(data.View()));
-            arrived = std::ranges::all_of(CurvesThatStay(data.View(), original.View(), points, most, tolerances),
-                                          std::identity());
-        }
-        if (!arrived) {
-            data = CurvesAsLines(original.View(), FinenessFor(0, 0, false, tolerances), tolerances);
-            job.isClipped = job.isCut = job.mustClean = false;
-            job.extent.reset();
-            projection.Run(job);
-        }
-    }
+    constexpr double kMostOfLength = 1e-3;
+    const ProjectionReport report = ProjectWithCurves(data, isKnownSimple, projection, way, kMostOfLength, tolerances);
     if (preservation && isKnownSimple) KeepWithinDomain(data, to);
     if (choices.hint != ProjectionHintTrial && !data.IsEmpty() && HasCollapsed(data, to)) data.Clear();
-    return static_cast<ProjectionReport>(job.isClipped * 1 + job.isCut * 2);
+    return report;
 }
 
 }  // namespace ZEPH

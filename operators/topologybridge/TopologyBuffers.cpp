@@ -54,26 +54,22 @@ public:
                 } else if (!IsOn(circle, Point(end), tolerance_)) {
                     MoveTo(part, end, IntersectionOf(circle, Point(start + 1), Point(end)));
                 }
-                if (!HasArcBefore(first, next, part, *piece) && !IsOn(circle, Point(piece->first), tolerance_)) {
-                    const uint32_t before = piece->first == part.first ? last - 1 : piece->first - 1;
-                    MoveTo(part, piece->first, IntersectionOf(circle, Point(before), Point(piece->first)));
+                const topology::CurvePiece& before = piece != first ? *(piece - 1) : *(next - 1);
+                const bool followsArc =
+                    before.first + before.count == (piece->first == part.first ? last : piece->first);
+                if (!followsArc && !IsOn(circle, Point(piece->first), tolerance_)) {
+                    const uint32_t from = piece->first == part.first ? last - 1 : piece->first - 1;
+                    MoveTo(part, piece->first, IntersectionOf(circle, Point(from), Point(piece->first)));
                 }
             }
         }
     }
 
 private:
-    using Piece = std::vector<topology::CurvePiece>::iterator;
-
     const topology::Circle& CircleOf(const topology::CurvePiece& piece) const {
         return buffer_.circles[static_cast<size_t>(piece.curve)];
     }
     WKSPoint& Point(uint32_t i) const { return buffer_.shape.points[i]; }
-
-    static bool HasArcBefore(Piece first, Piece end, const topology::Part& part, const topology::CurvePiece& piece) {
-        const uint32_t last = part.first + part.count - 1, position = piece.first == part.first ? last : piece.first;
-        return std::any_of(first, end, [&](const topology::CurvePiece& p) { return p.first + p.count == position; });
-    }
 
     // A ring has its first point twice.
     void MoveTo(const topology::Part& part, uint32_t i, WKSPoint position) {

@@ -46,7 +46,8 @@ struct Bonne {
         V s, c;
         SinCosOfLatitude(y, s, c);
         const V distance = apex - meridian.Length(y, s, c);
-        const V angle = ParallelRadius(s, c) * x / distance;
+        const V parallel = ParallelRadius(s, c);
+        const V angle = parallel == 0 ? V{} : parallel * x / distance;  // about a pole, that is where the distance ends
         SinCos<V>(angle, s, c);
         x = distance * s;
         y = origin - distance * c;

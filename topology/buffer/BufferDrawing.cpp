@@ -4,6 +4,7 @@
 
 #include "topology/arrangement/ArrangementState.h"
 #include "topology/base/Box.h"
+#include "topology/base/RingOrder.h"
 #include "topology/buffer/BufferWork.h"
 
 namespace ZEPH::topology {
@@ -53,14 +54,21 @@ bool Buffers::Work::IsBetterHalved(std::span<const WKSPoint> line) const {
     return line.size() > kFewPoints && IsTangle(std::span(curves_.points).last(curves_.PointsOfOpenRing()));
 }
 
+// Moves points by far less than the tolerance, each its own way, so that nothing drawn for them coincides with what is
+// drawn for others.
+void Buffers::Work::Perturb(std::span<WKSPoint> points) {
+    constexpr double kGoldenAngle = 2.399963;  // its multiples never come near each other
+    for (WKSPoint& point : points) point = point + Rotate({perturbation_, 0}, kGoldenAngle * ++perturbed_);
+}
+
 // There on one side and back on the other. The line has ends, so that skirting loses nothing.
 void Buffers::Work::DrawRoundLine(std::span<WKSPoint> line) {
     stops_.clear();
     RoundWheel().RollAlong(line, stops_);
     const size_t there = stops_.size();
-    std::ranges::reverse(line);
-    RoundWheel().RollAlong(line, stops_);
-    std::ranges::reverse(line);
+    back_.assign(line.rbegin(), line.rend());
+    if (perturbation_ > 0) Perturb(std::span(back_).subspan(1, back_.size() - 2));
+    RoundWheel().RollAlong(back_, stops_);
     // Each end is the last stop of one side and the first of the other.
     const auto join = [](Stop& last, const Stop& first) {
         last.out = first.out;
@@ -149,28 +157,42 @@ void Buffers::Work::DrawLine(std::span<const WKSPoint> points) {
 }
 
 // The area with each shell before its holes, and its inside on their right. What has no width is part of it all
-// the same. Where the area grows, that is drawn here, and round in every style: it has neither ends nor corners.
+// the same where the area grows, and is kept apart.
 Feature Buffers::Work::Tidy(const Feature& area, bool growing, const Progress& progress) {
+    spikes_ = {};
+    spots_.clear();
     if (area.simple && area.paths.size() == 1) {
         ring_ = {area.paths[0].points};
         return {Kind::Area, {&ring_, 1}, true};
+    }
+    if (area.simple) {
+        tidy_ = {};
+        for (const Path& ring : area.paths) {
+            const auto first = static_cast<uint32_t>(tidy_.points.size()),
+                       count = static_cast<uint32_t>(ring.points.size());
+            tidy_.parts.push_back({first, count, 1, false});
+            tidy_.points.insert(tidy_.points.end(), ring.points.begin(), ring.points.end());
+        }
+        if (PutHolesBehindShells(tidy_)) return tidyPaths_.emplace(tidy_).AsArea();
     }
     arrangement_.Reset(frame_, Sources::All, progress);
     for (const Path& ring : area.paths) arrangement_.AddRing(0, {ring.points});
     arrangement_.Build();
     tidy_ = arrangement_.Faces([](const FaceView& face) { return face.cover[0] & 1; });
     if (growing) {
-        Shape spikes = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
-        for (const Part& part : spikes.parts) DrawRoundLine({&spikes.points[part.first], part.count});
+        spikes_ = arrangement_.Edges([](const EdgeView& e) { return !((e.left[0] | e.right[0]) & 1); });
         const Inputs& inputs = arrangement_.Inner().inputs;
         for (const Inputs::Entry& ring : inputs.Entries()) {
-            if (ring.Size() > 0 && inputs.IsOneVertex(ring)) Pen().Disc(ring.path.points[0]);
+            if (ring.Size() > 0 && inputs.IsOneVertex(ring)) spots_.push_back(ring.path.points[0]);
         }
     }
     return tidyPaths_.emplace(tidy_).AsArea();
 }
 
+// What has no width is drawn round in every style: it has neither ends nor corners.
 void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
+    for (const Part& part : spikes_.parts) DrawRoundLine({&spikes_.points[part.first], part.count});
+    for (const WKSPoint& point : spots_) Pen().Disc(point);
     bool shellVanishes = false;
     for (size_t i = 0; i < area.paths.size(); ++i) {
         line_.clear();
@@ -184,6 +206,10 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
         if (!isHole) curves_.BeginGroup();
 
         if (line_.front() != line_.back()) line_.push_back(line_[0]);
+        if (perturbation_ > 0) {
+            Perturb(line_);
+            line_.back() = line_[0];
+        }
         if (shrinks) std::ranges::reverse(line_);
         if (style_.joins == BufferStyle::Join::Round) {
             DrawRoundRing();
@@ -195,6 +221,9 @@ void Buffers::Work::DrawArea(const Feature& area, bool shrinks) {
 }
 
 void Buffers::Work::Draw(const Feature& feature, bool shrinks) {
+    curves_.Clear();
+    sketch_->KeepStops(0);
+    middles_.clear();
     if (feature.kind == Kind::Area) return DrawArea(feature, shrinks);
     for (const Path& path : feature.paths) {
         if (feature.kind == Kind::Lines) {

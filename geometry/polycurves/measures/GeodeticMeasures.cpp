@@ -76,18 +76,28 @@ void AddAlongParallel(std::vector<WKSPoint>& ring, const WKSPoint& end) {
 // What a ring holds on a sphere of radius 1, if its sides were straight in longitude and latitude: positive for a clockwise
 // one. Angles are in radians. Nothing for a ring round a pole, which does not close there.
 double AreaOnSphere(std::span<const WKSPoint> ring) {
-    if (ring.empty()) return 0;
-    const double base = std::sin(ring[0].y);  // a small parcel's area would cancel to nothing above the equator
-    double longitude = 0, last = 0;
+    constexpr double kTurn = 2 * std::numbers::pi;
+    const auto isPole = [](const WKSPoint& p) { return std::abs(p.y) > kTurn / 4 - 1e-12; };
+    const auto beside = std::ranges::find_if_not(ring, isPole);
+    if (beside == ring.end()) return 4 / kTurn * RingArea(ring);  // between two meridians, or the whole world
+    const double base = std::sin(beside->y);  // a small parcel's area would cancel to nothing above the equator
+    // Whatever longitude a vertex at a pole has, the ring reaches it on the meridian of the vertex before, and turns there.
+    double longitude = 0, last = 0, meridian = beside->x, pole = kNoValue;
+    bool isAtPole = false;
     KahanSum area;
-    for (size_t i = 1; i < ring.size(); ++i) {
-        const double step = std::remainder(ring[i].x - ring[i - 1].x, 2 * std::numbers::pi);
-        const double next = std::sin(ring[i].y) - base;
+    const auto add = [&](const WKSPoint& p) {
+        const double next = std::sin(p.y) - base, step = isPole(p) ? 0 : std::remainder(p.x - meridian, kTurn);
         longitude += step;
-        area += step * (last + next) / 2;
+        area += step * (isAtPole ? last : (last + next) / 2);
         last = next;
-    }
-    return std::abs(longitude) < 1 ? area.Value() : kNoValue;
+        isAtPole = isPole(p);
+        if (isAtPole) pole = next;
+        else meridian = p.x;
+    };
+    for (auto p = beside + 1; p != ring.end(); ++p) add(*p);
+    for (auto p = ring.begin() + 1; p <= beside; ++p) add(*p);
+    if (std::abs(longitude) < 1) return area.Value();
+    return HasValue(pole) ? area.Value() - longitude * pole : kNoValue;  // it turns there by more than half a turn
 }
 
 // A ring has two sides. Where its own plane tells which is meant, the sliver between two long geodesics must not become
