@@ -1,4 +1,5 @@
-// The topology engine's operations on whole geometries: one call, one arrangement.
+// Overlays (union, intersection, difference, symmetric difference) and simplification of whole geometries: one call,
+// one arrangement.
 
 #pragma once
 
