@@ -5,11 +5,11 @@
 //     ComPtr<IProjectedCoordinateSystem> map;
 //     Try(environment->CreateProjectedCoordinateSystem(32633, map.Receive()));
 //     Text text;
-//     Try(Query<IZEPHSpatialReferenceGEN>(map)->ExportText(text.Receive(), &bytes));
+//     Try(As<IZEPHSpatialReferenceGEN>(map)->ExportText(text.Receive(), &bytes));
 //     std::cout << text.Utf8();
 //
-// New and Try throw CallFailed, so that a program reads as a straight line. The library itself never throws: who prefers
-// results asks CreateObject and Failed.
+// New, As and Try throw CallFailed, so that a program reads as a straight line. The library itself never throws: who
+// prefers results asks CreateObject, Query and Failed.
 
 #pragma once
 
@@ -142,6 +142,14 @@ ComPtr<I> New(const GUID& classId) {
     void* object = nullptr;
     Try(CoCreateInstance(classId, nullptr, I::Id, &object));
     return ComPtr<I>::Adopt(static_cast<I*>(object));
+}
+
+// The object's other interface. Query answers null where there is none, and where the object itself is null.
+template <class I, class Object>
+ComPtr<I> As(const Object& object) {
+    if (ComPtr<I> found = Query<I>(object)) return found;
+    SetErrorInfo(0, nullptr);  // words of an older failure
+    throw CallFailed(object ? E_NOINTERFACE : E_POINTER);
 }
 
 }  // namespace ZEPH
